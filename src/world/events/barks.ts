@@ -34,22 +34,22 @@ const SPEAKERS = {
 
 /** Only these groups speak. */
 const TALKERS: ReadonlySet<FoeOwner> = new Set(['camp', 'raid', 'traveller', 'wanderer']);
-const HEARD_WITHIN = 30;
+const HEARING_DISTANCE = 30;
 /**
  * Real seconds between two lines, between checks of what everybody does, and until a call for help is
  * answered.
  */
-const PAUSE = 5;
-const EVERY = 0.4;
-const ANSWERS_AFTER = 1.6;
+const MIN_PAUSE_S = 5;
+const CHECK_INTERVAL_S = 0.4;
+const ANSWER_DELAY_S = 1.6;
 /** Chance of a line when somebody is hit. */
-const COMPLAINS = 0.2;
+const HURT_CHANCE = 0.2;
 /** Fraction of health below which somebody calls for help. */
-const NEEDS_HELP = 0.4;
+const HELP_HEALTH = 0.4;
 /** Metres at which somebody comments on a body. */
-const STOOPS = 4;
+const BODY_DISTANCE = 4;
 /** Real seconds after the player's death until somebody searches them. */
-const SEARCHES_AFTER = 1.2;
+const SEARCH_DELAY_S = 1.2;
 
 function speakerOf({ ai, owner }: Foe): keyof typeof SPEAKERS | null {
   const team = mobileTeamOf(ai.entity.careerIndex);
@@ -87,11 +87,11 @@ export class Barks {
 
   #complain(fighter: Fighter): void {
     const foe = this.fights.stage?.foes.find(({ ai }) => ai === fighter);
-    if (!foe || foe.dead || Math.random() > COMPLAINS) return;
+    if (!foe || foe.dead || Math.random() > HURT_CHANCE) return;
     const { health, maxHealth } = foe.ai.entity;
-    const friend = health < maxHealth * NEEDS_HELP ? this.#friendOf(foe) : undefined;
+    const friend = health < maxHealth * HELP_HEALTH ? this.#friendOf(foe) : undefined;
     if (!this.#bark(foe, friend ? 'help' : 'hurt') || !friend) return;
-    this.#later(ANSWERS_AFTER, friend, 'coming');
+    this.#later(ANSWER_DELAY_S, friend, 'coming');
   }
 
   /** The player has died: one of the victors laughs, then comments on the player's things. */
@@ -100,14 +100,14 @@ export class Barks {
     if (!victor) return;
     // In the shared world the player rises again and keeps them.
     const takes = this.world.sharesLand ? 'spare' : this.world.player.gold > 0 ? 'loot' : 'strip';
-    this.#silentFor = PAUSE;
+    this.#silentFor = MIN_PAUSE_S;
     this.#bark(victor, 'laugh');
-    this.#later(SEARCHES_AFTER, victor, takes);
+    this.#later(SEARCH_DELAY_S, victor, takes);
   }
 
   #later(after: number, foe: Foe, occasion: Occasion): void {
     const say = () => {
-      this.#silentFor = PAUSE;
+      this.#silentFor = MIN_PAUSE_S;
       if (!foe.dead) this.#bark(foe, occasion);
     };
     this.#next = { after, say };
@@ -123,7 +123,7 @@ export class Barks {
       next.say();
     }
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const foes = this.fights.stage?.foes ?? [];
     for (const foe of foes) {
       if (foe.dead || !TALKERS.has(foe.owner)) continue;
@@ -144,7 +144,7 @@ export class Barks {
         other.dead &&
         other.owner !== foe.owner &&
         !this.#searched.has(other) &&
-        flatDistance(other.feet, foe.feet) < STOOPS,
+        flatDistance(other.feet, foe.feet) < BODY_DISTANCE,
     );
     if (found && this.#bark(foe, 'scav')) this.#searched.add(found);
   }
@@ -155,7 +155,7 @@ export class Barks {
         other !== foe &&
         !other.dead &&
         other.owner === foe.owner &&
-        flatDistance(other.ai.feet, foe.ai.feet) < HEARD_WITHIN,
+        flatDistance(other.ai.feet, foe.ai.feet) < HEARING_DISTANCE,
     );
   }
 
@@ -166,8 +166,8 @@ export class Barks {
   #bark(foe: Foe, occasion: Occasion, about?: Foe): boolean {
     const speaker = speakerOf(foe);
     const { pos } = this.world.body;
-    if (!speaker || !TALKERS.has(foe.owner) || this.#silentFor < PAUSE) return false;
-    if (flatDistance(foe.ai.feet, pos) > HEARD_WITHIN) return false;
+    if (!speaker || !TALKERS.has(foe.owner) || this.#silentFor < MIN_PAUSE_S) return false;
+    if (flatDistance(foe.ai.feet, pos) > HEARING_DISTANCE) return false;
     const lines = SPEAKERS[speaker]
       .map((line) => `lw.voice.${occasion}.${line}`)
       .filter((key) => hasText(key) && key !== this.#lastLine);

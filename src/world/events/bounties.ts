@@ -18,10 +18,10 @@ import { bandAt, type HideoutCamps } from './hideoutCamps';
 import type { LandSites } from './landSites';
 
 /** Map pixels around a town in which a court looks for bands, and random pixels that it tries. */
-const NEAR = 8;
-const LOOKS = 8;
+const SEARCH_RADIUS = 8;
+const SEARCH_TRIES = 8;
 /** Days for which a bounty is on the board. */
-const STANDS = 15;
+const BOUNTY_DAYS = 15;
 
 interface Taken {
   /** Map id of the town. */
@@ -46,7 +46,7 @@ export class Bounties implements HuntJournal {
     private readonly sites: LandSites,
   ) {
     registerHuntJournal(this);
-    world.boards.sheets.answer('bounties', () => this.#sheet());
+    world.boards.sheets.answer('bounties', () => this.#readBounty());
     this.#undo = camps.cleared.on((band) => this.#pay(band));
   }
 
@@ -57,8 +57,11 @@ export class Bounties implements HuntJournal {
     if (!location) return null;
     const { x: px, y: py } = location.mapPixel;
     return siteNearTown(seed, [{ name: location.name, px, py }], (_, random) => {
-      for (let look = 0; look < LOOKS; look++) {
-        const [x, y] = [px + rollInt(random, -NEAR, NEAR), py + rollInt(random, -NEAR, NEAR)];
+      for (let look = 0; look < SEARCH_TRIES; look++) {
+        const [x, y] = [
+          px + rollInt(random, -SEARCH_RADIUS, SEARCH_RADIUS),
+          py + rollInt(random, -SEARCH_RADIUS, SEARCH_RADIUS),
+        ];
         if (this.#bandOn({ px: x, py: y })) return { x, y };
       }
       return null;
@@ -71,11 +74,11 @@ export class Bounties implements HuntJournal {
   }
 
   /** Text of today's bounty. Reading it accepts it. */
-  #sheet(): string | null {
+  #readBounty(): string | null {
     const { clock, streamer } = this.world;
     const town = this.world.location()?.mapTableData.mapId;
     if (town === undefined) return null;
-    const seed = lwSeed('bounty', town, Math.floor(clock.worldMinutes / MINUTES_PER_DAY / STANDS));
+    const seed = lwSeed('bounty', town, Math.floor(clock.worldMinutes / MINUTES_PER_DAY / BOUNTY_DAYS));
     const camp = this.#campNear(seed, town);
     const band = camp && this.#bandOn(camp);
     if (!camp || !band || this.camps.turns.looted.has(band.key)) return null;

@@ -48,16 +48,16 @@ import type { LandSites } from './landSites';
 import { CAMP_FIRE, type Flame, type OpenFires } from './openFires';
 import { RiteCasket } from './riteCasket';
 
-const EVERY = 1;
+const CHECK_INTERVAL_S = 1;
 /** Greatest distance in map pixels to the town that a breach is named after. */
-const TOWN_WITHIN = 5;
+const TOWN_DISTANCE = 5;
 /**
  * Distances from the breach in metres: where its fires are lit, where the player is warned, and where its
  * foes appear.
  */
-const BURNS = 700;
-const WARNED = 260;
-const MET = 110;
+const FIRE_DISTANCE = 700;
+const WARNING_DISTANCE = 260;
+const FOE_DISTANCE = 110;
 const RING = 8;
 const FLAMES = 12;
 const FLAME: Flame = { record: 7, w: 1.9, h: 3.6 };
@@ -81,14 +81,14 @@ const PORTAL: Flame = {
 };
 /** Metres from the rite's fire to the braziers around it. */
 const RITE_RING = 5;
-const FAITHFUL = 3;
+const CULTISTS = 3;
 /** Sight of the cultists in metres. */
 const RITE_SIGHT = 12;
 /** Factors on the health of the summoner and of the lord. The lord loses half when the summoner dies. */
-const EMPOWERED = 3;
+const SUMMONER_HEALTH = 3;
 const LORD_HEALTH = 2;
 /** Levels added to the player's when a lord's health is scaled down to them. */
-const MATCH = 4;
+const LEVEL_MARGIN = 4;
 const LORD_SIZE = 1.35;
 /** Indexed by element. */
 const ASPECT_SOUNDS = [
@@ -97,7 +97,7 @@ const ASPECT_SOUNDS = [
   SOUND.SpellBlast,
   SOUND.SpellLightning,
 ] as const;
-const HEARD = 60;
+const SOUND_DISTANCE = 60;
 /** Metres east and north of the rite's fire. */
 const CASKET: readonly [number, number] = [1.2, -3.4];
 
@@ -185,7 +185,7 @@ export class Breach {
     this.#part = part;
     this.#site = breachSite({ x, y }, day, {
       isFree: (px, py) => this.sites.isFree(px, py),
-      townNear: (px, py) => this.sites.townNear(px, py, TOWN_WITHIN)?.name ?? null,
+      townNear: (px, py) => this.sites.townNear(px, py, TOWN_DISTANCE)?.name ?? null,
     });
     return this.#site;
   }
@@ -232,7 +232,7 @@ export class Breach {
     if (this.#lord && !this.#lord.dead) this.#hearBlows(this.#lord);
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     this.#look();
   }
 
@@ -255,19 +255,19 @@ export class Breach {
     const [x, , z] = world.streamer.pixelTranslation(site.px, site.py);
     const half = MAP_PIXEL_METRES / 2;
     const away = Math.hypot(x + half - world.body.pos[0], z + half - world.body.pos[2]);
-    if (away > BURNS * 1.2) this.#putOut();
-    world.sky.omen = Math.max(0, 1 - away / BURNS) ** 0.5;
-    if (away > BURNS || !world.streamer.standsAt(x + half, z + half)) return;
+    if (away > FIRE_DISTANCE * 1.2) this.#putOut();
+    world.sky.omen = Math.max(0, 1 - away / FIRE_DISTANCE) ** 0.5;
+    if (away > FIRE_DISTANCE || !world.streamer.standsAt(x + half, z + half)) return;
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
     if (!this.#burning) this.#light(site, middle);
-    if (away < WARNED && this.#warned !== site.key) {
+    if (away < WARNING_DISTANCE && this.#warned !== site.key) {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
     }
     const { stage } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
-    if (stage && away < MET && phase === 'open') void this.#people(site, stage);
+    if (stage && away < FOE_DISTANCE && phase === 'open') void this.#addFoes(site, stage);
     if (stage && phase === 'open') {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
@@ -290,7 +290,7 @@ export class Breach {
       feet[1] + height * 0.5,
       feet[2] + Math.cos(yaw) * 1.6,
     ];
-    if (phase === 'windup') this.world.playAt(ASPECT_SOUNDS[aspect]!, before, 0.7, HEARD);
+    if (phase === 'windup') this.world.playAt(ASPECT_SOUNDS[aspect]!, before, 0.7, SOUND_DISTANCE);
     else stage.bursts.show(EFFECT.burst + aspect, before, 1.8);
   }
 
@@ -336,7 +336,7 @@ export class Breach {
   }
 
   /** Adds the lord, and the cultists around the rite, each once a day. */
-  async #people(site: DailyGateSite, stage: FightStage): Promise<void> {
+  async #addFoes(site: DailyGateSite, stage: FightStage): Promise<void> {
     const { player } = this.world;
     // Checked again after loading: by then the lord may have been restored from a save.
     const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
@@ -352,7 +352,7 @@ export class Breach {
     if (isLordMissing()) {
       const lord = createFoe(body, player.level, random);
       lord.name = this.#lordName;
-      const match = Math.min(1, (player.level + MATCH) / Math.max(1, foeRow(body).level));
+      const match = Math.min(1, (player.level + LEVEL_MARGIN) / Math.max(1, foeRow(body).level));
       this.#strengthen(lord, LORD_HEALTH * match);
       // Without spells: against a player of low level the lord only fights at close range.
       if (match < 1) lord.spells = [];
@@ -364,12 +364,12 @@ export class Breach {
     if (this.#gathered === site.day) return;
     this.#gathered = site.day;
     const rite = this.#rite(middle);
-    for (let place = 0; place <= FAITHFUL; place++) {
+    for (let place = 0; place <= CULTISTS; place++) {
       const leads = place === 0;
-      const angle = (place / (FAITHFUL + 1)) * Math.PI * 2;
+      const angle = (place / (CULTISTS + 1)) * Math.PI * 2;
       const feet = this.#onGround(rite[0] + Math.sin(angle) * 2.4, rite[2] + Math.cos(angle) * 2.4);
       const entity = createFoe(leads ? FOE.Sorceror : FOE.Monk, player.level, random);
-      if (leads) this.#strengthen(entity, EMPOWERED);
+      if (leads) this.#strengthen(entity, SUMMONER_HEALTH);
       const entry = { feet, yaw: angle + Math.PI, owner: 'breach', site: site.key } as const;
       const foe = stage.add(entity, leads ? { ...entry, key: summonerKey(site.key) } : entry);
       foe.ai.sightRadius = RITE_SIGHT;
@@ -418,7 +418,7 @@ export class Breach {
     const { controller } = world;
     if (portalSounds(since)) world.playAt(SOUND.SpellBlast, at);
     const putOut = this.fires.light(PORTAL, [at]);
-    const town = this.sites.townNear(site.px, site.py, TOWN_WITHIN);
+    const town = this.sites.townNear(site.px, site.py, TOWN_DISTANCE);
     const close = controller.scene.stage.things.add({
       kind: 'portal',
       position: [...at],

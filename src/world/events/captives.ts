@@ -15,11 +15,11 @@ import type { HideoutCamps } from './hideoutCamps';
 /** Record and size in metres of a cage's sprite. */
 const CAGE = { record: 48, w: 1.5, h: 2 } as const;
 /** Metres between the cages, and from the middle of the camp to them. */
-const APART = 2.2;
-const ASIDE = 5;
-const EVERY = 1;
-const SEEN_FROM = 90;
-const HEARD_FROM = 35;
+const CAGE_SPACING = 2.2;
+const CAGE_DISTANCE = 5;
+const CHECK_INTERVAL_S = 1;
+const SIGHT_DISTANCE = 90;
+const HEARING_DISTANCE = 35;
 /** Gold per freed person, and the change of reputation. */
 const THANKS = { gold: 45, reputation: 3 } as const;
 
@@ -54,14 +54,14 @@ export class CagedPeople {
     this.#left -= seconds;
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || !wild.posts[0]) continue;
       const [x, , z] = wild.toScene(wild.posts[0].position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       const cages = this.#cages.get(wild.key);
-      if (!cages && away < SEEN_FROM) void this.#putUp(wild);
-      if (!cages || cages.isHeard || away > HEARD_FROM) continue;
+      if (!cages && away < SIGHT_DISTANCE) void this.#putUp(wild);
+      if (!cages || cages.isHeard || away > HEARING_DISTANCE) continue;
       cages.isHeard = true;
       const { captives } = cages;
       if (captives.alive) hudText(t('lw.giants.cry', { n: captives.count }));
@@ -81,7 +81,7 @@ export class CagedPeople {
     const putUp = () => {
       const middle = wild.toScene(post.position);
       const places = Array.from({ length: captives.count }, (_, place): Vec3 => {
-        const [x, z] = [middle[0] + ASIDE, middle[2] + (place - 1) * APART];
+        const [x, z] = [middle[0] + CAGE_DISTANCE, middle[2] + (place - 1) * CAGE_SPACING];
         return [x, stage.collider.groundHeight(x, z), z];
       });
       const batch = renderer.createBillboardBatch(DECOR_ARCHIVE, CAGE.record, CAGE, places);

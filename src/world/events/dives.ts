@@ -13,7 +13,7 @@ import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
 const DIVERS = [FOE.Thief, FOE.Rogue, FOE.Burglar] as const;
-const PARTY = 3;
+const PARTY_SIZE = 3;
 
 export function sendDivers(
   world: Uses<'clock' | 'controller' | 'player' | 'sharesLand'>,
@@ -39,7 +39,7 @@ export function sendDivers(
     const posts = [...inner.markers()].filter(({ what }) => what.kind === 'foe');
     // They are placed in the middle of the dungeon, on the way to its end.
     const middle = Math.floor(posts.length / 2);
-    const taken = posts.slice(middle, middle + PARTY);
+    const taken = posts.slice(middle, middle + PARTY_SIZE);
     for (const { position } of taken) {
       const entity = createFoe(pick(stage.random, DIVERS), world.player.level, stage.random);
       const yaw = stage.random() * Math.PI * 2;

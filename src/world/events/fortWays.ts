@@ -12,10 +12,10 @@ import type { Uses } from '../uses';
  * Metres around the walls that the navigation mesh covers, and the distance from its edge at which points are
  * surely on it.
  */
-const AROUND = 14;
-const INSIDE = 2;
+const MESH_MARGIN = 14;
+const EDGE_MARGIN = 2;
 /** Height of the mesh in metres, above and below the middle of the fort. */
-const TALL = 30;
+const MESH_HEIGHT = 30;
 
 export class FortWays implements WayFinder {
   #fort: WildStage | null = null;
@@ -33,15 +33,15 @@ export class FortWays implements WayFinder {
     if (fort !== this.#fort) {
       this.#fort = fort;
       this.#ways = null;
-      if (fort) void this.#learn(fort);
+      if (fort) void this.#buildMesh(fort);
     }
     return this.#ways && this;
   }
 
-  async #learn(fort: WildStage): Promise<void> {
+  async #buildMesh(fort: WildStage): Promise<void> {
     const [east, north] = fort.size;
     const [, level] = fort.middle;
-    const edge = AROUND - INSIDE;
+    const edge = MESH_MARGIN - EDGE_MARGIN;
     const anchors = [-edge, east / 2, east + edge].flatMap((x) =>
       [-edge, north / 2, north + edge].map((z) => this.#onGround(fort, x, z)),
     );
@@ -49,8 +49,8 @@ export class FortWays implements WayFinder {
       const ways = await this.navigation.waysAround(this.world.controller.scene.stage.collider, {
         name: fort.key,
         origin: [...fort.origin],
-        low: [-AROUND, level - TALL, -AROUND],
-        high: [east + AROUND, level + TALL, north + AROUND],
+        low: [-MESH_MARGIN, level - MESH_HEIGHT, -MESH_MARGIN],
+        high: [east + MESH_MARGIN, level + MESH_HEIGHT, north + MESH_MARGIN],
         anchors,
       });
       if (this.#fort === fort) this.#ways = ways;
@@ -66,8 +66,8 @@ export class FortWays implements WayFinder {
   findWay(from: Vec3, to: Vec3, corners: Float32Array): number {
     const fort = this.#fort;
     if (!fort || !this.#ways) return 0;
-    const leaves = this.#enter(fort, to, this.#to);
-    if (this.#enter(fort, from, this.#from)) return 0;
+    const leaves = this.#clampToMesh(fort, to, this.#to);
+    if (this.#clampToMesh(fort, from, this.#from)) return 0;
     let count = this.#ways.findWay(this.#from, this.#to, corners);
     for (let at = 0; at < count * 3; at++) corners[at]! += fort.origin[at % 3]!;
     // Adds the target outside the mesh as the last point.
@@ -79,9 +79,9 @@ export class FortWays implements WayFinder {
    * Writes a scene point into `into`, in the fort's frame and clamped to the mesh. Returns true if it had to
    * be clamped.
    */
-  #enter(fort: WildStage, [x, y, z]: Vec3, into: MutableVec3): boolean {
+  #clampToMesh(fort: WildStage, [x, y, z]: Vec3, into: MutableVec3): boolean {
     const { origin, size } = fort;
-    const edge = AROUND - INSIDE;
+    const edge = MESH_MARGIN - EDGE_MARGIN;
     const [east, north] = [x - origin[0], z - origin[2]];
     into[0] = clamp(east, -edge, size[0] + edge);
     into[1] = y - origin[1];

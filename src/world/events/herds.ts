@@ -9,19 +9,19 @@ import type { Figure } from '../../render/types';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Real seconds between updates of the herds around the player. */
-const EVERY = 2;
+const CHECK_INTERVAL_S = 2;
 /** Distances from the player in metres up to which a herd is added, and beyond which it is removed. */
-const SEEN = 230;
-const GONE = 300;
+const ADD_DISTANCE = 230;
+const REMOVE_DISTANCE = 300;
 /** Radius of a herd, and metres that an animal walks between two places where it grazes. */
 const SPREAD = 14;
-const MOUTHFUL = 5;
+const GRAZING_STEP = 5;
 const GRAZING_PACE = 0.7;
 /** Seconds for which a frightened animal runs. */
-const FLIGHT = 7;
+const FLIGHT_S = 7;
 /** Least height above the water, and greatest slope, that animals walk on. */
-const DRY = 0.4;
-const STEEP = 1.2;
+const MIN_HEIGHT = 0.4;
+const MAX_SLOPE = 1.2;
 
 interface Animal {
   readonly feet: MutableVec3;
@@ -52,11 +52,11 @@ export class Herds {
     }
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const { controller, streamer, clock, data, body } = this.world;
     for (const [key, { animals }] of this.#out) {
       const isNear = animals.some(
-        ({ feet }) => Math.hypot(feet[0] - body.pos[0], feet[2] - body.pos[2]) < GONE,
+        ({ feet }) => Math.hypot(feet[0] - body.pos[0], feet[2] - body.pos[2]) < REMOVE_DISTANCE,
       );
       if (!isNear) this.#leave(key);
     }
@@ -77,7 +77,8 @@ export class Herds {
     const [x, z] = [west + herd.x, south + herd.z];
     const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
     // A herd must not appear close to the player.
-    if (away > SEEN || away < herd.shy * 2 || this.#out.has(herd.key) || this.#coming.has(herd.key)) return;
+    if (away > ADD_DISTANCE || away < herd.shy * 2 || this.#out.has(herd.key) || this.#coming.has(herd.key))
+      return;
     if (!streamer.standsAt(x, z)) return;
     this.#coming.add(herd.key);
     const { art } = controller.scene.stage;
@@ -114,7 +115,7 @@ export class Herds {
   /** Puts an animal on the ground. Returns false if it cannot stand there. */
   #settle({ feet, figure }: Animal): boolean {
     const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
-    if (!(high > DRY)) return false;
+    if (!(high > MIN_HEIGHT)) return false;
     feet[1] = high;
     figure.position[0] = feet[0];
     figure.position[1] = high;
@@ -130,11 +131,11 @@ export class Herds {
     if (animal.pace < runs && Math.hypot(east, north) < (crouching ? shy / 2 : shy)) {
       figure.yaw = Math.atan2(east, north) + (Math.random() - 0.5) * 0.9;
       animal.pace = runs;
-      animal.left = FLIGHT;
+      animal.left = FLIGHT_S;
     } else if (animal.left <= 0) {
       const grazes = animal.pace > 0 || Math.random() < 0.4;
       animal.pace = grazes ? 0 : GRAZING_PACE;
-      animal.left = grazes ? 2 + Math.random() * 7 : MOUTHFUL / GRAZING_PACE;
+      animal.left = grazes ? 2 + Math.random() * 7 : GRAZING_STEP / GRAZING_PACE;
       if (!grazes) figure.yaw += (Math.random() - 0.5) * 2.4;
     }
     figure.pose = animal.pace > 0 ? 'walk' : 'stand';
@@ -142,7 +143,7 @@ export class Herds {
     const [x, y, z] = feet;
     feet[0] += Math.sin(figure.yaw) * animal.pace * seconds;
     feet[2] += Math.cos(figure.yaw) * animal.pace * seconds;
-    if (this.#settle(animal) && feet[1] - y < STEEP * animal.pace * seconds + 0.05) return;
+    if (this.#settle(animal) && feet[1] - y < MAX_SLOPE * animal.pace * seconds + 0.05) return;
     feet[0] = x;
     feet[1] = y;
     feet[2] = z;

@@ -39,17 +39,17 @@ import { BandFolk, captiveNames, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
 
 /** Map pixels around the player in which people know the bands. */
-const KNOWN_WITHIN = 8;
+const RUMOUR_RADIUS = 8;
 /** Chance that a rumour is about a band. */
-const TOLD = 0.6;
+const RUMOUR_CHANCE = 0.6;
 /** Real seconds between checks, and metres at which the player recognises a camp. */
-const EVERY = 1;
-const SEEN_FROM = 70;
+const CHECK_INTERVAL_S = 1;
+const SIGHT_DISTANCE = 70;
 const AGO = ['today', 'yesterday'] as const;
 /** Hour of the day from which robbers are on the roads. */
-const ROBS_FROM = 16;
+const ROBBERY_HOUR = 16;
 /** Reputation with commoners for clearing a camp. */
-const THANKS = 2;
+const CLEARED_REPUTATION = 2;
 
 type Site = Pick<WildSite, 'layoutName' | 'px' | 'py'>;
 
@@ -105,7 +105,7 @@ export class HideoutCamps {
     private readonly supplies: Supplies,
   ) {
     const { hud, talk, combat, events } = world;
-    talk.rumour.answer('bands', () => (Math.random() < TOLD ? this.rumour(Math.random()) : null));
+    talk.rumour.answer('bands', () => (Math.random() < RUMOUR_CHANCE ? this.rumour(Math.random()) : null));
     this.folk = new BandFolk(
       fights,
       (site) => this.bandOfSite(site),
@@ -146,8 +146,8 @@ export class HideoutCamps {
   near(): Band[] {
     const { x, y } = this.world.streamer.current;
     const bands: Band[] = [];
-    for (let py = y - KNOWN_WITHIN; py <= y + KNOWN_WITHIN; py++) {
-      for (let px = x - KNOWN_WITHIN; px <= x + KNOWN_WITHIN; px++) {
+    for (let py = y - RUMOUR_RADIUS; py <= y + RUMOUR_RADIUS; py++) {
+      for (let px = x - RUMOUR_RADIUS; px <= x + RUMOUR_RADIUS; px++) {
         const site = this.sites.siteOn(px, py);
         const band = site && bandAt(this.world, site);
         if (band && !this.turns.looted.has(band.key)) bands.push(band);
@@ -198,7 +198,7 @@ export class HideoutCamps {
     const dive = this.dungeonBeside(band) && diveOf(band, clock.worldMinutes);
     if (dive) return dive === 'home' ? 'lw.wind.short' : 'lw.wind.diving';
     if (ridersAt(band, clock.worldMinutes)) return 'lw.wind.riders';
-    const robs = !band.orcs && !band.giants && clock.hour >= ROBS_FROM;
+    const robs = !band.orcs && !band.giants && clock.hour >= ROBBERY_HOUR;
     return robs ? 'lw.wind.raiding' : null;
   }
 
@@ -259,7 +259,7 @@ export class HideoutCamps {
   #look(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     this.#marks.length = 0;
     const { controller, streamer, body } = this.world;
     if (controller.mode !== 'exterior') return;
@@ -269,7 +269,7 @@ export class HideoutCamps {
       const [x, , z] = wild.toScene(wild.posts[0]?.position ?? [0, 0, 0]);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       if (this.turns.heard.has(band.key)) this.#marks.push({ xz: [x, z], mark: 'fire', a: 1 });
-      if (away > SEEN_FROM || this.#seen === band.key) continue;
+      if (away > SIGHT_DISTANCE || this.#seen === band.key) continue;
       this.#seen = band.key;
       this.turns.heard.add(band.key);
       const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
@@ -294,7 +294,7 @@ export class HideoutCamps {
     if (left.length > 0) hudText(t('lw.giants.thralls'));
     this.turns.looted.add(band.key);
     const { player } = this.world;
-    changeSocialReputation(player, 'commoners', THANKS);
+    changeSocialReputation(player, 'commoners', CLEARED_REPUTATION);
     hudText(t('band.cleared', { name: capital(this.nameOf(band)) }));
     this.cleared.emit(band);
   }

@@ -13,8 +13,8 @@ import type { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 
 /** Least height above the sea, and greatest difference in height within a map pixel, of free ground. */
-const DRY = 6;
-const STEEP = 60;
+const MIN_HEIGHT = 6;
+const MAX_HEIGHT_DIFFERENCE = 60;
 
 export interface NearTown {
   readonly name: string;
@@ -31,12 +31,12 @@ export class LandSites {
     getBytes(WOODS_FILE)
       .then((bytes) => {
         this.#heights.load(bytes);
-        return runInSlices(this.#learn());
+        return runInSlices(this.#load());
       })
       .catch((error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error));
   }
 
-  *#learn(): Steps<void> {
+  *#load(): Steps<void> {
     const { maps } = this.data;
     // Reads all layouts now, with pauses: a later call of `siteOn` would have to read them at once.
     for (const name of WILDERNESS_LAYOUT_NAMES) {
@@ -64,7 +64,9 @@ export class LandSites {
     const corners = [0, 1, 2, 3].map((corner) =>
       baseElevation(this.#heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
     );
-    return Math.min(...corners) > DRY && Math.max(...corners) - Math.min(...corners) < STEEP;
+    return (
+      Math.min(...corners) > MIN_HEIGHT && Math.max(...corners) - Math.min(...corners) < MAX_HEIGHT_DIFFERENCE
+    );
   }
 
   /** The nearest town within `reach` map pixels on the same land mass. */

@@ -11,10 +11,10 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
 /** Greatest distance in map pixels of a dungeon that people talk about. */
-const NEAR = 14;
+const RUMOUR_DISTANCE = 14;
 /** Fraction of the dungeons in which somebody goes missing on a day. */
-const VISITED = 0.25;
-const MANY = 6;
+const VICTIM_CHANCE = 0.25;
+const MAX_LOST = 6;
 
 interface Fate {
   /** Number of people missing. */
@@ -30,11 +30,11 @@ interface Fate {
 export function fateOf(mapId: number, minutes: number): Fate | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const seed = mapId * 31 + day * 7919;
-  if (chanceOf(seed) > VISITED) return null;
+  if (chanceOf(seed) > VICTIM_CHANCE) return null;
   const hour = chanceOf(seed + 1) * 24;
   const since = (minutes % MINUTES_PER_DAY) / 60 - hour;
   const when = since < 0 ? 'whenYesterday' : since < 1 ? 'whenHour' : 'whenToday';
-  return { lost: 1 + Math.floor(chanceOf(seed + 2) ** 2 * MANY), when: t(`lawless.rumor.${when}`), seed };
+  return { lost: 1 + Math.floor(chanceOf(seed + 2) ** 2 * MAX_LOST), when: t(`lawless.rumor.${when}`), seed };
 }
 
 export function lawlessRumour(name: string, { lost, when, seed }: Fate): string {
@@ -46,10 +46,10 @@ export function lawlessRumour(name: string, { lost, when, seed }: Fate): string 
     if (lost === 2)
       return t('lawless.rumor.company', { name, when, who: `${somebody()}, ${somebody()}, ${somebody()}` });
     const who = pick(random, GUILDS).name;
-    return t(`lawless.rumor.${lost >= MANY ? 'bandWiped' : 'bandLost'}`, { name, when, who });
+    return t(`lawless.rumor.${lost >= MAX_LOST ? 'bandWiped' : 'bandLost'}`, { name, when, who });
   }
   if (lost === 1) return t(`lawless.rumor.${turn === 0 ? 'one' : 'oneCrows'}`, { name, when });
-  if (lost >= MANY) return t('lawless.rumor.many', { name });
+  if (lost >= MAX_LOST) return t('lawless.rumor.many', { name });
   const count = t(`lawless.rumor.n${lost}`);
   if (lost === 5) return t('lawless.rumor.haunted', { name, count });
   return t(`lawless.rumor.${turn === 0 ? 'some' : 'someAdventurers'}`, { name, count, when });
@@ -66,7 +66,7 @@ export function tellOfLawless(
     const told = (region?.mapTable ?? []).flatMap(({ dungeonType, mapId }, place) => {
       const fate = dungeonType === null ? null : fateOf(mapId, world.minutes());
       const location = fate && data.maps.getLocation(region!.index, place);
-      return location && away(location) < NEAR ? [{ location, fate }] : [];
+      return location && away(location) < RUMOUR_DISTANCE ? [{ location, fate }] : [];
     });
     const [nearest] = told.sort((a, b) => away(a.location) - away(b.location));
     return nearest ? lawlessRumour(nearest.location.name, nearest.fate) : null;

@@ -29,7 +29,7 @@ export const CAMP_FIRE: Flame = {
 /** Smoke above burning roofs. */
 export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 9, w: 13, h: 34 };
 
-const PER_SECOND = 10;
+const FRAMES_PER_SECOND = 10;
 /** Metres per second. */
 const RISING = 1.6;
 
@@ -52,7 +52,7 @@ export class OpenFires {
     world.crafts.fires.answer('openFires', () => [...this.#places()]);
     this.end = world.played.on((seconds) => {
       this.#time += seconds;
-      const frame = Math.floor(this.#time * PER_SECOND);
+      const frame = Math.floor(this.#time * FRAMES_PER_SECOND);
       for (const batch of this.#burning) batch.frame = frame;
       for (const [batch, left] of this.#rising) {
         const step = Math.min(left, RISING * seconds);

@@ -51,8 +51,8 @@ test('a player who joins later continues from the shared count, and finds peace 
   const told: RaidEntry[] = [];
   ann.raids.counted.on((entry) => told.push(entry));
   const comes = () => {
-    ann.raids.retell();
-    return friendIn(begins + 30, (raids) => raids.hear('ann', told.at(-1)!));
+    ann.raids.resendCount();
+    return friendIn(begins + 30, (raids) => raids.applyCount('ann', told.at(-1)!));
   };
   const slay = ({ foeDied }: typeof ann) =>
     foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
@@ -81,14 +81,14 @@ test('a raid does not start for a beginner, but they may help friends in theirs'
     return fallen;
   };
   expect(counts()).toBe(0);
-  expect(counts((raids) => raids.hear('ann', { key: raidToday().key, n: 1, age: 0 }))).toBe(1);
+  expect(counts((raids) => raids.applyCount('ann', { key: raidToday().key, n: 1, age: 0 }))).toBe(1);
 });
 
 test('each fallen raider counts once, whichever friend has struck it and whichever game moves it', () => {
   const { begins, strength } = raidToday();
   const [ann, ben] = [friendIn(begins + 1), friendIn(begins + 1)];
-  ann.raids.counted.on((entry) => ben.raids.hear('ann', entry));
-  ben.raids.counted.on((entry) => ann.raids.hear('ben', entry));
+  ann.raids.counted.on((entry) => ben.raids.applyCount('ann', entry));
+  ben.raids.counted.on((entry) => ann.raids.applyCount('ben', entry));
   const raider = (isHere: boolean) =>
     ({ owner: 'raid', ai: { seat: isHere ? null : () => null } }) as unknown as Foe;
   for (let fallen = 1; fallen <= strength; fallen++) {

@@ -27,32 +27,32 @@ import type { WorldRuntime } from '../worldRuntime';
 import { type OpenFires, SMOKE } from './openFires';
 
 /** Real seconds between checks. */
-const EVERY = 1.2;
+const CHECK_INTERVAL_S = 1.2;
 /**
  * Raiders around the player at a time; their number grows with the player's level. Then the guards who help,
  * and the least level of the player for a raid.
  */
-const FEWEST = 2;
-const MOST = 6;
+const MIN_RAIDERS = 2;
+const MAX_RAIDERS = 6;
 const GUARDS = 3;
-const LEAST_LEVEL = 2;
+const MIN_LEVEL = 2;
 /** Metres around a raider in which people run for their doors. */
-const FEAR = 90;
+const FEAR_DISTANCE = 90;
 /**
  * Number of burning roofs, and the distance in metres and height of their smoke from where the player is when
  * the raid begins.
  */
-const BURNING = 5;
-const TO_ROOFS = 65;
-const ROOF = 5;
+const BURNING_ROOFS = 5;
+const ROOF_DISTANCE = 65;
+const ROOF_HEIGHT = 5;
 /** Real seconds between strokes of the bell. */
-const STROKE = 4.8;
+const BELL_INTERVAL_S = 4.8;
 /** Map pixels within which people talk about a raid. */
-const HEARD = 10;
+const RUMOUR_DISTANCE = 10;
 /** Gold for freeing a town, and gold per level of the player; then the gain in reputation. */
 const REWARD = 60;
 const REWARD_PER_LEVEL = 25;
-const THANKS = 6;
+const REWARD_REPUTATION = 6;
 
 /** Keyed by raid: raiders beaten, or null once the town is free. */
 const SAVED = savedForm('raids', book(v.nullable(v.number()), 1000));
@@ -101,13 +101,13 @@ export class Raids {
   // --- The current raid
 
   /** Whether raids are on. The setting does not apply in the shared world. */
-  #mayCome(): boolean {
+  #isEnabled(): boolean {
     return this.world.sharesLand || modEnabled('worldEventsRaidingParties');
   }
 
   /** Beginners get no raids of their own, but may help others in theirs. */
   get #isSpared(): boolean {
-    return this.world.player.level < LEAST_LEVEL && this.#calledAt === null;
+    return this.world.player.level < MIN_LEVEL && this.#calledAt === null;
   }
 
   #isFoughtByOthers({ key }: Raid): boolean {
@@ -118,7 +118,7 @@ export class Raids {
   #here(): Raid | null {
     const { world } = this;
     const town = world.location()?.mapTableData;
-    if (!town || !isTown(town.locationType) || !this.#mayCome()) return null;
+    if (!town || !isTown(town.locationType) || !this.#isEnabled()) return null;
     const { worldMinutes: minutes, worldPace } = world.clock;
     const raid =
       this.#calledAt === null
@@ -133,7 +133,7 @@ export class Raids {
     this.#alarm(seconds);
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const raid = this.#here();
     if (raid?.key !== this.#raid?.key) {
       if (raid) this.#begin(raid);
@@ -143,7 +143,7 @@ export class Raids {
     if (!raid || !stage || this.world.controller.mode !== 'exterior') return;
     const raiders = this.#raiders();
     this.#frighten(raiders);
-    const most = clamp(FEWEST + Math.floor(this.world.player.level / 3), FEWEST, MOST);
+    const most = clamp(MIN_RAIDERS + Math.floor(this.world.player.level / 3), MIN_RAIDERS, MAX_RAIDERS);
     const toCome = this.#leftOf(raid);
     if (!this.#isSpared && raiders.length < Math.min(most, toCome)) void this.#send(raid);
     void this.fights.rally(GUARDS + this.supplies.moreGuards());
@@ -170,16 +170,16 @@ export class Raids {
     const [x, y, z] = body.pos;
     this.#putOut ??= this.fires.light(
       SMOKE,
-      Array.from({ length: BURNING }, (_, place): Vec3 => {
-        const angle = (place / BURNING) * Math.PI * 2 + 0.5;
-        const away = TO_ROOFS * (1 + (place % 3) * 0.3);
-        return [x + Math.sin(angle) * away, y + ROOF, z + Math.cos(angle) * away];
+      Array.from({ length: BURNING_ROOFS }, (_, place): Vec3 => {
+        const angle = (place / BURNING_ROOFS) * Math.PI * 2 + 0.5;
+        const away = ROOF_DISTANCE * (1 + (place % 3) * 0.3);
+        return [x + Math.sin(angle) * away, y + ROOF_HEIGHT, z + Math.cos(angle) * away];
       }),
     );
     this.#untilStroke -= seconds;
     if (this.#untilStroke > 0) return;
-    this.#untilStroke = STROKE;
-    this.world.playAt(SOUND.BellTower, [x, y + 25, z + TO_ROOFS], 0.8, 400);
+    this.#untilStroke = BELL_INTERVAL_S;
+    this.world.playAt(SOUND.BellTower, [x, y + 25, z + ROOF_DISTANCE], 0.8, 400);
   }
 
   /** The raid is over, or the player has left the town. Raiders leave only if the time is up. */
@@ -224,13 +224,15 @@ export class Raids {
     for (const creature of this.world.controller.scene.stage.creatures.all) {
       const { feet, living, dead } = creature;
       if (!living || dead) continue;
-      const isNear = raiders.some((foe) => Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]) < FEAR);
+      const isNear = raiders.some(
+        (foe) => Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]) < FEAR_DISTANCE,
+      );
       if (isNear) creature.struck?.(false);
     }
   }
 
   /** Starts raids on all towns at this minute; null ends them. */
-  call(at: number | null): void {
+  setCalledAt(at: number | null): void {
     if (at === this.#calledAt) return;
     this.#calledAt = at;
     this.#withdraw();
@@ -254,7 +256,7 @@ export class Raids {
   }
 
   /** Sends the current count again, for a player who has just joined. */
-  retell(): void {
+  resendCount(): void {
     const raid = this.#latest;
     if (!raid || this.world.clock.worldMinutes >= raid.ends) return;
     const beaten = this.#beaten.get(raid.key);
@@ -262,7 +264,7 @@ export class Raids {
   }
 
   /** Applies another player's count. All raiders beaten in the town are added up. */
-  hear(from: string, entry: RaidEntry): void {
+  applyCount(from: string, entry: RaidEntry): void {
     const known = this.#byOthers.get(from);
     if (known?.key === entry.key && entry.n <= known.n) return;
     this.#byOthers.set(from, entry);
@@ -288,9 +290,9 @@ export class Raids {
     const { player, streamer, data } = this.world;
     const gold = REWARD + REWARD_PER_LEVEL * player.level;
     player.gold += gold;
-    changeSocialReputation(player, 'commoners', THANKS);
+    changeSocialReputation(player, 'commoners', REWARD_REPUTATION);
     const { x, y } = streamer.current;
-    changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, THANKS);
+    changeLegalReputation(player, data.maps.getRegionIndex(x, y) ?? -1, REWARD_REPUTATION);
     hudText(t('raid.free', { town: this.world.location()?.name ?? '', gold }));
     this.world.events.townFreed.emit();
   }
@@ -310,11 +312,11 @@ export class Raids {
 
   /** A rumour about a raid today on a town near by. */
   #rumour(): string | null {
-    if (!this.#mayCome() || this.#isSpared) return null;
+    if (!this.#isEnabled() || this.#isSpared) return null;
     const { clock, streamer, data } = this.world;
     const { x, y } = streamer.current;
-    for (let py = y - HEARD; py <= y + HEARD; py++) {
-      for (let px = x - HEARD; px <= x + HEARD; px++) {
+    for (let py = y - RUMOUR_DISTANCE; py <= y + RUMOUR_DISTANCE; py++) {
+      for (let px = x - RUMOUR_DISTANCE; px <= x + RUMOUR_DISTANCE; px++) {
         const at = data.maps.locationAt(px, py);
         const town = at && data.maps.getLocation(at.region, at.location);
         if (!town || !isTown(town.mapTableData.locationType)) continue;

@@ -10,7 +10,7 @@ import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 
 /** Metres above the ground, and the player's distance in metres at which it is filled. */
-const [RAISED, FILLED_WITHIN] = [0.6, 40];
+const [HEIGHT, FILL_DISTANCE] = [0.6, 40];
 
 const thingsIn = ({ items }: ItemPile): number => items.reduce((sum, item) => sum + countOf(item), 0);
 
@@ -32,10 +32,10 @@ export class RiteCasket {
     const known = this.#pile;
     if (known?.key === key && thingsIn(known) !== this.#laid) this.takenOn = site.day;
     this.#pile = [...piles.all].find((pile) => pile.key === key) ?? null;
-    if (!this.#pile && away <= FILLED_WITHIN && this.takenOn !== site.day) {
+    if (!this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day) {
       const loot = rollLoot('chest', { level: level + 2 }, lwRng('casket', site.key));
       const options = { key, label: t('breach.casket'), record: 1, noStore: true };
-      this.#pile = piles.seedPile(loot, [x, y + RAISED, z], options);
+      this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }
     if (this.#pile && this.#pile !== known) this.#laid = thingsIn(this.#pile);
   }

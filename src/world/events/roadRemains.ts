@@ -17,11 +17,11 @@ import type { WorldRuntime } from '../worldRuntime';
  * Distances from the player in metres: up to which it is added, at which its message is shown, and beyond
  * which it is removed.
  */
-const [STANDS, SEEN, GONE] = [130, 25, 170];
+const [ADD_DISTANCE, MESSAGE_DISTANCE, REMOVE_DISTANCE] = [130, 25, 170];
 /** Metres from the middle of the road to the wagon, and from there to the load. */
-const [ASIDE, FELL] = [5, 2.6];
+const [ROAD_DISTANCE, LOAD_DISTANCE] = [5, 2.6];
 /** Roll of the wagon in radians, and metres around its middle where the ground may be lower. */
-const [FALLEN, AROUND] = [1.45, 1.1];
+const [ROLL, GROUND_RADIUS] = [1.45, 1.1];
 const SOLID = 'remains';
 
 interface Wreck {
@@ -57,16 +57,17 @@ export class RoadRemains {
     const wreck = this.#wreck;
     if (wreck) {
       const metres = away(wreck.at[0], wreck.at[2]);
-      if (metres > GONE || wreck.piles !== this.fights.stage?.piles) this.leave();
-      else if (metres < SEEN && !wreck.told) {
+      if (metres > REMOVE_DISTANCE || wreck.piles !== this.fights.stage?.piles) this.leave();
+      else if (metres < MESSAGE_DISTANCE && !wreck.told) {
         wreck.told = true;
         hudText(t('road.remains.seen'));
       }
       return;
     }
     for (const remains of all) {
-      const [x, z] = [corner[0] + remains.x + ASIDE, corner[2] + remains.z];
-      const stands = away(x, z) < STANDS && world.streamer.standsAt(x, z) && !isAmongHouses(world, x, z);
+      const [x, z] = [corner[0] + remains.x + ROAD_DISTANCE, corner[2] + remains.z];
+      const stands =
+        away(x, z) < ADD_DISTANCE && world.streamer.standsAt(x, z) && !isAmongHouses(world, x, z);
       if (stands) {
         this.#putUp(remains, x, z);
         return;
@@ -80,17 +81,17 @@ export class RoadRemains {
     const { stage } = scene;
     const piles = this.fights.stage?.piles;
     const { positions, indices } = world.data.mesh(WAGON_MODELS.wagon);
-    const [y, beside] = [world.groundHeight(x, z), world.groundHeight(x + FELL, z)];
+    const [y, beside] = [world.groundHeight(x, z), world.groundHeight(x + LOAD_DISTANCE, z)];
     const water = scene.waterAt(x, z);
     if (!piles || indices.length === 0 || !Number.isFinite(y + beside) || (water !== null && water > y))
       return;
     void stage.art.prepareModels([WAGON_MODELS.wagon]);
-    const corners = [-AROUND, AROUND].flatMap((east) =>
-      [-AROUND, AROUND].map((north) => world.groundHeight(x + east, z + north)),
+    const corners = [-GROUND_RADIUS, GROUND_RADIUS].flatMap((east) =>
+      [-GROUND_RADIUS, GROUND_RADIUS].map((north) => world.groundHeight(x + east, z + north)),
     );
     const at: MutableVec3 = [x, Math.min(y, ...corners) - lowestOf(positions), z];
     const items = rollLoot('heap', { level: world.player.level }, lwRng('load', remains.key));
-    const pile = piles.seedPile(items, [x + FELL, beside, z], {
+    const pile = piles.seedPile(items, [x + LOAD_DISTANCE, beside, z], {
       key: `${SOLID}:${remains.key}`,
       owner: SOLID,
       label: t('road.remains'),
@@ -105,7 +106,7 @@ export class RoadRemains {
   #place({ at, remains }: Wreck): Float32Array {
     mat4.fromTranslation(this.#matrix, at);
     mat4.rotateY(this.#matrix, this.#matrix, remains.yaw);
-    return mat4.rotateZ(this.#matrix, this.#matrix, FALLEN) as Float32Array;
+    return mat4.rotateZ(this.#matrix, this.#matrix, ROLL) as Float32Array;
   }
 
   #draw(): void {
@@ -145,7 +146,7 @@ export class RoadRemains {
 
 /** Metres from a wagon's origin down to its lowest vertex when it lies on its side. */
 function lowestOf(positions: ArrayLike<number>): number {
-  const [sin, cos] = [Math.sin(FALLEN), Math.cos(FALLEN)];
+  const [sin, cos] = [Math.sin(ROLL), Math.cos(ROLL)];
   let lowest = 0;
   for (let at = 0; at < positions.length; at += 3)
     lowest = Math.min(lowest, positions[at]! * sin + positions[at + 1]! * cos);

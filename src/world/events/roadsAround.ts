@@ -12,13 +12,13 @@ import { roadWay } from '../../rules/travel/roadWay';
 import type { WorldData } from '../../scenes/worldData';
 
 /** Greatest distances in map pixels: from the player to a town, and from there to the next. */
-const REACH = 15;
-const TRIP = 14;
+const TOWN_DISTANCE = 15;
+const TRIP_DISTANCE = 14;
 const TOWNS_AROUND = 3;
 /** Longest road in map pixels. */
-const LONGEST = 20;
+const MAX_LENGTH = 20;
 /** Map pixels from the player within which a road is returned. */
-const PASSES = 2;
+const NEAR_DISTANCE = 2;
 
 /** A road between two towns, in one direction. */
 export interface LandRoad extends Road {
@@ -29,7 +29,7 @@ export class RoadsAround {
   readonly #from = new Map<number, readonly LandRoad[]>();
   #around: MapPixel = { x: -1, y: -1 };
   #near: LandRoad[] = [];
-  #learning = false;
+  #isSearching = false;
 
   constructor(private readonly data: WorldData) {}
 
@@ -37,20 +37,20 @@ export class RoadsAround {
    * Roads near a map pixel. Starts a search if the pixel is new; until it is done, the result is incomplete.
    */
   near({ x, y }: MapPixel): readonly LandRoad[] {
-    if (this.#learning || (this.#around.x === x && this.#around.y === y)) return this.#near;
-    this.#learning = true;
-    runInSlices(this.learn({ x, y }))
+    if (this.#isSearching || (this.#around.x === x && this.#around.y === y)) return this.#near;
+    this.#isSearching = true;
+    runInSlices(this.findRoads({ x, y }))
       .catch((error: unknown) => console.warn('[roads] nobody is on them:', error))
       .finally(() => {
-        this.#learning = false;
+        this.#isSearching = false;
       });
     return this.#near;
   }
 
-  *learn(pixel: MapPixel): Steps<readonly LandRoad[]> {
+  *findRoads(pixel: MapPixel): Steps<readonly LandRoad[]> {
     this.#around = pixel;
     this.#near = [];
-    for (const town of yield* this.#townsAround(pixel, REACH)) {
+    for (const town of yield* this.#townsAround(pixel, TOWN_DISTANCE)) {
       const { mapId } = town.mapTableData;
       const roads = this.#from.get(mapId) ?? (yield* this.#roadsFrom(town));
       this.#from.set(mapId, roads);
@@ -62,7 +62,9 @@ export class RoadsAround {
   #take(roads: readonly LandRoad[]): void {
     const { x, y } = this.#around;
     for (const road of roads) {
-      const passes = road.pixels.some((at) => Math.max(Math.abs(at.x - x), Math.abs(at.y - y)) <= PASSES);
+      const passes = road.pixels.some(
+        (at) => Math.max(Math.abs(at.x - x), Math.abs(at.y - y)) <= NEAR_DISTANCE,
+      );
       if (passes && !this.#near.some(({ key }) => key === road.key)) this.#near.push(road);
     }
   }
@@ -92,12 +94,12 @@ export class RoadsAround {
     };
     const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
     const found: LandRoad[] = [];
-    const around = yield* this.#townsAround(town.mapPixel, TRIP);
+    const around = yield* this.#townsAround(town.mapPixel, TRIP_DISTANCE);
     for (const other of around.slice(1, TOWNS_AROUND + 1)) {
       yield;
       const way = roadWay(town.mapPixel, other.mapPixel, land);
       const isRoad = way?.every(({ x, y }) => land.roadsAt(x, y) !== 0);
-      if (!way || !isRoad || way.length < 2 || way.length > LONGEST) continue;
+      if (!way || !isRoad || way.length < 2 || way.length > MAX_LENGTH) continue;
       const line = roadLine(maps.planes, way, isPlace);
       found.push(roadAlong(town, other, way, line), roadAlong(other, town, way, [...line].reverse()));
     }
@@ -128,8 +130,8 @@ function roadAlong(
  * Metres between a town's houses and the yard beside the road where merchants sell, and the step of the
  * search for it.
  */
-const BEFORE = 45;
-const STEP = 8;
+const YARD_DISTANCE = 45;
+const YARD_STEP = 8;
 
 function yardBefore({ mapPixel: { x, y }, exterior }: LocationRecord, path: WalkingPath): number {
   const { width, height } = exterior.exteriorData;
@@ -137,11 +139,11 @@ function yardBefore({ mapPixel: { x, y }, exterior }: LocationRecord, path: Walk
   const isInTown = (along: number) => {
     const at = pointAlongPath(path, along);
     return (
-      Math.abs(at.x - middle[0]) < (width * TOWN_BLOCK_METRES) / 2 + BEFORE &&
-      Math.abs(at.z - middle[1]) < (height * TOWN_BLOCK_METRES) / 2 + BEFORE
+      Math.abs(at.x - middle[0]) < (width * TOWN_BLOCK_METRES) / 2 + YARD_DISTANCE &&
+      Math.abs(at.z - middle[1]) < (height * TOWN_BLOCK_METRES) / 2 + YARD_DISTANCE
     );
   };
   let along = path.len;
-  while (along > 0 && isInTown(along)) along -= STEP;
+  while (along > 0 && isInTown(along)) along -= YARD_STEP;
   return along;
 }

@@ -13,38 +13,38 @@ import type { Uses } from '../uses';
 import type { HideoutCamps } from './hideoutCamps';
 
 /** Real seconds between checks, between two calls, and between two healing spells. */
-const EVERY = 1;
-const CALLS_EVERY = 18;
-const HEALS_EVERY = 12;
+const CHECK_INTERVAL_S = 1;
+const CALL_INTERVAL_S = 18;
+const HEAL_INTERVAL_S = 12;
 /**
  * Least members for calls, least members to surround the player, and metres from the player within which
  * members count.
  */
-const BAND = 3;
-const RING = 4;
-const TOGETHER = 30;
+const MIN_BAND = 3;
+const MIN_RING = 4;
+const BAND_DISTANCE = 30;
 /** Least distance from the player in metres to drink a potion, and to call for bows. */
-const AT_EASE = 4;
-const BOWSHOT = 9;
+const POTION_DISTANCE = 4;
+const BOW_DISTANCE = 9;
 /**
  * Fraction of health below which somebody counts as wounded, and the fractions that a potion and a spell
  * restore.
  */
-const WOUNDED = 0.5;
-const POTION = 0.3;
-const SPELL = 0.25;
+const WOUNDED_HEALTH = 0.5;
+const POTION_HEALTH = 0.3;
+const SPELL_HEALTH = 0.25;
 /** Chance per check that a wounded member drinks their potion. */
-const DRINKS = 0.1;
+const POTION_CHANCE = 0.1;
 const HEALERS: readonly number[] = [FOE.OrcShaman, FOE.Healer];
 
-const isWounded = ({ entity }: Foe) => entity.health < entity.maxHealth * WOUNDED;
+const isWounded = ({ entity }: Foe) => entity.health < entity.maxHealth * WOUNDED_HEALTH;
 const isHealer = ({ entity }: Foe) => HEALERS.includes(entity.careerIndex);
 
 export class Squads {
   #left = 0;
   #sinceCall = 0;
   #called = '';
-  #sinceSpell = HEALS_EVERY;
+  #sinceSpell = HEAL_INTERVAL_S;
   /** Members who have drunk their only potion. */
   readonly #drunk = new WeakSet<Foe>();
   readonly #undo: readonly (() => void)[];
@@ -63,20 +63,20 @@ export class Squads {
   #look(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0 || !this.fights.enhanced) return;
-    this.#left = EVERY;
-    this.#sinceCall += EVERY;
-    this.#sinceSpell += EVERY;
+    this.#left = CHECK_INTERVAL_S;
+    this.#sinceCall += CHECK_INTERVAL_S;
+    this.#sinceSpell += CHECK_INTERVAL_S;
     const { pos } = this.world.body;
     const band = (this.fights.stage?.foes ?? []).filter(
       ({ dead, owner, feet, ai }) =>
         !dead &&
         (owner === 'camp' || owner === 'raid') &&
         ai.target?.entity.isPlayer === true &&
-        flatDistance(feet, pos) < TOGETHER,
+        flatDistance(feet, pos) < BAND_DISTANCE,
     );
     if (band.length === 0) return;
     this.#seeToWounds(band);
-    if (band.length < BAND || this.#sinceCall < CALLS_EVERY) return;
+    if (band.length < MIN_BAND || this.#sinceCall < CALL_INTERVAL_S) return;
     this.#sinceCall = 0;
     const move = this.#move(band);
     // The same call is not repeated.
@@ -89,19 +89,19 @@ export class Squads {
 
   #move(band: readonly Foe[]): 'bows' | 'heal' | 'press' | 'surround' | 'flank' {
     const { player, body } = this.world;
-    const isFar = band.every(({ feet }) => flatDistance(feet, body.pos) > BOWSHOT);
+    const isFar = band.every(({ feet }) => flatDistance(feet, body.pos) > BOW_DISTANCE);
     if (isFar && band.some(({ ai }) => ai.attack.bow)) return 'bows';
     if (band.some(isHealer) && band.some(isWounded)) return 'heal';
-    if (player.health < player.maxHealth * WOUNDED) return 'press';
-    return band.length >= RING ? 'surround' : 'flank';
+    if (player.health < player.maxHealth * WOUNDED_HEALTH) return 'press';
+    return band.length >= MIN_RING ? 'surround' : 'flank';
   }
 
   #seeToWounds(band: readonly Foe[]): void {
     const wounded = band.find(isWounded);
     const healer = band.find((foe) => isHealer(foe) && foe !== wounded);
-    if (wounded && healer && this.#sinceSpell >= HEALS_EVERY) {
+    if (wounded && healer && this.#sinceSpell >= HEAL_INTERVAL_S) {
       this.#sinceSpell = 0;
-      heal(wounded.entity, wounded.entity.maxHealth * SPELL);
+      heal(wounded.entity, wounded.entity.maxHealth * SPELL_HEALTH);
       hudText(t('lw.squad.heals', { who: this.#name(healer), whom: this.#name(wounded) }));
       return;
     }
@@ -110,11 +110,11 @@ export class Squads {
         isWounded(foe) &&
         foe.entity.careerIndex >= FIRST_HUMAN_FOE &&
         !this.#drunk.has(foe) &&
-        flatDistance(foe.feet, this.world.body.pos) > AT_EASE,
+        flatDistance(foe.feet, this.world.body.pos) > POTION_DISTANCE,
     );
-    if (!thirsty || Math.random() >= DRINKS) return;
+    if (!thirsty || Math.random() >= POTION_CHANCE) return;
     this.#drunk.add(thirsty);
-    heal(thirsty.entity, thirsty.entity.maxHealth * POTION);
+    heal(thirsty.entity, thirsty.entity.maxHealth * POTION_HEALTH);
     hudText(t('lw.raider.drinks', { name: this.#name(thirsty) }));
   }
 
@@ -125,7 +125,7 @@ export class Squads {
     const band = dead.owner === 'camp' ? this.camps.bandOfSite(dead.site) : null;
     const all = this.camps.folk.at(dead.site);
     const left = all.filter((foe) => !foe.dead);
-    if (!band || band.giants || all[0] !== dead || all.length < BAND || left.length === 0) return;
+    if (!band || band.giants || all[0] !== dead || all.length < MIN_BAND || left.length === 0) return;
     for (const { ai } of left) ai.panic(this.fights.player);
     hudText(t('lw.squad.breaks', { who: this.#name(dead), band: this.camps.nameOf(band) }));
   }

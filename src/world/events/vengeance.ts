@@ -14,13 +14,13 @@ import type { Uses } from '../uses';
 import { capital, type HideoutCamps } from './hideoutCamps';
 
 /** Game minutes until the player hears of it, and until the hunters come. */
-const HEARD_AFTER = 10 * 60;
-const FOUND_AFTER = 26 * 60;
+const WARNING_DELAY_MIN = 10 * 60;
+const HUNT_DELAY_MIN = 26 * 60;
 /** Real seconds between checks. */
-const EVERY = 15;
+const CHECK_INTERVAL_S = 15;
 const HUNTERS = 2;
 /** Least level of the player to be hunted. */
-const LEAST_LEVEL = 2;
+const MIN_LEVEL = 2;
 const FIGHTERS = [FOE.Rogue, FOE.Thief, FOE.Archer, FOE.Warrior] as const;
 
 interface Grudge {
@@ -39,7 +39,7 @@ const SAVED = savedForm(
 export class Vengeance {
   /** Keyed by band. */
   readonly #grudges = new Map<string, Grudge>();
-  #left = EVERY;
+  #left = CHECK_INTERVAL_S;
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -67,14 +67,14 @@ export class Vengeance {
   #pass(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const { world, camps } = this;
     for (const [key, grudge] of this.#grudges) {
       const band = camps.bandByKey(key);
       const passed = world.clock.ownMinutes - grudge.since;
       if (!band) this.#grudges.delete(key);
-      else if (passed > HEARD_AFTER && !grudge.told) this.#tell(band, grudge);
-      else if (passed > FOUND_AFTER && this.#isInReach()) {
+      else if (passed > WARNING_DELAY_MIN && !grudge.told) this.#tell(band, grudge);
+      else if (passed > HUNT_DELAY_MIN && this.#isInReach()) {
         this.#grudges.delete(key);
         void this.#send(band);
         return;
@@ -93,7 +93,7 @@ export class Vengeance {
   #isInReach(): boolean {
     const { world, fights } = this;
     const isOut = world.controller.mode === 'exterior' && !isNearTown(world);
-    return isOut && !fights.enemiesNearby && world.player.level >= LEAST_LEVEL;
+    return isOut && !fights.enemiesNearby && world.player.level >= MIN_LEVEL;
   }
 
   async #send(band: Band): Promise<void> {

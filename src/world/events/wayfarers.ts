@@ -38,30 +38,30 @@ import { RoadRemains } from './roadRemains';
 import { RoadsAround } from './roadsAround';
 
 /** Real seconds between updates of the parties near the player. */
-const EVERY = 0.8;
+const CHECK_INTERVAL_S = 0.8;
 /**
  * Distances from the player in metres up to which a party is added to the scene, and beyond which it is
  * removed.
  */
-const SEEN = 140;
-const GONE = 170;
+const ADD_DISTANCE = 140;
+const REMOVE_DISTANCE = 170;
 /** Distances in metres at which travellers greet, and at which robbers stop the player. */
-const GREETS = 9;
-const HALTS = 13;
+const GREETING_DISTANCE = 9;
+const ROBBERY_DISTANCE = 13;
 /** Metres at which the player recognises robbers and can still avoid them. */
-const WARNS = 60;
+const WARNING_DISTANCE = 60;
 /** Metres above the water that are higher than every bridge. */
-const OVER_BRIDGES = 5;
+const ABOVE_BRIDGES = 5;
 /** Fraction of the player's gold that robbers demand, and the least gold that they rob. */
-const TOLL = 0.35;
-const WORTH_IT = 10;
+const TOLL_FRACTION = 0.35;
+const MIN_GOLD = 10;
 /** Least level of the player to be robbed. */
-const WORTH_IT_LEVEL = 2;
+const MIN_LEVEL = 2;
 /** Days for which a party that the player has dealt with does not appear. Longer than any trip takes. */
-const FORGOTTEN_DAYS = 5;
+const ABSENT_DAYS = 5;
 
 /** Chance that travellers only say a few words. */
-const SAYS_LITTLE = 0.3;
+const SMALL_TALK_CHANCE = 0.3;
 const MEETS_AGAIN = {
   again: ['lw.voice.again.dr1', 'lw.voice.again.dr2', 'lw.voice.again.dr3'],
   friend: ['lw.voice.friend.dr1', 'lw.voice.friend.dr2'],
@@ -122,7 +122,7 @@ export class Wayfarers {
     private readonly fires: OpenFires,
   ) {
     this.#roads = new RoadsAround(world.data);
-    this.#remains = new RoadRemains(world, fights, (remains) => this.#isOver(remains));
+    this.#remains = new RoadRemains(world, fights, (remains) => this.#markDone(remains));
     const { hud, controller, talk, events } = world;
     talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
     talk.topics.answer('wayfarers', (person) => this.#topics(person));
@@ -165,11 +165,12 @@ export class Wayfarers {
       party.update(seconds, world.body.pos, resting || isInYard(party.trip, minutes));
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     this.#follow(minutes);
     for (const [key, party] of this.#parties) this.#keepFire(key, party, party.rests);
     for (const [key, party] of this.#parties) {
-      if (!party.stage.life.over && party.head && party.distanceTo(world.body.pos) < GONE) this.#meet(party);
+      if (!party.stage.life.over && party.head && party.distanceTo(world.body.pos) < REMOVE_DISTANCE)
+        this.#meet(party);
       else this.#leave(key, party);
     }
     if (world.controller.mode !== 'exterior' || !this.fights.stage) return;
@@ -196,10 +197,10 @@ export class Wayfarers {
     const corner = this.#landCorner();
     const [x, z] = [corner[0] + place.x, corner[2] + place.z];
     const { pos } = world.body;
-    if (Math.hypot(x - pos[0], z - pos[2]) > SEEN || !world.streamer.standsAt(x, z)) return false;
+    if (Math.hypot(x - pos[0], z - pos[2]) > ADD_DISTANCE || !world.streamer.standsAt(x, z)) return false;
     if (isAmongHouses(world, x, z)) return false;
     const staysIn = trip.row.key === 'robbers' && this.camps.robbersStayIn;
-    if (staysIn) this.#isOver(trip);
+    if (staysIn) this.#markDone(trip);
     return !staysIn;
   }
 
@@ -238,8 +239,8 @@ export class Wayfarers {
     if (!(ground < water)) return ground;
     return (
       water +
-      OVER_BRIDGES -
-      collider.raycast([x, water + OVER_BRIDGES, z], [0, -1, 0], OVER_BRIDGES + water - ground)
+      ABOVE_BRIDGES -
+      collider.raycast([x, water + ABOVE_BRIDGES, z], [0, -1, 0], ABOVE_BRIDGES + water - ground)
     );
   }
 
@@ -265,11 +266,11 @@ export class Wayfarers {
     for (const [key, party] of this.#parties) this.#leave(key, party);
   }
 
-  #isOver({ key }: Pick<Trip, 'key'>): void {
+  #markDone({ key }: Pick<Trip, 'key'>): void {
     const minutes = this.world.clock.worldMinutes;
     this.#over.set(key, minutes);
     for (const [old, at] of this.#over) {
-      if (minutes - at > FORGOTTEN_DAYS * MINUTES_PER_DAY) this.#over.delete(old);
+      if (minutes - at > ABSENT_DAYS * MINUTES_PER_DAY) this.#over.delete(old);
     }
   }
 
@@ -280,12 +281,12 @@ export class Wayfarers {
     const away = party.distanceTo(this.world.body.pos);
     if (this.#greeted.has(trip.key) || party.fights) return;
     const robs = trip.row.key === 'robbers';
-    if (robs && away < WARNS && !this.#warned.has(trip.key)) {
+    if (robs && away < WARNING_DISTANCE && !this.#warned.has(trip.key)) {
       this.#warned.add(trip.key);
       const name = this.camps.bandOfRobbers(trip.key);
       if (name !== null) hudText(t('lw.raid.seen', { name }));
     }
-    if (away > (robs ? HALTS : GREETS)) return;
+    if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
     this.#greeted.add(trip.key);
     if (robs) void this.#halt(party);
     else this.#hail(party);
@@ -311,22 +312,22 @@ export class Wayfarers {
     const known = isDrifter ? this.#drifters.get(road.key) : undefined;
     if (isDrifter) this.#drifters.set(road.key, known ?? 'again');
     if (known) says(t(pick(Math.random, MEETS_AGAIN[known])));
-    else if (Math.random() < SAYS_LITTLE) says(oneOfThree('pass'));
+    else if (Math.random() < SMALL_TALK_CHANCE) says(oneOfThree('pass'));
     else hudText(t(`road.hail.${row.key}`, { from: road.from, to: road.to }));
   }
 
   /** Robbers stop the player and demand gold. */
   async #halt(party: RoadParty): Promise<void> {
     const { player } = this.world;
-    if (player.gold < WORTH_IT || player.level < WORTH_IT_LEVEL) {
+    if (player.gold < MIN_GOLD || player.level < MIN_LEVEL) {
       hudText(t('road.tooPoor'));
       return;
     }
-    const gold = Math.ceil(player.gold * TOLL);
+    const gold = Math.ceil(player.gold * TOLL_FRACTION);
     const buttons = [t('road.pay', { gold }), t('road.refuse')];
     const title = this.camps.bandOfRobbers(party.trip.key) ?? t('road.robbers');
     const answer = await messageBox(t('road.halt', { gold }), { title, buttons });
-    this.#isOver(party.trip);
+    this.#markDone(party.trip);
     if (answer === 0 && pay(player, gold)) hudText(t('road.robbed'));
     else party.turnOnPlayer();
   }
@@ -336,7 +337,7 @@ export class Wayfarers {
     if (party.trip.row.key !== 'robbers') this.world.events.crime.emit('Assault');
     this.#drifters.set(party.trip.road.key, 'grudge');
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
-    this.#isOver(party.trip);
+    this.#markDone(party.trip);
     party.turnOnPlayer();
   }
 

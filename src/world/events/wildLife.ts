@@ -17,14 +17,14 @@ import { FortWays } from './fortWays';
 import { bandOfCamp, type HideoutCamps } from './hideoutCamps';
 
 /** Distances in metres at which a site is filled, and beyond which it is emptied. */
-const NEAR = 120;
-const FAR = 480;
+const ADD_DISTANCE = 120;
+const REMOVE_DISTANCE = 480;
 /** Real seconds between checks. */
-const EVERY = 0.8;
+const CHECK_INTERVAL_S = 0.8;
 /** Days until a robbed site is inhabited again. */
 const EMPTY_DAYS = 30;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
-const SMALLEST_BAND = 2;
+const MIN_BAND = 2;
 /** Additional people in a fort. */
 const GARRISON = 5;
 
@@ -66,22 +66,22 @@ export class WildLife {
     const { stage } = this.fights;
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || !stage || controller.mode !== 'exterior') return;
-    this.#left = EVERY;
-    this.#forget(stage);
+    this.#left = CHECK_INTERVAL_S;
+    this.#leaveUnloaded(stage);
     let fort: WildStage | null = null;
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || wild.posts.length === 0) continue;
       const [x, , z] = wild.toScene(wild.posts[0]!.position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
-      if (away < NEAR && isFort(wild)) fort = wild;
-      if (away < NEAR) void this.#settle(wild, stage);
-      else if (away > FAR) this.#leave(wild.key, stage);
+      if (away < ADD_DISTANCE && isFort(wild)) fort = wild;
+      if (away < ADD_DISTANCE) void this.#fillSite(wild, stage);
+      else if (away > REMOVE_DISTANCE) this.#leave(wild.key, stage);
     }
     stage.ways = this.#gates.of(fort);
   }
 
   /** Empties sites whose land is no longer loaded, for example after fast travel. */
-  #forget(stage: FightStage): void {
+  #leaveUnloaded(stage: FightStage): void {
     const { loaded } = this.world.streamer;
     const sites = new Set([
       ...stage.foes.filter(({ owner }) => owner === 'camp').map(({ site }) => site),
@@ -92,7 +92,7 @@ export class WildLife {
     }
   }
 
-  async #settle(wild: WildStage, stage: FightStage): Promise<void> {
+  async #fillSite(wild: WildStage, stage: FightStage): Promise<void> {
     const { key, posts } = wild;
     const { player, clock } = this.world;
     const holders = bandOfCamp(this.world, wild);
@@ -103,7 +103,7 @@ export class WildLife {
     this.#cleared.delete(key);
     this.#coming.add(key);
     const random = seededRandom(Math.floor(clock.ownMinutes) + key.length);
-    const band = SMALLEST_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
+    const band = MIN_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
     const folk = holders && folkOf(holders);
     const foes = posts
       .filter(({ kind }) => kind === 'foe' && this.world.wildsAreHeld)

@@ -16,9 +16,9 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
 /** Real seconds between checks. */
-const EVERY = 1;
+const CHECK_INTERVAL_S = 1;
 /** Metres at which a place is found. */
-const FOUND = 55;
+const FIND_DISTANCE = 55;
 /** Kinds by the prefix of their layout's name. Texts are in `wild.<kind>`. */
 const KINDS = [
   ['WOX_Ruins_', 'ruin'],
@@ -59,7 +59,7 @@ export class WildPlaces {
     this.#left -= seconds;
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const standing = new Set<WildStage>();
     for (const { px, py, wild } of streamer.loaded.values()) {
       const kind = wild?.isWhole ? kindOf(wild.site.layoutName) : null;
@@ -68,7 +68,8 @@ export class WildPlaces {
       if (kind === 'shrine' && !this.#altars.has(wild)) this.#altars.set(wild, this.#raiseAltar(wild));
       const [x, , z] = wild.toScene(wild.middle);
       const pixel = { x: px, y: py };
-      if (this.#found.has(mapIdOf(pixel)) || Math.hypot(x - body.pos[0], z - body.pos[2]) > FOUND) continue;
+      if (this.#found.has(mapIdOf(pixel)) || Math.hypot(x - body.pos[0], z - body.pos[2]) > FIND_DISTANCE)
+        continue;
       this.#found.set(mapIdOf(pixel), kind);
       hudText(t('wild.found', { name: nameOf(kind, pixel) }));
     }

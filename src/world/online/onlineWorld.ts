@@ -312,20 +312,20 @@ export class OnlineWorld {
   shareEvents({ raids, breach, gates }: SharedEvents): void {
     const { client } = this;
     const call = (kind: string, at: number) => {
-      raids.call(kind === 'raid' ? at : null);
+      raids.setCalledAt(kind === 'raid' ? at : null);
       breach.called = kind === 'breach';
     };
     let retelling: ReturnType<typeof setTimeout> | undefined;
     this.#stopAtEnd(
       raids.counted.on((raid) => void client.send('raidCount', raid)),
-      client.on('raidCount', (from, raid) => raids.hear(from, raid)),
+      client.on('raidCount', (from, raid) => raids.applyCount(from, raid)),
       gates.opened.on((gate) => void client.send('gateOpened', gate)),
       client.on('gateOpened', (_from, gate) => gates.hear(gate)),
       // Once for all who come at the same moment.
       client.peerCame.on(() => {
         retelling ??= setTimeout(() => {
           retelling = undefined;
-          raids.retell();
+          raids.resendCount();
           gates.retell();
         }, RETELLS_AFTER);
       }),

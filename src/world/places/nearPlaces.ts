@@ -7,13 +7,13 @@ import type { PortalRings } from './portalRings';
 import { StandingPoi } from './standingPoi';
 
 /** Seconds between checks. */
-const LOOK_EVERY = 0.7;
+const CHECK_INTERVAL_S = 0.7;
 
 interface Standing {
   readonly poi: Poi;
   /** The ground that it was placed on. If that is rebuilt, the place is as well. */
   readonly ground: unknown;
-  stands: StandingPoi | null;
+  scenery: StandingPoi | null;
 }
 
 export class NearPlaces {
@@ -38,16 +38,16 @@ export class NearPlaces {
   }
 
   #look(places: readonly Poi[]): void {
-    this.#untilLook = LOOK_EVERY;
+    this.#untilLook = CHECK_INTERVAL_S;
     const { streamer, controller } = this.world;
     if (controller.mode !== 'exterior' || (places.length === 0 && this.#standing.size === 0)) return;
     for (const poi of places) {
       const ground = streamer.at(poi.pixel.x, poi.pixel.y)?.ground;
       const isNear = pixelsAway(streamer, poi, [0, 0, 0]) <= 1;
       const standing = this.#standing.get(poi.id);
-      if (standing && (!isNear || standing.ground !== ground)) this.lower(poi.id);
+      if (standing && (!isNear || standing.ground !== ground)) this.remove(poi.id);
       if (ground && isNear && !this.#standing.has(poi.id) && this.#isLandThere(poi))
-        void this.#raise(poi, ground);
+        void this.#addToScene(poi, ground);
     }
     void this.rings.look(places);
   }
@@ -57,14 +57,14 @@ export class NearPlaces {
     return [...poi.parts, ...poi.lights].every(({ at }) => levelled(this.world.streamer, poi, at) !== null);
   }
 
-  async #raise(poi: Poi, ground: unknown): Promise<void> {
-    const standing: Standing = { poi, ground, stands: null };
+  async #addToScene(poi: Poi, ground: unknown): Promise<void> {
+    const standing: Standing = { poi, ground, scenery: null };
     this.#standing.set(poi.id, standing);
-    const stands = await StandingPoi.raise(this.world, poi);
+    const stands = await StandingPoi.load(this.world, poi);
     if (this.#standing.get(poi.id) !== standing) stands?.release();
     else if (!stands) this.#standing.delete(poi.id);
     else {
-      standing.stands = stands;
+      standing.scenery = stands;
       stands.show(this.#lifted, this.#arranging);
     }
   }
@@ -72,10 +72,10 @@ export class NearPlaces {
   /**
    * Removes a place from the scene. If it still exists, the next check adds it again in its current state.
    */
-  lower(id: string): void {
+  remove(id: string): void {
     const standing = this.#standing.get(id);
     this.#standing.delete(id);
-    standing?.stands?.release();
+    standing?.scenery?.release();
     if (standing) this.rings.clear(standing.poi);
     this.#untilLook = 0;
   }
@@ -83,16 +83,16 @@ export class NearPlaces {
   show(lifted: PoiPart | PoiLight | null, arranging: boolean): void {
     this.#lifted = lifted;
     this.#arranging = arranging;
-    for (const { stands } of this.#standing.values()) stands?.show(lifted, arranging);
+    for (const { scenery: stands } of this.#standing.values()) stands?.show(lifted, arranging);
   }
 
   draw(): void {
-    for (const { stands } of this.#standing.values()) stands?.draw();
+    for (const { scenery: stands } of this.#standing.values()) stands?.draw();
     this.rings.draw();
   }
 
   clear(): void {
-    for (const { stands } of this.#standing.values()) stands?.release();
+    for (const { scenery: stands } of this.#standing.values()) stands?.release();
     this.#standing.clear();
     this.rings.clear();
   }

@@ -35,7 +35,7 @@ import { PortalRings } from './portalRings';
 
 const METRES_A_KILOMETRE = 1000;
 /** Greatest distance in metres at which an object is selected by looking at it. */
-const SEEN = 8;
+const SELECT_DISTANCE = 8;
 const middleOver = (what: PoiPart | PoiLight): number =>
   !('kind' in what) ? 0 : what.kind === 'portal' ? RING / 2 : 0.4 * what.size;
 
@@ -48,7 +48,7 @@ export class OwnPlaces implements Site {
   readonly #building: PlaceBuilding;
   #read: Promise<void> | null = null;
   /** Functions that unsubscribe what runs while the feature is on. */
-  #asleep: (() => void)[] = [];
+  #running: (() => void)[] = [];
   readonly #undo: (() => void)[];
 
   constructor(
@@ -73,7 +73,7 @@ export class OwnPlaces implements Site {
       this.#editor.edited.on((entry, edit) => this.#edited(entry, edit)),
       world.controller.left.on(leave),
       () => globalThis.removeEventListener('pagehide', keep),
-      watchSetting('World', 'OwnPlaces', (on) => (on ? this.#wake() : this.#sleep())),
+      watchSetting('World', 'OwnPlaces', (on) => (on ? this.#enable() : this.#disable())),
     ];
   }
 
@@ -81,13 +81,13 @@ export class OwnPlaces implements Site {
     return readSetting('World', 'OwnPlaces');
   }
 
-  #wake(): void {
-    if (this.#asleep.length > 0) return;
+  #enable(): void {
+    if (this.#running.length > 0) return;
     const { world } = this;
     this.#read ??= this.#book.read().then((places) => {
       for (const poi of places) this.#editor.add(poi, 'kept');
     });
-    this.#asleep = [
+    this.#running = [
       world.departing.on(() => {
         this.#building.stop();
         this.#near.clear();
@@ -104,9 +104,9 @@ export class OwnPlaces implements Site {
     ];
   }
 
-  #sleep(): void {
+  #disable(): void {
     this.#building.stop();
-    for (const end of this.#asleep.splice(0)) end();
+    for (const end of this.#running.splice(0)) end();
     this.#near.clear();
   }
 
@@ -115,7 +115,7 @@ export class OwnPlaces implements Site {
   #edited({ poi, saved }: PoiEntry, edit: PoiEdit): void {
     if (edit !== 'words') {
       // Rebuilds the place, because the change may need textures that are not loaded yet.
-      this.#near.lower(poi.id);
+      this.#near.remove(poi.id);
       if (this.#building.on) this.#building.refresh();
     }
     if (saved) void this.#write();
@@ -323,7 +323,7 @@ export class OwnPlaces implements Site {
       const way: Vec3 = [point[0] - ex, point[1] + middleOver(what) - ey, point[2] - ez];
       const along = way[0] * lx + way[1] * ly + way[2] * lz;
       const away = Math.hypot(...way);
-      if (along < 0 || away > SEEN) return Infinity;
+      if (along < 0 || away > SELECT_DISTANCE) return Infinity;
       // Portals are wide: looking through the ring also selects it.
       const wide = 'kind' in what && what.kind === 'portal' ? RING / 2 : 0.7;
       return Math.sqrt(Math.max(0, away * away - along * along)) / wide;
@@ -419,7 +419,7 @@ export class OwnPlaces implements Site {
   }
 
   end(): void {
-    this.#sleep();
+    this.#disable();
     this.finish();
     this.#building.end();
     this.#rings.end();

@@ -61,8 +61,8 @@ export interface Site {
 const DEGREES = 180 / Math.PI;
 const WRONG: Vec3 = [1, 0.3, 0.25];
 /** Greatest depth of water in metres in which objects can be placed. */
-const SHALLOW = 0.4;
-const HEAD = 1.7;
+const MAX_WATER_DEPTH = 0.4;
+const STANDING_HEIGHT = 1.7;
 
 export class PlaceBuilding {
   on = false;
@@ -79,7 +79,7 @@ export class PlaceBuilding {
   ) {
     this.#bar = new KeyBar(hud);
     this.#undo = [
-      input.onEscape(() => this.#layAside()),
+      input.onEscape(() => this.#cancel()),
       input.windowsChanged.on((open) => open && this.#putBack()),
     ];
   }
@@ -137,7 +137,7 @@ export class PlaceBuilding {
     this.refresh();
   }
 
-  #layAside(): boolean {
+  #cancel(): boolean {
     if (!this.on) return false;
     if (this.#hand) this.#putBack();
     else this.stop();
@@ -232,14 +232,14 @@ export class PlaceBuilding {
     const { scene } = world.controller;
     if (this.#isStreet(at)) return 'decor.street';
     const water = scene.waterAt(at[0], at[2]);
-    if (water !== null && at[1] < water - SHALLOW) return 'poi.underWater';
+    if (water !== null && at[1] < water - MAX_WATER_DEPTH) return 'poi.underWater';
     if (
       load.mark?.startsWith('cylinderPortal') &&
-      !world.body.hasRoom([at[0], at[1] + 0.45, at[2]], HEAD - 0.45)
+      !world.body.hasRoom([at[0], at[1] + 0.45, at[2]], STANDING_HEIGHT - 0.45)
     )
       return 'decor.noRoom';
     const isLarge = furnishingOf(load.piece)?.stands === 'floor';
-    return isLarge && isInTheWay(at, this.#kept()) ? 'decor.inTheWay' : null;
+    return isLarge && isInTheWay(at, this.#keepClear()) ? 'decor.inTheWay' : null;
   }
 
   /** Whether a point is within a town. Nothing can be built there. */
@@ -255,7 +255,7 @@ export class PlaceBuilding {
   }
 
   /** Positions that must stay free: doors and people. */
-  *#kept(): Generator<Vec3> {
+  *#keepClear(): Generator<Vec3> {
     const { things, creatures } = this.world.controller.scene.stage;
     for (const { kind, position } of things) if (kind === 'portal') yield position;
     for (const { feet, dead } of creatures.all) if (!dead) yield feet;

@@ -31,11 +31,11 @@ import type { WorldRuntime } from '../worldRuntime';
 import { inScene, levelled, pixelsAway } from './poiLand';
 
 /** Radius in metres within which the player is in a ring, and the range of its light. */
-const WITHIN = 0.75;
-const GLOW = 12;
+const RING_RADIUS = 0.75;
+const LIGHT_RANGE = 12;
 /** Radians per second at which the light in a ring turns. */
-const TURNS = 0.8;
-const BRIGHTER = 1.3;
+const TURN_SPEED = 0.8;
+const BRIGHTNESS = 1.3;
 
 /** Materials for the parts of a ring. */
 interface RingLook {
@@ -44,7 +44,7 @@ interface RingLook {
   readonly whirl: MeshExtras;
 }
 function lookIn([red, green, blue]: Vec3): RingLook {
-  const ring = { tint: [red * BRIGHTER, green * BRIGHTER, blue * BRIGHTER], glows: true } as const;
+  const ring = { tint: [red * BRIGHTNESS, green * BRIGHTNESS, blue * BRIGHTNESS], glows: true } as const;
   return { ring, veil: { ...ring, transparency: 0.78 }, whirl: { ...ring, transparency: 0.5 } };
 }
 const LOOKS = {
@@ -84,10 +84,10 @@ export class PortalRings implements PositionHolder {
   /** Adds the rings near the player, and removes the others. */
   async look(places: readonly Poi[]): Promise<void> {
     const { visit, scene } = this.world.controller;
-    await visit.after(scene.stage.art.showArchives([GIZMO_ARCHIVE]), () => this.#raiseNear(places));
+    await visit.after(scene.stage.art.showArchives([GIZMO_ARCHIVE]), () => this.#updateRings(places));
   }
 
-  #raiseNear(places: readonly Poi[]): void {
+  #updateRings(places: readonly Poi[]): void {
     const { world } = this;
     const wanted = new Set<string>();
     for (const poi of places) {
@@ -99,25 +99,25 @@ export class PortalRings implements PositionHolder {
           const at = isNear && inScene(world.streamer, poi, point);
           if (!at) continue;
           wanted.add(key);
-          if (!this.#rings.has(key)) this.#raise(key, poi, part, end, at);
+          if (!this.#rings.has(key)) this.#add(key, poi, part, end, at);
         }
       }
     }
-    for (const key of this.#rings.keys()) if (!wanted.has(key)) this.#lower(key);
+    for (const key of this.#rings.keys()) if (!wanted.has(key)) this.#remove(key);
   }
 
-  #raise(key: string, poi: Poi, part: PoiPortal, end: PortalMarker['portal'], at: MutableVec3): void {
+  #add(key: string, poi: Poi, part: PoiPortal, end: PortalMarker['portal'], at: MutableVec3): void {
     const there = { entrance: { pos: at, yawDeg: part.turn }, exit: { pos: at } };
     const marker = portalMarkers(part.key, there).find(({ portal }) => portal === end)!;
     const colour = GIZMO_COLOURS[end === 'entrance' ? 'PORTAL_ENTRANCE' : 'PORTAL_EXIT'];
     const middle: Vec3 = [at[0], at[1] + RING / 2, at[2]];
-    const light = part.exit && this.world.renderer.createLight(middle, colour, GLOW, false);
+    const light = part.exit && this.world.renderer.createLight(middle, colour, LIGHT_RANGE, false);
     const ring = { poi, marker, at, light };
     this.#rings.set(key, ring);
     if (this.#isIn(ring)) this.#inside = true;
   }
 
-  #lower(key: string): void {
+  #remove(key: string): void {
     const ring = this.#rings.get(key);
     ring?.light?.release();
     this.#rings.delete(key);
@@ -125,7 +125,7 @@ export class PortalRings implements PositionHolder {
 
   /** Removes the rings of a place, or all. The next `look` adds them again where they belong by then. */
   clear(poi: Poi | null = null): void {
-    for (const [key, ring] of this.#rings) if (poi === null || ring.poi === poi) this.#lower(key);
+    for (const [key, ring] of this.#rings) if (poi === null || ring.poi === poi) this.#remove(key);
   }
 
   get stands(): boolean {
@@ -158,7 +158,7 @@ export class PortalRings implements PositionHolder {
     ];
     const [veil, whirl] = this.#shimmer;
     renderer.drawMesh(veil, matrix, look.veil);
-    mat4.rotateY(this.#turned, matrix, renderer.waveSeconds * TURNS);
+    mat4.rotateY(this.#turned, matrix, renderer.waveSeconds * TURN_SPEED);
     renderer.drawMesh(whirl, this.#turned, look.whirl);
   }
 
@@ -173,7 +173,7 @@ export class PortalRings implements PositionHolder {
 
   #isIn({ at }: Ring): boolean {
     const [x, y, z] = this.world.body.pos;
-    return Math.hypot(x - at[0], z - at[2]) < WITHIN && y > at[1] - 1 && y < at[1] + RING;
+    return Math.hypot(x - at[0], z - at[2]) < RING_RADIUS && y > at[1] - 1 && y < at[1] + RING;
   }
 
   step(): void {

@@ -56,7 +56,7 @@ export class StandingPoi {
   }
 
   /** Null if the player has left the scene while it was loading. */
-  static async raise(world: WorldRuntime, poi: Poi): Promise<StandingPoi | null> {
+  static async load(world: WorldRuntime, poi: Poi): Promise<StandingPoi | null> {
     const { scene } = world.controller;
     await preparePieces(scene.stage.art, poi.parts.map(asPiece));
     await scene.stage.art.showArchives([LIGHTS_ARCHIVE]);
@@ -73,10 +73,10 @@ export class StandingPoi {
     });
     this.#pieces.show(standing.map(({ piece }) => piece));
     if (!arranging) for (const { part, piece } of standing) this.#makeUseful(part, piece);
-    this.#kindle(poi.lights.filter((light) => light !== lifted));
+    this.#addLights(poi.lights.filter((light) => light !== lifted));
   }
 
-  #kindle(lights: readonly PoiLight[]): void {
+  #addLights(lights: readonly PoiLight[]): void {
     const { world, poi } = this;
     const { renderer } = world;
     for (const { at, hue, reach } of lights) {

@@ -63,14 +63,14 @@ export class LoadedPixel implements PositionHolder {
   wayside: WaysideStage | null = null;
   #standing: Standing | null = null;
   /** Remaining steps to create the ground. */
-  #laying: Steps<Standing> | null = null;
+  #groundSteps: Steps<Standing> | null = null;
   #solid = false;
   #plants: Standing | null = null;
   /** Remaining steps to create the town, site or wayside objects. */
-  #building: Generator<void> | null = null;
-  #asking: Wanted | null = null;
+  #locationSteps: Generator<void> | null = null;
+  #loading: Wanted | null = null;
   /** Remaining steps to create the plants. */
-  #planting: Steps<Standing> | null = null;
+  #plantSteps: Steps<Standing> | null = null;
   /** Foliage with which the plants were created. */
   #foliage: Foliage | null = null;
   #released = false;
@@ -107,12 +107,12 @@ export class LoadedPixel implements PositionHolder {
 
   /** Whether ground and buildings are complete. Plants may still be missing. */
   get isSolid(): boolean {
-    return this.#solid && this.#building === null && (this.plan === null || this.town !== null);
+    return this.#solid && this.#locationSteps === null && (this.plan === null || this.town !== null);
   }
 
   /** Whether nothing is left to do at this distance from the player. */
   isWhole(distance: number): boolean {
-    return this.#standing !== null && !this.hasWork(distance) && this.#asking === null;
+    return this.#standing !== null && !this.hasWork(distance) && this.#loading === null;
   }
 
   hasWork(distance: number): boolean {
@@ -120,8 +120,8 @@ export class LoadedPixel implements PositionHolder {
     return (
       !this.#standing ||
       this.#solid !== distance <= SOLID_NEAR ||
-      this.#building !== null ||
-      this.#planting !== null ||
+      this.#locationSteps !== null ||
+      this.#plantSteps !== null ||
       ((this.town ?? this.wild ?? this.wayside) !== null && distance > TOWN_FAR) ||
       (this.#plants !== null && distance > PLANTS_FAR) ||
       this.#wants(distance) !== null
@@ -129,11 +129,11 @@ export class LoadedPixel implements PositionHolder {
   }
 
   #wants(distance: number): Wanted | null {
-    if (this.#asking) return null;
+    if (this.#loading) return null;
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
     if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
     if (this.ground?.wayside.length && !this.wayside && distance <= TOWN_NEAR) return 'wayside';
-    const planted = this.#foliage === this.workshop.foliage() && (this.#plants || this.#planting);
+    const planted = this.#foliage === this.workshop.foliage() && (this.#plants || this.#plantSteps);
     return !planted && distance <= PLANTS_NEAR ? 'plants' : null;
   }
 
@@ -145,25 +145,25 @@ export class LoadedPixel implements PositionHolder {
     const key = `ground:${this.px},${this.py}`;
     const at = corner(this.px, this.py);
     if (!this.#standing) {
-      this.#laying ??= art.renderer.createGround(ground.picture, this.workshop.season(), () =>
+      this.#groundSteps ??= art.renderer.createGround(ground.picture, this.workshop.season(), () =>
         corner(this.px, this.py),
       );
-      const step = this.#laying.next();
+      const step = this.#groundSteps.next();
       if (!step.done) return;
       this.#standing = step.value;
-      this.#laying = null;
+      this.#groundSteps = null;
     } else if (this.#solid !== distance <= SOLID_NEAR) {
       this.#solid = !this.#solid;
       if (this.#solid) collider.addGround(key, solidGround(ground, at));
       else collider.removeGround(key);
-    } else if (this.#building) {
-      if (this.#building.next().done) this.#building = null;
-    } else if (this.#planting) {
-      const step = this.#planting.next();
+    } else if (this.#locationSteps) {
+      if (this.#locationSteps.next().done) this.#locationSteps = null;
+    } else if (this.#plantSteps) {
+      const step = this.#plantSteps.next();
       if (!step.done) return;
       this.#plants?.release();
       this.#plants = step.value;
-      this.#planting = null;
+      this.#plantSteps = null;
     } else if (this.town && distance > TOWN_FAR) {
       this.town.release();
       this.town = null;
@@ -182,7 +182,7 @@ export class LoadedPixel implements PositionHolder {
   }
 
   #ask(ground: Ground, corner: Corner, what: Wanted | null): void {
-    this.#asking = what;
+    this.#loading = what;
     if (what === null) return;
     const ask = {
       town: this.#askTown,
@@ -197,7 +197,7 @@ export class LoadedPixel implements PositionHolder {
         return pause(RETRY_MS);
       })
       .finally(() => {
-        this.#asking = null;
+        this.#loading = null;
       });
   }
 
@@ -224,7 +224,7 @@ export class LoadedPixel implements PositionHolder {
     const town = new TownStage(stage, townHost, this.plan!);
     if (!(await this.#isPrepared('town', () => town.prepare(this.workshop.slice)))) return;
     this.town = town;
-    this.#building = town.putUp(() => {
+    this.#locationSteps = town.putUp(() => {
       const [x, y, z] = corner(this.px, this.py);
       return [x, y + (ground.placeLevel ?? 0), z];
     });
@@ -252,7 +252,7 @@ export class LoadedPixel implements PositionHolder {
     this.wild = wild;
     // It may have been removed meanwhile because the player walked away.
     const isReady = await this.#isPrepared('site', () => wild.prepare());
-    if (isReady && this.wild === wild) this.#building = wild.putUp();
+    if (isReady && this.wild === wild) this.#locationSteps = wild.putUp();
   }
 
   async #askWayside(ground: Ground, corner: Corner): Promise<void> {
@@ -260,14 +260,14 @@ export class LoadedPixel implements PositionHolder {
     const wayside = new WaysideStage(this.workshop.stage, { x: px, y: py }, ground.wayside, corner(px, py));
     this.wayside = wayside;
     const isReady = await this.#isPrepared('wayside', () => wayside.prepare());
-    if (isReady && this.wayside === wayside) this.#building = wayside.putUp();
+    if (isReady && this.wayside === wayside) this.#locationSteps = wayside.putUp();
   }
 
   async #askPlants(ground: Ground, corner: Corner): Promise<void> {
     const foliage = this.workshop.foliage();
     const planting = await this.workshop.plant(ground, foliage);
     if (this.#released) return;
-    this.#planting = planting(() => corner(this.px, this.py));
+    this.#plantSteps = planting(() => corner(this.px, this.py));
     this.#foliage = foliage;
   }
 

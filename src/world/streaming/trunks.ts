@@ -8,7 +8,7 @@ import type { SoftBody } from '../../player/playerMotor';
 const TRUNK_RADIUS = 0.22;
 const TRUNK_HEIGHT = 4;
 /** Metres that the player may move before all plants of the map pixel are searched again. */
-const STRIDE = 6;
+const SEARCH_MARGIN = 6;
 
 interface Trunk extends SoftBody {
   readonly feet: MutableVec3;
@@ -30,8 +30,8 @@ export class Trunks {
   addNear(plants: Float32Array, corner: Vec3, [x, , z]: Vec3, distance: number, to: SoftBody[]): void {
     const [east, north] = [x - corner[0], z - corner[2]];
     const from = this.#lookedFrom;
-    const isStale = Math.abs(east - from[0]!) > STRIDE || Math.abs(north - from[1]!) > STRIDE;
-    if (plants !== this.#plants || isStale) this.#look(plants, east, north, distance + STRIDE);
+    const isStale = Math.abs(east - from[0]!) > SEARCH_MARGIN || Math.abs(north - from[1]!) > SEARCH_MARGIN;
+    if (plants !== this.#plants || isStale) this.#look(plants, east, north, distance + SEARCH_MARGIN);
     for (let count = 0; count < this.#near.length; count++) {
       const at = this.#near[count]!;
       if (Math.abs(plants[at]! - east) > distance || Math.abs(plants[at + 2]! - north) > distance) continue;

@@ -19,15 +19,15 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import { LoadedPixel, type PixelWorkshop } from './loadedPixel';
 
 /** Grounds requested from the workers at once. More would only delay the next nearest one. */
-const UNDER_WAY = 3;
+const MAX_PENDING = 3;
 /** After this many failures a location is left out, and a journey is aborted. */
 const MAX_TRIES = 3;
 /** Delay before ground that failed to load is requested again. */
 const RETRY_MS = 3000;
 /** Distance from the origin, in map pixels, at which the floating origin moves. */
-const FARTHEST = 1.5;
+const MAX_ORIGIN_DISTANCE = 1.5;
 /** Metres around the player in which the land must be complete before they can walk there. */
-const AT_HAND = 3;
+const WALK_MARGIN = 3;
 
 export class WorldStreamer implements PositionHolder {
   /** The map pixel that the player is in. */
@@ -46,7 +46,7 @@ export class WorldStreamer implements PositionHolder {
   #orderedDistance = 0;
   /** Whether pixels within the radius may not be requested yet. */
   #missing = true;
-  #underWay = 0;
+  #pending = 0;
   /** Keyed by `pixelKey`: how often the ground has failed to load. */
   readonly #failures = new Map<string, number>();
   /** The map pixel around which the far land was last requested. */
@@ -75,7 +75,7 @@ export class WorldStreamer implements PositionHolder {
 
   clear(): void {
     this.#generation++;
-    this.#underWay = 0;
+    this.#pending = 0;
     for (const pixel of this.loaded.values()) pixel.release();
     this.loaded.clear();
     this.#order = [];
@@ -148,10 +148,10 @@ export class WorldStreamer implements PositionHolder {
    */
   standsAt(x: number, z: number): boolean {
     return (
-      this.#stands(x - AT_HAND, z - AT_HAND) &&
-      this.#stands(x + AT_HAND, z - AT_HAND) &&
-      this.#stands(x - AT_HAND, z + AT_HAND) &&
-      this.#stands(x + AT_HAND, z + AT_HAND)
+      this.#stands(x - WALK_MARGIN, z - WALK_MARGIN) &&
+      this.#stands(x + WALK_MARGIN, z - WALK_MARGIN) &&
+      this.#stands(x - WALK_MARGIN, z + WALK_MARGIN) &&
+      this.#stands(x + WALK_MARGIN, z + WALK_MARGIN)
     );
   }
 
@@ -164,8 +164,8 @@ export class WorldStreamer implements PositionHolder {
 
   /** Whether the ground around a scene position has failed to load repeatedly. */
   hasFailedAt(x: number, z: number): boolean {
-    return [-AT_HAND, AT_HAND].some((dx) =>
-      [-AT_HAND, AT_HAND].some((dz) => {
+    return [-WALK_MARGIN, WALK_MARGIN].some((dx) =>
+      [-WALK_MARGIN, WALK_MARGIN].some((dz) => {
         const key = pixelKey(this.#columnAt(x + dx), this.#rowAt(z + dz));
         return (this.#failures.get(key) ?? 0) >= MAX_TRIES;
       }),
@@ -176,7 +176,7 @@ export class WorldStreamer implements PositionHolder {
   get whole(): boolean {
     const side = 2 * this.distance + 1;
     return (
-      this.#underWay === 0 &&
+      this.#pending === 0 &&
       this.loaded.size >= side * side &&
       [...this.loaded.values()].every((pixel) => pixel.isWhole(this.#distanceTo(pixel.px, pixel.py)))
     );
@@ -187,7 +187,7 @@ export class WorldStreamer implements PositionHolder {
    * ground and buildings around them, and up to `spare` on the rest.
    */
   update(player: Vec3, budget: number, spare = budget): void {
-    const reach = FARTHEST * MAP_PIXEL_METRES;
+    const reach = MAX_ORIGIN_DISTANCE * MAP_PIXEL_METRES;
     const x = this.#columnAt(player[0]);
     const y = this.#rowAt(player[2]);
     if (x !== this.current.x || y !== this.current.y) this.current = { x, y };
@@ -197,7 +197,7 @@ export class WorldStreamer implements PositionHolder {
     }
     if (this.current !== this.#orderedAround || this.distance !== this.#orderedDistance) this.#follow();
     if (this.#missing) this.#ask();
-    if (this.#farFrom !== this.current) this.#lookFar();
+    if (this.#farFrom !== this.current) this.#requestFarLand();
     this.#build(player, budget, spare);
     this.#townsKnown = false;
   }
@@ -250,7 +250,7 @@ export class WorldStreamer implements PositionHolder {
   }
 
   #ask(): void {
-    while (this.#underWay < UNDER_WAY) {
+    while (this.#pending < MAX_PENDING) {
       const next = this.#nearestMissing();
       if (!next) {
         this.#missing = false;
@@ -262,7 +262,7 @@ export class WorldStreamer implements PositionHolder {
       this.loaded.set(key, pixel);
       this.#sort();
       const generation = this.#generation;
-      this.#underWay++;
+      this.#pending++;
       void pixel
         .fetch(failures < MAX_TRIES - 1)
         .catch((error: unknown) => {
@@ -275,13 +275,13 @@ export class WorldStreamer implements PositionHolder {
           }, RETRY_MS);
         })
         .finally(() => {
-          if (generation === this.#generation) this.#underWay--;
+          if (generation === this.#generation) this.#pending--;
         });
     }
   }
 
   /** Requests the far land once the ground below the player is loaded. */
-  #lookFar(): void {
+  #requestFarLand(): void {
     if (!this.here?.ground) return;
     this.#farFrom = this.current;
     void this.workshop
@@ -321,7 +321,7 @@ export class WorldStreamer implements PositionHolder {
     const corner = this.pixelTranslation(px, py, this.#corner);
     const middle = MAP_PIXEL_METRES / 2;
     const away = Math.max(Math.abs(x - corner[0] - middle), Math.abs(z - corner[2] - middle));
-    return away <= middle + AT_HAND;
+    return away <= middle + WALK_MARGIN;
   }
 
   readonly #cornerOf = (px: number, py: number) => this.pixelTranslation(px, py);

@@ -68,7 +68,7 @@ async function standAt(world: WorldRuntime, x: number, z: number, yaw: number): 
 }
 
 async function standAtRemains(world: WorldRuntime): Promise<void> {
-  const roads = runToEnd(new RoadsAround(world.data).learn({ ...world.streamer.current }));
+  const roads = runToEnd(new RoadsAround(world.data).findRoads({ ...world.streamer.current }));
   for (let { worldMinutes: minutes } = world.clock; ; minutes += MINUTES_PER_DAY) {
     for (const road of roads) {
       const remains = remainsOn(road, minutes);
@@ -79,7 +79,7 @@ async function standAtRemains(world: WorldRuntime): Promise<void> {
 }
 
 async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
-  const roads = runToEnd(new RoadsAround(world.data).learn({ ...world.streamer.current }));
+  const roads = runToEnd(new RoadsAround(world.data).findRoads({ ...world.streamer.current }));
   for (let minutes = world.clock.worldMinutes; ; minutes += 20) {
     for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
       const { x, z, yaw } = placeOf(trip, minutes + AHEAD);
