@@ -1,10 +1,11 @@
 /**
- * What the page tells those who watch it from outside: the picture tool, the live cases, the benchmark.
+ * Reports the state of the page to tools outside of it: screenshots, live tests, benchmarks.
  *
- * - `queryParam('place')` reads a wish from the page's address: `npm run shot -- --place square` loads `?place=square`.
- * - `reportFrame({ scriptMs, draws, triangles })` once a frame, as soon as something is drawn.
- * - `reportLoaded({ ... })` once everything that was asked for stands on the screen; a picture waits for it.
- * - Uncaught errors and `console.error` are noticed without any call, and make a picture fail.
+ * - `queryParam('place')` reads a parameter of the page's address: `npm run shot -- --place square` loads
+ *   `?place=square`.
+ * - Call `reportFrame({ scriptMs, draws, triangles })` once per frame.
+ * - Call `reportLoaded({ ... })` when everything is on the screen; screenshots wait for it.
+ * - Uncaught errors and `console.error` are noticed automatically, and make a screenshot fail.
  */
 
 import { Emitter } from '../core/emitter';
@@ -19,7 +20,7 @@ const KEPT_FRAMES = 60;
 const report: PageReport = { loadedAt: null, figures: {}, frames: 0, lastFrames: [] };
 globalThis.corvelReport = report;
 
-/** Also called again when something else was loaded, a second place for example. */
+/** May be called again after something else was loaded. */
 export function reportLoaded(figures: Readonly<Record<string, number>> = {}): void {
   report.loadedAt = performance.now();
   report.figures = { ...report.figures, ...figures };
@@ -31,7 +32,7 @@ export interface SecondFigures {
   readonly scriptMs: number;
 }
 
-/** Told once a second while frames are drawn. */
+/** Fires once per second while frames are drawn. */
 export const secondPassed = new Emitter<[SecondFigures]>();
 let second = { begun: 0, frames: 0, scriptMs: 0 };
 
@@ -40,7 +41,7 @@ function countSecond({ scriptMs }: FrameFigures): void {
   second.frames++;
   second.scriptMs += scriptMs;
   if (now - second.begun < 1000) return;
-  // A pause is no slow second.
+  // Ignore pauses, as they are not slow frames.
   if (now - second.begun < 2500) secondPassed.emit({ frames: second.frames, scriptMs: second.scriptMs });
   second = { begun: now, frames: 0, scriptMs: 0 };
 }
@@ -52,7 +53,7 @@ export function reportFrame(frame: FrameFigures): void {
   report.lastFrames.push(frame);
 }
 
-/** A wish from the page's address, or null. */
+/** A parameter of the page's address, or null. */
 export function queryParam(name: string): string | null {
   return new URLSearchParams(location.search).get(name);
 }

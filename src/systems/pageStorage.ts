@@ -1,16 +1,16 @@
-/** The page's storage: the shell's files, or the browser's own storage where there is no shell. */
+/** The page's storage: the shell's files, or the browser's local storage without a shell. */
 
 import type { BridgeStorage, CorvelShell } from '../core/shell';
 
 declare global {
   interface Window {
     readonly corvelShell?: CorvelShell;
-    /** Called by the shell as a gesture of the player's, so that the pointer may be locked again. */
+    /** Called by the shell as a user gesture, so that the pointer can be locked again. */
     __corvelRelock?: () => void;
   }
 }
 
-/** What the saves, the settings and the preferences need of a storage. `setItem` throws when it fails. */
+/** Storage for saves, settings and preferences. `setItem` throws if it fails. */
 export type PageStorage = BridgeStorage;
 
 function browserStorage(): PageStorage {
@@ -34,6 +34,6 @@ export function memoryStorage(entries: Iterable<readonly [string, string]> = [])
   };
 }
 
-/** Tests, workers and tools have no window: there everything is kept in memory. */
+/** In tests, workers and tools without a window, everything is kept in memory. */
 export const pageStorage: PageStorage =
   typeof window === 'undefined' ? memoryStorage() : (window.corvelShell?.storage ?? browserStorage());

@@ -1,6 +1,6 @@
-/** The page's address while a new life begins where another ended: whoever reloads it then is born all the same. */
+/** The page's address when an heir starts a new life. It also works if the player reloads the page meanwhile. */
 
-/** What says how the old life began, and is no longer so. */
+/** Parameters of the previous start, which are removed. */
 const OLD = [
   'load',
   'loadkey',
@@ -19,7 +19,7 @@ export interface BirthPlace {
   readonly loc?: string;
 }
 
-/** The query that leads into the world as the heir with this id. */
+/** The query that starts the game as the heir with this id. */
 export function restartQueryForLegacy(query: string, legacy: number | string, place?: BirthPlace): string {
   const wishes = new URLSearchParams(query);
   for (const key of OLD) wishes.delete(key);

@@ -1,4 +1,4 @@
-/** How the page's entry and the world meet: `src/world/enterWorld.ts` exports `enterWorld` of this form. */
+/** Interface between the page's entry and the world: `src/world/enterWorld.ts` exports `enterWorld` with this type. */
 
 import type { Weather } from '../land/weather/weather';
 import type { Entity } from '../rules/entity';
@@ -6,27 +6,27 @@ import type { Save } from './saves/saveSlots';
 import type { BirthPlace } from './startQuery';
 
 export interface WorldStart {
-  /** The save to go on from; without one a new character begins. */
+  /** The save to continue; without one a new character starts. */
   readonly save?: Save;
   /** The new character. */
   readonly character?: Entity;
-  /** Where to stand instead, for pictures and tests: `?place=NAME`. */
+  /** Position for screenshots and tests: `?place=NAME`. */
   readonly place?: string;
-  /** To try things: nothing of it is stored. */
+  /** A test game; nothing of it is saved. */
   readonly test?: TestStart;
-  /** Played with others, as this character of the shared world. */
+  /** For games in the shared world. */
   readonly online?: OnlineStart;
 }
 
 export const TEST_SEASONS = ['spring', 'summer', 'fall', 'winter'] as const;
 export type TestSeason = (typeof TEST_SEASONS)[number];
 
-/** Before the arena's ladder, before a foe, on a horse, at the helm. */
+/** Start of a test game: at the arena's ladder, in front of a foe, on a horse, at the helm. */
 export type TestDoor = 'ladder' | 'spawn' | 'ride' | 'sail';
 
 export interface TestStart {
   readonly door?: TestDoor;
-  /** In some town, in this season and weather; otherwise on the market of the largest one. */
+  /** In a town with this season and weather; otherwise on the market of the largest town. */
   readonly outdoors?: { readonly season: TestSeason; readonly weather: Weather };
 }
 
@@ -34,55 +34,55 @@ export interface OnlineStart {
   /** The character's id in the shared world. */
   readonly character: string;
   readonly name: string;
-  /** Number of the save that the service has; the next one follows it. */
+  /** Number of the save on the service. The next save gets the following one. */
   readonly seq: number;
-  /** Goods that changed hands and may not be in the save yet, as the service tells of them. */
+  /** Traded goods that the save may lack, in the format of the service. */
   readonly deals: unknown;
 }
 
-/** Whoever can take up the player's tale where it ends. */
+/** A family member who can continue the game after the player's death. */
 export interface Heir {
   readonly name: string;
-  /** False when there is no room for the save of a new life. */
+  /** Returns false if there is no room for a new save. */
   rise(): boolean;
 }
 
 export interface Death {
-  /** What the player has died of, in a sentence; null when nobody knows. */
+  /** Cause of death in one sentence; null if unknown. */
   readonly cause: string | null;
   readonly heir: Heir | null;
-  /** What it has taken out of the player's purse. */
+  /** Gold that the death has cost. */
   readonly gold: number;
 }
 
-/** What the world asks of the page around it. */
+/** What the world needs from the page. */
 export interface WorldPage {
-  /** What is being done until the player stands in the world. */
+  /** Shows the current loading stage. */
   loading(stage: string): void;
-  /** The player has died: the page shows the way back. */
+  /** The player has died: the page shows what to do next. */
   fallen(death: Death): void;
-  /** The player's life ends, and goes on as the heir whose save lies in this slot. */
+  /** Continues as the heir whose save is in this slot. */
   inherit(slot: number, place: BirthPlace): void;
-  /** Back to the menu, as when somebody else plays the character now. */
+  /** Returns to the menu, for example if the character was opened elsewhere. */
   leave(): void;
 }
 
 export interface RunningWorld {
-  /** Takes the world down and gives back all it holds. */
+  /** Ends the world and releases all its resources. */
   end(): void;
 }
 
 /**
- * Builds the world in `stage` and runs it; settles when its first frame is drawn.
+ * Builds the world in `stage` and runs it. Resolves when its first frame is drawn.
  *
- * The world creates its canvas, calls `input.attach(canvas)` and, once a frame, `input.update()`; it registers its
- * sections with `saveSections`, calls `saveGame.begin(host)`, and after that `saveGame.restore(start.save)`.
- * Menu, quicksave, quickload and leaving are the page's own: the world does nothing for them.
+ * The world creates its canvas, calls `input.attach(canvas)` and, once per frame, `input.update()`. It registers its
+ * sections with `saveSections`, then calls `saveGame.begin(host)`, then `saveGame.restore(start.save)`. The page
+ * handles the menu, quick save, quick load and leaving.
  */
 export type EnterWorld = (stage: HTMLElement, start: WorldStart, page: WorldPage) => Promise<RunningWorld>;
 
 /**
- * Raises ahead the land around the newest save, or where all begin; whatever is missing is told to whoever enters.
- * Called again it goes on elsewhere.
+ * Preloads the land around the newest save, or at the start of a new game. Errors are reported only when the world is
+ * entered. Further calls preload another place.
  */
 export type PrepareWorld = (begins: boolean) => Promise<void>;

@@ -1,6 +1,6 @@
-/** Where the application's own files lie. */
+/** URL of the application's own files. */
 
-/** The part of a module's address before its last `assets` or `src` folder; null when it has neither. */
+/** The part of a module's URL before `assets` or `src`; null if it has neither. */
 export function rootOf(moduleAddress: string): string | null {
   let address: URL;
   try {

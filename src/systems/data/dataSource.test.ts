@@ -3,7 +3,7 @@ import { fetchKelth2Bytes } from './dataSource';
 
 afterEach(() => vi.unstubAllGlobals());
 
-it('asks again for a file that was broken off, and takes a no for an answer', async () => {
+it('retries a file after a broken connection, but not after a 404', async () => {
   const brokenOff = () => Promise.reject(new TypeError('Failed to fetch'));
   const answers = [brokenOff, async () => new Response('map'), async () => new Response('', { status: 404 })];
   vi.stubGlobal('location', { href: 'http://game.localhost/' });

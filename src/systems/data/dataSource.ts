@@ -1,4 +1,4 @@
-/** The one door to the player's data folder: its bytes from memory, the page's database, or whoever serves the page. */
+/** Reads the player's data folder: from memory, the page's database, or the server of the page. */
 
 import { MODELS_KIND } from '../../assets/classic/arch3dFile';
 import { BLOCKS_KIND } from '../../assets/classic/blocksFile';
@@ -18,19 +18,21 @@ import { pageDatabase, restoreAsBlob } from './pageDatabase';
 
 export { REQUIRED_KELTH2 };
 
-/** Bytes kept in memory for whoever asks next; the oldest go first. */
+/** Size of the memory cache; the oldest files are removed first. */
 const MEMORY_BYTES = 64e6;
 
-/** Milliseconds before a file that was broken off is asked for again. */
+/** Delay in milliseconds before a failed download is retried. */
 const BREATH = 150;
 
-/** The player has given the page another folder. */
+/** The player has chosen another data folder. */
 export const folderChanged = new Emitter();
 
 const fileCache = new Map<string, Uint8Array>();
 const pendingReads = new Map<string, Promise<Uint8Array>>();
 
-/** A file of the data folder; fails when nobody has it. Callers share the bytes and leave them as they are. */
+/**
+ * A file of the data folder. Rejects if it is nowhere to be found. Callers share the bytes and must not change them.
+ */
 export function getBytes(fileName: string): Promise<Uint8Array> {
   const name = normalizeName(fileName);
   const known = fileCache.get(name);
@@ -67,15 +69,15 @@ async function storedBytes(name: string): Promise<Uint8Array | null> {
     const blob = await restoreAsBlob(KELTH2_STORE, name);
     return blob && new Uint8Array(await blob.arrayBuffer());
   } catch (error) {
-    // Private windows may have no database; the folder may still be served.
+    // Private windows may have no database, but the server may still have the folder.
     console.warn(`[data] ${name}: the page's database does not answer`, error);
     return null;
   }
 }
 
 /**
- * The file from whoever serves the page, or null when they have none. Browsers break off what is under way when the
- * computer joins another network, even if it comes from this machine: such a file is asked for again.
+ * Downloads the file from the server of the page; null if it is not there. Retries, because browsers abort downloads
+ * when the computer changes networks, even from localhost.
  */
 export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null> {
   const address = new URL(`kelth2/${name}`, appRoot ?? globalThis.location.href);
@@ -95,7 +97,7 @@ export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null>
 export type Kelth2State =
   | { readonly state: 'ready' }
   | { readonly state: 'missing'; readonly files: readonly string[] }
-  /** All there by name, yet this file's layout is another one. */
+  /** All files exist, but this one has an unknown layout. */
   | { readonly state: 'unknown'; readonly file: string };
 
 const LAYOUTS: Readonly<Record<string, FileKind>> = {
@@ -107,10 +109,10 @@ const LAYOUTS: Readonly<Record<string, FileKind>> = {
   'ART_PAL.COL': PALETTE_KIND,
 };
 
-/** The folder was whole when somebody looked, and is still the same. */
+/** Result of the last check of the current folder. */
 let isWhole = false;
 
-/** Looks at every required file, before anything is built on them. */
+/** Checks every required file before the game uses the folder. */
 export async function ensureKelth2(): Promise<Kelth2State> {
   if (isWhole) return { state: 'ready' };
   const found = await Promise.all(
@@ -128,19 +130,19 @@ export async function ensureKelth2(): Promise<Kelth2State> {
   return { state: 'ready' };
 }
 
-/** What the player reads when the folder cannot be played, in one sentence. */
+/** The error message for the player, in one sentence. */
 export function incompleteKelth2Text(state: Exclude<Kelth2State, { state: 'ready' }>): string {
   return state.state === 'missing'
     ? t('data.missing', { files: state.files.join(', ') })
     : t('data.unknown', { file: state.file });
 }
 
-/** The required files that a set of loose files lacks. */
+/** The required files that are missing in a set of files. */
 export function missingKelth2(files: LooseArchive): string[] {
   return REQUIRED_KELTH2.filter((name) => !files.get(name));
 }
 
-/** Takes a picked folder in, whole or not at all, and forgets the one before. */
+/** Stores a folder that the player chose, completely or not at all, and removes the previous one. */
 export async function storeKelth2(files: LooseArchive): Promise<void> {
   const transaction = (await pageDatabase()).transaction([KELTH2_STORE, DERIVED_STORE], 'readwrite');
   const folder = transaction.objectStore(KELTH2_STORE);
@@ -154,7 +156,7 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
   folderChanged.emit();
 }
 
-/** Lets go of the folder taken in, which stands before the one that is served. */
+/** Removes the stored folder, so that the one on the server is used. */
 export const dropKelth2 = (): Promise<void> => storeKelth2(makeLooseArchive([]));
 
 function forget(): void {
@@ -162,7 +164,7 @@ function forget(): void {
   isWhole = false;
 }
 
-// --- What was worked out from the folder and is dear to work out again
+// --- Cache of expensive results that are derived from the folder
 
 export async function storeDerived(key: string, value: Blob): Promise<void> {
   await (await pageDatabase()).put(DERIVED_STORE, value, key);
@@ -176,7 +178,7 @@ export function storeDerivedJson(key: string, value: unknown): Promise<void> {
   return storeDerived(key, new Blob([JSON.stringify(value)], { type: 'application/json' }));
 }
 
-/** Null for a missing value and for one that is no longer JSON: both are worked out anew. */
+/** Null if the value is missing or not valid JSON. Callers then calculate it again. */
 export async function loadDerivedJson(key: string): Promise<unknown> {
   const blob = await loadDerived(key);
   if (!blob) return null;

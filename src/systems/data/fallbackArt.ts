@@ -1,6 +1,5 @@
 /**
- * Pictures of the game's own where the player's folder has none: things in the hand, in the pack and on the body came
- * with this game, and folders of older ones lack them. The province that comes with the game has them all.
+ * Textures that come with the game, as a fallback for folders of older games, which lack those of items and equipment.
  */
 
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
@@ -11,7 +10,7 @@ import { appRoot } from './appRoot';
 
 export type ReadFile = (name: string) => Promise<Uint8Array>;
 
-/** A file of the game's own; the error names it, and says how the answer was. */
+/** A file that comes with the game. The error contains its name and the HTTP status. */
 export async function ownBytes(name: string): Promise<Uint8Array> {
   const response = await fetch(new URL(`own/${name}`, appRoot ?? globalThis.location.href));
   if (!response.ok) throw new Error(`${name}: ${response.status}`);
@@ -20,7 +19,10 @@ export async function ownBytes(name: string): Promise<Uint8Array> {
 
 let ownPalette: Promise<Palette> | null = null;
 
-/** A texture archive of the folder, or the game's own in its own colours; fails with the folder's fault when neither is there. */
+/**
+ * Reads a texture archive from the folder, or else the game's own with its own palette. If both are missing, rejects
+ * with the error of the folder.
+ */
 export async function readArchive(
   archive: number,
   palette: Palette,

@@ -1,10 +1,10 @@
-/** Small texts that somebody else keeps: one asks for them in passing, and does without when they do not come in time. */
+/** Fetches small optional texts from other servers, with a timeout. */
 
 export type HttpClient = (address: string, request: RequestInit) => Promise<Response>;
 
 const DEADLINE = 8000;
 
-/** What a text says, as JSON tells it; null, whatever went wrong. Nothing is thrown. */
+/** The parsed JSON, or null after any error. Never throws. */
 export async function fetchTextWithTimeout(
   address: string,
   reader: HttpClient | undefined = globalThis.fetch?.bind(globalThis),

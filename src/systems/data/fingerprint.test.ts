@@ -7,7 +7,7 @@ const file = (size: number, changedAt?: number) => {
   return new Blob([bytes]);
 };
 
-it('counts every byte of a file of two chunks, and only both ends of a larger one', async () => {
+it('includes every byte of a file of two chunks, and only both ends of a larger one', async () => {
   expect(await fileFingerprint(file(0))).toBe('811c9dc5');
   expect(await fileFingerprint(file(131072))).not.toBe(await fileFingerprint(file(131072, 65536)));
   expect(await fileFingerprint(file(131073))).toBe(await fileFingerprint(file(131073, 65536)));

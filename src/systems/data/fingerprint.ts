@@ -1,9 +1,9 @@
-/** A short name for a file's content, to tell whether it has changed. */
+/** Hash of a file, to detect changes. */
 
-/** Of a larger file only the first and the last chunk count. */
+/** Of larger files only the first and the last chunk are hashed. */
 const CHUNK_BYTES = 65536;
 
-/** FNV-1a over the file's bytes, as eight hexadecimal digits. */
+/** FNV-1a hash as eight hexadecimal digits. */
 export async function fileFingerprint(file: Blob): Promise<string> {
   const pieces =
     file.size <= 2 * CHUNK_BYTES ? [file] : [file.slice(0, CHUNK_BYTES), file.slice(file.size - CHUNK_BYTES)];

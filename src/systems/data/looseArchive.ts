@@ -1,4 +1,4 @@
-/** Loose files (a picked folder, a drop, an unpacked pack) behind one door, whatever their folders and letter case. */
+/** A set of files (a chosen folder, a drop, an unpacked archive), accessed by name without folders and letter case. */
 
 export interface LooseArchive {
   /** Normalised names. */
@@ -6,7 +6,7 @@ export interface LooseArchive {
   get(name: string): Blob | null;
 }
 
-/** A file's own name in upper case: the data folder knows neither sub-folders nor letter case. */
+/** File name without folders, in upper case. */
 export function normalizeName(name: string): string {
   return name.slice(Math.max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1).toUpperCase();
 }

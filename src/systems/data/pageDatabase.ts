@@ -1,9 +1,9 @@
-/** The page's database: the player's data folder where no shell serves one, what is worked out from it, and packs. */
+/** The page's IndexedDB database: the data folder if no shell serves one, results derived from it, and packs. */
 
 import { type IDBPDatabase, openDB } from 'idb';
 import { DERIVED_STORE, GAME_DATABASE, KELTH2_STORE } from '../../core/shell';
 
-/** The player's own packs; changing the data folder leaves them alone. */
+/** The player's packs. They stay when the data folder changes. */
 export const PACK_STORES = {
   music: 'music',
   sounds: 'sounds',
@@ -11,13 +11,13 @@ export const PACK_STORES = {
   mods: 'mods',
   tarnwick: 'tarnwick',
 } as const;
-/** Pictures that the player took. */
+/** The player's screenshots. */
 const SCREENSHOTS_STORE = 'screenshots';
 export type StoreName =
   typeof KELTH2_STORE | typeof DERIVED_STORE | (typeof PACK_STORES)[keyof typeof PACK_STORES];
 
 const ALL_STORES = [KELTH2_STORE, DERIVED_STORE, ...Object.values(PACK_STORES), SCREENSHOTS_STORE];
-/** Rises with every new store; those that are there stay as they are. */
+/** Increase it for every new store; existing stores are kept. */
 const VERSION = 2;
 
 let opened: Promise<IDBPDatabase> | null = null;
@@ -29,7 +29,7 @@ export function pageDatabase(): Promise<IDBPDatabase> {
         if (!database.objectStoreNames.contains(store)) database.createObjectStore(store);
       }
     },
-    // A later build in another window wants to change the stores: let it, and open anew when next asked.
+    // A newer build in another window needs to change the stores. Close the database; the next access opens it again.
     blocking(_current, _wanted, event) {
       (event.target as IDBDatabase).close();
       opened = null;
@@ -45,8 +45,8 @@ export function pageDatabase(): Promise<IDBPDatabase> {
 }
 
 /**
- * The stored value as a Blob, or null. Older builds stored raw bytes; such a value is stored anew as a Blob, and a
- * full disk costs only that.
+ * The stored value as a Blob, or null. Older builds stored raw bytes; these are replaced by a Blob. If that fails, for
+ * instance because the disk is full, the value is still returned.
  */
 export async function restoreAsBlob(store: StoreName, key: string): Promise<Blob | null> {
   const database = await pageDatabase();

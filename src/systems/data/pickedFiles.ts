@@ -1,27 +1,27 @@
-/** Files that the player picks or drops: a folder gives all that lies in it. */
+/** Files that the player chooses or drops. A folder gives all files in it. */
 
 import { type LooseArchive, makeLooseArchive } from './looseArchive';
 import { readZip, type ZipFile } from './zip';
 
 declare global {
   interface Window {
-    /** Not in every browser. */
+    /** Missing in some browsers. */
     showSaveFilePicker?: (options: { readonly suggestedName: string }) => Promise<FileSystemFileHandle>;
   }
 }
 
-/** More than any data folder holds; whoever drops a whole disk is not kept waiting for it. */
+/** More than any data folder has. Limits the time if somebody drops a whole disk. */
 const MOST_FILES = 20_000;
 
-/** Asks for a folder with the browser's own window; null when the player changed their mind. */
+/** Shows the browser's folder dialog. Null if the player cancels. */
 export async function pickFolder(): Promise<LooseArchive | null> {
   const files = await pickFiles('folder');
   return files && archiveOf(files);
 }
 
 /**
- * Asks for a folder, or for files with one of the endings (`.zip`); null when the player changed their mind. Some files
- * only work together, such as an archive and its master file: all are picked at once, unless `several` is false.
+ * Shows a dialog for a folder, or for files with given endings such as `.zip`. Null if the player cancels. Several
+ * files can be chosen unless `several` is false, as some belong together.
  */
 export function pickFiles(
   wanted: 'folder' | readonly string[],
@@ -41,7 +41,7 @@ export function pickFiles(
   });
 }
 
-/** Picked files with their bytes, as far as their names are wanted; a zip archive gives what lies in it. */
+/** Reads the chosen files whose names match `wanted`, including those inside zip archives. */
 export async function unpackPicked(files: readonly File[], wanted: RegExp): Promise<readonly ZipFile[]> {
   const all: ZipFile[] = [];
   for (const file of files) {
@@ -54,7 +54,7 @@ export async function unpackPicked(files: readonly File[], wanted: RegExp): Prom
   return all.filter(({ name }) => wanted.test(name));
 }
 
-/** Lets the player keep a file where they like; false when they changed their mind. */
+/** Saves a file where the player chooses. False if the player cancels. */
 export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
   if (!window.showSaveFilePicker) {
     const link = document.createElement('a');
@@ -79,12 +79,12 @@ export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Pr
 const archiveOf = (files: readonly File[]): LooseArchive =>
   makeLooseArchive(files.slice(0, MOST_FILES).map((blob) => ({ name: blob.name, blob })));
 
-/** What a drop brought. Must be asked within the event: its entries are gone afterwards. */
+/** The dropped entries. Call it during the event, as they are not available afterwards. */
 export function droppedEntries(transfer: DataTransfer | null): readonly FileSystemEntry[] {
   return [...(transfer?.items ?? [])].flatMap((item) => item.webkitGetAsEntry() ?? []);
 }
 
-/** Every file in the dropped entries, folders within folders too. */
+/** All files of the dropped entries, including subfolders. */
 export async function walkDroppedEntries(entries: readonly FileSystemEntry[]): Promise<LooseArchive> {
   const files: File[] = [];
   const waiting = [...entries];
@@ -101,7 +101,7 @@ const fileOf = (entry: FileSystemFileEntry) =>
 async function listOf(folder: FileSystemDirectoryEntry): Promise<readonly FileSystemEntry[]> {
   const reader = folder.createReader();
   const all: FileSystemEntry[] = [];
-  // The reader answers in portions, and an empty one at the end.
+  // The reader returns the entries in parts, with an empty one at the end.
   for (;;) {
     const some = await new Promise<FileSystemEntry[]>((resolve, reject) =>
       reader.readEntries(resolve, reject),

@@ -1,4 +1,4 @@
-/** Pictures of the data folder for windows: faces, things, the figure that wears them. */
+/** Images of the data folder for windows: faces, items, and the figure in the inventory. */
 
 import { inSizeOf } from '../../assets/bitmaps';
 import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
@@ -14,11 +14,11 @@ const forget = () => {
   archives.clear();
   underWay.clear();
 };
-// The menu shows faces before there is a folder.
+// The menu shows faces before a data folder is chosen.
 folderChanged.on(forget);
 packChanged.on(forget);
 
-/** The archive if it was read before; undefined until then, null when the folder lacks it. */
+/** The cached archive; undefined if it was not loaded yet, null if it does not exist. */
 export const knownArchive = (archive: number): TextureFile | null | undefined => archives.get(archive);
 
 export function pictureArchive(archive: number): Promise<TextureFile | null> {
@@ -39,7 +39,7 @@ export function pictureArchive(archive: number): Promise<TextureFile | null> {
   return reading;
 }
 
-/** Lays pictures over each other, the first at the bottom; all get its size. */
+/** Draws layers on top of each other, the first at the bottom. All are scaled to its size. */
 export function compositeLayers(layers: readonly Bitmap[]): ImageData | null {
   const [first] = layers;
   if (!first || first.width === 0 || first.height === 0) return null;

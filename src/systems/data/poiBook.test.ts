@@ -13,7 +13,7 @@ const place = (name: string): Poi => ({
   lights: [],
 });
 
-/** A browser's cache, as far as it is used. */
+/** The used part of a browser's cache. */
 function fakeCaches() {
   const kept = new Map<string, Response>();
   const cache = {
@@ -30,7 +30,7 @@ const full = {
   },
 };
 
-test('whichever copy is lost, the places are there; the later one counts', async () => {
+test('the places survive the loss of either copy, and the newer copy is used', async () => {
   const { kept, provider } = fakeCaches();
   const storage = memoryStorage();
   const names = async (at = storage, caches: CacheStorage | undefined = provider) =>
@@ -48,7 +48,7 @@ test('whichever copy is lost, the places are there; the later one counts', async
   expect(await names()).toEqual(['Castle']);
 });
 
-test('a full storage costs nothing while there is a cache; without either the player is told', async () => {
+test('a full storage does not matter if there is a cache; without both, writing fails', async () => {
   expect(await new PoiBook(full, PoiCache(fakeCaches().provider)).write([place('Camp')])).toBe(true);
   expect(await new PoiBook(full, undefined).write([place('Camp')])).toBe(false);
   expect(await new PoiBook(memoryStorage(), undefined).write([place('Camp')])).toBe(true);

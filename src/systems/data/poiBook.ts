@@ -1,6 +1,6 @@
 /**
- * Keeps the player's places twice: in the page's storage, which is written at once and outlives whatever the browser
- * clears, and in its cache, which has room for more. The later of the two counts.
+ * Stores the player's places twice: in the page's storage, which is written synchronously and survives when the browser
+ * clears its cache, and in the browser's cache, which has more room. The newer copy is used.
  */
 
 import { numberOf, recordOf } from '../../core/loose';
@@ -51,7 +51,7 @@ export class PoiBook {
     }
   }
 
-  /** The first copy is written before this returns. False when neither could be: then nothing is kept. */
+  /** Writes the first copy before it returns. Resolves to false if neither copy could be written. */
   write(places: readonly Poi[]): Promise<boolean> {
     const text = JSON.stringify({ edition: ++this.#edition, places });
     let isStored = true;

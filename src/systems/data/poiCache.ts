@@ -1,7 +1,7 @@
-/** The page's own store for places that players have made: bytes by their key. */
+/** Store for the player's places in the browser's cache: bytes by key. */
 
 const CACHE_NAME = 'corvel-poi';
-/** No such host ever answers: the address is only a key. */
+/** The address is only a key; the host does not exist. */
 const addressOf = (key: string): string => `https://poi.invalid/${encodeURIComponent(key)}`;
 
 export interface PoiStore {
@@ -9,7 +9,7 @@ export interface PoiStore {
   put(key: string, bytes: Uint8Array): Promise<void>;
 }
 
-/** Nothing where the page offers no such store. */
+/** Undefined if the page has no such cache. */
 export function PoiCache(
   provider: Pick<CacheStorage, 'open'> | undefined = globalThis.caches,
 ): PoiStore | undefined {

@@ -19,9 +19,9 @@ const missing = async (name: string): Promise<Uint8Array> => {
 };
 
 it.each<[what: string, folder: boolean, own: boolean, shown: readonly number[] | string]>([
-  ["the folder's pictures come first, in its colours", true, true, [1, 10]],
-  ["the game's own stand in, in their own colours", false, true, [2, 20]],
-  ['with neither, the fault of the folder is told', false, false, 'TEXTURE.1500'],
+  ["uses the folder's texture, with its colours", true, true, [1, 10]],
+  ["falls back to the game's own texture, with its own colours", false, true, [2, 20]],
+  ['reports the folder's error if both are missing', false, false, 'TEXTURE.1500'],
 ])('%s', async (_, folder, own, shown) => {
   const readOwn = async (name: string) =>
     name.startsWith('TEXTURE') ? picture(2) : CORVPalette.write(colours(20));

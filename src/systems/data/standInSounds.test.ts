@@ -16,7 +16,7 @@ const missing = async (): Promise<Uint8Array> => {
   throw new Error('404');
 };
 
-it('the folder is heard first, and the game itself where the folder has nothing', async () => {
+it("uses sounds of the folder, and the game's own for those that it lacks", async () => {
   const heard = async (own: () => Promise<Uint8Array>) => {
     const clip = await readSounds(file('folder', [SOUND.DoorSlam]), own);
     return [SOUND.DoorSlam, SOUND.Drink, 999_999].map((id) => clip(id)?.name);

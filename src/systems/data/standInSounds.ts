@@ -1,11 +1,11 @@
-/** Sounds of the game's own where the player's folder has none, as `fallbackArt` has pictures. */
+/** Sounds that come with the game, as a fallback for those that the data folder lacks. */
 
 import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
 import type { SoundClip } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
 import { ownBytes, type ReadFile } from './fallbackArt';
 
-/** The folder's sounds by their numbers; what it lacks of the game's sounds comes from the game itself. */
+/** Returns a function that gives a sound by its number, from the folder or else from the game. */
 export async function readSounds(
   readFile: ReadFile,
   readOwn: ReadFile = ownBytes,
@@ -13,7 +13,7 @@ export async function readSounds(
   const folder = new SoundFile(await readFile(SOUNDS_FILE));
   const known = new Set(folder.ids);
   const isWhole = Object.values(SOUND).every((id) => id === SOUND.Silence || known.has(id));
-  // Whoever has no others goes on with what there is.
+  // If the game's own sounds cannot be loaded either, the missing ones stay silent.
   const own = isWhole ? null : await readOwn(SOUNDS_FILE).catch(() => null);
   const others = own && new SoundFile(own);
   return (id) => (known.has(id) ? folder : others)?.getSound(id) ?? null;

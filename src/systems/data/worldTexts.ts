@@ -1,9 +1,9 @@
-/** Texts that stand in the world itself, by number: carved, painted, scratched into a wall. */
+/** Texts in the world by number, such as inscriptions. */
 
 import { TEXTS_FILE, TextRsc } from '../../assets/classic/textRsc';
 import { getBytes } from './dataSource';
 
-/** Null, with a warning, for a text that the data folder does not have. */
+/** Null, with a warning, if the data folder has no such text. */
 export async function worldText(id: number): Promise<string | null> {
   try {
     const text = new TextRsc(await getBytes(TEXTS_FILE)).getText(id);

@@ -1,9 +1,9 @@
-/** Zip archives: written plain, as pictures and saves hardly shrink, and read as other programs pack them. */
+/** Writes zip archives without compression, as images and saves hardly shrink, and reads compressed ones, too. */
 
 import { inflate } from '../../assets/inflate';
 
 export interface ZipFile {
-  /** With its folders, parted by slashes. */
+  /** With folders, separated by slashes. */
   readonly name: string;
   readonly bytes: Uint8Array<ArrayBuffer>;
 }
@@ -17,7 +17,7 @@ const END_HEAD = 22;
 const STORED = 0;
 const DEFLATED = 8;
 const UTF8_NAMES = 0x0800;
-/** What an archive may unfold to: one that was made to fill the memory is refused. */
+/** Maximum size after decompression, against archives that were made to fill the memory. */
 const MOST_BYTES = 1 << 30;
 
 const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
@@ -54,7 +54,7 @@ export function writeZip(files: readonly ZipFile[]): Uint8Array<ArrayBuffer> {
   };
   const heads = entries.map(({ name, bytes }) => {
     const begins = at;
-    // Needed version, flags, method, time, date; then what both heads share.
+    // Needed version, flags, method, time, date; then the fields that both headers share.
     const shared = [
       [2, 20],
       [2, UTF8_NAMES],
@@ -82,7 +82,7 @@ export function writeZip(files: readonly ZipFile[]): Uint8Array<ArrayBuffer> {
   return zip;
 }
 
-/** Every file of an archive; throws when it is none, or is cut. */
+/** All files of an archive. Throws if it is invalid or incomplete. */
 export async function readZip(zip: Uint8Array<ArrayBuffer>): Promise<readonly ZipFile[]> {
   const view = new DataView(zip.buffer, zip.byteOffset, zip.byteLength);
   let end = zip.length - END_HEAD;

@@ -1,15 +1,15 @@
 /**
- * What a player can do with a key, by name, with the keys it has at first.
- * An action's display name is the text `keys.action.<action>`.
+ * All actions that can have a key, with their default keys. The display name of an action is the text
+ * `keys.action.<action>`.
  */
 
-/** A physical key by its keyboard code, or `Mouse0` (left) and on, `WheelUp`, `WheelDown`, `Pad0` and on. */
+/** A keyboard code, or `Mouse0` (left) and so on, `WheelUp`, `WheelDown`, `Pad0` and so on. */
 export type KeyCode = string;
 
 interface ActionKeys {
   readonly primary: KeyCode | null;
   readonly secondary: KeyCode | null;
-  /** Button of a pad with the standard layout. */
+  /** Button of a gamepad with the standard layout. */
   readonly pad: KeyCode | null;
 }
 

@@ -1,4 +1,4 @@
-/** Which keys are whose: the player's own choice over the first ones, kept in the page's storage. */
+/** The player's key bindings: the defaults with the player's changes, which are saved in the page's storage. */
 
 import { Emitter } from '../../core/emitter';
 import { type PageStorage, pageStorage } from '../pageStorage';
@@ -11,14 +11,14 @@ export type Bindings = Readonly<Record<Action, ActionBinding>>;
 
 const STORAGE_KEY = 'corvel.keybinds';
 
-/** Two keys pressed together are written as one code. */
+/** Two keys pressed together are stored as one code. */
 export const comboOf = (first: KeyCode, second: KeyCode): KeyCode => `${first}+${second}`;
 export const splitCombo = (code: KeyCode): readonly [KeyCode, KeyCode] | undefined => {
   const [first, second] = code.split('+');
   return first && second ? [first, second] : undefined;
 };
 
-/** Pairs of which only one can be done at a time, on the ground or floating: these may have the same key. */
+/** Pairs of actions that are never available at the same time, so they may have the same key. */
 const NEVER_TOGETHER: readonly (readonly [Action, Action])[] = [
   ['jump', 'floatUp'],
   ['crouch', 'floatDown'],
@@ -27,7 +27,7 @@ const NEVER_TOGETHER: readonly (readonly [Action, Action])[] = [
 export const mayShare = (one: Action, other: Action): boolean =>
   NEVER_TOGETHER.some((pair) => one !== other && pair.includes(one) && pair.includes(other));
 
-/** A key that an action would have at first, but that the player had given to another one. */
+/** A default key that an action does not get, because the player uses it for another one. */
 export interface LostKey {
   readonly action: Action;
   readonly code: KeyCode;
@@ -35,8 +35,8 @@ export interface LostKey {
 }
 
 /**
- * The player's keys over the first ones. Only what the player changed is stored, so that a later build may bring
- * actions of its own; where one of those wants a key that the player uses, the player's choice stands.
+ * Bindings of all actions. Only the player's changes are stored, so that new versions can add actions. If a new
+ * action's default key is already used by the player, the player's choice has priority.
  */
 export function readKeys(storage: PageStorage = pageStorage): {
   readonly bindings: Bindings;
@@ -65,14 +65,14 @@ export function readKeys(storage: PageStorage = pageStorage): {
 
 let known: Bindings | undefined;
 
-/** Asked many times a second, for the names of keys: the page's own are read once and after every change. */
+/** Cached for the page's own storage, as key names are shown many times per second. */
 export function readBindings(storage: PageStorage = pageStorage): Bindings {
   if (storage !== pageStorage) return readKeys(storage).bindings;
   known ??= readKeys(storage).bindings;
   return known;
 }
 
-/** What the player changed, as far as it can be read. */
+/** The player's changes, without unreadable ones. */
 function readOwn(storage: PageStorage): ReadonlyMap<Action, Partial<ActionBinding>> {
   let stored: unknown;
   try {

@@ -23,7 +23,7 @@ import {
   stageShare,
 } from './unsavedKeybinds';
 
-it('nothing that can be meant by the same press begins with the same key', () => {
+it('no two actions that can be available together have the same default key', () => {
   const taken = Object.values(DEFAULT_KEYS).flatMap(({ primary, secondary }) => [primary, secondary]);
   const codes = taken.filter((code) => code !== null);
   expect(codes.filter((code, place) => codes.indexOf(code) !== place)).toEqual([]);
@@ -43,7 +43,7 @@ it('nothing that can be meant by the same press begins with the same key', () =>
   expect(clashes).toEqual([]);
 });
 
-describe('the words of keys', () => {
+describe('names of keys', () => {
   it.each([
     [null, 'NONE', 'NONE'],
     ['Digit7', 'A7', 'A7'],
@@ -78,9 +78,9 @@ describe('the words of keys', () => {
     ['char', 'char'],
     ['toString', 'toString'],
     [7, null],
-  ])('the token %j stands for %s', (token, code) => expect(keyCodeForToken(token)).toBe(code));
+  ])('the token %j means %s', (token, code) => expect(keyCodeForToken(token)).toBe(code));
 
-  it('ask before a key changes hands', () => {
+  it('texts for a key that is already in use', () => {
     const jump = { action: 'jump', primary: false } as const;
     expect(replacePromptRows('jump', 'KeyJ', [jump])).toEqual([
       "J is already Jump's secondary key.",
@@ -97,7 +97,7 @@ describe('the words of keys', () => {
     ]);
   });
 
-  it('tell what was lost first, then what stayed', () => {
+  it('texts for lost keys come before those for kept ones', () => {
     const lost = [{ action: 'rest', code: 'KeyR', holder: 'run' } as const];
     const kept = [{ action: 'jump', code: 'Space', holder: null } as const];
     expect(keybindCarryNotes({ lost, kept })).toEqual([
@@ -109,7 +109,7 @@ describe('the words of keys', () => {
 });
 
 describe('changing keys', () => {
-  it('takes a key from its holders, or shares it where both can never be meant', () => {
+  it('takes a key from other actions, or shares it if both are never available together', () => {
     const unsaved = createUnsavedKeybinds(DEFAULT_KEYS);
     const holders = bindingHolders(unsaved, 'Space');
     expect(holders).toEqual([{ action: 'jump', primary: true }]);
@@ -122,7 +122,7 @@ describe('changing keys', () => {
     expect(stagedDefaults(unsaved)).toEqual({ bindings: DEFAULT_KEYS, usingPrimary: false });
   });
 
-  it('keeps only what the player changed, and reads past what is damaged', () => {
+  it("stores only the player's changes, and ignores damaged entries", () => {
     const storage = memoryStorage();
     const changed = { ...DEFAULT_KEYS, rest: { ...DEFAULT_KEYS.rest, primary: null } };
     storeBindings(changed, storage);
@@ -132,7 +132,7 @@ describe('changing keys', () => {
     expect(readBindings(damaged)).toEqual(DEFAULT_KEYS);
   });
 
-  it('lets the player keep a key that a new action would like to have', () => {
+  it('the player keeps a key that is also the default of a new action', () => {
     const storage = memoryStorage([
       ['corvel.keybinds', '{"rest":{"primary":"KeyM"},"floatUp":{"primary":"Space"}}'],
     ]);
@@ -142,7 +142,7 @@ describe('changing keys', () => {
   });
 });
 
-it('Escape puts down what one holds, and only the next press is for the menu', () => {
+it('Escape first puts away a held item, and only the next press opens the menu', () => {
   const own = new Input();
   let holds = true;
   own.onEscape(() => {
@@ -150,7 +150,7 @@ it('Escape puts down what one holds, and only the next press is for the menu', (
     holds = false;
     return had;
   });
-  // The second one is the same press, told of by the pointer that it has freed.
+  // The second call is the same key press, reported by the released pointer.
   expect([own.escape(1000), own.escape(1010), own.escape(2000)]).toEqual([true, true, false]);
 });
 

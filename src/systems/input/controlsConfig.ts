@@ -1,4 +1,4 @@
-/** The words of keys and of changing them. They are the same in every language. */
+/** Names of keys and texts for changing them. They are not translated. */
 
 import { t } from '../../text/textManager';
 import type { Action, KeyCode } from './actions';
@@ -6,7 +6,7 @@ import { splitCombo } from './bindings';
 
 export const MAX_BUTTON_TEXT = 14;
 
-/** Keys with a name of their own. */
+/** Keys with a special name. */
 const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
   Escape: 'Esc',
   Minus: '-',
@@ -37,7 +37,7 @@ const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]
   ControlRight: ['R Ctrl', 'Right Control'],
   AltLeft: ['L Alt', 'Left Alt'],
   AltRight: ['R Alt', 'Right Alt'],
-  // Its sign alone is hardly seen.
+  // The character alone is hard to see.
   Backquote: ['` ~', 'Backquote'],
   PageUp: ['PgUp', 'Page Up'],
   PageDown: ['PgDn', 'Page Down'],
@@ -65,13 +65,13 @@ const RULES: readonly (readonly [pattern: RegExp, name: string])[] = [
 
 export const splitCamel = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1 $2');
 
-/** A made name as it is shown: words apart, and no wider than a button in its short form. */
+/** Splits a generated name into words, and shortens it to a button's width unless `long`. */
 function finish(name: string, long: boolean): string {
   const words = splitCamel(name);
   return long || words.length <= MAX_BUTTON_TEXT ? words : `${words.slice(0, MAX_BUTTON_TEXT - 1)}…`;
 }
 
-/** The name of a key: short for buttons and hints, long for sentences. */
+/** Name of a key: short for buttons and hints, long for sentences. */
 export function buttonText(code: KeyCode | null, long = false): string {
   if (!code) return 'NONE';
   const combo = splitCombo(code);
@@ -112,7 +112,7 @@ export function shortcutKeyText({ modifiers, code }: Shortcut): string {
   return text + (code ?? 'None');
 }
 
-/** Keys that nobody can change, by the text that says what they do. */
+/** Keys that cannot be changed, with the text key of their function. */
 export const FIXED_KEY_ROWS: readonly (Shortcut & { readonly name: string })[] = [
   { name: 'options.decided.fullScreen.name', modifiers: MODIFIERS.Alt, code: 'Enter' },
   { name: 'menu.hud.lock', modifiers: MODIFIERS.Alt, code: 'U' },
@@ -126,7 +126,7 @@ const TOKENS: Readonly<Record<string, KeyCode>> = {
   backspace: 'Backspace',
 };
 
-/** The key that an input token of the interface stands for. */
+/** The key for an input token of the interface. */
 export function keyCodeForToken(token: unknown, strict: boolean | null = null): KeyCode | null {
   if (typeof token !== 'string') return null;
   if (token.startsWith('char:')) {
@@ -139,7 +139,7 @@ export function keyCodeForToken(token: unknown, strict: boolean | null = null): 
   return Object.hasOwn(TOKENS, token) ? TOKENS[token]! : token;
 }
 
-/** Who has a key, and in which of its two slots. */
+/** An action that uses a key, in its first or second slot. */
 export interface BindingHolder {
   readonly action: Action;
   readonly primary: boolean;
@@ -147,7 +147,7 @@ export interface BindingHolder {
 
 export const actionName = (action: Action): string => t(`keys.action.${action}`);
 
-/** The question for a key that already has holders; `features` are the names of those that brought theirs along. */
+/** The question if a key is already in use; `features` are the names of features that use it. */
 export function replacePromptRows(
   action: Action,
   code: KeyCode,
@@ -167,7 +167,7 @@ export function replacePromptRows(
   return takenKeyRows(name, code, holders, features);
 }
 
-/** The same for whoever wants the key, by name: actions and features have it now. */
+/** The same text for any name instead of an action. */
 export function takenKeyRows(
   wantedBy: string,
   code: KeyCode,
@@ -179,7 +179,7 @@ export function takenKeyRows(
   return [`${buttonText(code, true)} is used by ${all}.`, `Give it to ${wantedBy} instead?`];
 }
 
-/** A key that could not be what it should, and who has it. */
+/** A key that could not be assigned, with the action that uses it. */
 export interface CarryEntry {
   readonly action: Action;
   readonly code: KeyCode;
@@ -191,7 +191,7 @@ export interface CarryResult {
   readonly kept: readonly CarryEntry[];
 }
 
-/** What to tell the player after keys were carried over from one set to another. */
+/** Messages for the player after key bindings were transferred. */
 export function keybindCarryNotes(
   { lost, kept }: CarryResult,
   shown: (action: Action) => boolean = () => true,

@@ -5,7 +5,7 @@ import { Input } from './input';
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** In the world, with a keyboard and a pad that can be pulled out. */
+/** A game with a keyboard and a gamepad that can be unplugged. */
 function playing() {
   const page = new EventTarget();
   const pads: (Gamepad | null)[] = [];
@@ -17,7 +17,7 @@ function playing() {
   input.update();
   const key = (type: 'keydown' | 'keyup', code: string) =>
     page.dispatchEvent(Object.assign(new Event(type), { code }));
-  /** A pad in the standard layout with one button held, or none. */
+  /** A gamepad in the standard layout with one pressed button, or none. */
   const pad = (index: number, held?: number) =>
     (pads[0] = {
       index,
@@ -29,7 +29,7 @@ function playing() {
   return { input, key, pad, unplug: () => (pads[0] = null) };
 }
 
-it('lets go of a pad’s buttons when it is unplugged or another one takes its place', () => {
+it("releases a gamepad's buttons when it is unplugged or replaced", () => {
   const { input, pad, unplug } = playing();
   for (const [index, change] of [unplug, () => pad(7)].entries()) {
     pad(index);
@@ -43,7 +43,7 @@ it('lets go of a pad’s buttons when it is unplugged or another one takes its p
   }
 });
 
-it('a key that is pressed in a combination does nothing else', () => {
+it('a key that is pressed in a combination does not trigger its own action', () => {
   const { input, key } = playing();
   const rest = { ...DEFAULT_KEYS.rest, primary: comboOf('ShiftLeft', 'KeyE') };
   bindingsChanged.emit({ ...DEFAULT_KEYS, rest });

@@ -1,8 +1,8 @@
 /**
- * Keys, mouse and pad as the game's actions.
+ * Converts keyboard, mouse, gamepad and touch input to the game's actions.
  *
- * The world asks once a frame: `update()` first, then `held`, `pressed`, `move` and `takeLook`.
- * While a window is open (`openWindow`) all of them are still, and the pointer is free.
+ * Call `update()` once per frame, then read `held`, `pressed`, `move` and `takeLook`. While a window is open
+ * (`openWindow`), these report nothing and the pointer is free.
  */
 
 import { Emitter } from '../../core/emitter';
@@ -10,21 +10,24 @@ import { readSetting } from '../settings/settings';
 import type { Action, KeyCode } from './actions';
 import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
 
-/** Radians that the view turns for a mouse step of one pixel, at a sensitivity of 1. */
+/** Radians of view rotation per pixel of mouse movement, at sensitivity 1. */
 const MOUSE_TURN = 0.0022;
-/** Radians a second at a full lean of the right stick. */
+/** Radians per second with the right stick fully tilted. */
 const STICK_TURN = 3.2;
 const KEY_TURN = 1.8;
 const STICK_DEADZONE = 0.19;
-/** A finger covers less ground than a mouse: each pixel of its way turns more. */
+/** Factor for dragging with a finger, which moves less than a mouse. */
 const DRAG_TURN = 2.4;
-/** How long browsers refuse the pointer to a page from which the player took it back. */
+/** Browsers refuse to lock the pointer again for this long after the player released it. */
 const RELOCK_MS = 1300;
 const SAME_PRESS_MS = 250;
-/** A trigger counts as pressed from here. */
+/** Value from which an analogue trigger counts as pressed. */
 const BUTTON_PRESSED = 0.4;
 
-/** While the wheel's button is held, these use the quick slots from the first one on: arrows, then faces, from the top. */
+/**
+ * Pad buttons that use the quick slots while the wheel's button is held: directions, then face buttons, clockwise from
+ * the top.
+ */
 export const CROSSBAR: readonly KeyCode[] = [
   ...['Pad12', 'Pad15', 'Pad13', 'Pad14'],
   ...['Pad3', 'Pad1', 'Pad0', 'Pad2'],
@@ -39,7 +42,7 @@ export interface Look {
   readonly pitch: number;
 }
 
-/** A step to the right and one forwards, each from -1 to 1 and together no longer than 1. */
+/** Movement to the right and forwards, each from -1 to 1, with a total length of at most 1. */
 export interface Lean {
   readonly x: number;
   readonly y: number;
@@ -51,20 +54,20 @@ const NO_LOOK: Look = Object.freeze({ yaw: 0, pitch: 0 });
 export class Input {
   /** Fires when the first window opens and when the last one closes. */
   readonly windowsChanged = new Emitter<[open: boolean]>();
-  /** The pointer was let go although the player is in the world: Escape, or another program came up. */
+  /** The pointer was released during play: by Escape, or because another program came to the front. */
   readonly pointerLost = new Emitter();
-  /** Prompts show the keys of the device last touched. */
+  /** Fires when the player uses another kind of device, as prompts show its keys. */
   readonly deviceChanged = new Emitter<[device: Device]>();
 
-  /** The keys that turn the view turn something in hand instead. */
+  /** The keys for turning the view rotate a held piece instead. */
   turnsPiece = false;
-  /** Keys that a helm has for itself: what they do on land waits. Keys that are held, as for steering, are shared. */
+  /** Keys that the helm uses itself: `pressed` ignores them, `held` does not. */
   claimed: ReadonlySet<KeyCode> = new Set();
 
   private bindings: Bindings = readBindings();
   private combos = combosIn(this.bindings);
   private readonly down = new Set<KeyCode>();
-  /** Keys that went down since the last frame: one that is tapped within a frame still counts. */
+  /** Keys pressed since the last frame, including those that were released again. */
   private fresh = new Set<KeyCode>();
   private pressedNow = new Set<KeyCode>();
   private readonly acts = new Set<{
@@ -78,17 +81,17 @@ export class Input {
   private currentDevice: Device = 'keys';
   private tilted: readonly [right: number, up: number] = [0, 0];
   private thumb: readonly [x: number, y: number] = [0, 0];
-  /** The browser would not give the pointer since the last window closed. */
+  /** The browser has refused to lock the pointer since the last window closed. */
   private refused = false;
-  /** The page itself asked the browser to free the pointer, and the browser has not reported it yet. */
+  /** The page has released the pointer itself, and the browser has not reported it yet. */
   private givenBack = false;
-  /** The key that a window has used just now, as Escape to close: the world does not hear it. */
+  /** The key event that a window has just handled, such as Escape to close it. The world ignores it. */
   private taken: KeyboardEvent | undefined;
   private mouseX = 0;
   private mouseY = 0;
   private pad: Gamepad | undefined;
   private readonly padDown: boolean[] = [];
-  /** The button that closed a window is still down: it is no press of the world's. */
+  /** Pad buttons that were pressed when a window closed are ignored until they are released. */
   private settling = true;
   private canvas: HTMLElement | undefined;
 
@@ -99,7 +102,10 @@ export class Input {
     });
   }
 
-  /** Listens to the page; the pointer is locked to the canvas whenever no window is open. */
+  /**
+   * Adds all listeners. The pointer is locked to the canvas while no window is open. Returns a function that removes
+   * them.
+   */
   attach(canvas: HTMLElement): () => void {
     this.canvas = canvas;
     const stop = new AbortController();
@@ -108,17 +114,17 @@ export class Input {
     on('keydown', (event) => {
       this.use('keys');
       if (this.taken === event) return;
-      // Keys with a use in the browser (F1, Tab, Backspace ...) are the game's own while one plays.
+      // During play, keys with a function in the browser (F1, Tab, Backspace ...) belong to the game.
       if (this.playing && !event.metaKey) event.preventDefault();
       if (!event.repeat) this.press(event.code);
     });
     on('keyup', (event) => this.release(event.code));
     on('mousedown', (event) => {
-      // Browsers follow a touch with clicks of a mouse that is not there.
+      // Browsers send simulated mouse events after a touch.
       if (isTouch(event)) return;
       this.use('keys');
       if (this.playing && !this.pointerLocked && event.target === canvas) this.lockPointer();
-      // The click that takes the pointer back is not a blow.
+      // A click that only locks the pointer must not attack.
       else this.press(`Mouse${MOUSE_ORDER[event.button] ?? event.button}`);
     });
     on('mouseup', (event) => this.release(`Mouse${MOUSE_ORDER[event.button] ?? event.button}`));
@@ -137,16 +143,16 @@ export class Input {
       const lost = wasLocked && !this.pointerLocked;
       wasLocked = this.pointerLocked;
       if (this.pointerLocked) {
-        // It was asked for before a window opened, and comes only now.
+        // The lock was requested before a window opened, and succeeded only now.
         if (!this.playing) this.givePointerBack();
         return;
       }
-      // Cleared even if the lock itself was never reported, as when a window opened at that moment. Otherwise the next
-      // Escape or F10 would be taken for the page's own doing, and the pointer locked again.
+      // Reset it even if the lock itself was never reported, as when a window opened at that moment. Otherwise the next
+      // Escape or F10 would seem to be the page's own release, and the pointer would be locked again.
       const { givenBack } = this;
       this.givenBack = false;
       if (!this.playing) return;
-      // The window that needed it was closed before the browser had let go of it.
+      // The window closed before the browser had released the pointer.
       if (givenBack) this.takePointer();
       else if (lost) this.pointerLost.emit();
     };
@@ -171,7 +177,7 @@ export class Input {
     this.deviceChanged.emit(device);
   }
 
-  /** True while the world has the input: it is attached and no window is open. */
+  /** True while the world gets the input: it is attached and no window is open. */
   get playing(): boolean {
     return this.canvas !== undefined && this.windows.size === 0;
   }
@@ -181,15 +187,15 @@ export class Input {
   }
 
   /**
-   * A window has used this key. That the browser was kept from it says nothing: the shell does so with every key that
-   * browsers want for themselves.
+   * Marks a key event as handled by a window. `defaultPrevented` cannot tell, as the shell prevents the default of all
+   * keys that browsers use.
    */
   takeKey(event: KeyboardEvent): void {
     event.preventDefault();
     this.taken = event;
   }
 
-  /** Gives the input to a window; the answer gives it back. */
+  /** Gives the input to a window. Returns the function that gives it back. */
   openWindow(): () => void {
     const window = Symbol();
     this.windows.add(window);
@@ -207,19 +213,19 @@ export class Input {
     };
   }
 
-  /** The pad's arrows and faces are quick slots for as long as this holds. */
+  /** Whether the pad's directions and face buttons use the quick slots now. */
   get crossbar(): boolean {
     return this.device === 'pad' && readSetting('Pad', 'Crossbar') && this.held('quickWheel');
   }
 
-  /** Locks the pointer, through the shell when the page itself has no fresh gesture of the player's. */
+  /** Locks the pointer. Uses the shell if there is one, as the page itself needs a recent user gesture. */
   takePointer(): void {
     if (!this.playing || this.device === 'touch') return;
     if (window.corvelShell) window.corvelShell.relockPointer();
     else this.lockPointer();
   }
 
-  /** Reads the pad and takes over what was pressed since the last frame. */
+  /** Reads the gamepad and collects the keys pressed since the last frame. */
   update(): void {
     const pad =
       navigator.getGamepads?.().find((found) => found?.connected && found.mapping === 'standard') ??
@@ -244,7 +250,7 @@ export class Input {
     if (this.pressedNow.size === 0) return;
     let heard: Action | null = null;
     for (const { action, act } of [...this.acts]) {
-      // The window that one listener opens keeps no other from hearing the same key.
+      // If a listener opens a window, other listeners of the same key are still called.
       if (action !== heard && !this.pressed(action)) continue;
       heard = action;
       act();
@@ -252,8 +258,8 @@ export class Input {
   }
 
   /**
-   * Does something whenever the action's key goes down in the world, until the answer is called. Where it is of no use
-   * the key may still say why, but no menu offers it.
+   * Calls `act` whenever the action's key is pressed in the world. Menus offer the action only while `isOfUse` returns
+   * true; the key always calls `act`. Returns the unsubscribe function.
    */
   onPressed(action: Action, act: () => void, isOfUse = () => true): () => void {
     const entry = { action, act, isOfUse };
@@ -261,20 +267,23 @@ export class Input {
     return () => this.acts.delete(entry);
   }
 
-  /** Whether a menu should offer the action here and now. */
+  /** Whether menus should offer the action now. */
   isOfUse(action: Action): boolean {
     return [...this.acts].every((entry) => entry.action !== action || entry.isOfUse());
   }
 
-  /** Hears Escape before the menu does, until the answer is called; true for whoever had a use for it. */
+  /**
+   * Adds a handler for Escape that is called before the menu opens. It returns true if it has used the key. Returns the
+   * unsubscribe function.
+   */
   onEscape(act: () => boolean): () => void {
     this.escapes.add(act);
     return () => this.escapes.delete(act);
   }
 
-  /** Escape, by its key or because it has freed the pointer: false when nobody in the world had a use for it. */
+  /** Handles Escape, pressed or reported by the released pointer. Returns false if no handler used it. */
   escape(now = performance.now()): boolean {
-    // One press may be heard both ways.
+    // One press may be reported in both ways.
     if (now - this.escapedAt < SAME_PRESS_MS) return true;
     if (![...this.escapes].some((act) => act())) return false;
     this.escapedAt = now;
@@ -287,19 +296,19 @@ export class Input {
     return this.down.size > 0 && this.playing && this.some(action, (code) => this.down.has(code));
   }
 
-  /** True in the one frame in which the action's key went down. */
+  /** True only in the frame in which the action's key was pressed. */
   pressed(action: Action): boolean {
     if (this.pressedNow.size === 0 || !this.playing) return false;
     return this.some(action, (code) => this.pressedNow.has(code) && !this.claimed.has(code));
   }
 
-  /** What a pad or a finger on the screen presses for an action. */
+  /** The codes of an action's pad button and touch button. */
   handsOf(action: Action): readonly KeyCode[] {
     const { pad } = this.bindings[action];
     return pad === null ? [touchCode(action)] : [pad, touchCode(action)];
   }
 
-  /** As `held` and `pressed`, for a key that a mod's own settings name. */
+  /** As `held` and `pressed`, for a key from a mod's settings. */
   heldKey(code: KeyCode): boolean {
     return this.playing && this.down.has(code) && !this.isCombined(code);
   }
@@ -308,7 +317,7 @@ export class Input {
     return this.playing && this.pressedNow.has(code) && !this.isCombined(code);
   }
 
-  /** Where the player wants to go: keys or the left stick. */
+  /** Movement from keys, the left stick and the touch stick. */
   move(): Lean {
     if (!this.playing) return STILL;
     const [stickX, stickY] = this.stick(0);
@@ -319,7 +328,7 @@ export class Input {
     return length > 1 ? { x: x / length, y: y / length } : { x, y };
   }
 
-  /** How far the view turned since the last call, after the player's sensitivity. */
+  /** Rotation of the view since the last call, with the player's sensitivity. */
   takeLook(seconds: number): Look {
     const [mouseX, mouseY] = [this.mouseX, this.mouseY];
     const [right, above] = this.tilted.map((degrees) => (degrees * Math.PI) / 180) as [number, number];
@@ -339,30 +348,30 @@ export class Input {
     };
   }
 
-  /** Chosen in a window that has just closed, instead of by its key. */
+  /** Triggers an action without its key, from a window that has just closed. */
   order(action: Action): void {
     this.fresh.add(touchCode(action));
   }
 
-  /** A finger on a button of the screen. */
+  /** A touch button was pressed or released. */
   touch(action: Action, isDown: boolean): void {
     this.use('touch');
     if (isDown) this.press(touchCode(action));
     else this.release(touchCode(action));
   }
 
-  /** A thumb on the stick of the screen: to the right and downwards, each from -1 to 1. */
+  /** Position of the touch stick: to the right and downwards, each from -1 to 1. */
   lean(x: number, y: number): void {
     this.use('touch');
     this.thumb = [x, y];
   }
 
-  /** The device itself turns the view: to the right and up, in degrees. */
+  /** Rotation of the device itself, in degrees to the right and up. */
   tilt(right: number, up: number): void {
     this.tilted = [this.tilted[0] + right, this.tilted[1] + up];
   }
 
-  /** A finger that drags the view, in pixels. */
+  /** Dragging the view with a finger, in pixels. */
   drag(x: number, y: number): void {
     if (!this.playing) return;
     this.mouseX += x * DRAG_TURN;
@@ -375,7 +384,7 @@ export class Input {
     const length = Math.hypot(x, y);
     if (length < STICK_DEADZONE) return [0, 0];
     this.use('pad');
-    // From nothing at the edge of the dead zone to a full lean at the rim.
+    // Scales from 0 at the edge of the dead zone to 1 at the rim.
     const scale = Math.min(1, (length - STICK_DEADZONE) / (1 - STICK_DEADZONE)) / length;
     return [x * scale, y * scale];
   }
@@ -390,7 +399,7 @@ export class Input {
     return has(primary) || has(secondary) || has(pad) || test(touchCode(action));
   }
 
-  /** True while the key is the second of a combination whose first one is held: alone it means nothing then. */
+  /** Whether the key is the second one of a combination whose first key is held. It then has no function of its own. */
   private isCombined(code: KeyCode): boolean {
     return this.combos.some(([first, second]) => second === code && this.down.has(first));
   }
@@ -404,13 +413,13 @@ export class Input {
     this.down.delete(code);
   }
 
-  /** The pad is gone, or is another one: what was held on it is up. */
+  /** Releases all buttons of a gamepad that was unplugged or replaced. */
   private releasePad(): void {
     for (const index of this.padDown.keys()) this.release(`Pad${index}`);
     this.padDown.length = 0;
   }
 
-  /** Forgets every held key: no key that was let go elsewhere keeps the player running. */
+  /** Forgets all held keys, as a key released outside the page would otherwise keep the player running. */
   private letGo(): void {
     this.down.clear();
     this.fresh.clear();
@@ -428,7 +437,7 @@ export class Input {
   private lockPointer(): void {
     if (this.pointerLocked) return;
     const asked = this.canvas?.requestPointerLock() as Promise<void> | undefined;
-    // Refused for a moment after Escape: asked once more, and after that by the next click on the picture.
+    // Browsers refuse it for a moment after Escape: try once more, after that only when the player clicks.
     asked?.catch(() => {
       if (this.refused) return;
       this.refused = true;
@@ -451,8 +460,8 @@ const combosIn = (bindings: Bindings): readonly (readonly [KeyCode, KeyCode])[] 
 
 const touchCode = (action: Action): KeyCode => `Touch-${action}`;
 
-/** Buttons as players count them: left, right, middle. */
+/** Mouse buttons in the order left, right, middle. */
 const MOUSE_ORDER: readonly number[] = [0, 2, 1];
 
-/** The page's one input. */
+/** The only instance. */
 export const input = new Input();

@@ -1,11 +1,11 @@
-/** The key that the player has for something, in words, on the device that they touched last. */
+/** Names of the keys of an action, for the device that was used last. */
 
 import type { Action, KeyCode } from './actions';
 import { readBindings } from './bindings';
 import { buttonText } from './controlsConfig';
 import { input } from './input';
 
-/** A pad walks and looks around with its sticks, whatever its buttons do. */
+/** On a gamepad, these actions use the sticks instead of buttons. */
 const STICKS: Partial<Record<Action, string>> = {
   moveForwards: 'LS ↑',
   moveBackwards: 'LS ↓',
@@ -22,7 +22,7 @@ function codeOf(action: Action): KeyCode | null {
 
 export const hasKey = (action: Action): boolean => codeOf(action) !== null;
 
-/** What no button of the pad does has its key on the keyboard. */
+/** Actions without a pad button show their keyboard key. */
 export function keyOf(action: Action): string {
   const code = codeOf(action);
   const stick = code === null && input.device === 'pad' ? STICKS[action] : undefined;

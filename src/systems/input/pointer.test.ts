@@ -3,7 +3,7 @@ import { Input } from './input';
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A page whose browser reports each change of the lock only when `report` is called. */
+/** A page whose browser reports pointer locks only when `report` is called. */
 function page() {
   const canvas = {
     requestPointerLock() {
@@ -29,7 +29,7 @@ function page() {
   return { canvas: canvas as unknown as HTMLElement, document, report };
 }
 
-it('the shell gets the pointer, also after a window opened before the browser had reported the lock', () => {
+it('the pointer is released for the shell, even after a window opened before the browser had reported the lock', () => {
   const { canvas, document, report } = page();
   const input = new Input();
   const lost = vi.fn();

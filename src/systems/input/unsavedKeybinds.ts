@@ -1,4 +1,4 @@
-/** The keys as they are being changed: a copy that is settled question by question. */
+/** Key bindings while they are being edited: a copy that is saved at the end. */
 
 import { ACTIONS, type Action, DEFAULT_KEYS, type KeyCode } from './actions';
 import { type Bindings, mayShare, readBindings, type Slot, storeBindings } from './bindings';
@@ -6,7 +6,7 @@ import type { BindingHolder } from './controlsConfig';
 
 export interface UnsavedKeybinds {
   bindings: Bindings;
-  /** Which of an action's two keys is being changed; survives a reset. */
+  /** Whether the first or the second key is edited. A reset keeps it. */
   usingPrimary: boolean;
 }
 
@@ -26,7 +26,7 @@ export function setUnsavedBinding(
 
 const isPad = (code: KeyCode) => code.startsWith('Pad');
 
-/** Who has a key already; the pad's buttons are apart. */
+/** The actions that use a key. Pad buttons are separate from keys. */
 export function bindingHolders({ bindings }: UnsavedKeybinds, code: KeyCode): readonly BindingHolder[] {
   const slots: readonly Slot[] = isPad(code) ? ['pad'] : ['primary', 'secondary'];
   return ACTIONS.flatMap((action) =>
@@ -44,12 +44,12 @@ function slotFor(unsaved: UnsavedKeybinds, code: KeyCode): Slot {
   return unsaved.usingPrimary ? 'primary' : 'secondary';
 }
 
-/** The action gets the key and everyone else keeps theirs. */
+/** Assigns the key without removing it from others. */
 export function stageShare(unsaved: UnsavedKeybinds, action: Action, code: KeyCode): void {
   setUnsavedBinding(unsaved, action, slotFor(unsaved, code), code);
 }
 
-/** Its holders lose the key. */
+/** Removes the key from its actions. */
 export function stageRelease(
   unsaved: UnsavedKeybinds,
   code: KeyCode,
@@ -60,7 +60,7 @@ export function stageRelease(
   }
 }
 
-/** The action gets the key and its holders lose it. */
+/** Assigns the key and removes it from the others. */
 export function stageReplace(
   unsaved: UnsavedKeybinds,
   action: Action,
@@ -71,7 +71,7 @@ export function stageReplace(
   stageShare(unsaved, action, code);
 }
 
-/** The first keys again, with the old copy's choice between the two columns. */
+/** The default keys, keeping the choice between first and second key. */
 export function stagedDefaults({ usingPrimary }: UnsavedKeybinds): UnsavedKeybinds {
   return { bindings: DEFAULT_KEYS, usingPrimary };
 }

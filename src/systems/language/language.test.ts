@@ -17,11 +17,11 @@ describe('languages', () => {
     ['en-GB', 'en'],
     ['sr-Latn', undefined],
     ['not a language', undefined],
-  ])('a player who speaks %s is offered %s', (wished, code) =>
+  ])('offers a player with the locale %s the language %s', (wished, code) =>
     expect(matchLanguage(wished, LANGUAGES)).toBe(code),
   );
 
-  it('of two quick choices the later one stays, however long the texts of the first take', async () => {
+  it('after two quick switches the later one wins, however long the texts of the first take to load', async () => {
     const style = { setProperty: () => {}, removeProperty: () => {} };
     vi.stubGlobal('document', { documentElement: { style, lang: '' } });
     let arrive = () => {};
@@ -39,7 +39,7 @@ describe('languages', () => {
     vi.unstubAllGlobals();
   });
 
-  it('has a table for each, English first', () => {
+  it('lists every language with a table, English first', () => {
     expect(LANGUAGES).toHaveLength(23);
     expect(LANGUAGES[0]).toBe('en');
   });

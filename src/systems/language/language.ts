@@ -1,4 +1,4 @@
-/** The language of the game's texts: one at a time, loaded when it is chosen. */
+/** Loads and switches the language of the game's texts. */
 
 import { Emitter } from '../../core/emitter';
 import { matchLanguage } from '../../text/languages';
@@ -19,7 +19,7 @@ const codeOf = (path: string) => path.slice(path.lastIndexOf('/') + 1, -'.csv'.l
 /** Every language with a table, English first. */
 export const LANGUAGES: readonly string[] = ['en', ...Object.keys(tables).map(codeOf)];
 
-/** All translations were made by a machine; the player is told. */
+/** All translations were made by a machine, which players are informed about. */
 export const isMachineMade = (code: string): boolean => code !== 'en';
 
 export const languageChanged = new Emitter<[code: string]>();
@@ -32,7 +32,7 @@ async function loadTable(code: string): Promise<ReadonlyMap<string, string>> {
 
 let pack: readonly PackFile[] = [];
 
-/** A book or a quest in the words of the current language's pack, where the player has one. */
+/** A book or quest from the current language's pack, if there is one. */
 export function packText(name: string): Uint8Array<ArrayBuffer> | undefined {
   const wanted = normalizeName(name);
   return pack.find((file) => normalizeName(file.name) === wanted)?.bytes;
@@ -41,10 +41,10 @@ export function packText(name: string): Uint8Array<ArrayBuffer> | undefined {
 export const packQuests = (): readonly PackFile[] =>
   pack.filter(({ name }) => classifyPackFile(name) === 'quests');
 
-/** The language that was asked for last: one whose texts come later than that is not wanted any more. */
+/** The last requested language. Texts of an earlier request that arrive later are dropped. */
 let wished = 'en';
 
-/** Makes a language the current one; fails when its texts cannot be loaded, and the old one stays. */
+/** Switches the language. Rejects if its texts cannot be loaded; the old language then stays. */
 export async function switchLocale(code: string): Promise<void> {
   wished = code;
   if (code === 'en') {
@@ -63,7 +63,7 @@ export async function switchLocale(code: string): Promise<void> {
   languageChanged.emit(code);
 }
 
-/** The player's choice. It stays stored even when the switch fails. */
+/** Stores the player's choice, even if the switch fails, and switches. */
 export async function chooseLanguage(code: string): Promise<void> {
   setPref('language', code);
   setPref('languageOffered', true);
@@ -79,25 +79,25 @@ async function switchSoftly(code: string): Promise<void> {
   }
 }
 
-/** At the start: the stored language becomes the current one. */
+/** Switches to the stored language at the start. */
 export async function startLanguage(code: string = getPref('language')): Promise<void> {
   if (code && code !== 'en') await switchSoftly(code);
 }
 
-/** The language to offer once: what the platform says the player speaks, when there is a table for it. */
+/** A language to suggest once: that of the browser, if the game has it. */
 export function languageToOffer(wished: readonly string[] = navigator.languages): string | undefined {
   if (getPref('languageOffered') || currentLanguage() !== 'en') return undefined;
   const code = wished[0] === undefined ? undefined : matchLanguage(wished[0], LANGUAGES);
   return code === 'en' ? undefined : code;
 }
 
-/** The four texts with which a language is offered, in that language. */
+/** Texts of a language that is not active, for suggesting it. */
 export async function offerTexts(code: string): Promise<(key: string) => string> {
   const table = await loadTable(code);
   return (key) => table.get(key) ?? '';
 }
 
-/** The language's own name for itself. */
+/** Name of a language in that language. */
 export function languageName(code: string): string {
   const name = new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
   return name.charAt(0).toLocaleUpperCase(code) + name.slice(1);

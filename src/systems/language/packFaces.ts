@@ -1,8 +1,8 @@
-/** Letters that a translation pack brings, for languages that the game's own faces do not write. */
+/** Fonts of translation packs, for languages that the game's own fonts lack. */
 
 import { classifyPackFile, type PackFile } from '../../text/translationPacks';
 
-/** Loads one face of a pack; null when it cannot be used, and the language's own face stands. */
+/** Loads a font of a pack; null if it is invalid. */
 export async function loadPackFace(
   code: string,
   face: string,
@@ -20,12 +20,12 @@ export async function loadPackFace(
   }
 }
 
-/** The roles that a pack's faces can take, each a property of the skin. */
+/** The roles of pack fonts. Each is a CSS property of the skin. */
 const ROLES = ['display', 'data'] as const;
 
 /**
- * Puts a pack's faces before the skin's own, and takes away those of the language before. Whoever has chosen another
- * language meanwhile does not want them any more.
+ * Uses a pack's fonts before the skin's own, and removes those of the previous language. Stops if `isWanted` returns
+ * false, because another language was chosen meanwhile.
  */
 export async function wearPackFaces(
   code: string,

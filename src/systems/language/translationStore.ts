@@ -1,4 +1,4 @@
-/** The player's own translations, kept in the page's database: one for a language at most. */
+/** The player's translation packs in the page's database, at most one per language. */
 
 import {
   classifyPackFile,
@@ -23,11 +23,11 @@ interface StoredPack {
   readonly files: readonly { readonly name: string; readonly blob: Blob }[];
 }
 
-/** What of the picked files is kept. */
+/** The chosen files that belong to a pack. */
 export const packEntriesFromFiles = (files: readonly PackFile[]): readonly PackFile[] =>
   files.filter(({ name }) => classifyPackFile(name) !== undefined || name.endsWith('pack.json'));
 
-/** Keeps a pack in the place of the one that the language had; false when it is no pack for that language. */
+/** Stores a pack and replaces the language's previous one. False if it is not a pack for that language. */
 export async function installPack(language: string, files: readonly PackFile[]): Promise<boolean> {
   if (!isTranslationPack(files, language)) return false;
   const entries = packEntriesFromFiles(files).map(({ name, bytes }) => ({ name, blob: new Blob([bytes]) }));
@@ -36,7 +36,7 @@ export async function installPack(language: string, files: readonly PackFile[]):
   return true;
 }
 
-/** The files of a language's pack; none when it has none, or when the page has no database. */
+/** Files of a language's pack; empty if there is none. */
 export async function packFiles(language: string): Promise<readonly PackFile[]> {
   const database = await pageDatabase();
   const pack = (await database.get(PACK_STORES.mods, PREFIX + language)) as StoredPack | undefined;

@@ -1,4 +1,4 @@
-/** Texture mods as the page's database keeps them: the player's file, and beside it what was found in it. */
+/** Stores texture mods in the page's database: the file, and an index of its contents. */
 
 import type { BundleContents } from '../../assets/bundles/unityBundle';
 import { fileFingerprint } from '../data/fingerprint';
@@ -6,21 +6,21 @@ import { PACK_STORES, pageDatabase, restoreAsBlob } from '../data/pageDatabase';
 import { lookIntoBundle } from '../workers/bundles';
 
 export interface Corvmod {
-  /** The name of its file without the ending. */
+  /** File name without its ending. */
   readonly title: string;
-  /** Tells one file of that name from another. */
+  /** Hash of the file, to distinguish files with the same name. */
   readonly fingerprint: string;
   readonly contents: BundleContents;
 }
 
 const FILES = 'corvmod/';
 const INDEXES = 'corvmod-index/';
-/** Rises when more is found in a bundle than before: all are looked through anew. */
+/** Increase it when the index contains more than before, so that all mods are indexed again. */
 const INDEX_VERSION = 2;
 
 let known: Promise<readonly Corvmod[]> | null = null;
 
-/** All of them by their titles; none where the page has no database. */
+/** All texture mods by title; empty if the page has no database. */
 export function storedCorvmods(): Promise<readonly Corvmod[]> {
   known ??= readAll().catch((error: unknown) => {
     console.warn('[packs] the texture mods cannot be read:', error);
@@ -36,7 +36,7 @@ export async function corvmodKeys(): Promise<readonly string[]> {
 
 export const keysOf = (title: string): readonly string[] => [FILES + title, INDEXES + title];
 
-/** The title that a key belongs to. */
+/** The title in a key. */
 export const titleOf = (key: string): string => key.slice(key.indexOf('/') + 1);
 
 async function readAll(): Promise<readonly Corvmod[]> {
@@ -70,7 +70,7 @@ async function indexAnew(title: string): Promise<Corvmod | null> {
 export const corvmodFile = (title: string): Promise<Blob | null> =>
   restoreAsBlob(PACK_STORES.mods, FILES + title);
 
-/** Looks through the file first: what cannot be read is not kept, and whatever had its name stays. */
+/** Reads the file first and stores it only if it is valid. Replaces a mod with the same title. */
 export async function storeCorvmod(title: string, file: Blob): Promise<Corvmod> {
   const mod = { title, fingerprint: await fileFingerprint(file), contents: await lookIntoBundle(file) };
   const index = new Blob([JSON.stringify({ version: INDEX_VERSION, ...mod })], { type: 'application/json' });

@@ -9,9 +9,9 @@ const mod = (title: string, ...needs: string[]): Corvmod => ({
 });
 
 it.each([
-  ['as the player wishes, new ones last', [mod('a'), mod('b'), mod('new')], ['b', 'a'], 'b a new'],
-  ['after what it is built on', [mod('a', 'b'), mod('b', 'c'), mod('c')], ['a', 'b', 'c'], 'c b a'],
-  ['once, though both need each other', [mod('a', 'b'), mod('b', 'a')], ['a', 'b'], 'b a'],
+  ['in the player's order, new ones last', [mod('a'), mod('b'), mod('new')], ['b', 'a'], 'b a new'],
+  ['after the mods that it depends on', [mod('a', 'b'), mod('b', 'c'), mod('c')], ['a', 'b', 'c'], 'c b a'],
+  ['once, even if two depend on each other', [mod('a', 'b'), mod('b', 'a')], ['a', 'b'], 'b a'],
 ])('a mod loads %s', (_, mods, wished, order) => {
   expect(
     inLoadOrder(mods, wished)
@@ -27,6 +27,6 @@ it.each([
   ['16_3[2]', '16_3-2'],
   ['16_3-0_Normal', undefined],
   ['bark', undefined],
-])("a bundle's picture %s stands in for %s", (name, key) => {
+])("a bundle's texture %s replaces %s", (name, key) => {
   expect(replacedByBundled(name)).toBe(key);
 });

@@ -1,4 +1,4 @@
-/** Which pictures of the player's texture mods stand in for the game's: those of the mod that loads last. */
+/** Determines which textures of the player's mods replace the game's: those of the mod that loads last. */
 
 import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { queryParam } from '../pageReport';
@@ -11,23 +11,23 @@ export interface ModPicture {
   readonly picture: BundledPicture;
 }
 
-/** A page that was opened so shows the game as it is, whatever a mod does to it. */
+/** With `?nomods` in the page's address, mods are ignored. */
 export const areModsLeftOut = (): boolean => queryParam('nomods') !== null;
 
 /**
- * A list of pictures stands in for a whole archive, or for one record: its name lacks what its layers count. A word may
- * follow the number of the archive.
+ * Name of a layer of a texture array. An array replaces a whole archive, or one record: its layers are the missing
+ * number. A word may follow the archive's number.
  */
 const LIST = /^(\d+)(?:-[a-z]+|_(\d+))?\[(\d+)\]$/i;
 
-/** The key of the game's picture for which one of a bundle stands in. */
+/** Key of the game's texture that a bundle's texture replaces. */
 export function replacedByBundled(name: string): string | undefined {
   const [, archive, record, layer] = LIST.exec(name) ?? [];
   if (archive === undefined) return replacedBy('textures', `${name}.png`);
   return replacedBy('textures', `${archive}_${record ?? layer}-${record === undefined ? 0 : layer}.png`);
 }
 
-/** As the player wishes, but never before a mod that it is built on. */
+/** The player's order, but each mod after those that it depends on. */
 export function inLoadOrder(mods: readonly Corvmod[], wished: readonly string[]): readonly Corvmod[] {
   const placeOf = ({ title }: Corvmod) => (wished.includes(title) ? wished.indexOf(title) : wished.length);
   const waiting = new Set([...mods].sort((a, b) => placeOf(a) - placeOf(b)));
@@ -44,11 +44,11 @@ export function inLoadOrder(mods: readonly Corvmod[], wished: readonly string[])
 
 export const isOn = ({ title }: Corvmod): boolean => !getPref('corvmodsOff').includes(title);
 
-/** All that are attached, the one whose pictures win last. */
+/** All mods in load order; the last one has priority. */
 export const corvmodsInOrder = async (): Promise<readonly Corvmod[]> =>
   inLoadOrder(await storedCorvmods(), getPref('corvmodOrder'));
 
-/** By the keys of the game's pictures. */
+/** Replacement textures by the keys of the game's textures. */
 export async function modPictures(): Promise<ReadonlyMap<string, ModPicture>> {
   const pictures = new Map<string, ModPicture>();
   const mods = (await corvmodsInOrder()).filter(isOn);
@@ -68,7 +68,7 @@ export function switchCorvmod({ title }: Corvmod, on: boolean): void {
   packChanged.emit('textures');
 }
 
-/** Lets it load one place later, or earlier. */
+/** Moves a mod one place later or earlier in the load order. */
 export async function moveCorvmod(mod: Corvmod, by: 1 | -1): Promise<void> {
   const titles = (await corvmodsInOrder()).map(({ title }) => title);
   const at = titles.indexOf(mod.title);
@@ -80,7 +80,7 @@ export async function moveCorvmod(mod: Corvmod, by: 1 | -1): Promise<void> {
   packChanged.emit('textures');
 }
 
-/** Mods that have gone leave nothing behind: one that comes back is on, and loads last. */
+/** Removes the settings of deleted mods. If one is added again, it is enabled and loads last. */
 export function forgetCorvmodOff(keys: readonly string[]): void {
   const gone = keys.map(titleOf);
   for (const pref of ['corvmodsOff', 'corvmodOrder'] as const) {

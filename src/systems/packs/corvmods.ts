@@ -1,4 +1,4 @@
-/** What the player does with texture mods: attaches `.corvmod` files and takes them out again. */
+/** Adds and removes texture mods (`.corvmod` files). */
 
 import { pickFiles } from '../data/pickedFiles';
 import { setPref } from '../settings/uiPrefs';
@@ -14,16 +14,16 @@ export const isCorvmod = ({ name }: File): boolean => ENDING.test(name);
 
 export interface AttachedMods {
   readonly mods: readonly Corvmod[];
-  /** Files that were left out, and why. */
+  /** Files that could not be used, and why. */
   readonly refused: readonly { readonly file: string; readonly error: string }[];
 }
 
-/** Keeps what can be read; a file with the name of one that is there takes its place. */
+/** Stores all readable files. A file replaces a mod with the same name. */
 export async function storeCorvmodFiles(files: readonly File[]): Promise<AttachedMods> {
   const order = (await corvmodsInOrder()).map(({ title }) => title);
   const mods: Corvmod[] = [];
   const refused: { file: string; error: string }[] = [];
-  // One after the other: each may fill the disk.
+  // One after the other, as each may fill the disk.
   for (const file of files) {
     try {
       mods.push(await storeCorvmod(file.name.replace(ENDING, ''), file));
@@ -42,7 +42,7 @@ export async function removeStoredCorvmod({ title }: Corvmod): Promise<void> {
   await removeKeys(keysOf(title));
 }
 
-/** Answers how many entries went. */
+/** Returns the number of removed entries. */
 export async function clearStoredCorvmods(): Promise<number> {
   const keys = await corvmodKeys();
   await removeKeys(keys);

@@ -1,4 +1,4 @@
-/** What there is in the game for a texture mod to stand in for: folders differ, and so does what mods were made for. */
+/** Checks which textures of the game mods can replace, as data folders differ. */
 
 import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
@@ -8,11 +8,11 @@ import { ownBytes } from '../data/fallbackArt';
 import type { Corvmod } from './corvmodStore';
 import { type ModPicture, modPictures, replacedByBundled } from './corvmodTextures';
 
-/** How many frames each record of an archive has; none when there is no such archive. */
+/** Number of frames of each record of an archive; empty if the archive does not exist. */
 async function framesOf(archive: number): Promise<readonly number[]> {
   const name = texName(archive);
   const key = `frames ${name}`;
-  // A mod for the whole game would have all of its pictures read each time that somebody looks.
+  // Cached, as a large mod would otherwise read all archives on each call.
   const known = await loadDerivedJson(key).catch(() => null);
   if (Array.isArray(known)) return known.map((count) => numberOf(count));
   const bytes = await getBytes(name).catch(() => ownBytes(name).catch(() => null));
@@ -28,7 +28,7 @@ async function framesOf(archive: number): Promise<readonly number[]> {
   }
 }
 
-/** Of keys those whose pictures are there. */
+/** The keys whose textures exist in the game. */
 async function thoseThere(keys: readonly string[]): Promise<ReadonlySet<string>> {
   const places = keys.map((key) => key.split(/[_-]/).map(Number) as [number, number, number]);
   const wanted = [...new Set(places.map(([archive]) => archive))];
@@ -43,16 +43,16 @@ async function thoseThere(keys: readonly string[]): Promise<ReadonlySet<string>>
   );
 }
 
-/** Pictures of the game in whose place those of mods are drawn now. */
+/** Number of the game's textures that are replaced now. */
 export const picturesInUse = async (): Promise<number> =>
   (await thoseThere([...(await modPictures()).keys()])).size;
 
 export interface ModReach {
-  /** Its pictures that can stand in for one of the game's. */
+  /** Its textures that can replace one of the game's. */
   readonly fitting: readonly BundledPicture[];
-  /** Of those, how many are drawn: not in a form that cannot be read, and of no mod that loads later. */
+  /** How many of those are used: not in an unknown format, and not replaced by a later mod. */
   readonly inUse: number;
-  /** Names of those that would fit, were they in a form that can be read. */
+  /** Names of textures that would fit, but have an unknown format. */
   readonly unknown: readonly string[];
 }
 

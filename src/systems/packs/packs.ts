@@ -1,4 +1,4 @@
-/** Recordings and pictures of the player's own that stand in for the data folder's. */
+/** The player's own recordings and images that replace those of the data folder. */
 
 import { SONG_MOODS } from '../../core/codes/songs';
 import { SOUND } from '../../core/codes/sounds';
@@ -8,13 +8,13 @@ import { normalizeName } from '../data/looseArchive';
 import { PACK_STORES, pageDatabase } from '../data/pageDatabase';
 
 /**
- * Songs are files by the song's name (`nightfall.ogg`), sounds by the sound's number (`363.wav`) or by what one steps on
+ * File names: songs by name (`nightfall.ogg`), sounds by number (`363.wav`) or footstep name
  * (`HQ_Gravel_Footstep_1.ogg`), textures by archive, record and frame (`16_3-0.png`).
  */
 export type Pack = 'music' | 'sounds' | 'textures';
 
 const RECORDINGS = ['.ogg', '.mp3', '.wav', '.flac', '.m4a', '.opus'] as const;
-/** Endings of the files that each pack is made of. */
+/** File endings of each pack. */
 export const PACK_FILES: Readonly<Record<Pack, readonly string[]>> = {
   music: RECORDINGS,
   sounds: RECORDINGS,
@@ -24,7 +24,7 @@ export const PACK_FILES: Readonly<Record<Pack, readonly string[]>> = {
 const SONGS: ReadonlySet<string> = new Set(Object.values(SONG_MOODS).flat());
 const SOUNDS: ReadonlySet<number> = new Set(Object.values(SOUND));
 
-/** What a file stands in for, or nothing. */
+/** Key of what a file replaces, or undefined. */
 export function replacedBy(pack: Pack, file: string): string | undefined {
   const [, name = '', ending = ''] = /^(.*)(\.\w+)$/.exec(normalizeName(file).toLowerCase()) ?? [];
   if (!PACK_FILES[pack].includes(ending)) return undefined;
@@ -42,7 +42,7 @@ export const textureKey = (archive: number, record: number, frame: number): stri
 
 export const packChanged = new Emitter<[pack: Pack]>();
 
-/** Keeps what of the files stands in for something, beside what is kept already; answers how many did. */
+/** Stores the files that replace something, and keeps earlier ones. Returns their number. */
 export async function storePack(pack: Pack, files: readonly File[]): Promise<number> {
   const found = files.flatMap((file) => {
     const name = replacedBy(pack, file.name);
@@ -54,7 +54,7 @@ export async function storePack(pack: Pack, files: readonly File[]): Promise<num
   return found.length;
 }
 
-/** What a pack stands in for, by its keys; none where the page has no database. */
+/** Keys of everything that a pack replaces; empty if the page has no database. */
 export async function packNames(pack: Pack): Promise<readonly string[]> {
   try {
     return (await (await pageDatabase()).getAllKeys(PACK_STORES[pack])).map(String);

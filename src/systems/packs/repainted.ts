@@ -1,4 +1,4 @@
-/** Texture archives in which pictures of the player's own stand in for some. */
+/** Texture archives in which the player's own images replace some textures. */
 
 import { boxDownscaleRgba, type RgbaImage } from '../../assets/bundles/downscale';
 import type { PicturePlace } from '../../assets/bundles/unityBundle';
@@ -12,26 +12,26 @@ import { packChanged, packFile, packNames, textureKey } from './packs';
 
 type Pictures = ReadonlyMap<string, RgbaImage>;
 
-/** Larger pictures take more of the graphics card than they are worth. */
+/** Maximum side length in pixels; larger images would need too much GPU memory. */
 const MOST_PIXELS = 1024;
-/** Bytes of memory that the pictures of an archive share: where there are many, each is smaller. */
+/** Memory in bytes for all replaced images of an archive. With many images, each is scaled down. */
 const ROOM = 8e6;
 const SOLID = 128;
 
-/** What stands in for the game's pictures: those by themselves first, then those of mods. */
+/** Keys of single image files, which have priority, and images of mods. */
 let own: Promise<readonly [loose: readonly string[], mods: ReadonlyMap<string, ModPicture>]> | null = null;
 packChanged.on((pack) => {
   if (pack === 'textures') own = null;
 });
 
-/** Halving loses least, and pictures of one size lie together on the card. */
+/** A power of two, as halving loses the least quality, and images of one size can share a texture array. */
 const mostPixels = (pictures: number) =>
   Math.min(
     getPref('textureDetail') || MOST_PIXELS,
     2 ** Math.floor(Math.log2(Math.sqrt(ROOM / 4 / Math.max(1, pictures)))),
   );
 
-/** The player's pictures for an archive, by their keys. */
+/** The player's images for an archive, by key. */
 async function packPictures(archive: number): Promise<Pictures> {
   own ??= Promise.all([packNames('textures'), modPictures()]);
   const [loose, mods] = await own;
@@ -74,7 +74,7 @@ async function loosePicture(key: string, maxSize: number): Promise<RgbaImage | n
   return { width, height, data: new Uint8Array(context.getImageData(0, 0, width, height).data.buffer) };
 }
 
-/** Pictures of a mod, or why they cannot be shown; nothing when its file cannot be read. */
+/** Images of a mod, or error messages for those that cannot be decoded. Empty if its file cannot be read. */
 export async function bundledPictures(
   { title, fingerprint }: Corvmod,
   places: readonly PicturePlace[],
@@ -90,11 +90,11 @@ export async function bundledPictures(
   }
 }
 
-/** Of a colour's bits those that tell it from its neighbours. */
+/** Number of bits per colour channel that are compared when searching the palette. */
 const KEPT_BITS = 5;
 const LOST_BITS = 8 - KEPT_BITS;
 
-/** Answers the palette's nearest colour; each is looked for once. */
+/** Returns a function that finds the nearest palette colour. Results are cached. */
 function nearestIn({ rgb }: Palette): (red: number, green: number, blue: number) => number {
   const known = new Uint8Array(1 << (3 * KEPT_BITS)).fill(MASK_INDEX);
   return (red, green, blue) => {
@@ -125,11 +125,11 @@ export class RepaintedFile extends TextureFile {
     super(archive, bytes, palette);
   }
 
-  /** Looks what the player has for it now: whoever reads a record from then on finds that. */
+  /** Loads the player's current images for this archive. Records read afterwards contain them. */
   async reloadPacks(): Promise<void> {
     const look = ++this.#looks;
     const pictures = await packPictures(this.archive);
-    // The player may have changed their mind meanwhile.
+    // Another call may have started meanwhile.
     if (look === this.#looks) this.#pictures = pictures;
   }
 
@@ -141,7 +141,7 @@ export class RepaintedFile extends TextureFile {
     );
     const [first] = pictures;
     if (pictures.every((picture) => !picture)) return plain;
-    // All frames have one size: that of the new pictures only where all of them are new.
+    // All frames must have one size. Use that of the new images only if all frames are replaced.
     const { width, height } = first && pictures.every(Boolean) ? first : plain.frames[0]!;
     const frames = plain.frames.map((frame, at) =>
       pictures[at] ? this.#paint(boxDownscaleRgba(pictures[at], width, height)) : frame,
@@ -154,7 +154,7 @@ export class RepaintedFile extends TextureFile {
     const data = new Uint8Array(width * height).fill(MASK_INDEX);
     const colours = new Uint8Array(from.length);
     for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
-      // What stands in the world is there or not.
+      // In the world, pixels are either opaque or transparent.
       if (from[at + 3]! < SOLID) continue;
       for (let part = 0; part < 3; part++) colours[at + part] = from[at + part]!;
       colours[at + 3] = 255;

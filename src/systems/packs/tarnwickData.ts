@@ -1,6 +1,6 @@
 /**
- * The files that give people bodies in the round: the data folder's own, or those that the player attached. The latter
- * stay when the data folder changes.
+ * Loads the files with 3D bodies: those of the data folder, or else those that the player added, which stay when the
+ * folder changes.
  */
 
 import type { BodyStock } from '../../assets/tarnwick/body';
@@ -17,20 +17,20 @@ const FILES = [TARNWICK_ARCHIVE, TARNWICK_MASTER] as const;
 
 export type TarnwickOwner = 'folder' | 'player';
 
-/** What is wrong with the bodies, for whoever reads the settings. */
+/** A problem with the 3D bodies, shown in the settings. */
 export type TarnwickTrouble =
   | { readonly kind: 'files'; readonly error: string }
   | { readonly kind: 'noBody'; readonly race: string; readonly found: readonly string[] }
   | { readonly kind: 'third'; readonly stage: string; readonly error: string }
   | { readonly kind: 'arms'; readonly notes: string };
 
-/** Other files: everybody is to be dressed anew. */
+/** Other files are in use: all bodies must be built again. */
 export const tarnwickDataChanged = new Emitter();
-/** What is told of the bodies in the settings. */
+/** The messages in the settings have changed. */
 export const tarnwickNews = new Emitter();
 
 let armsStand = false;
-/** Whether the player's arms are put together: that happens only in a game. */
+/** Whether the player's 3D arms exist. They are built only during a game. */
 export const tarnwickArmsStand = (): boolean => armsStand;
 export function noteTarnwickArms(stand: boolean): void {
   armsStand = stand;
@@ -40,7 +40,7 @@ export function noteTarnwickArms(stand: boolean): void {
 const troubles = new Map<TarnwickTrouble['kind'], TarnwickTrouble>();
 export const tarnwickTroubles = (): readonly TarnwickTrouble[] => [...troubles.values()];
 
-/** Keeps what went wrong until it goes well: then `trouble` is null. */
+/** Sets the problem of this kind; null clears it. */
 export function noteTarnwickTrouble(kind: TarnwickTrouble['kind'], trouble: TarnwickTrouble | null): void {
   if (JSON.stringify(troubles.get(kind) ?? null) === JSON.stringify(trouble)) return;
   if (trouble) troubles.set(kind, trouble);
@@ -48,7 +48,7 @@ export function noteTarnwickTrouble(kind: TarnwickTrouble['kind'], trouble: Tarn
   tarnwickNews.emit();
 }
 
-/** What came of dressing somebody: nothing, or why they have no body. */
+/** Records the result of building a body: an error, or null. */
 export function noteDressed(error: unknown): void {
   if (error instanceof NoBodyError)
     noteTarnwickTrouble('noBody', { kind: 'noBody', race: error.race, found: error.found });
@@ -61,13 +61,13 @@ export function noteDressed(error: unknown): void {
 
 let loading: Promise<{ readonly owner: TarnwickOwner; readonly stock: BodyStock } | null> | null = null;
 
-/** All that bodies are made of; null where there are no such files, or none that can be read. */
+/** All body parts; null if there are no readable files. */
 export async function loadBodyStock(): Promise<BodyStock | null> {
   loading ??= load();
   return (await loading)?.stock ?? null;
 }
 
-/** Whose files are in use. */
+/** Whether the files in use are from the folder or the player. */
 export async function tarnwickOwner(): Promise<TarnwickOwner | null> {
   loading ??= load();
   return (await loading)?.owner ?? null;
@@ -100,10 +100,7 @@ async function storedBytes(name: string): Promise<Uint8Array | null> {
 export const isTarnwickFile = ({ name }: File): boolean =>
   (FILES as readonly string[]).includes(normalizeName(name));
 
-/**
- * Keeps both files, once they have proved to be sound; whatever was attached before stays until then. Answers the names
- * of those that are missing.
- */
+/** Checks both files, then stores them; the previous ones stay until then. Returns the names of missing files. */
 export async function storeTarnwickFiles(files: readonly File[]): Promise<readonly string[]> {
   const found = FILES.map((name) => ({
     name,
@@ -126,7 +123,7 @@ export async function clearStoredTarnwick(): Promise<void> {
   changed();
 }
 
-/** How many archives the player has attached. */
+/** Number of archives that the player has added. */
 export async function countTarnwickArchives(): Promise<number> {
   try {
     return await (await pageDatabase()).count(PACK_STORES.tarnwick, TARNWICK_ARCHIVE);

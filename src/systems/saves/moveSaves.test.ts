@@ -23,13 +23,13 @@ function computer(...levels: number[]) {
   };
 }
 
-it('takes saves to another computer, whole, and writes over none that is there', async () => {
+it('copies saves to another computer completely, and replaces none there', async () => {
   const from = computer(1, 2);
   from.storage.setItem('corvel.saveshot.1', picture);
   const zip = writeZip(exportSaves(from.storage, from.slots));
   const to = computer(7);
   expect(importSaves(await readZip(zip), to.storage, to.slots)).toEqual({ n: 2, skipped: 0, failed: 0 });
-  // Slot 0 is taken by another save: the first one goes to the lowest free slot.
+  // Slot 0 is used by another save, so the first one gets the lowest free slot.
   expect(
     to
       .levels()
@@ -41,7 +41,7 @@ it('takes saves to another computer, whole, and writes over none that is there',
   expect(importSaves(await readZip(zip), to.storage, to.slots)).toEqual({ n: 0, skipped: 2, failed: 0 });
 });
 
-it('leaves out what is no save, and counts what is damaged', () => {
+it('skips files that are no saves, and counts damaged ones', () => {
   const { storage, slots } = computer();
   const file = (name: string, text: string) => ({ name, bytes: new TextEncoder().encode(text) });
   const files = [file('Saves/SAVE3/SaveData.txt', '{"format":1'), file('Saves/notes.txt', 'hello')];
@@ -49,7 +49,7 @@ it('leaves out what is no save, and counts what is damaged', () => {
   expect(storage.length()).toBe(0);
 });
 
-it('reads archives that other programs have packed, and refuses what is none or lies about its size', async () => {
+it('reads archives of other programs, and refuses invalid ones and those with a wrong size', async () => {
   const text = new TextEncoder().encode('again '.repeat(50));
   const packed = deflateRawSync(text);
   const plain = writeZip([{ name: 'a/b.txt', bytes: new Uint8Array(packed) }]);

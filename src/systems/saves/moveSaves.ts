@@ -1,4 +1,7 @@
-/** Saves on their way from one computer, or one copy of the game, to another. They travel as the folders they lie in. */
+/**
+ * Exports and imports saves, for another computer or another copy of the game. The archive has the same folders as the
+ * shell's save directory.
+ */
 
 import { SAVE_INFO_PREFIX, SAVE_PREFIX, SAVE_SHOT_PREFIX } from '../../core/shell';
 import type { ZipFile } from '../data/zip';
@@ -10,7 +13,7 @@ const INFO = 'SaveInfo.txt';
 const SHOT = 'Screenshot.jpg';
 const JPEG = 'data:image/jpeg;base64,';
 
-/** Every save with its summary and its picture. */
+/** Every save with its summary and its screenshot. */
 export function exportSaves(storage: PageStorage, slots: SaveSlots): readonly ZipFile[] {
   const encode = (text: string) => new TextEncoder().encode(text);
   return slots.list().flatMap(({ slot }) => {
@@ -30,20 +33,20 @@ export function exportSaves(storage: PageStorage, slots: SaveSlots): readonly Zi
 
 const codeOf = (sign: string): number => sign.charCodeAt(0);
 
-/** The files that make a save. */
+/** Matches the files of a save. */
 export const SAVE_FILES = /(^|\/)SAVE\d+\/(SaveData\.txt|SaveInfo\.txt|Screenshot\.jpg)$/i;
 
 export interface Moved {
-  /** Saves that are here now. */
+  /** Number of imported saves. */
   readonly n: number;
-  /** Saves that were here already. */
+  /** Number of saves that existed already. */
   readonly skipped: number;
   readonly failed: number;
 }
 
 /**
- * Takes saves in, each whole or not at all. None is written over: one that is here already stays as it is, and one
- * whose slot is taken by another save goes to a free slot.
+ * Imports saves, each completely or not at all. Existing saves are never replaced: an identical one is skipped, and a
+ * save whose slot is taken gets a free one.
  */
 export function importSaves(files: readonly ZipFile[], storage: PageStorage, slots: SaveSlots): Moved {
   const decode = ({ bytes }: ZipFile) => new TextDecoder().decode(bytes);
@@ -71,14 +74,14 @@ export function importSaves(files: readonly ZipFile[], storage: PageStorage, slo
       console.warn(`[save] ${file.name} could not be taken in:`, error);
     }
   }
-  // The list writes the summaries of those that have none.
+  // Creates the missing summaries.
   slots.list();
   return { n, skipped, failed };
 }
 
 function base64(bytes: Uint8Array): string {
   let text = '';
-  // In pieces: one call cannot take a whole picture's bytes as arguments.
+  // In parts, as the arguments of one call are limited.
   for (let at = 0; at < bytes.length; at += 8192)
     text += String.fromCharCode(...bytes.subarray(at, at + 8192));
   return btoa(text);

@@ -1,4 +1,4 @@
-/** Saving and loading the game that is played on this page. */
+/** Saves and loads the running game. */
 
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { type SaveBody, type SaveSections, saveSections } from './saveSections';
@@ -14,12 +14,12 @@ import {
 } from './saveSlots';
 import { requestScreenshot } from './thumbnail';
 
-/** What the running game tells the saves. */
+/** What the running game provides for saving. */
 export interface SaveHost {
   summary(): SaveSummary & { readonly life: string };
-  /** A text key that says why saving is not possible just now, or nothing. */
+  /** Text key of the reason why saving is not possible now, or undefined. */
   refusal?(): string | undefined;
-  /** Keeps this game instead of the slots: a character of the shared world has its one save there. */
+  /** Stores the save elsewhere instead of in a slot: the service has the only save of a shared-world character. */
   keep?(summary: SaveSummary, sections: SaveBody): SaveInfo;
 }
 
@@ -28,27 +28,27 @@ export type SaveResult =
   /** `reason` is a text key. */
   | { readonly ok: false; readonly reason: string };
 
-/** Where a save goes. An entry is a save that the player has agreed to replace. */
+/** Where to save. An entry is an existing save that the player agreed to replace. */
 export type SaveTarget = 'quick' | 'new' | SlotEntry;
 
 const AUTOSAVE_SLOTS = 3;
-/** What the game writes by itself has high numbers, so that the player's own saves count from 1. */
+/** High numbers for autosaves, so that the player's own saves count from 1. */
 const FIRST_AUTOSAVE_SLOT = 1001;
 const FIRST_OTHER_QUICK_SLOT = 501;
 
-/** The game that is played now. */
+/** The running game. */
 interface Played {
   readonly host: SaveHost;
-  /** Where this character's quick save goes, and its autosaves, the oldest first. Null until looked up. */
+  /** Slot of this character's quick save, and slots of its autosaves, oldest first. Null until looked up. */
   slots: Readonly<Record<OwnKind, readonly number[]>> | null;
   isAutosaving: boolean;
 }
 
 export class SaveGame {
   readonly slots: SaveSlots;
-  /** What the player would lose by leaving now. */
+  /** The last save of the running game, to warn the player of lost progress. */
   lastSave: SaveInfo | undefined;
-  /** Sections of the loaded save that the player has to do without, or a part of them: they could not be read. */
+  /** Sections of the loaded save that could not be read, completely or in part. */
   missing: readonly string[] = [];
   private played: Played | undefined;
 
@@ -59,7 +59,7 @@ export class SaveGame {
     this.slots = new SaveSlots(storage);
   }
 
-  /** Begins a game. Returns the function that ends it. */
+  /** Starts a game. Returns the function that ends it. */
   begin(host: SaveHost): () => void {
     const played: Played = { host, slots: null, isAutosaving: false };
     this.played = played;
@@ -75,7 +75,7 @@ export class SaveGame {
     return this.played !== undefined;
   }
 
-  /** The running game is not kept in a slot, and no slot can be loaded into it. */
+  /** The running game is not saved in slots, and no slot can be loaded into it. */
   get usesExternalStore(): boolean {
     return this.played?.host.keep !== undefined;
   }
@@ -108,13 +108,13 @@ export class SaveGame {
   }
 
   /**
-   * Chooses the slot for every save of the running game. None that holds another character's save, one that the player has
-   * named, or one that is still being written: only the player's own choice replaces those.
+   * Chooses the slot for every save of the running game. Never one with another character's save, one that the player
+   * has named, or one that is still being written: only the player may replace those.
    */
   private slotFor(target: SaveTarget | 'auto', played: Played, life: string): number {
     const { slots } = this;
     if (target === 'new') return slots.freeSlot();
-    // The save that the player saw may be gone meanwhile.
+    // The save that the player chose may have changed meanwhile.
     if (typeof target === 'object') return slots.isUnchanged(target) ? target.slot : slots.freeSlot();
     const mayReplace = (slot: number) => {
       const info = slots.summary(slot);
@@ -126,7 +126,7 @@ export class SaveGame {
     return played.slots[target][0]!;
   }
 
-  /** Looks up early where the game's own saves go. This reads every save: call it when no frame has to wait. */
+  /** Finds the slots for quick saves and autosaves. Reads every save, so call it when no frame is waiting. */
   findOwnSlots(): void {
     if (this.played) this.played.slots = this.ownSlots(this.played.host.summary().life);
   }
@@ -146,7 +146,7 @@ export class SaveGame {
     return { quick, auto: [...free, ...auto] };
   }
 
-  /** Writes an autosave. False if that is not possible now, or if the last one is still being written. */
+  /** Writes an autosave. Returns false if that is not possible now, or if the last one is still being written. */
   async autosave(): Promise<boolean> {
     const { played, sections } = this;
     if (!played || played.isAutosaving) return false;
@@ -159,7 +159,7 @@ export class SaveGame {
       const info = await this.slots.writeLater(slot, summary, sections.write());
       const { quick = [], auto = [] } = played.slots ?? {};
       played.slots = { quick, auto: [...auto.filter((other) => other !== slot), slot] };
-      // Another game may have begun during the wait.
+      // Another game may have started during the wait.
       if (this.played !== played) return true;
       if ((this.lastSave?.savedAt ?? 0) < info.savedAt) this.lastSave = info;
       requestScreenshot(slot, info.stamp, { later: true });
@@ -172,7 +172,7 @@ export class SaveGame {
     }
   }
 
-  /** Saves of the character that is played, the newest first. Those of early versions are known by the name only. */
+  /** Saves of the current character, newest first. Those of early versions are matched by name. */
   private ofThisLife(): readonly SlotEntry[] {
     const { life, name } = this.played?.host.summary() ?? {};
     return this.slots
@@ -184,19 +184,19 @@ export class SaveGame {
     return this.ofThisLife()[0];
   }
 
-  /** If the newest save is in a fight: the newest one from before it. */
+  /** The newest save from before the current fight, if the newest save was made in a fight. */
   newestPeaceful(): SlotEntry | undefined {
     const own = this.ofThisLife();
     return own[0]?.info?.inBattle ? own.find(({ info }) => !info?.inBattle) : undefined;
   }
 
-  /** What the quick-load key loads: the character's quick save, or else their newest one. */
+  /** The slot for the quick-load key: the character's quick save, or else their newest save. */
   quickSlot(): number {
     const own = this.ofThisLife();
     return (own.find((entry) => ownKindOf(entry) === 'quick') ?? own[0])?.slot ?? QUICK_SAVE_SLOT;
   }
 
-  /** Puts a save into the running game's sections. Throws if it cannot be played. */
+  /** Loads a save into the running game's sections. Throws if it cannot be played. */
   restore(save: Save): void {
     const missing = this.sections.load(save.sections);
     this.lastSave = save.info;
@@ -210,5 +210,5 @@ export class SaveGame {
   }
 }
 
-/** The page's one game. */
+/** The only instance. */
 export const saveGame = new SaveGame(pageStorage, saveSections);

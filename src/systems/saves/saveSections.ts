@@ -1,4 +1,4 @@
-/** The sections that make a save: each feature registers its own, and the save is what they write. */
+/** The sections of a save. Each feature registers its own. */
 
 import { recordOf, recordsOf } from '../../core/loose';
 import type { Json, SaveSection, TimePaths } from '../../core/saveSection';
@@ -6,7 +6,7 @@ import type { Unread } from '../../core/schema';
 
 export type SaveBody = { readonly [section: string]: Json };
 
-/** The part of a save that holds what its sections could not read, by section. */
+/** The part of a save with data that its sections could not read, by section. */
 const UNREAD = 'unread';
 
 function readUnread(raw: unknown): Map<string, Unread[]> {
@@ -19,26 +19,26 @@ function readUnread(raw: unknown): Map<string, Unread[]> {
   return new Map(entries);
 }
 
-/** What the player misses after loading, although the save still has it. */
+/** Data that is missing in the game after loading, although the save still has it. */
 export interface Missing {
   readonly section: string;
-  /** This save was the first in which it could not be read. */
+  /** False if an earlier load of this save has reported it already. */
   readonly isNew: boolean;
 }
 
 /**
- * Nothing of a loaded save is lost, whatever this build makes of it:
- * - Sections that this build does not have are written back as they were.
- * - So is a section whose loading failed; its feature starts as new, and is not saved.
- * - What a section left out stays in the save beside it, and is tried again at the next loading.
+ * No data of a loaded save is ever lost:
+ * - Unknown sections are written back unchanged.
+ * - So is a section that failed to load; its feature starts empty, and is not saved.
+ * - Parts that a section could not read stay in the save, and are tried again at the next load.
  */
 export class SaveSections {
   private readonly sections = new Map<string, SaveSection>();
   private untouched: SaveBody = {};
-  /** Sections that failed are in it as well, without parts: they are in `untouched` whole. */
+  /** Also has sections that failed to load, but without parts: their data is in `untouched`. */
   private unread = new Map<string, Unread[]>();
 
-  /** Returns the function that removes the section, for a scene that ends. */
+  /** Returns the unregister function, for scenes that end. */
   register(section: SaveSection): () => void {
     if (this.sections.has(section.key) || section.key === UNREAD)
       throw new Error(`[save] two sections are called ${section.key}`);
@@ -46,18 +46,18 @@ export class SaveSections {
     return () => this.sections.delete(section.key);
   }
 
-  /** Another game begins: nothing of the last one's save goes into its own. */
+  /** Another game starts, which must not get data of the previous save. */
   begin(): void {
     this.untouched = {};
     this.unread.clear();
   }
 
-  /** Where each section keeps moments. */
+  /** Paths of the times in each section. */
   moments(): ReadonlyMap<string, TimePaths> {
     return new Map([...this.sections].map(([key, { moments }]) => [key, moments]));
   }
 
-  /** The whole save, or the sections with these keys and what could not be read of them. */
+  /** The complete save, or only the given sections with their unreadable parts. */
   write(only?: readonly string[]): SaveBody {
     const isAsked = ([key]: readonly [string, unknown]) => !only || only.includes(key);
     const body: Record<string, Json> = {};
@@ -69,8 +69,8 @@ export class SaveSections {
   }
 
   /**
-   * Hands every section its part, in the order of registering, and then tells all of them so. Returns what could not be
-   * read: a section that failed each time, single things only the first time. Throws if a required section fails.
+   * Loads all sections in the order of their registration, then calls `loaded` of each. Returns what could not be read:
+   * failed sections at every load, single parts only at the first. Throws if a required section fails.
    */
   load(body: SaveBody): readonly Missing[] {
     const untouched = Object.entries(body).filter(([key]) => !this.sections.has(key) && key !== UNREAD);
@@ -110,5 +110,5 @@ export class SaveSections {
   }
 }
 
-/** The sections of the game that is played on this page. */
+/** The sections of the running game. */
 export const saveSections = new SaveSections();

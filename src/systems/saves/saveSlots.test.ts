@@ -13,7 +13,7 @@ const picture = `data:image/jpeg;base64,${btoa('\xff\xd8\xff\xe0rest')}`;
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterAll(() => void vi.useRealTimers());
 
-/** A storage whose process dies after so many writes. */
+/** A storage that fails after some writes, as if the process had ended. */
 function dying(storage: PageStorage, writes: number): PageStorage {
   let left = writes;
   return {
@@ -26,7 +26,7 @@ function dying(storage: PageStorage, writes: number): PageStorage {
 }
 
 describe('save slots', () => {
-  it.each([0, 1, 2])('are whole, old or new, when the game dies after %i writes', (writes) => {
+  it.each([0, 1, 2])('hold a complete save, old or new, if the game crashes after %i writes', (writes) => {
     const storage = memoryStorage();
     let now = 1;
     const slots = new SaveSlots(storage, () => now++);
@@ -48,12 +48,12 @@ describe('save slots', () => {
     expect(JSON.parse(storage.getItem('corvel.saveinfo.1')!).level).toBe(level);
   });
 
-  it('keep the name that the player gives a save, and all that is in it', () => {
+  it("keep the player's name for a save, and all of its content", () => {
     const storage = memoryStorage();
     const slots = new SaveSlots(storage);
     slots.write(3, { ...ada, played: 90 }, { body: { health: 5 } });
     expect(slots.rename(3, '  Before the breach ')).toBe(true);
-    // The summary is made again from the save.
+    // Rebuild the summary from the save.
     storage.removeItem('corvel.saveinfo.3');
     expect(slots.list()[0]?.info).toMatchObject({ title: 'Before the breach', name: 'Ada', played: 90 });
     const answer = slots.read(3);
@@ -63,7 +63,7 @@ describe('save slots', () => {
     expect(slots.rename(4, 'Nobody')).toBe(false);
   });
 
-  it('say why a save cannot be played, and leave it where it is', () => {
+  it('report why a save cannot be played, and leave it unchanged', () => {
     const whole = memoryStorage();
     new SaveSlots(whole).write(7, ada, {});
     const text = whole.getItem('corvel.save.7')!;
@@ -86,13 +86,13 @@ describe('save slots', () => {
     expect(slots.freeSlot()).toBe(4);
   });
 
-  it('name the save that a picture belongs to', () => {
+  it('store which save a screenshot belongs to', () => {
     expect(readShotStamp(stampShot(picture, 'abc-1'))).toBe('abc-1');
     expect(readShotStamp(picture)).toBeUndefined();
   });
 });
 
-/** A storage whose disk is slow: `flush` lets everything that waits get there. */
+/** A storage with a slow disk: `flush` completes the waiting writes. */
 function slowDisk() {
   const disk = memoryStorage();
   const waiting: (() => void)[] = [];
@@ -116,7 +116,7 @@ function slowDisk() {
 }
 
 describe('slots for saves', () => {
-  /** The same page plays one character after the other. `level` rises with every save. */
+  /** Several characters on the same page. `level` increases with every save. */
   function page(storage: PageStorage) {
     const game = new SaveGame(storage, new SaveSections());
     let level = 0;
@@ -135,7 +135,7 @@ describe('slots for saves', () => {
     };
   }
 
-  it('hold three autosaves of each character; the oldest is replaced', async () => {
+  it('keep three autosaves of each character, and replace the oldest', async () => {
     const { game, play, levels } = page(memoryStorage());
     for (const name of ['Ada', 'Ben', 'Ada']) {
       play(name);
@@ -147,7 +147,7 @@ describe('slots for saves', () => {
     ]);
   });
 
-  it('are never taken from another character or from a named save, also while a slow disk writes', async () => {
+  it('never replace saves of other characters or named saves, even while a slow disk writes', async () => {
     const { storage, flush } = slowDisk();
     const { game, play, levels } = page(storage);
     play('Ada');
@@ -159,7 +159,7 @@ describe('slots for saves', () => {
     const second = game.autosave(); // 4
     await flush();
     expect([await first, await second, game.lastSave?.level]).toEqual([true, true, 4]);
-    // Ben names what the game wrote, the autosave while the next one is on its way to the same slot.
+    // Ben names the quick save, and the autosave while the next one is being written to the same slot.
     for (let times = 0; times < 2; times++) {
       const another = game.autosave(); // 5, 6
       await flush();
@@ -179,13 +179,13 @@ describe('slots for saves', () => {
     }
     expect(levels('Ada')).toEqual([2, 1]);
     expect(levels('Ben')).toEqual([15, 14, 13, 11, 4, 3]);
-    // Back to Ada on the same page: her saves are her own again.
+    // Ada again on the same page: she uses her own slots again.
     play('Ada');
     game.quickSave(); // 16
     expect([levels('Ada'), levels('Ben').length]).toEqual([[16, 2], 6]);
   });
 
-  it('are replaced by the player only if they still hold the save that was shown', () => {
+  it('are replaced by the player only if they still have the save that was shown', () => {
     const { game, play, levels } = page(memoryStorage());
     play('Ada');
     game.save('new'); // 1
@@ -196,7 +196,7 @@ describe('slots for saves', () => {
     expect(levels('Ada')).toEqual([3, 2]);
   });
 
-  it('know the newest save from before a fight', () => {
+  it('find the newest save from before a fight', () => {
     const game = new SaveGame(memoryStorage(), new SaveSections());
     let fights = false;
     game.begin({ summary: () => ({ ...ada, life: 'a', ...(fights ? { inBattle: true } : {}) }) });
@@ -210,7 +210,7 @@ describe('slots for saves', () => {
     expect([game.newestOwn()?.slot, game.newestPeaceful()?.slot]).toEqual([3, 1]);
   });
 
-  it('keep the newer save as the last one when a slow disk finishes an autosave after it', async () => {
+  it('keep the newer save as the last one if a slow disk finishes an autosave after it', async () => {
     const { storage, flush } = slowDisk();
     const { game, play } = page(storage);
     play('Ada');
@@ -221,11 +221,11 @@ describe('slots for saves', () => {
   });
 });
 
-describe('a save that cannot be read whole', () => {
+describe('a save that is only partly readable', () => {
   const SAVED = { boats: { gull: 1 }, homes: { inn: 2 }, quests: { none: 3 }, 'a later feature': [1] };
   const CREW = savedForm('crew', { names: list(text(9), 9) });
 
-  /** A game whose section `broken` throws when it has something to load. */
+  /** A game whose section `broken` throws if it has data to load. */
   function gameWith(broken: string, storage = memoryStorage()) {
     const sections = new SaveSections();
     for (const key of ['boats', 'homes', 'quests'] as const) {
@@ -248,14 +248,14 @@ describe('a save that cannot be read whole', () => {
     return { game, sections, names: () => names };
   }
 
-  it.each(['boats', 'homes'])('keeps the part of %s, and says each time that it is missing', (broken) => {
+  it.each(['boats', 'homes'])('keeps the section %s, and reports it as missing at every load', (broken) => {
     const { sections } = gameWith(broken);
     expect(sections.load(SAVED)).toEqual([{ section: broken, isNew: true }]);
     const written = sections.write();
     expect(written).toMatchObject(SAVED);
     expect(sections.load(written)).toEqual([{ section: broken, isNew: false }]);
     expect(sections.write()).toEqual(written);
-    // A build that can read it misses nothing.
+    // A build that can read it reports nothing.
     const mended = gameWith('nothing').sections;
     expect(mended.load(written)).toEqual([]);
     expect(mended.write()).toEqual({ ...SAVED, crew: { names: [] } });
@@ -263,7 +263,7 @@ describe('a save that cannot be read whole', () => {
     expect(sections.write()).not.toHaveProperty('a later feature');
   });
 
-  it('says only once that a single thing is missing', () => {
+  it('reports single unreadable parts only once', () => {
     const { sections, names } = gameWith('nothing');
     expect(sections.load({ crew: { names: ['Ada', 7], ship: 'a later field' } })).toEqual([
       { section: 'crew', isNew: true },
@@ -275,7 +275,7 @@ describe('a save that cannot be read whole', () => {
     });
   });
 
-  it('is refused without a required section, and stays as it is', () => {
+  it('is refused without a required section, and stays unchanged', () => {
     const storage = memoryStorage();
     const { game } = gameWith('quests', storage);
     game.slots.write(1, ada, SAVED);
@@ -285,7 +285,7 @@ describe('a save that cannot be read whole', () => {
     expect(storage.getItem('corvel.save.1')).toBe(before);
   });
 
-  it('is never replaced by the game', async () => {
+  it('is never replaced automatically', async () => {
     const storage = memoryStorage();
     const whole = gameWith('nothing', storage).game;
     for (const value of [1, 2, 3]) {
@@ -307,7 +307,7 @@ describe('a save that cannot be read whole', () => {
     }
     const stamps = game.slots.list().map(({ info }) => info?.stamp);
     expect(stamps).toEqual(expect.arrayContaining(first.map(({ info }) => info?.stamp)));
-    // Saves that already went without it make room as usual.
+    // Saves that were already written without it are replaced as usual.
     expect(stamps).toHaveLength(first.length + 4);
   });
 });

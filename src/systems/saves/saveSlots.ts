@@ -1,6 +1,6 @@
 /**
- * Save slots in the page's storage. A slot holds the save itself, a short summary for the tiles and a picture.
- * Only the save counts: summary and picture name the save they belong to and are put right when they do not.
+ * Save slots in the page's storage. A slot has the save, a short summary for the list, and a screenshot. Summary and
+ * screenshot contain the stamp of their save; if it does not match, they are replaced or ignored.
  */
 
 import { isRecord, numberOf, textOf } from '../../core/loose';
@@ -9,10 +9,10 @@ import type { PageStorage } from '../pageStorage';
 import type { SaveBody } from './saveSections';
 import { readShotStamp } from './thumbnail';
 
-/** The first character's quick save. Those of others are in slots further up. */
+/** Quick save of the first character. Those of others have higher numbers. */
 export const QUICK_SAVE_SLOT = 0;
 
-/** Rises when an older build could no longer read the save; sections look after their own changes. */
+/** Increase it only if older builds cannot read the save any more. Sections handle their own changes. */
 export const SAVE_FORMAT = 1;
 
 export interface SaveSummary {
@@ -23,13 +23,13 @@ export interface SaveSummary {
   readonly gold: number;
   /** Game minutes since the first midnight of the calendar. */
   readonly minutes: number;
-  /** Tells the character from others of the same name; saves of before have none. */
+  /** Id of the character; missing in old saves. */
   readonly life?: string;
-  /** Whose face the save shows; saves of before have none. */
+  /** The character's face; missing in old saves. */
   readonly looks?: Looks;
   /** Seconds that this character has been played. */
   readonly played?: number;
-  /** Somebody was fighting the player. */
+  /** The player was in a fight. */
   readonly inBattle?: true;
 }
 
@@ -40,21 +40,21 @@ export interface Looks {
 }
 
 export interface SaveInfo extends SaveSummary {
-  /** Tells this save from every other, also in the same slot. */
+  /** Unique id of this save. */
   readonly stamp: string;
-  /** When it was written, in milliseconds of the computer's clock. */
+  /** Time of the save in milliseconds since 1970. */
   readonly savedAt: number;
   /** An autosave. */
   readonly byItself?: true;
   /** Written by the quick-save key. In slot 0, saves of earlier versions are quick saves without this mark. */
   readonly quick?: true;
-  /** The game must not replace it: not all that is in it could be read. */
+  /** Must not be replaced automatically, because some of its data could not be read. */
   readonly kept?: true;
-  /** What the player calls it. */
+  /** The player's name for the save. */
   readonly title?: string;
 }
 
-/** The longest name of a save. */
+/** Maximum length of a save's name. */
 export const LONGEST_TITLE = 60;
 
 export interface Save {
@@ -63,10 +63,10 @@ export interface Save {
   readonly sections: SaveBody;
 }
 
-/** Why a save cannot be played. It stays where it is. */
+/** Why a save cannot be played. The save itself is not changed. */
 export type SaveFault = 'missing' | 'cut' | 'later' | 'foreign';
 
-/** A save of now, by whatever keeps it. */
+/** A new save with the current time. */
 export function newSave(
   summary: Omit<SaveInfo, 'stamp' | 'savedAt'>,
   sections: SaveBody,
@@ -80,12 +80,12 @@ export type SaveAnswer =
 
 export interface SlotEntry {
   readonly slot: number;
-  /** None when the save cannot be read. */
+  /** Undefined if the save cannot be read. */
   readonly info: SaveInfo | undefined;
   readonly fault?: SaveFault;
 }
 
-/** What the game itself writes, and may replace without a question. A name makes any save the player's. */
+/** Saves that the game writes and may replace automatically. A save that the player has named is neither. */
 export type OwnKind = 'quick' | 'auto';
 
 export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
@@ -95,7 +95,7 @@ export function ownKindOf({ slot, info }: SlotEntry): OwnKind | null {
 }
 
 export class SaveSlots {
-  /** Slots whose save is not on the disk yet. */
+  /** Slots whose save is still being written. */
   private readonly writing = new Set<number>();
 
   constructor(
@@ -103,7 +103,7 @@ export class SaveSlots {
     private readonly now: () => number = Date.now,
   ) {}
 
-  /** Writes a save whole; throws what the storage throws when it does not fit, and the old save stays. */
+  /** Writes a save. Throws if the storage is full; the old save then stays. */
   write(
     slot: number,
     summary: SaveSummary,
@@ -115,10 +115,10 @@ export class SaveSlots {
     return save.info;
   }
 
-  /** Writes an autosave without holding up a frame. Until it is on the disk, the slot is taken. */
+  /** Writes an autosave without blocking a frame. The slot counts as used until it is written. */
   async writeLater(slot: number, summary: SaveSummary, sections: SaveBody): Promise<SaveInfo> {
     const save = newSave({ ...summary, byItself: true }, sections, this.now());
-    // Into text at once: the game goes on and changes what the sections hold.
+    // Convert it to text immediately, as the game continues and changes the sections.
     const text = JSON.stringify(save);
     this.writing.add(slot);
     try {
@@ -130,7 +130,7 @@ export class SaveSlots {
     return save.info;
   }
 
-  /** Puts a save from elsewhere into a slot as it is. */
+  /** Puts an existing save into a slot unchanged. */
   put(slot: number, save: Save): void {
     this.storage.setItem(SAVE_PREFIX + slot, JSON.stringify(save));
     this.writeInfo(slot, save.info);
@@ -141,7 +141,7 @@ export class SaveSlots {
     return text === null ? { ok: false, fault: 'missing' } : readSave(text);
   }
 
-  /** Every slot with a save in it, the newest first, unreadable ones last. */
+  /** All slots with a save: newest first, unreadable ones last. */
   list(): readonly SlotEntry[] {
     const slots: number[] = [];
     for (let index = 0; index < this.storage.length(); index++) {
@@ -153,19 +153,19 @@ export class SaveSlots {
     return entries.sort((a, b) => (b.info?.savedAt ?? -1) - (a.info?.savedAt ?? -1) || a.slot - b.slot);
   }
 
-  /** The newest that can be played. */
+  /** The newest playable save. */
   newest(): SlotEntry | undefined {
     return this.list().find(({ info }) => info);
   }
 
   /**
-   * A slot's tile. The save itself is read, so that a summary from a save that was never finished,
-   * or of one that was copied in by hand, is noticed and written anew.
+   * The entry of a slot. Compares the summary with the save itself, and creates it again after an interrupted write or
+   * if the save was copied in by hand.
    */
   private entry(slot: number): SlotEntry {
     const text = this.storage.getItem(SAVE_PREFIX + slot) ?? '';
     const info = readSaveInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
-    // The stamp stands near the beginning of the save: a look there spares reading megabytes.
+    // The stamp is near the beginning of the save, which avoids parsing megabytes.
     if (info && text.endsWith('}') && text.slice(0, 2000).includes(`"stamp":${JSON.stringify(info.stamp)}`)) {
       return { slot, info };
     }
@@ -175,29 +175,29 @@ export class SaveSlots {
     return { slot, info: answer.save.info };
   }
 
-  /** Whether the slot still holds the save that the entry was made from. */
+  /** Whether the slot still has the save of this entry. */
   isUnchanged({ slot, info }: SlotEntry): boolean {
     return !this.writing.has(slot) && this.entry(slot).info?.stamp === info?.stamp;
   }
 
-  /** The slot's summary, without a look at the save. None for a free slot, or when the save is being written. */
+  /** The slot's summary without checking the save. Undefined if the slot is free or being written. */
   summary(slot: number): SaveInfo | undefined {
     if (this.writing.has(slot)) return undefined;
     return readSaveInfo(parse(this.storage.getItem(SAVE_INFO_PREFIX + slot) ?? ''));
   }
 
-  /** The picture of the slot's save, or nothing when it has none or another save's. */
+  /** The screenshot of the slot's save; undefined if there is none or it belongs to another save. */
   shot(entry: SlotEntry): string | undefined {
     const picture = this.storage.getItem(SAVE_SHOT_PREFIX + entry.slot);
     if (!picture?.startsWith('data:image/')) return undefined;
     const stamp = readShotStamp(picture);
-    // A picture without a stamp was put there by the player.
+    // A screenshot without a stamp was put there by the player.
     return stamp === undefined || stamp === entry.info?.stamp ? picture : undefined;
   }
 
   /**
-   * Gives a save a name, or takes it away with an empty one; false when the save can no longer be read. A name makes it the
-   * player's: the game no longer replaces it.
+   * Names a save; an empty name removes it. Returns false if the save cannot be read. Named saves are never replaced
+   * automatically.
    */
   rename(slot: number, title: string): boolean {
     const answer = this.read(slot);
@@ -205,13 +205,13 @@ export class SaveSlots {
     const { title: _, ...info } = answer.save.info;
     const { byItself, quick, ...unmarked } = info;
     const name = title.trim().slice(0, LONGEST_TITLE);
-    // An autosave that is being written to this slot would replace the named one.
+    // The autosave that is being written to this slot would replace the named one.
     const to = this.writing.has(slot) ? this.freeSlot() : slot;
     this.put(to, { ...answer.save, info: name ? { ...unmarked, title: name } : info });
     return true;
   }
 
-  /** From now on only the player may replace this save. */
+  /** Marks a save so that only the player can replace it. */
   keep({ info }: Save): void {
     const slot = this.list().find((entry) => entry.info?.stamp === info.stamp)?.slot;
     const answer = slot === undefined ? null : this.read(slot);
@@ -224,14 +224,14 @@ export class SaveSlots {
     }
   }
 
-  /** The lowest number without a save; slot 0 is for a quick save only. */
+  /** The lowest free slot; slot 0 is only for quick saves. */
   freeSlot(from = QUICK_SAVE_SLOT + 1): number {
     let slot = from;
     while (!this.isFree(slot)) slot++;
     return slot;
   }
 
-  /** Whether an autosave is on its way to the slot. */
+  /** Whether an autosave is being written to the slot. */
   isWriting(slot: number): boolean {
     return this.writing.has(slot);
   }
@@ -244,14 +244,14 @@ export class SaveSlots {
     try {
       this.storage.setItem(SAVE_INFO_PREFIX + slot, JSON.stringify(info));
     } catch (error) {
-      // The save is whole. Its summary is made again from it when the slots are listed; the old one would be wrong.
+      // The save itself is complete. Remove the old summary, which would be wrong; listing the slots creates a new one.
       this.storage.removeItem(SAVE_INFO_PREFIX + slot);
       console.warn(`[save] the summary of slot ${slot} could not be written:`, error);
     }
   }
 }
 
-/** Where a storage can only be written at once, it is. */
+/** Writes synchronously if the storage has no `setItemLater`. */
 export async function setLater(storage: PageStorage, key: string, value: string): Promise<void> {
   if (storage.setItemLater) await storage.setItemLater(key, value);
   else storage.setItem(key, value);
@@ -270,7 +270,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** The door through which every save comes in, whoever wrote it. */
+/** Parses any save, whatever its origin. */
 export function readSave(text: string): SaveAnswer {
   const save = parse(text);
   if (save === undefined) return { ok: false, fault: 'cut' };

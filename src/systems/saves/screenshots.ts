@@ -1,4 +1,4 @@
-/** Pictures that the player takes in the world: kept in the page's database, the newest 120 of them. */
+/** The player's screenshots in the page's database; only the newest MOST_SCREENSHOTS are kept. */
 
 import { pageDatabase } from '../data/pageDatabase';
 
@@ -7,19 +7,19 @@ export const MOST_SCREENSHOTS = 120;
 const QUALITY = 0.9;
 
 export interface Screenshot {
-  /** When it was taken, in milliseconds of the computer's clock. */
+  /** Time in milliseconds since 1970. */
   readonly takenAt: number;
   readonly picture: Blob;
 }
 
 let wanted: ((isStored: boolean) => void) | undefined;
 
-/** Takes a picture of the next frame; `done` is called once it is stored, or could not be. */
+/** Takes a screenshot of the next frame. `done` is called when it is stored, or has failed. */
 export function takeScreenshot(done: (isStored: boolean) => void): void {
   wanted = done;
 }
 
-/** Called once a frame, right after drawing, as the save's picture is. */
+/** Call once per frame right after drawing, when the canvas still has its content. */
 export function captureWantedScreenshot(canvas: HTMLCanvasElement, now = Date.now()): void {
   if (!wanted) return;
   const done = wanted;
@@ -27,7 +27,7 @@ export function captureWantedScreenshot(canvas: HTMLCanvasElement, now = Date.no
   canvas.toBlob((picture) => void store(picture, now).then(done), 'image/jpeg', QUALITY);
 }
 
-/** False if there is no picture, or no room for it. */
+/** False if there is no image, or no room for it. */
 async function store(picture: Blob | null, takenAt: number): Promise<boolean> {
   if (!picture) return false;
   try {
@@ -42,7 +42,7 @@ async function store(picture: Blob | null, takenAt: number): Promise<boolean> {
   }
 }
 
-/** The newest first. */
+/** Newest first. */
 export async function listScreenshots(): Promise<readonly Screenshot[]> {
   const database = await pageDatabase();
   const [keys, pictures] = await Promise.all([database.getAllKeys(STORE), database.getAll(STORE)]);

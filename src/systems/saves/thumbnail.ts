@@ -1,4 +1,4 @@
-/** The small picture of a save, taken from a frame that was just drawn. */
+/** Takes the small screenshot of a save from a frame that was just drawn. */
 
 import { SAVE_SHOT_PREFIX } from '../../core/shell';
 import type { PageStorage } from '../pageStorage';
@@ -12,22 +12,22 @@ interface Pending {
   readonly slot: number;
   readonly stamp: string;
   frames: number;
-  /** No frame waits until the picture is on the disk. */
+  /** Write it asynchronously, so that no frame has to wait. */
   readonly later: boolean;
 }
 
 let pending: Pending | undefined;
 
-/** Asks for a picture of the save after some more frames: the window that saved is gone by then. */
+/** Takes the screenshot after some frames, when the window that saved has closed. */
 export function requestScreenshot(slot: number, stamp: string, { frames = 3, later = false } = {}): void {
-  // The picture of a save that the player has asked for comes first.
+  // A save by the player has priority over an autosave.
   if (later && pending) return;
   pending = { slot, stamp, frames, later };
 }
 
 /**
- * Takes the picture that a save waits for. Called once a frame, right after drawing:
- * the canvas of a WebGL picture is empty later on. True when a picture was stored.
+ * Takes the requested screenshot. Call once per frame right after drawing: later a WebGL canvas is empty. Returns true
+ * if one was stored.
  */
 export function capturePendingScreenshot(
   canvas: HTMLCanvasElement | null,
@@ -55,14 +55,14 @@ export function capturePendingScreenshot(
 
 const warn = (error: unknown) => console.warn('[save] the picture of the save could not be stored:', error);
 
-/** The largest part of the canvas with the picture's proportions, so that nothing is squeezed. */
+/** The largest part of the canvas with the screenshot's proportions, to avoid distortion. */
 function middleOf({ width, height }: HTMLCanvasElement): [number, number, number, number] {
   const scale = Math.min(width / WIDTH, height / HEIGHT);
   const [w, h] = [WIDTH * scale, HEIGHT * scale];
   return [(width - w) / 2, (height - h) / 2, w, h];
 }
 
-/** Writes the save's stamp into the picture as a JPEG comment, right behind the two bytes that begin it. */
+/** Writes the save's stamp into the image as a JPEG comment, after its first two bytes. */
 export function stampShot(picture: string, stamp: string): string {
   if (!picture.startsWith(JPEG)) return picture;
   const bytes = atob(picture.slice(JPEG.length));

@@ -1,10 +1,10 @@
-/** The keys that features bring along. They lie with the mods' settings, beside those of the game's own actions. */
+/** Keys of optional features. They are stored in the mods' settings, separate from the key bindings of actions. */
 
 import type { Action, KeyCode } from '../input/actions';
 import { FEATURE_TILES, tileState } from './featureTiles';
 import { modCatalogue, readModSetting, writeModSetting } from './modSettings';
 
-/** No key: what a key setting holds before the player gives it one. */
+/** Value of a key setting without a key. */
 export const NO_KEY = '-';
 
 export interface FeatureKey {
@@ -12,19 +12,19 @@ export interface FeatureKey {
   readonly setting: string;
 }
 
-/** The mod whose keys are heard only at a helm, where no other is. */
+/** Keys of this mod work only at the helm, where no other feature's keys do. */
 const HELM = 'comeSailAway';
-/** A road is followed only while nothing is looked at that could be taken. */
+/** A road can be followed only while the player looks at nothing that can be taken. */
 const NEVER_TOGETHER: Readonly<Record<string, Action>> = { 'RoadsIntegration.FollowPathsKey': 'takeAll' };
 
-/** Whether one press could mean both the feature's key and the action. */
+/** Whether the feature's key and the action could be used in the same situation. */
 export const meetsAction = ({ mod, setting }: FeatureKey, action: Action): boolean =>
   mod !== HELM && NEVER_TOGETHER[setting] !== action;
 
 export const meetsFeature = (one: FeatureKey, other: FeatureKey): boolean =>
   (one.mod === HELM) === (other.mod === HELM) && (one.mod !== other.mod || one.setting !== other.setting);
 
-/** Whose keys they are, in the words of the Features page. */
+/** Name of the feature on the Features page. */
 export const featureName = ({ mod }: FeatureKey): string =>
   FEATURE_TILES.find(({ control }) => control.vendor === mod)?.title ?? mod;
 
@@ -33,7 +33,7 @@ export const featureKeys = (): readonly FeatureKey[] =>
     Object.entries(keys).flatMap(([setting, { kind }]) => (kind === 'key' ? [{ mod: id, setting }] : [])),
   );
 
-/** The keys of features that are on and hear this one. */
+/** Active features that use this key. */
 export const featuresWith = (code: KeyCode): readonly FeatureKey[] =>
   featureKeys().filter(
     ({ mod, setting }) =>
@@ -41,7 +41,7 @@ export const featuresWith = (code: KeyCode): readonly FeatureKey[] =>
       FEATURE_TILES.some((tile) => tile.control.vendor === mod && tileState(tile)),
   );
 
-/** The keys with which features come. */
+/** Resets the keys of all features. */
 export function resetFeatureKeys(): void {
   for (const { mod, setting } of featureKeys()) writeModSetting(mod, setting, undefined);
 }

@@ -1,4 +1,4 @@
-/** What can be turned on and off, one tile each: the game's own departures from the old one, and the mods. */
+/** The tiles of the Features page: optional changes to the classic game, and mods. */
 
 import type { Json } from '../../core/saveSection';
 import { hasText, t } from '../../text/textManager';
@@ -21,7 +21,7 @@ export interface FeatureTile {
   readonly kinds: readonly FeatureKind[];
   readonly control: {
     readonly store: 'settings' | 'prefs' | 'mods';
-    /** The option's section, or the mod's id. */
+    /** Section of the option, or id of the mod. */
     readonly vendor: string;
     readonly key: string;
   };
@@ -58,7 +58,7 @@ const option = <S extends Section>(vendor: S, key: OptionKey<S>) =>
   ({ store: 'settings', vendor, key }) as const;
 const pref = (key: keyof UiPrefs, vendor = '') => ({ store: 'prefs', vendor, key }) as const;
 
-/** The features that stand, in the order in which they are shown. */
+/** All tiles in the order in which they are shown. */
 export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   modFeatureTile('immersive-travel', () => t('features.mod.immersiveTravel.effect'), 'world'),
   modFeatureTile('comeSailAway', () => t('features.effect.atOnce'), 'world'),
@@ -140,7 +140,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('calmHud', 'interface', 'enhanced', pref('calmHud')),
 ]);
 
-/** The tile of a mod. Whoever builds the mod adds it to the list above. */
+/** The tile of a mod. Add it to FEATURE_TILES. */
 export function modFeatureTile(
   vendor: string,
   effect: () => string,
@@ -148,7 +148,7 @@ export function modFeatureTile(
   control: FeatureTile['control'] = { store: 'mods', vendor, key: 'Enabled' },
 ): FeatureTile {
   const entry = modCatalogue[vendor];
-  // Keys of texts have no hyphens.
+  // Text keys have no hyphens.
   const texts = `features.mod.${vendor.replace(/-(\w)/g, (_, letter) => letter.toUpperCase())}`;
   if (!entry) throw new Error(`[settings] there is no mod ${vendor}`);
   return Object.freeze({
@@ -168,7 +168,7 @@ export function modFeatureTile(
   });
 }
 
-/** The settings of a mod that turn one of its modules on. */
+/** The settings that enable a mod's modules. */
 export const modModuleKeys = (vendor: string): readonly string[] =>
   Object.keys(modCatalogue[vendor]?.keys ?? {}).filter((key) => key.startsWith('Modules.'));
 
@@ -178,7 +178,7 @@ export function tileState({ control: { store, vendor, key } }: FeatureTile): boo
   return readOption(vendor, key) === true;
 }
 
-/** In the shared world it stands as everybody has it. */
+/** Whether the shared world decides it for all players, and does so now. */
 export const isShared = ({ control: { vendor, key } }: FeatureTile): boolean =>
   sharedRule(vendor, key) !== undefined;
 
@@ -188,16 +188,16 @@ export function setTile({ control: { store, vendor, key } }: FeatureTile, on: bo
   else writeOption(vendor, key, on);
 }
 
-/** Where the features are kept that All off turned off, until Restore brings them back. */
+/** Features that "All off" has disabled, for "Restore". */
 export const FEATURES_RESTORE_PREF = 'featuresRestore';
 
-/** What All off would turn off: the ids of everything that is on. */
+/** Ids of the features that "All off" would disable. */
 export const allOffPlan = (tiles: readonly FeatureTile[] = FEATURE_TILES): readonly string[] =>
   tiles.filter((tile) => tileState(tile) && !isShared(tile)).map(({ id }) => id);
 
 const stored = (): readonly Json[] => getPref(FEATURES_RESTORE_PREF);
 
-/** Turns everything off. A second time adds to what the first one remembers, so that nothing is forgotten. */
+/** Disables all features. Repeated calls add to the stored list, so that "Restore" finds all of them. */
 export function featuresAllOff(tiles: readonly FeatureTile[] = FEATURE_TILES): void {
   const plan = allOffPlan(tiles);
   if (plan.length > 0) setPref(FEATURES_RESTORE_PREF, [...new Set([...stored(), ...plan])] as string[]);

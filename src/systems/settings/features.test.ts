@@ -30,7 +30,7 @@ describe('the settings of a mod', () => {
     expect(flattenModSettings('comeSailAway', sections)).toEqual(flat);
   });
 
-  it('are what the player chose over what they are at first', () => {
+  it("return the player's choice, or the default", () => {
     expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: true, 'Audio.SoundVolume': 1 });
     writeModSetting('comeSailAway', 'Enabled', 'true');
     expect(modEnabled('comeSailAway')).toBe(false);
@@ -41,7 +41,7 @@ describe('the settings of a mod', () => {
 });
 
 describe('the features', () => {
-  it('come back as they were, however often all were turned off', () => {
+  it('are restored after "All off", even if it was used several times', () => {
     const [first, second, third] = FEATURE_TILES;
     const states = () => FEATURE_TILES.map(tileState);
     setTile(third!, false);
@@ -57,7 +57,7 @@ describe('the features', () => {
     setTile(third!, true);
   });
 
-  it('name a mod and its setting', () => {
+  it('refer to a mod and its setting', () => {
     const tile = modFeatureTile('comeSailAway', () => 'now', 'world');
     expect([tile.id, tile.control, tile.effect]).toEqual([
       'mod-comesailaway',
@@ -68,13 +68,13 @@ describe('the features', () => {
   });
 });
 
-it('whatever the shared world decides says why', () => {
+it('everything that the shared world decides has an explanation', () => {
   const reasons = FEATURE_TILES.flatMap((tile) => realmRuleOf(tile)?.why ?? []);
   expect(reasons.length).toBeGreaterThan(0);
   expect(reasons.filter((why) => !hasText(why))).toEqual([]);
 });
 
-it('in the shared world everybody’s rules stand over one’s own choice, which comes back', () => {
+it("in the shared world its rules override the player's settings, which return afterwards", () => {
   const seen: boolean[] = [];
   const depth = () => readModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 0);
   writeSetting('World', 'RealForests', false);
@@ -89,7 +89,7 @@ it('in the shared world everybody’s rules stand over one’s own choice, which
   writeSetting('World', 'RealForests', true);
 });
 
-it('a game of one’s own plays by the shared world’s rules, and as before once that is undone', () => {
+it("a single-player game can use the shared world's rules, and undo that", () => {
   const states = () => FEATURE_TILES.map(tileState);
   setTile(FEATURE_TILES.find(({ id }) => id === 'smallerDungeons')!, true);
   const before = states();

@@ -1,4 +1,4 @@
-/** One choice for everything that costs the picture time. */
+/** Presets for all settings that affect the frame rate. */
 
 import type { OptionKey, OptionValue } from './options';
 import { readSetting, writeSetting } from './settings';
@@ -30,7 +30,7 @@ export function applyGraphicsPreset(name: GraphicsPreset): void {
   writeSetting('Video', 'Grass', Grass);
 }
 
-/** The preset that the settings make together, or nothing when the player has a mix of their own. */
+/** The preset that matches the current settings; undefined if none does. */
 export const currentPreset = (): GraphicsPreset | undefined =>
   (Object.keys(GRAPHICS_PRESETS) as GraphicsPreset[]).find((name) => {
     const preset: Preset = GRAPHICS_PRESETS[name];

@@ -1,4 +1,4 @@
-/** The mods that the game knows, what each may be set to, and what the player chose. */
+/** The list of mods with their settings, and the player's values. */
 
 import settingTable from '../../../data/tables/modSettings.csv?raw';
 import modTable from '../../../data/tables/mods.csv?raw';
@@ -23,7 +23,7 @@ export const FEATURE_GROUPS = [
 export type FeatureGroup = (typeof FEATURE_GROUPS)[number];
 
 export type ModSettingSpec = (OptionSpec | KeySpec) & {
-  /** In the player's language, whenever it is read. */
+  /** In the current language, whenever it is read. */
   readonly description: string;
 };
 
@@ -36,7 +36,7 @@ export interface ModEntry {
 
 export type ModSettings = Readonly<Record<string, Json>>;
 
-/** The mod's switch. Most are off until the player turns them on: the game is whole without them. */
+/** The setting that enables the mod. Most mods are off by default. */
 const SWITCH = {
   on: { kind: 'switch', initial: true },
   off: { kind: 'switch', initial: false },
@@ -58,7 +58,7 @@ const settingRows = readTable('modSettings', settingTable, {
   ...SPEC_COLUMNS,
 });
 
-/** Every mod by its id; never changes. */
+/** Every mod by its id. */
 export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
   Object.fromEntries(
     readTable('mods', modTable, {
@@ -78,17 +78,17 @@ export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
   ),
 );
 
-/** `mods`, then the mod's id, then the setting's whole name. */
+/** Values by mod id and full name of the setting. */
 const store = new RecordStore(pageStorage, 'corvel.mods.v1');
 rulesChanged.on((path) => store.changed.emit(path, store.get(path)));
 
 const entryOf = (mod: string) => (Object.hasOwn(modCatalogue, mod) ? modCatalogue[mod] : undefined);
 
-/** What was found since the last change, by the mod and the setting: each frame asks for dozens. */
+/** Cache of values by mod and setting, as each frame reads dozens. */
 const found = new Map<string, Map<string, Json | undefined>>();
 store.changed.on(() => found.clear());
 
-/** One setting; a value that nobody stored is the catalogue's, or else the reader's own. */
+/** The player's value of a setting, or the default of the list, or `fallback`. */
 export function readModSetting<Value extends Json>(mod: string, setting: string, fallback: Value): Value {
   let known = found.get(mod);
   if (!known) {
@@ -105,7 +105,7 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
 
 export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod, 'Enabled', false);
 
-/** Whether a mod is on, and one of its switches with it. */
+/** Whether a mod and one of its switches are on. */
 export const modWants = (mod: string, setting: string): boolean =>
   modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
 
@@ -113,18 +113,18 @@ export function writeModSetting(mod: string, setting: string, value: Json | unde
   store.set([mod, setting], value);
 }
 
-/** Every mod as it is at first. */
+/** Resets all mods to their defaults. */
 export function resetMods(): void {
   for (const mod of Object.keys(modCatalogue)) store.set([mod], undefined);
 }
 
-/** Calls back after every change of the mod's settings; answers the function that stops it. */
+/** Calls back after every change of the mod's settings. Returns the unsubscribe function. */
 export const watchMod = (mod: string, changed: () => void): (() => void) =>
   store.changed.on(([which]) => {
     if (which === mod) changed();
   });
 
-/** What a mod's code reads: every setting that the catalogue knows, by its whole name. */
+/** All settings of a mod by their full names. */
 export function modSettingsOf(mod: string): ModSettings {
   const keys = entryOf(mod)?.keys ?? {};
   return Object.freeze(
@@ -134,7 +134,7 @@ export function modSettingsOf(mod: string): ModSettings {
   );
 }
 
-/** Sections of keys as one table of whole names; names that the mod does not have are left out. */
+/** Converts nested sections to full names. Unknown names are dropped. */
 export function flattenModSettings(mod: string, sections: unknown): ModSettings {
   const keys = entryOf(mod)?.keys;
   const flat: Record<string, Json> = {};
@@ -155,7 +155,7 @@ function normalise(value: Json): Json {
   return word === 'true' || word === 'false' ? word === 'true' : value;
 }
 
-/** Numbers written as text become numbers, within the setting's range. */
+/** Converts numbers in text form, and clamps them to the setting's range. */
 function coerce(spec: ModSettingSpec, value: Json): Json {
   if (spec.kind !== 'slider' || typeof value === 'boolean') return value;
   const number = Number(value);

@@ -1,8 +1,9 @@
 /**
- * Options that change the game: default and range of each. What changes only the interface is a preference in uiPrefs.ts.
+ * Options that change the game, with defaults and ranges. Preferences of the interface are in uiPrefs.ts.
  *
- * `Audio.Captions` has the texts `options.audio.captions.name` and `.note`, unless `OWN_WORDS` in ui/settings/optionWords
- * names others. The settings window shows each section, except for what has a tile in featureTiles.ts.
+ * `Audio.Captions` has the texts `options.audio.captions.name` and `.note`, unless `OWN_WORDS` in
+ * ui/settings/optionWords has others. The settings window shows all sections, except for options with a tile in
+ * featureTiles.ts.
  */
 
 import { oneOf, text } from '../../core/table';
@@ -15,13 +16,13 @@ export type OptionSpec =
       readonly min: number;
       readonly max: number;
       readonly step: number;
-      /** How the value reads: a share of 1 as per cent, a plain number, degrees, or map squares. */
+      /** How the value is shown: a fraction as per cent, a plain number, or degrees. */
       readonly unit: 'percent' | 'number' | 'degrees';
-      /** How a mod's value reads, and below what it does nothing. */
+      /** Format of a mod's value, and the value below which it counts as off. */
       readonly format?: string;
       readonly offBelow?: number;
     }
-  /** Each value has a text as well: `options.<section>.<key>.<value>`. */
+  /** Each value has the text `options.<section>.<key>.<value>`. */
   | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
 
 export const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
@@ -30,7 +31,7 @@ const part = (initial: number) =>
 export const choice = <const Values extends readonly string[]>(initial: Values[number], values: Values) =>
   ({ kind: 'choice', initial, values }) as const;
 
-/** What the buttons at the lower right of a touched screen can do. */
+/** Possible actions of the touch buttons at the lower right. */
 const TOUCH_ACTIONS = ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'] as const;
 
 export const OPTIONS = {
@@ -38,80 +39,80 @@ export const OPTIONS = {
     VSync: onOff(true),
     Brightness: { kind: 'slider', initial: 1, min: 0.6, max: 1.6, step: 0.05, unit: 'percent' },
     FieldOfView: { kind: 'slider', initial: 70, min: 50, max: 100, step: 1, unit: 'degrees' },
-    /** The classic look: palette, low resolution, hard pixels. */
+    /** The classic look: palette colours, low resolution, no filtering. */
     RetroPicture: onOff(false),
     RenderScale: { kind: 'slider', initial: 1, min: 0.5, max: 1, step: 0.05, unit: 'percent' },
-    /** In map pixels around the player's own. */
+    /** Distance in map pixels around the player's own. */
     LandViewDistance: { kind: 'slider', initial: 4, min: 1, max: 6, step: 1, unit: 'number' },
-    /** Shadows, and lamps that glow. */
+    /** Shadows and glowing lamps. */
     EnhancedLighting: onOff(true),
-    /** Shadows of the sun move on in steps, and stand still in between. */
+    /** Shadows of the sun move in steps instead of continuously. */
     SteadyShadows: onOff(false),
-    /** Flames do not flicker, lightning and glare are mild. */
+    /** No flickering flames, and weaker lightning and glare. */
     CalmerEye: onOff(false),
-    /** Sun, moons, stars and clouds; else the sky is but a colour. */
+    /** Sun, moons, stars and clouds; off: a plain sky. */
     EnhancedEnvironments: onOff(true),
-    /** Whom magic hides is seen as a shimmer. */
+    /** Invisible characters appear as a shimmer. */
     EnhancedCombatVisuals: onOff(true),
-    /** Players are seen as painted figures, and not in the round. */
+    /** Other players are 2D figures instead of 3D bodies. */
     BillboardLook: onOff(false),
     Grass: choice('full', ['off', 'quarter', 'half', 'full']),
     GrassStyle: choice('meadow', ['meadow', 'pixel', 'smooth']),
-    /** How clear the ground stays towards the horizon. */
+    /** Sharpness of the ground in the distance. */
     GroundSharpness: choice('default', ['off', 'default', 'max']),
-    /** The weapon in hand takes the light of the place. */
+    /** The weapon in hand is lit like its surroundings. */
     FirstPersonLighting: onOff(true),
     BloodAmount: part(0.5),
     BloodMarks: { kind: 'slider', initial: 60, min: 0, max: 200, step: 10, unit: 'number' },
-    /** A blow that more than kills sprays further. */
+    /** Blows with excess damage spray further. */
     BloodOverkill: onOff(true),
     BloodOnLens: onOff(true),
-    /** Trees and plants sway, and streaks may show the wind itself. */
+    /** Swaying plants, and optionally visible streaks of wind. */
     Wind: choice('sway', ['off', 'sway', 'wisps']),
     CloudQuality: choice('default', ['low', 'default', 'high']),
-    /** Simple water mirrors nothing. */
+    /** Simple water has no reflections. */
     WaterQuality: choice('full', ['simple', 'full']),
-    /** Waves, foam and ripples; else the flat water of the old game. */
+    /** Waves, foam and ripples; off: the classic flat water. */
     EnhancedWater: onOff(true),
-    /** The small sway of the view with each step. */
+    /** Head movement while walking. */
     HeadBob: onOff(true),
   },
   Audio: {
     MasterVolume: part(1),
     SoundVolume: part(0.8),
-    /** People, beasts and the player's own cries. */
+    /** People, animals and the player's own voice. */
     VoiceVolume: part(1),
-    /** Wind, water, birds, the murmur of towns. */
+    /** Ambient sounds: wind, water, birds, crowds. */
     SurroundingsVolume: part(1),
     MusicVolume: part(0.6),
-    /** Nothing sounds while another program has the keys. */
+    /** Mute while the window has no focus. */
     SilentInBackground: onOff(false),
-    /** Tells in words what one would hear. */
+    /** Shows texts for sounds. */
     Captions: onOff(false),
-    /** Grunts and cries in a fight. */
+    /** Voices in fights. */
     CombatVoices: onOff(true),
-    /** Wind by its strength, hands on a wall, tools at work, coins. */
+    /** Additional sounds: wind by strength, climbing, tools, coins. */
     EnhancedSounds: onOff(true),
   },
   Controls: {
     LookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
     PadLookSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
     InvertLook: onOff(false),
-    /** A press of the button strikes; else one draws the stroke with the mouse while it is down. */
+    /** On: a click attacks. Off: mouse movement with the button pressed chooses the attack. */
     ClickToAttack: onOff(true),
   },
   Gameplay: {
     EnhancedClimbing: onOff(true),
     EnhancedAi: onOff(true),
     EnemyInfighting: onOff(true),
-    /** A shield is raised while the button that strikes is held. */
+    /** Holding the attack button raises a shield. */
     ShieldBlock: onOff(true),
     TorchLight: onOff(true),
     WeaponGlow: onOff(true),
     SmallerDungeons: onOff(false),
     BowsInLeftHand: onOff(false),
     NearDeathWarning: onOff(true),
-    /** Stains stay where blood fell. */
+    /** Blood stains on the ground. */
     Blood: onOff(true),
     TownWatch: onOff(true),
     LootRarity: onOff(true),
@@ -119,87 +120,90 @@ export const OPTIONS = {
     QuestHerald: onOff(true),
     QuestMarks: onOff(true),
     QuestTracker: onOff(true),
-    /** Work of the hands ends well without a trial of them. */
+    /** Gathering and crafting succeed without a minigame, but with ordinary results. */
     GentleHands: onOff(false),
-    /** What one gathers has to be carried to a town; else the Stores have it at once, and every station reaches them. */
+    /**
+     * On: gathered goods must be carried to a town. Off: they go to the Stores immediately, which every station can
+     * use.
+     */
     CarryGoods: onOff(true),
   },
   World: {
-    /** Guilds name the jobs that they have, instead of giving one. */
+    /** Guilds let the player choose a job instead of assigning one. */
     ChooseGuildJobs: onOff(false),
-    /** Trees stand in forests with open land between them. */
+    /** Trees grow in forests instead of evenly. */
     RealForests: onOff(true),
-    /** Storms and showers drift over the land; else a whole climate has one weather. */
+    /** Storms and showers move across the land; off: one weather for each climate. */
     WeatherEvents: onOff(true),
-    /** Bands hold the camps of the wild, and packs roam it. */
+    /** Bands in wilderness camps, and packs of animals. */
     WildernessCamps: onOff(true),
-    /** What dungeons are walled with; the last two change the places of the great story, too. */
+    /** Wall textures of dungeons. The last two values also change dungeons of the main story. */
     DungeonWallStyle: choice('classic', ['classic', 'climate', 'random', 'climateOnly', 'randomOnly']),
-    /** Anybody who can live in a dungeon is met there, if about as strong as the player. */
+    /** Dungeons can have any foe that fits them and the player's level. */
     VariedDungeonMonsters: onOff(false),
-    /** Off: nobody offers quests that are not for children. */
+    /** Off: no quests with adult content. */
     AdultQuests: onOff(true),
-    /** Whoever wants to builds in the open, and finds it there again. */
+    /** Players can build in the wild. */
     OwnPlaces: onOff(false),
     HorseCare: choice('boons', ['off', 'boons', 'hard']),
     WagonUpkeep: choice('boons', ['off', 'boons', 'hard']),
-    /** The horse's breath beside the rider's own. */
+    /** Whether the horse's stamina is always shown beside the player's. */
     SaddlePanel: choice('saddleAuto', ['saddleAlways', 'saddleAuto']),
   },
   Naval: {
-    /** Ships fight, and can be fought with. */
+    /** Fights between ships. */
     NavalCombat: onOff(true),
-    /** How a helm answers. */
+    /** How boats react to the helm. */
     Handling: choice('classic', ['classic', 'responsive']),
-    /** How many ships one meets. */
+    /** Number of ships at sea. */
     Ships: choice('some', ['few', 'some', 'many']),
-    /** The view rises over the rail while one aims. */
+    /** Raises the camera above the rail while aiming. */
     AimCamera: onOff(true),
-    /** Sailors see to sails and leaks without being told. */
+    /** The crew repairs sails and leaks automatically. */
     AutoRepair: onOff(true),
-    /** Pirates come aboard. */
+    /** Pirates can board the player's ship. */
     Boarders: onOff(true),
-    /** Whoever is beaten on one's own deck leaves something behind. */
+    /** Defeated boarders leave loot. */
     RaidPrize: onOff(true),
   },
   Interface: {
-    /** Off: the maps of the old game, whatever the other windows look like. */
+    /** Off: the classic maps, with any skin. */
     EnhancedMap: onOff(true),
-    /** Every explored floor at its height, instead of one at a time. */
+    /** All explored floors at their heights instead of one at a time. */
     DungeonMap3d: onOff(true),
   },
   Pad: {
-    /** With the stick pushed to its rim, or with the button for running: held or pressed. */
+    /** How to run with a gamepad: by fully tilting the stick, or by holding or pressing a button. */
     StickRun: choice('auto', ['auto', 'hold', 'toggle']),
-    /** Held, the button of the wheel turns arrows and face buttons into quick slots. */
+    /** While the wheel's button is held, directions and face buttons use the quick slots. */
     Crossbar: onOff(false),
   },
   /** Other players. */
   Peers: {
-    /** Who of them is drawn. */
+    /** Which other players are drawn. */
     Range: choice('everyone', ['everyone', 'nearest50', 'nearest20', 'metres150']),
-    /** Over their heads. */
+    /** Above their heads. */
     Names: onOff(true),
-    /** The others of the region see on their map where one is. */
+    /** Shows the player on the maps of others in the region. */
     Show: onOff(false),
-    /** They move and turn; off, each is their paperdoll. */
+    /** On: moving figures. Off: their inventory figure. */
     Sprite: onOff(true),
-    /** One sleeps when somebody of the party does beside one. */
+    /** The player sleeps when a party member beside them does. */
     Rest: onOff(true),
     Footsteps: onOff(true),
     Attack: onOff(true),
-    /** Spells that help may come from whoever is no member of the party, too. */
+    /** Accept helpful spells from players outside the party. */
     Spells: onOff(true),
   },
   Chat: {
     /** Lines have the colour of their channel. */
     Colours: onOff(true),
-    /** Channels that one is in from the start. */
+    /** Channels that are joined automatically. */
     Trade: onOff(false),
     Lfg: onOff(false),
-    /** Those who have the game in the same language. */
+    /** Players who use the same language. */
     Language: onOff(false),
-    /** It chimes when somebody names one. */
+    /** Plays a sound when a message contains the player's name. */
     Ping: onOff(true),
   },
   Touch: {
@@ -208,7 +212,7 @@ export const OPTIONS = {
     Stick: choice('float', ['fixed', 'float']),
     Haptics: onOff(true),
     Fullscreen: onOff(false),
-    /** Turning the device turns the view. */
+    /** Rotating the device rotates the view. */
     Gyro: onOff(false),
     GyroSensitivity: { kind: 'slider', initial: 1, min: 0.2, max: 3, step: 0.1, unit: 'number' },
     CornerButton: choice('swingWeapon', TOUCH_ACTIONS),
@@ -230,14 +234,14 @@ export type SpecValue<Spec> = Spec extends { kind: 'switch' }
 
 export type OptionValue<S extends Section, K extends OptionKey<S>> = SpecValue<(typeof OPTIONS)[S][K]>;
 
-/** The columns in which a table of options says what each may hold. */
+/** Columns of option tables. */
 export const SPEC_COLUMNS = {
   kind: oneOf(['switch', 'number', 'choice', 'key']),
   initial: text,
   range: text,
 };
 
-/** A key's code, or a dash for none, where a mod has keys of its own. */
+/** A key's code, or a dash for none. Only mods have such settings. */
 export type KeySpec = { readonly kind: 'key'; readonly initial: string };
 
 export function specFrom(row: {

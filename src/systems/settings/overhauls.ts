@@ -1,4 +1,4 @@
-/** Whole looks of the game: each sets every switch that it covers. */
+/** Complete looks of the game: each sets several preferences and options. */
 
 import { readSetting, writeSetting } from './settings';
 import { getPref, setPref, type UiPrefs } from './uiPrefs';
@@ -27,7 +27,7 @@ export function applyOverhaul(name: OverhaulName): void {
   writeSetting('Video', 'RetroPicture', retroPicture);
 }
 
-/** The look that the settings make together; none when the player has a mix of their own. */
+/** The look that matches the current settings; undefined if none does. */
 export const currentOverhaul = (): OverhaulName | undefined =>
   OVERHAUL_NAMES.find((name) => {
     const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];

@@ -1,4 +1,6 @@
-/** What the shared world decides for everybody. At home it is the player's choice, which can be made to match. */
+/**
+ * Features that the shared world decides for all players. In single-player games the player can adopt the same rules.
+ */
 
 import { FEATURE_TILES, type FeatureTile, setTile, tileState } from './featureTiles';
 import { ruleFor } from './sharedRules';
@@ -6,7 +8,7 @@ import { getPref, setPref } from './uiPrefs';
 
 export interface RealmRule {
   readonly on: boolean;
-  /** The text that says why. */
+  /** Key of the text that explains it. */
   readonly why: string;
 }
 
@@ -15,14 +17,14 @@ export function realmRuleOf({ control: { vendor, key } }: FeatureTile): RealmRul
   return rule && { on: rule.value === true, why: rule.why };
 }
 
-/** The features that are otherwise at home. */
+/** Features whose single-player setting differs from the shared world's. */
 export const outOfStep = (): readonly FeatureTile[] =>
   FEATURE_TILES.filter((tile) => {
     const rule = realmRuleOf(tile);
     return rule && rule.on !== tileState(tile);
   });
 
-/** Plays at home by the same rules, and remembers what was otherwise. */
+/** Adopts the shared world's rules for single-player games, and stores what changed. */
 export function syncWithRealm(): void {
   const changed = outOfStep();
   if (changed.length === 0) return;
@@ -35,7 +37,7 @@ export function syncWithRealm(): void {
 
 export const syncedLast = (): readonly string[] => getPref('realmUndo');
 
-/** Puts back what the last sync changed. */
+/** Reverts what the last `syncWithRealm` changed. */
 export function undoSync(): void {
   const changed = syncedLast();
   for (const tile of FEATURE_TILES) if (changed.includes(tile.id)) setTile(tile, !realmRuleOf(tile)?.on);

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { memoryStorage } from '../pageStorage';
 import { RecordStore } from './recordStore';
 
-it('writes back what it does not know, beside what changed', () => {
+it('writes unknown values back together with the changes', () => {
   const storage = memoryStorage([['s', '{"Video":{"VSync":false,"Later":[1]},"Other":1}']]);
   const store = new RecordStore(storage, 's');
   const seen: unknown[] = [];
@@ -19,6 +19,6 @@ it('writes back what it does not know, beside what changed', () => {
   expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
 });
 
-it('starts with the defaults when the stored text is damaged', () => {
+it('uses the defaults if the stored text is damaged', () => {
   expect(new RecordStore(memoryStorage([['s', '{"Video":']]), 's').get(['Video', 'VSync'])).toBeUndefined();
 });

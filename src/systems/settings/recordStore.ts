@@ -1,4 +1,4 @@
-/** A nested record of plain values under one storage key: read once, written back whole, unknown parts kept. */
+/** A nested record of plain values under one storage key. Unknown values are kept when it is written. */
 
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
@@ -9,11 +9,11 @@ type Branch = { [key: string]: Json };
 const isBranch = (value: Json | undefined): value is Branch =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A slider sends many values a second; one write follows the last of them. */
+/** Sliders send many values per second; only the last one is written. */
 const WRITE_DELAY_MS = 150;
 
 export class RecordStore {
-  /** The path of the value that changed. */
+  /** Path and value of a change. */
   readonly changed = new Emitter<[path: readonly string[], value: Json | undefined]>();
   private root: Branch | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -22,7 +22,7 @@ export class RecordStore {
     private readonly storage: PageStorage,
     private readonly storageKey: string,
   ) {
-    // Who changes something and closes the window at once has changed it.
+    // Write pending changes when the window closes.
     globalThis.addEventListener?.('pagehide', () => this.flush());
   }
 
@@ -35,7 +35,7 @@ export class RecordStore {
     return at;
   }
 
-  /** Stores a value; `undefined` forgets it. */
+  /** Stores a value; `undefined` removes it. */
   set(path: readonly string[], value: Json | undefined): void {
     if (this.get(path) === value) return;
     let at = this.load();
@@ -51,7 +51,7 @@ export class RecordStore {
     this.changed.emit(path, value);
   }
 
-  /** Writes what is still waiting to be written. */
+  /** Writes pending changes. */
   flush(): void {
     if (this.timer === undefined) return;
     clearTimeout(this.timer);
@@ -69,7 +69,7 @@ export class RecordStore {
   }
 }
 
-/** Sets an own property whatever its name is, `__proto__` included. */
+/** Sets an own property, even for names like `__proto__`. */
 function define<Value extends Json>(branch: Branch, key: string, value: Value): Value {
   Object.defineProperty(branch, key, { value, writable: true, enumerable: true, configurable: true });
   return value;
@@ -81,7 +81,7 @@ function parse(text: string | null, storageKey: string): Branch {
     const value = JSON.parse(text) as Json;
     if (isBranch(value)) return value;
   } catch {
-    // Told below.
+    // Reported below.
   }
   console.warn(`[settings] ${storageKey} cannot be read; the defaults stand`);
   return {};

@@ -1,4 +1,4 @@
-/** The game's options, kept as section, then key; `OPTIONS` says what there is. */
+/** The values of the game's options, by section and key. `OPTIONS` defines them. */
 
 import type { Json } from '../../core/saveSection';
 import { SETTINGS_KEY } from '../../core/shell';
@@ -9,12 +9,12 @@ import { rulesChanged, sharedRule } from './sharedRules';
 
 const store = new RecordStore(pageStorage, SETTINGS_KEY);
 
-/** Values that were asked for: the world reads some of them in every frame. */
+/** Cache, as the world reads some options in every frame. */
 const values = new Map<string, Map<string, Json>>();
 store.changed.on(([section, key]) => values.get(section!)?.delete(key!));
 rulesChanged.on((path) => store.changed.emit(path, store.get(path)));
 
-/** The option's value as the player set it, or its default. */
+/** The player's value of an option, or its default. */
 export const readSetting = <S extends Section, K extends OptionKey<S>>(section: S, key: K) =>
   readOption(section, key) as OptionValue<S, K>;
 
@@ -26,14 +26,14 @@ export function writeSetting<S extends Section, K extends OptionKey<S>>(
   writeOption(section, key, value as Json);
 }
 
-/** Calls back with the option's value now and after every change; answers the function that stops it. */
+/** Calls back with the option's value now and after every change. Returns the unsubscribe function. */
 export const watchSetting = <S extends Section, K extends OptionKey<S>>(
   section: S,
   key: K,
   use: (value: OptionValue<S, K>) => void,
 ): (() => void) => watchOption(section, key, (value) => use(value as OptionValue<S, K>));
 
-// --- For what is made from the catalogue, whose names only the tables know
+// --- Untyped access, for code that works with the names in tables
 
 export function readOption(section: string, key: string): Json {
   const shared = sharedRule(section, key);
@@ -75,18 +75,18 @@ export function specOf(section: string, key: string): OptionSpec {
 
 export const onSettingChanged = (changed: () => void): (() => void) => store.changed.on(changed);
 
-/** Whether the player has set an option to something else than its default. */
+/** Whether the player's value differs from the default. */
 export const isChanged = (section: string, key: string): boolean =>
   readOption(section, key) !== specOf(section, key).initial;
 
 export const resetOption = (section: string, key: string): void => store.set([section, key], undefined);
 
-/** Every option back to its default. */
+/** Resets every option to its default. */
 export function resetAllSettings(): void {
   for (const name of SPECS.keys()) store.set(name.split('.'), undefined);
 }
 
-/** A value edited by hand or left by another build falls back on the default, or on the nearest end. */
+/** Replaces an invalid value by the default, and clamps numbers to their range. */
 function fitted(spec: OptionSpec, value: Json | undefined): Json {
   if (spec.kind === 'switch') return typeof value === 'boolean' ? value : spec.initial;
   if (spec.kind === 'choice') {

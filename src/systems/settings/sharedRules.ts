@@ -1,6 +1,6 @@
 /**
- * Everybody in the shared world plays by the same rules: whatever changes how one fights, learns and finds stands there
- * as written here, and the player's own choice comes back when they play alone.
+ * Rules that all players of the shared world have in common: settings that affect fights, progress and exploration have
+ * the values below. The player's own settings return in single-player games.
  */
 
 import { Emitter } from '../../core/emitter';
@@ -9,14 +9,14 @@ import { SEA_DEPTH } from '../../land/water/seaBed';
 
 interface Rule {
   readonly value: Json;
-  /** The text that says why. */
+  /** Key of the text that explains it. */
   readonly why: string;
 }
 
 const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (readonly [string, Rule])[] =>
   Object.entries(rules).map(([name, value]) => [name, { value, why: `menu.rarezi.${why}` }]);
 
-/** By a mod's id or an option's section, then its key. */
+/** By mod id or option section, then the setting's key. */
 const RULES: ReadonlyMap<string, Rule> = new Map([
   ...because('groundNote', {
     'nimbrelPuddleNoMore.Enabled': true,
@@ -50,14 +50,14 @@ const RULES: ReadonlyMap<string, Rule> = new Map([
   }),
 ]);
 
-/** What the shared world decides, also for whoever plays alone just now. */
+/** The shared world's rule, whether or not the player is in it. */
 export const ruleFor = (section: string, key: string): Rule | undefined => RULES.get(`${section}.${key}`);
 
 let together = false;
-/** The rules that count have changed, each named by its path. */
+/** The active rules have changed; fires once for each path. */
 export const rulesChanged = new Emitter<[path: readonly [string, string]]>();
 
-/** The value that everybody has; undefined where the player's own counts. */
+/** The value for all players; undefined if the player's own value counts. */
 export const sharedRule = (section: string, key: string): Json | undefined =>
   together ? ruleFor(section, key)?.value : undefined;
 

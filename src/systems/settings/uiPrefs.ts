@@ -1,7 +1,4 @@
-/**
- * Preferences of the interface: how the game shows itself, whatever is played. What changes the game is an option in
- * options.ts.
- */
+/** Preferences of the interface. What changes the game itself is an option in options.ts. */
 
 import type { Json } from '../../core/saveSection';
 import { UI_PREFS_KEY } from '../../core/shell';
@@ -9,30 +6,30 @@ import { pageStorage } from '../pageStorage';
 import { choice, type OptionSpec, onOff, type SpecValue } from './options';
 import { RecordStore } from './recordStore';
 
-/** Where the settings window shows a preference, and which Restore resets it. */
+/** Section of the settings window, and of its Restore button. */
 export type PrefGroup = 'look' | 'hud' | 'night' | 'picture';
 
-/** The settings window makes its row; `optionWords` says which texts it has. */
+/** The settings window creates its row; `optionWords` has its texts. */
 const shown = <const Spec extends OptionSpec>(group: PrefGroup, spec: Spec) => ({
   group,
   spec,
   initial: spec.initial as SpecValue<Spec>,
 });
-/** Has a component of its own in the settings window. */
+/** Has its own component in the settings window. */
 const own = <Value>(group: PrefGroup, initial: Value) => ({ group, spec: null, initial });
-/** Set elsewhere. */
+/** Changed outside of the settings window. */
 const elsewhere = <Value>(initial: Value) => ({ group: null, spec: null, initial });
 
 const scale = (min: number, max: number) =>
   ({ kind: 'slider', initial: 1, min, max, step: 0.05, unit: 'percent' }) as const;
 
 const PREFS = {
-  /** Page elements over the picture, or the windows of the data folder's own art. */
+  /** Windows made of page elements, or of the data folder's images. */
   skin: shown('look', choice('enhanced', ['enhanced', 'classic'])),
-  /** The ink of headings. */
+  /** Colour of headings. */
   uiColour: shown('look', choice('ember', ['ember', 'forest', 'sea', 'plum'])),
   textSize: shown('look', scale(0.8, 1.4)),
-  /** A face of the computer's, for all but headings; empty for the game's own. */
+  /** An installed font for everything but headings; empty for the game's own. */
   font: own('look', '' as string),
   cursor: shown('look', choice('system', ['system', 'gauntlet'])),
   motion: shown('look', choice('system', ['system', 'full', 'reduced'])),
@@ -42,23 +39,23 @@ const PREFS = {
   crosshair: shown('hud', onOff(true)),
   fpsCounter: shown('hud', onOff(false)),
   foeBar: shown('hud', choice('bar', ['bar', 'blade'])),
-  /** While it is off, the pieces of the HUD can be moved in play. */
+  /** If off, elements of the HUD can be moved during play. */
   hudLocked: shown('hud', onOff(true)),
-  /** How far each moved piece of the HUD lies from its usual place. */
+  /** Offset of each moved HUD element from its default position. */
   hudPlaces: own('hud', {} as Record<string, readonly number[]>),
   splitBars: shown('hud', onOff(false)),
-  /** A card beside the pointer describes the thing under it. */
+  /** Shows a description beside the pointer. */
   itemHover: shown('hud', onOff(true)),
   quickSlots: shown('hud', choice('hotbar', ['hotbar', 'diamond', 'off'])),
-  /** The three bars show their values as numbers. */
+  /** Shows the values of the three bars as numbers. */
   barNumbers: shown('hud', onOff(false)),
 
   nightCrickets: shown('night', onOff(true)),
   distantHowl: shown('night', onOff(true)),
 
-  /** How much the hands and the view give way to blows. */
+  /** Strength of the movement of hands and view in fights. */
   techniqueMotion: own('picture', 1),
-  /** The player's own arms in the round, instead of painted hands. */
+  /** 3D arms instead of painted hands. */
   tarnArms: own('picture', true),
 
   calmHud: elsewhere(false),
@@ -66,16 +63,16 @@ const PREFS = {
   /** Empty for English. */
   language: elsewhere('' as string),
   languageOffered: elsewhere(false),
-  /** What the map of the land hides, and how the player likes to travel. */
+  /** Filters of the world map, and travel settings. */
   travel: elsewhere({} as Record<string, boolean>),
-  /** Titles of texture mods in the order in which they load, and of those that are switched off. */
+  /** Titles of texture mods in load order, and of disabled ones. */
   corvmodOrder: elsewhere([] as string[]),
   corvmodsOff: elsewhere([] as string[]),
-  /** Pixels along the longer side of the player's own pictures; 0 for all that they have. */
+  /** Maximum side length of the player's own images in pixels; 0 for no limit. */
   textureDetail: elsewhere(256),
-  /** Features that All off turned off. */
+  /** Features that "All off" disabled. */
   featuresRestore: elsewhere([] as string[]),
-  /** Features that the last sync with the shared world turned the other way. */
+  /** Features that the last sync with the shared world changed. */
   realmUndo: elsewhere([] as string[]),
 };
 
@@ -85,7 +82,7 @@ export const prefKeys = Object.keys(PREFS) as readonly (keyof UiPrefs)[];
 export const prefsIn = (groups: readonly PrefGroup[]): readonly (keyof UiPrefs)[] =>
   prefKeys.filter((key) => groups.some((group) => group === PREFS[key].group));
 
-/** Null for a preference whose row is a component of its own. */
+/** Null for a preference with its own component. */
 export const prefSpec = (key: keyof UiPrefs): OptionSpec | null => PREFS[key].spec;
 
 const store = new RecordStore(pageStorage, UI_PREFS_KEY);

@@ -1,4 +1,4 @@
-/** The page's way to bodies in the round. */
+/** Client of the worker that builds 3D bodies. */
 
 import type { BodyStock } from '../../assets/tarnwick/body';
 import { NoBodyError } from '../../assets/tarnwick/tarnNpc';
@@ -14,7 +14,7 @@ const worker = () => {
   return team;
 };
 
-/** Takes the place of whatever was open before. */
+/** Opens body files; they replace the previous ones. */
 export async function openBodies(files: BodyFiles): Promise<BodyStock> {
   const stock = await worker().ask('open', files);
   return {

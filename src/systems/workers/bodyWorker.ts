@@ -1,4 +1,4 @@
-/** Puts bodies together away from the page's own thread: somebody may come into sight at any moment of a fight. */
+/** Builds 3D bodies in a worker, as new characters can appear at any time in a fight. */
 
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { readStock } from '../../assets/tarnwick/tarnCharacter';
@@ -10,11 +10,11 @@ export interface BodyFiles {
 }
 
 let stock: BodyStock | null = null;
-/** Counts the files that were to be opened: the last ones count, however long the others take. */
+/** Counts calls of `open`: if they overlap, the last one wins. */
 let asked = 0;
 
 const calls = {
-  /** From now on everybody is dressed out of these files; whatever cannot be read changes nothing. */
+  /** Uses these files from now on. If they cannot be read, it rejects and the old ones stay. */
   async open({ archive, master }: BodyFiles): Promise<Omit<BodyStock, 'dress'>> {
     const own = ++asked;
     const read = await readStock(archive, master);
@@ -22,7 +22,7 @@ const calls = {
     const { dress: _, ...rest } = read;
     return rest;
   },
-  /** Fails for files that cannot be read. */
+  /** Rejects if the files cannot be read. */
   async prove({ archive, master }: BodyFiles): Promise<void> {
     await readStock(archive, master);
   },

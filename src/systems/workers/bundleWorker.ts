@@ -1,25 +1,25 @@
-/** Reads asset bundles away from the page's own thread, and never more of them than is asked for. */
+/** Reads asset bundles in a worker, only as far as needed. */
 
 import type { RgbaImage } from '../../assets/bundles/downscale';
 import type { ByteSource } from '../../assets/bundles/sources';
 import { type BundleContents, type PicturePlace, UnityBundle } from '../../assets/bundles/unityBundle';
 import { serveCalls } from './calls';
 
-/** Only workers have it. */
+/** Exists in workers only. */
 declare class FileReaderSync {
   readAsArrayBuffer(blob: Blob): ArrayBuffer;
 }
 
 export interface WantedPictures {
-  /** Names the bundle while it stays the same. */
+  /** Unique id of the bundle's current content. */
   readonly bundle: string;
   readonly file: Blob;
   readonly places: readonly PicturePlace[];
-  /** Pixels along the longer side. */
+  /** Maximum side length in pixels. */
   readonly maxSize: number;
 }
 
-/** Small pieces come one after the other: they are cut from a larger one. */
+/** Small reads are served from a larger block, as they are usually sequential. */
 const PIECE = 0x10000;
 const MOST_OPEN = 4;
 
@@ -38,7 +38,7 @@ function blobSource(blob: Blob): ByteSource {
   };
 }
 
-/** Whichever was asked for last stands last. */
+/** Cache of open bundles, least recently used first. */
 const open = new Map<string, UnityBundle>();
 
 function bundleOf({ bundle, file }: WantedPictures): UnityBundle {
@@ -51,7 +51,7 @@ function bundleOf({ bundle, file }: WantedPictures): UnityBundle {
 
 const calls = {
   look: (file: Blob): BundleContents => new UnityBundle(blobSource(file)).contents(),
-  /** Instead of a picture that cannot be decoded comes the reason. */
+  /** Returns the error message instead of an image that cannot be decoded. */
   decode: (wanted: WantedPictures): readonly (RgbaImage | string)[] =>
     Array.from(bundleOf(wanted).decode(wanted.places, wanted.maxSize), (picture) =>
       picture instanceof Error ? picture.message : picture,

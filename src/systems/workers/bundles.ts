@@ -1,4 +1,4 @@
-/** The page's way to the pictures in asset bundles. */
+/** Client of the workers that read asset bundles. */
 
 import type { BundleCalls, WantedPictures } from './bundleWorker';
 import { WorkerPool } from './calls';
@@ -6,7 +6,7 @@ import { WorkerPool } from './calls';
 const WORKERS = 2;
 
 let team: WorkerPool<BundleCalls> | null = null;
-/** Whoever has no bundles needs no workers for them. */
+/** Started on first use, as most players have no bundles. */
 const workers = () => {
   team ??= new WorkerPool(
     WORKERS,

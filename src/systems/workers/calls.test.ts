@@ -3,7 +3,7 @@ import { WorkerPool } from './calls';
 
 type Told = (event: { readonly data?: unknown; readonly message?: string }) => void;
 
-/** Answers every question with all that it was told so far. */
+/** Answers each call with all requests so far. */
 class StandIn {
   readonly #told: unknown[] = [];
   readonly on: Record<string, Told> = {};
@@ -18,7 +18,7 @@ class StandIn {
   terminate(): void {}
 }
 
-it('a worker that failed is replaced by one that knows as much', async () => {
+it('a failed worker is replaced by one that has received the same common requests', async () => {
   const started: StandIn[] = [];
   const team = new WorkerPool<{ tell: (what: string) => string[] }>(1, () => {
     started.push(new StandIn());

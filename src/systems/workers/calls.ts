@@ -1,6 +1,6 @@
-/** Calls from the page to its workers and back: typed, in order, and without copying large arrays. */
+/** Typed calls from the page to its workers. Large arrays are transferred instead of copied. */
 
-/** What a worker can be asked: one argument, one answer. */
+/** The functions of a worker: one argument, one result. */
 // biome-ignore lint/suspicious/noExplicitAny: only the callers' own types are looked at
 export type Calls = Record<string, (request: any) => unknown>;
 
@@ -13,7 +13,7 @@ interface Question {
 type Answer =
   { readonly id: number; readonly value: unknown } | { readonly id: number; readonly fault: string };
 
-/** Runs in the worker: answers each question with the function of its name. */
+/** Runs in the worker: handles each call with the function of its name. */
 export function serveCalls(calls: Calls): void {
   addEventListener('message', async ({ data }: MessageEvent<Question>) => {
     const { id, name, request } = data;
@@ -29,7 +29,7 @@ export function serveCalls(calls: Calls): void {
   });
 }
 
-/** Memory that moves with a value instead of being copied. */
+/** Buffers in a value that can be transferred instead of copied. */
 export function buffersOf(value: unknown, found = new Set<ArrayBuffer>()): ArrayBuffer[] {
   if (value instanceof ArrayBuffer) found.add(value);
   else if (ArrayBuffer.isView(value)) {
@@ -46,15 +46,15 @@ interface Waiting {
 }
 
 interface Member {
-  /** Null after it has failed; the next question starts another. */
+  /** Null after it has failed; the next call starts another. */
   worker: Worker | null;
   readonly waiting: Map<number, Waiting>;
 }
 
-/** The page's side: several workers of one kind, each asked when it has least to do. */
+/** Runs in the page: a pool of equal workers. Each call goes to the least busy one. */
 export class WorkerPool<C extends Calls> {
   readonly #members: readonly Member[];
-  /** What was told to every worker: one that is started later needs it, too. */
+  /** Requests that were sent to every worker. A worker started later gets them, too. */
   readonly #common: { readonly name: string; readonly request: unknown }[] = [];
   #asked = 0;
 
@@ -93,7 +93,7 @@ export class WorkerPool<C extends Calls> {
     return this.#send(idlest, name, request);
   }
 
-  /** Tells every worker, for what each must know by itself. */
+  /** Sends a request to every worker, for data that all of them need. */
   async askAll<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<void> {
     const told = this.#members.map((member) => this.#send(member, name, request));
     this.#common.push({ name, request });

@@ -1,4 +1,4 @@
-/** The page's way to the water: where it lies, how far the shore is, how deep the bed. */
+/** Client of the water worker: where there is water, distance to the shore, depth. */
 
 import { WoodsWldReader } from '../../assets/classic/woodsFile';
 import type { Ground } from '../../land/ground/ground';
@@ -9,7 +9,7 @@ import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
 import { WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
 
-/** Metres that the bed lies under the water away from the shore, at least. */
+/** Minimum depth in metres away from the shore. */
 const WATER_DEPTH = 8;
 
 export class DeepWaters {
@@ -32,9 +32,9 @@ export class DeepWaters {
     return waters;
   }
 
-  /** Looks at a map pixel's water; the mask knows it finely from then on. */
+  /** Calculates a map pixel's water, and adds it to the fine mask. */
   async bake({ px, py, heights, tiles, picture }: Ground, spawnSurfaces = false): Promise<WaterBakeResult> {
-    // The ground counts its neighbours northwards, the water southwards.
+    // Ground rows run northwards, water rows southwards.
     const climates = [6, 7, 8, 3, 4, 5, 0, 1, 2].map((index) => picture.climates[index]!);
     const result = await this.#team.ask('bake', {
       px,

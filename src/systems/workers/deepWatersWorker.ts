@@ -1,4 +1,4 @@
-/** Works out the water of map pixels away from the page's own thread. */
+/** Calculates the water of map pixels in a worker. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { blendOuterGround } from '../../land/ground/outerGround';
@@ -9,7 +9,7 @@ import { serveCalls } from './calls';
 
 const woods = new WoodsWldReader();
 const mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
-/** Map pixels around the last one baked whose fine water is remembered. */
+/** The fine mask is kept for this many map pixels around the last one. */
 const REMEMBERED = 8;
 
 const calls = {

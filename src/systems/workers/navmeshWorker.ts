@@ -1,13 +1,13 @@
-/** Builds navigation meshes away from the page's own thread. */
+/** Builds navigation meshes in a worker. */
 
 import type { Vec3 } from '../../core/units';
 import { exportNavmesh, type NavmeshExport, navmeshBuild } from '../../physics/navmeshBuild';
 import { serveCalls } from './calls';
 
 export interface NavmeshRequest {
-  /** Nine numbers a triangle. */
+  /** Nine numbers per triangle. */
   readonly corners: Float32Array;
-  /** Places that one can surely reach. */
+  /** Positions that are certainly reachable. */
   readonly anchors: readonly Vec3[];
   readonly floor: number;
 }

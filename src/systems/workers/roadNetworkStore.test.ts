@@ -7,7 +7,7 @@ interface Asked {
   onsuccess?: () => void;
 }
 
-/** As much of the page's database as the store asks for; an aborted transaction leaves nothing behind. */
+/** The used part of IndexedDB. An aborted transaction changes nothing. */
 function database(values = new Map<string, unknown>()) {
   const ask = (result: unknown, then = () => {}): Asked => {
     const request: Asked = { result };
@@ -47,7 +47,7 @@ function database(values = new Map<string, unknown>()) {
   return { open: () => ask(opened) } as unknown as IDBFactory;
 }
 
-it('keeps what it is given', async () => {
+it('returns stored values', async () => {
   const store = roadNetworkStore(database())!;
   expect([await store.get('west'), await store.set('west', 1), await store.get('west')]).toEqual([
     null,
@@ -68,12 +68,12 @@ it.each([
     null,
     7,
   ],
-])('a change that answers %s', async (_, change, answer, left) => {
+])('a change that returns %s', async (_, change, answer, left) => {
   const store = roadNetworkStore(database(new Map([['west', 7]])))!;
   expect([await store.update('west', change), await store.get('west')]).toEqual([answer, left]);
 });
 
-it('does without a database, or with one that will not open', async () => {
+it('works without a database, or with one that cannot be opened', async () => {
   const shut = {
     open: () => {
       throw new Error('shut');
@@ -83,7 +83,7 @@ it('does without a database, or with one that will not open', async () => {
   expect(await roadNetworkStore(shut)!.get('west')).toBeNull();
 });
 
-it('rivers are found once for a land, and anew for another', async () => {
+it('calculates rivers once for a land, and again for another', async () => {
   const store = roadNetworkStore(database());
   const plane = (value: number) => new Uint8Array(4).fill(value);
   let found = 0;

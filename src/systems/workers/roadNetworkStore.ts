@@ -1,9 +1,15 @@
-/** Networks of ways over the whole land that took long to find, kept between games. What cannot be kept is null. */
+/**
+ * Stores results that take long to calculate, such as networks of roads or rivers, across sessions. If storing fails,
+ * the result is null.
+ */
 
 export interface RoadNetworkStore {
   get(key: string): Promise<unknown>;
   set(key: string, value: unknown): Promise<unknown>;
-  /** Reads, changes and writes in one go. `change` answers at once; nothing or a promise leaves the value alone. */
+  /**
+   * Reads, changes and writes in one transaction. `change` must be synchronous; undefined or a promise leaves the value
+   * unchanged.
+   */
   update(key: string, change: (current: unknown) => unknown): Promise<unknown>;
 }
 
@@ -32,7 +38,7 @@ export function roadNetworkStore(
       }
     });
 
-  /** Runs one transaction; its outcome is what `work` left behind when everything is written. */
+  /** Runs a transaction. Resolves to the value passed to `keep`, after everything is written. */
   const transact = async (
     mode: IDBTransactionMode,
     work: (networks: IDBObjectStore, keep: (outcome: unknown) => void) => void,

@@ -1,4 +1,4 @@
-/** The page's way to the ground of the land. */
+/** Client of the workers that build the ground. */
 
 import type { FarLand } from '../../land/ground/farLand';
 import type { Ground } from '../../land/ground/ground';
@@ -22,13 +22,13 @@ export class Terrain {
   /** `woods` are the bytes of the height file. */
   static async start(woods: Uint8Array, map: LandMap): Promise<Terrain> {
     const terrain = new Terrain();
-    // A blob is handed over without a copy for each worker.
+    // A Blob is shared with all workers without copying.
     const heights = new Blob([woods as Uint8Array<ArrayBuffer>]);
     await terrain.#team.askAll('load', { heights, map });
     return terrain;
   }
 
-  /** Ask for the nearest map pixels first: they come in that order. */
+  /** Request the nearest map pixels first, as they are built in that order. */
   ground(request: WantedGround): Promise<Ground> {
     return this.#team.ask('ground', request);
   }

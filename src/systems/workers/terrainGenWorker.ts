@@ -1,4 +1,4 @@
-/** Builds the ground of map pixels away from the page's own thread. */
+/** Builds the ground of map pixels in a worker. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { runToEnd } from '../../core/steps';
@@ -33,10 +33,10 @@ function watersOf(px: number, py: number): WaterMasks | undefined {
   return { rivers: rivers[place]!, streams: streams[place]! };
 }
 
-/** What stands in the wild is found out here, unless the player wants none of it. */
+/** The worker adds the sites in the wild itself, if `wilderness` is true. */
 export type WantedGround = Omit<GroundRequest, 'wilds' | 'settled' | 'waters'> & {
   readonly wilderness: boolean;
-  /** Rivers and streams run over it. */
+  /** Add rivers and streams. */
   readonly rained: boolean;
 };
 export type WantedFarLand = FarLandRequest & { readonly wilderness: boolean };
@@ -48,7 +48,7 @@ const calls = {
     seaBed = new SeaBed(woods);
     wilds = new WildSites(woods, map);
     rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
-    // While the page reads its models: the first ground need not wait for it.
+    // In the background, while the page loads models: the first ground need not wait for it.
     void cachedWaterways({ ...map, heights: woods.heightMapBuffer }, layAll).then((kept) => {
       waterways ??= kept;
     });

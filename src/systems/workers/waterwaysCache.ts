@@ -1,4 +1,4 @@
-/** Rivers and streams are found once for each land: later games, the other workers and the map take them from there. */
+/** Cache of rivers and streams, keyed by a hash of the land. Shared by workers, the map and later sessions. */
 
 import { recordOf } from '../../core/loose';
 import type { rainedLand, Waterways } from '../../land/water/waterways';
@@ -7,7 +7,7 @@ import { roadNetworkStore } from './roadNetworkStore';
 type RainedMap = Parameters<typeof rainedLand>[0];
 
 const KEY = 'waterways';
-/** Grows whenever waters would take another way over the same land. */
+/** Increase it when the same land gets other rivers. */
 const FORM = 1;
 
 function fingerprint({ heights, climates, places }: RainedMap): string {
@@ -33,7 +33,7 @@ export async function cachedWaterways(
   const known = read(await networks?.get(KEY));
   if (known) return known;
   const { rivers, streams } = await lay();
-  // Whoever was first has written it already.
+  // Another worker may have written it already.
   await networks?.update(KEY, (kept) => (read(kept) ? undefined : { of: land, rivers, streams }));
   return { rivers, streams };
 }
