@@ -21,7 +21,7 @@ const missing = async (name: string): Promise<Uint8Array> => {
 it.each<[what: string, folder: boolean, own: boolean, shown: readonly number[] | string]>([
   ["uses the folder's texture, with its colours", true, true, [1, 10]],
   ["falls back to the game's own texture, with its own colours", false, true, [2, 20]],
-  ['reports the folder's error if both are missing', false, false, 'TEXTURE.1500'],
+  ["reports the folder's error if both are missing", false, false, 'TEXTURE.1500'],
 ])('%s', async (_, folder, own, shown) => {
   const readOwn = async (name: string) =>
     name.startsWith('TEXTURE') ? picture(2) : CORVPalette.write(colours(20));

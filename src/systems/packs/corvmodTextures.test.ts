@@ -9,7 +9,7 @@ const mod = (title: string, ...needs: string[]): Corvmod => ({
 });
 
 it.each([
-  ['in the player's order, new ones last', [mod('a'), mod('b'), mod('new')], ['b', 'a'], 'b a new'],
+  ["in the player's order, new ones last", [mod('a'), mod('b'), mod('new')], ['b', 'a'], 'b a new'],
   ['after the mods that it depends on', [mod('a', 'b'), mod('b', 'c'), mod('c')], ['a', 'b', 'c'], 'c b a'],
   ['once, even if two depend on each other', [mod('a', 'b'), mod('b', 'a')], ['a', 'b'], 'b a'],
 ])('a mod loads %s', (_, mods, wished, order) => {
