@@ -1,6 +1,6 @@
 /**
- * Plays as people do who do not wait for their turn: they speak to everybody early, twice and in any order, and begin the
- * quest again after each payment. Finds rewards that come from somebody who is not there, and what is given twice.
+ * Plays quests out of order: talks to all people early, twice and in any order, and restarts the quest after each
+ * payment. Finds rewards that are paid twice, and answers from people who are not there.
  */
 
 import { restartQuest } from '../../src/quests/journal/restart';
@@ -14,14 +14,14 @@ import { BY_ITSELF, Player, QUESTOR } from './playQuest';
 
 const WORDS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold'];
 const ANSWERS = ['Say', 'GetItem', 'GivePc', 'GivePcNothing'];
-/** How often somebody speaks to anybody instead of doing what the quest waits for, at its beginning and later. */
+/** Chance that a step talks to a random person instead of advancing the quest: in the first steps, and later. */
 const [AT_FIRST, LATER] = [0.8, 0.35];
 const FIRST_STEPS = 4;
-/** Plays after which somebody should have won. */
+/** With this many plays, at least one should win. */
 const ENOUGH = 60;
 const MOST_STEPS = 120;
 const MOST_RESTARTS = 6;
-/** Beside what the script gives: see `THANKS` in the machine's endings. */
+/** Reputation for a won quest, beside what its script gives. The same as `THANKS` in src/quests/machine/ending.ts. */
 const THANKS = 5;
 
 interface CarelessPlay {
@@ -35,13 +35,16 @@ const termsOf = ({ conditions }: QuestTask): readonly (readonly Evaluation[])[] 
     typeName === 'When' ? [fields['expression'] as readonly Evaluation[]] : [],
   );
 
-/** The people whom a task waits for a word with, and nothing else. */
+/** The people to talk to for a task that waits for nothing else. */
 function peopleOf(task: QuestTask | undefined): readonly string[] {
   const words = task?.conditions.filter(({ typeName }) => WORDS.includes(typeName)) ?? [];
   return words.length === task?.conditions.length ? words.map(({ fields }) => String(fields['person'])) : [];
 }
 
-/** Who answers now, although the player has spoken to somebody else or to nobody: an earlier word was not forgotten. */
+/**
+ * Finds tasks that have just answered although the player talked to another person or to none: an earlier talk was
+ * remembered.
+ */
 function answersFromAfar(
   quest: Quest,
   before: ReadonlySet<string>,
@@ -65,7 +68,7 @@ function answersFromAfar(
 const raises = ({ typeName, fields }: QuestAction) =>
   typeName === 'ChangeRepute' ? Math.max(0, Number(fields['amount'])) : 0;
 
-/** What quests can bring at most when each of their gifts comes once, however often they begin again. */
+/** The most gold and reputation that quests can give if each reward is paid once, however often they are restarted. */
 class Limits {
   readonly #gold = new Map<string, number>();
   readonly #standing = new Map<string, number>();
@@ -91,16 +94,16 @@ class Limits {
   }
 }
 
-/** Null when the quest cannot be set up. */
+/** Returns null if the quest cannot be set up. */
 function playCarelessly(library: QuestLibrary, key: string, seed: number): CarelessPlay | null {
   const limits = new Limits();
   const onQuestStarted = (uid: number) => limits.add(player.engine.getQuest(uid)!);
   const game = Object.assign(new TestGame(seed), { onQuestStarted });
   const player = new Player(library, { seed, manner: seed % 2 === 0 ? 'eager' : 'obedient' }, game);
   const { engine } = player;
-  // For half of them no other quest brings about what this one may wait for.
+  // In half of the plays, nothing outside the quest raises the flags it waits for.
   const isAlone = seed % 4 < 2;
-  // One in three begins again.
+  // In a third of the plays, the quest is restarted.
   let restarts = seed % 3 === 0 ? MOST_RESTARTS : 0;
   const first = engine.setUp(key, BY_ITSELF.test(key) ? null : QUESTOR);
   if (!first) return null;
@@ -145,7 +148,7 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
   return { canBeWon: quest.canBeWon, isWon, faults: [...faults, ...limits.faultsOf(game)] };
 }
 
-/** The faults that come up in so many plays. */
+/** The faults that occur in this many plays. */
 export function carelessFaults(library: QuestLibrary, key: string, plays = ENOUGH): readonly string[] {
   const faults = new Set<string>();
   let isWon = false;

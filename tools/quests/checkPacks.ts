@@ -1,4 +1,4 @@
-/** Checks scripts one by one, and all of them against each other and the packs' lists. */
+/** Checks each script, and all of them against each other and the lists of the packs. */
 
 import path from 'node:path';
 import type { QuestLibrary } from '../../src/quests/script/library';
@@ -9,10 +9,9 @@ import { checkScript, type Fault } from './checkScript';
 import { ALLOWED, NEVER_RAISED, RAISED_BY_THE_GAME, STARTED_OTHERWISE } from './exceptions';
 import type { ScriptFile } from './packs';
 
-/** Nobody is thought of more highly. */
 const BEST_REPUTATION = 100;
 
-/** Other rows are of quests that begin with a letter, with a tool in hand, or out of another quest. */
+/** Quests of other rows are not offered by people: they start with a letter, an item or another quest. */
 const isOffered = (row?: PackRow): boolean =>
   row !== undefined &&
   row.membership !== 'P' &&
@@ -20,7 +19,7 @@ const isOffered = (row?: PackRow): boolean =>
   row.group !== 'None' &&
   row.minReq <= BEST_REPUTATION;
 
-/** Prints what it finds; answers whether there was no error. */
+/** Prints the faults. Returns whether there was no error. */
 export function checkPacks(
   library: QuestLibrary,
   files: readonly ScriptFile[],
@@ -64,7 +63,7 @@ export function checkPacks(
   return errors === 0;
 }
 
-/** A flag that a task waits for must be raised by somebody. */
+/** Reports flags that a task waits for but nothing raises. */
 function checkFlags(
   library: QuestLibrary,
   files: readonly ScriptFile[],
@@ -72,7 +71,7 @@ function checkFlags(
 ): void {
   const raised = new Set([...RAISED_BY_THE_GAME, ...NEVER_RAISED]);
   const read: { flag: string; file: string; line: number }[] = [];
-  // Before the whole story is written, flags of its missing parts have no writer either.
+  // Until all 34 quests of the main story are written, some flags cannot have a writer.
   const isComplete = library.keys.filter((key) => /^S\d{7}$/.test(key)).length >= 34;
   for (const { path: file } of files) {
     const definition = library.definition(questFileKey(file));

@@ -1,4 +1,4 @@
-/** Looks for faults in one script, with the game's own reader and statements. */
+/** Finds faults in one script, with the game's own parser and statements. */
 
 import { codeIn, namedIn } from '../../src/quests/machine/macros';
 import type { Declaration, QuestDefinition, TaskDefinition } from '../../src/quests/script/definition';
@@ -12,7 +12,7 @@ import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
 export interface Fault {
   readonly line: number;
   readonly text: string;
-  /** Worth a look, and perhaps meant. */
+  /** May be intended. */
   readonly isWarning?: true;
 }
 
@@ -277,7 +277,7 @@ function textOf(task: TaskDefinition, line: number): string {
   return task.lines.find((candidate) => candidate.line === line)?.text ?? '';
 }
 
-/** The symbols in an operand: one, a list, or those of an expression. */
+/** The symbols in an operand, which is one symbol, a list or an expression. */
 function symbolsOf(value: unknown): readonly string[] {
   if (typeof value === 'string') return [value];
   if (!Array.isArray(value)) return [];

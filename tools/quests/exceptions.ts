@@ -1,15 +1,15 @@
-/** What the scripts may do against the rules, and why. */
+/** Exceptions to the rules for scripts, with their reasons. */
 
-/** Quests that begin without a list's row: by a letter, a moment of the game, another quest or the console. */
+/** Quests that no list offers: a letter, an event of the game, another quest or the console starts them. */
 export const STARTED_OTHERWISE =
   /^(__DEMO\d\d|S\d{7}|_BRISIEN|_TUTOR__|_CUREVAM|_CUREWER|TWOSWIM1|VUR_SHIP_(BASE|RAID)|[1-9T-Z]0C0[0X]Y00|K0C00Y06|R0C11Y27)$/;
 
-/** Faults that a script is allowed, by their words. */
+/** Faults that a script may have, as patterns for their text. */
 export const ALLOWED: Readonly<Record<string, readonly RegExp[]>> = {
-  // Shows how a mod's own statement is written.
+  // Shows how to write a statement that a mod defines.
   __DEMO01: [/no statement/, /never ends/],
   __DEMO02: [/never ends/],
-  // Shows references to what was never declared.
+  // Shows references to undeclared symbols.
   __DEMO03: [/never ends/, /names nothing/],
   __DEMO04: [/never ends/, /never started/, /nothing shows/],
   __DEMO06: [/never ends/],
@@ -22,13 +22,13 @@ export const ALLOWED: Readonly<Record<string, readonly RegExp[]>> = {
   __DEMO17: [/never ends/],
   __DEMO18: [/never ends/],
   __DEMO20: [/never ends/],
-  // An old machine's leftover.
+  // Has a line that only the original game understood.
   B0B71Y03: [/no statement/],
 };
 
-/** Flags that the game itself raises. */
+/** Flags that the game raises itself. */
 export const RAISED_BY_THE_GAME = ['FinishedMantellanCrux', 'LysandusSatisfied'];
-/** Flags that stand for what never comes to pass. */
+/** Flags that are never raised, on purpose. */
 export const NEVER_RAISED = [
   'TookTheCure',
   'Unused1',
@@ -39,8 +39,8 @@ export const NEVER_RAISED = [
 ];
 
 /**
- * Quests whose last deed brings the reward at once, wherever the player is, if they have spoken to its giver before: their
- * errands are told so.
+ * Tasks that pay the reward as soon as the last goal is reached, wherever the player is, if the player has talked to
+ * the giver before. The quest hints say so.
  */
 export const REWARDED_AT_ONCE: readonly string[] = [
   'A0C00Y00 _questdone',
@@ -52,5 +52,5 @@ export const REWARDED_AT_ONCE: readonly string[] = [
   'W0C00Y00 _pcgetsgold',
 ];
 
-/** Whoever speaks to the sleeper has woken him. */
+/** Quests that are lost by talking: it wakes the person who must stay asleep. */
 export const LOST_BY_A_WORD: readonly string[] = ['N0B20Y02'];

@@ -9,7 +9,7 @@ import { FARTHEST } from './judge';
 
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
 
-it('no town of the province has a place of its region farther off than deadlines are judged by', () => {
+it('no place is farther from a town of its region than the travel time that deadlines are checked with', () => {
   const maps = new MapsFile(readFileSync('build/province/MAPS.QBA'));
   const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
   let farthest = 0;

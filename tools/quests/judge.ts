@@ -1,15 +1,15 @@
-/** What no player would forgive a script: that nobody can win it, or not in time, or that it shows its codes. */
+/** Plays a quest and reports whether it cannot be won, cannot be won in time, or shows codes in its texts. */
 
 import type { QuestLibrary } from '../../src/quests/script/library';
 import { playQuest, playToSuccess } from './playQuest';
 
-/** Days of the cautious way to the farthest place of its region that a town of the province has. */
+/** Days of cautious travel from a town to the farthest place of its region, in the sample province. */
 export const FARTHEST = 10;
-/** Plays of somebody who does only what the card says. */
+/** For players who only follow the quest hints. */
 const OBEDIENT = { manner: 'obedient', tries: 40 } as const;
 
 export interface Verdict {
-  /** How it went for whoever tried, and for whoever let it be. */
+  /** The outcome for an active player and for one who ignores the quest. */
   readonly tells: string;
   readonly faults: readonly string[];
 }
@@ -21,7 +21,7 @@ export function judge(library: QuestLibrary, key: string): Verdict {
   const { outcome, seed, canBeWon } = eager;
   const won = outcome === 'won' ? `won (seed ${seed})` : outcome;
   const tells = `${won.padEnd(16)} left alone: ${idle.outcome}`;
-  // They show how scripts are written.
+  // These only show how to write scripts.
   if (key.startsWith('__DEMO')) return { tells, faults: [] };
   const [unfilled] = [...eager.unfilled, ...idle.unfilled];
   const faults = [
@@ -32,7 +32,7 @@ export function judge(library: QuestLibrary, key: string): Verdict {
   return { tells, faults: faults.filter((fault) => fault !== false) };
 }
 
-/** What comes of doing what the card says, near by and where all is as far away as the province has it. */
+/** Plays by the quest hints alone, with all places near and with all as far away as possible. */
 function followed(library: QuestLibrary, key: string): string | false {
   const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
   if (!isWon(0)) return 'whoever does what the card says does not win it';

@@ -1,4 +1,4 @@
-/** `npm run quests`: checks the quests, or tells how one goes. */
+/** `npm run quests`: checks quests, plays them, or shows their scripts. */
 
 import { parseArgs } from 'node:util';
 import { quests } from '../../scripts/commands.mjs';

@@ -1,4 +1,4 @@
-/** The quest packs as they lie in the repository. */
+/** Loads the quest packs from the repository. */
 
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';

@@ -1,4 +1,4 @@
-/** Plays a quest on the real machine, with a player who tries whatever the quest might be waiting for. */
+/** Plays a quest on the real quest engine, with a player who tries everything that the quest may wait for. */
 
 import { individualOf } from '../../src/quests/individuals';
 import { nextStep } from '../../src/quests/journal/nextStep';
@@ -18,20 +18,20 @@ export interface Story {
   readonly outcome: PlayedTo;
   readonly lines: readonly string[];
   readonly days: number;
-  /** Whether there was anything to win. */
+  /** Whether the quest has a goal. */
   readonly canBeWon: boolean;
-  /** Messages with a code that was left as written. */
+  /** Messages with a code that was not replaced. */
   readonly unfilled: readonly string[];
 }
 
 export interface PlayOptions {
   readonly seed?: number;
-  /** Looks for trouble, does only what the card says, or lets time pass until the quest gives up. */
+  /** `eager` tries everything, `obedient` only follows the quest hints, `idle` lets time pass until the quest ends. */
   readonly manner?: 'eager' | 'obedient' | 'idle';
-  /** Saves and loads after everything that happens. */
+  /** Saves and loads after every action. */
   readonly saving?: boolean;
   readonly mostSteps?: number;
-  /** Days of the cautious way to every other place: the player hurries, and time passes on the way. */
+  /** Days of cautious travel to every other place. The player travels faster, but the time passes. */
   readonly away?: number;
 }
 
@@ -41,7 +41,7 @@ interface Deed {
   do(): void;
 }
 
-/** Whoever offers the quests that are played. */
+/** The person who offers the played quests. */
 export const QUESTOR = {
   npc: 'questor',
   name: 'Orla Fenn',
@@ -57,22 +57,22 @@ export const QUESTOR = {
     daysAway: 0,
   },
 } as const;
-/** Stories that nobody offers: they begin with the game, or with one another. */
+/** Quests that nobody offers: the game or another quest starts them. */
 export const BY_ITSELF = /^(_|S\d)/;
 const LONGEST_DAYS = 1200;
-/** Quests reckon with cautious travellers; whoever has a deadline needs this much of their time. */
+/** Deadlines are made for cautious travel. A player in a hurry needs this share of the time. */
 const HASTE = 0.5;
-/** Places that are all as far away as can be are not that far from each other. */
+/** Travel time between two distant places, as a share of the time from home to either. */
 const AMONG_THEMSELVES = 0.5;
 const HOME = 1000;
-/** Steps that want no deed of their own, but time. */
+/** Steps for which the player only has to wait. */
 const PATIENTLY: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
-/** Deeds that the game tells its quests of by a flag. */
+/** Steps that the game reports to the quest with a flag. */
 const IN_THE_WORLD: readonly string[] = ['open', 'cross'];
-/** Those in which hours pass. */
+/** Steps for which the player waits hours, not minutes. */
 const FOR_HOURS: readonly string[] = ['wait', 'await'];
 
-/** A code of the scripts in a line that the player reads. */
+/** A script code in a text that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
 
 export class Player {
@@ -88,9 +88,9 @@ export class Player {
     readonly game = new TestGame(options.seed ?? 1),
   ) {
     this.game.journey = options.away ?? null;
-    // One in five could buy off an assassin's guild.
+    // One player in five can pay off an assassins' guild.
     this.game.purse = (options.seed ?? 1) % 5 === 0 ? 1_000_000 : 20_000;
-    // Some wait for a friend, and some for nobody in particular.
+    // Some quests need a friend of a faction, others a stranger.
     this.game.standing = (options.seed ?? 1) % 2 === 0 ? 40 : 0;
     this.engine = new QuestEngine(completeHost(this.game), library);
   }
@@ -118,7 +118,7 @@ export class Player {
     }
   }
 
-  /** After a save and a load everything must go on as before. */
+  /** Saves and loads. The quest must continue as if nothing had happened. */
   reload(): void {
     if (!this.options.saving) return;
     const saved = JSON.parse(JSON.stringify(questSection(this.engine).write()));
@@ -137,12 +137,12 @@ export class Player {
       this.answerAll();
     }
     this.lookAtCard();
-    // Nobody does again what has just brought nothing, until something else happens or another hour comes.
+    // An action without any effect is not repeated until something else happens or time passes.
     if (this.story.length > before || tells.startsWith('Wait')) this.futile.clear();
     if (!tells.startsWith('Kill')) this.futile.add(tells);
   }
 
-  /** What the player reads on the screen. */
+  /** Records the quest hint if it has changed. */
   lookAtCard(): void {
     for (const quest of this.running) {
       const step = nextStep(quest);
@@ -176,7 +176,10 @@ export class Player {
     this.engine.passTime();
   }
 
-  /** Half of the time one does what the quest card says, or waits until one can; else whatever comes to mind. */
+  /**
+   * Half of the time the player follows the quest hint, or waits until that is possible. Otherwise the action is
+   * random.
+   */
   choose(deeds: readonly Deed[]): Deed | undefined {
     const { random } = this.game;
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
@@ -184,7 +187,7 @@ export class Player {
       const told = deeds.find(({ tells }) =>
         steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && tells.includes(symbol)),
       );
-      // Some things happen on the way out.
+      // Some steps happen when the player leaves.
       if (!told && steps.some(({ deed }) => deed === 'depart')) {
         return { tells: 'Go out', times: 1, do: () => this.go(null) };
       }
@@ -194,7 +197,10 @@ export class Player {
     return deeds[Math.floor(random() * (deeds.length + 1))];
   }
 
-  /** Somebody is expected, or has to be asked for: the player stays until they come, and hears where they are. */
+  /**
+   * Waits at the place of the step until its person comes. If the step is to ask for the person, the player then knows
+   * where they are.
+   */
   private patiently({ deed, symbol, site }: Step): Deed {
     const sit = () => {
       if (site) this.go(site);
@@ -204,7 +210,9 @@ export class Player {
     return { tells: `Wait for ${symbol}`, times: 1, do: sit };
   }
 
-  /** Now and then somebody waits for the very hour in which a quest's day or night begins. */
+  /**
+   * Sometimes returns the hours until a daily time window of a quest starts or ends, so that its edges are tested too.
+   */
   hoursToNextEdge(): number | null {
     const edges = this.hoursToEdges();
     return edges[Math.floor(this.game.random() * edges.length * 2)] ?? null;
@@ -255,7 +263,7 @@ export class Player {
     };
   }
 
-  /** What the player could do about one line that waits. */
+  /** The action that completes a waiting line of the script, if the player can do it now. */
   private deedFor(quest: Quest, { typeName, fields }: QuestAction): Deed | null {
     const { uid } = quest;
     const symbol = (name: string) => String(fields[name] ?? '');
@@ -330,7 +338,7 @@ export class Player {
     }
   }
 
-  /** Something that this quest waits for and that another one, or the game itself, brings about. */
+  /** Raises a flag that this quest waits for and that only another quest or the game can raise. */
   private elsewhere(quest: Quest, task: QuestTask): Deed | null {
     const { flag, symbol } = task;
     if (flag < 0 || quest.taskIsSet(task) || quest.raisesFlag(task)) return null;
@@ -343,7 +351,7 @@ export class Player {
     };
   }
 
-  /** Everything that a quest waits for and that could be done now. */
+  /** All actions that the running quests wait for and that are possible now. */
   deeds(): readonly Deed[] {
     const deeds: Deed[] = [];
     const add = (deed: Deed | null) => deed && deeds.push(deed);
@@ -375,7 +383,7 @@ export class Player {
   }
 }
 
-/** Null when the quest cannot be set up. */
+/** Returns null if the quest cannot be set up. */
 export function playQuest(library: QuestLibrary, key: string, options: PlayOptions = {}): Story | null {
   const { manner = 'eager', mostSteps = 250 } = options;
   const player = new Player(library, options);
@@ -396,7 +404,7 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
     const deed = player.choose(deeds);
     if (deed) player.act(deed);
     else {
-      // Where there is nothing to do, the days go by quickly; some things have their hour.
+      // Without any action left, days pass quickly. Otherwise shorter waits meet the hours at which things happen.
       const spans = deeds.length === 0 ? [1, 1, 1, 11, 24, 72, 240] : [1, 1, 5, 5, 11, 11, 24, 240];
       const hours =
         manner === 'idle'
@@ -416,7 +424,7 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
   };
 }
 
-/** Tries seed after seed until the quest is won; the last story otherwise. */
+/** Plays with one seed after another until the quest is won. Returns the last play if it never is. */
 export function playToSuccess(
   library: QuestLibrary,
   key: string,

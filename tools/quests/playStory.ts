@@ -1,4 +1,4 @@
-/** Plays the great story from the first waking on, as somebody who does only what the card on the screen says. */
+/** Plays the main story from the start, following only the quest hints. */
 
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { beginsAgain, restartQuest } from '../../src/quests/journal/restart';
@@ -8,12 +8,12 @@ import type { Entity } from '../../src/rules/entity';
 import { changeReputation, reputationWith } from '../../src/rules/guilds/factions';
 import { Player } from './playQuest';
 
-/** Days in which somebody who also earns a living gains a level. */
+/** How long a player who also does other things needs for a level. */
 const DAYS_A_LEVEL = 12;
 const [FIRST_ENDING, LAST_ENDING] = [11, 18];
 const MOST_STEPS = 4000;
 
-/** People remember what was done for them, and tell their own. */
+/** Reputation changes also affect the parent and the enemies of a faction, as in the game. */
 class Courts extends TestGame {
   readonly #memory: Pick<Entity, 'factionReputation'> = {};
   override reputation = (faction: number) => reputationWith(this.#memory, faction);
@@ -24,10 +24,10 @@ class Courts extends TestGame {
 }
 
 export interface PlayedStory {
-  /** Whether it came to one of its endings. */
+  /** Whether the story reached one of its endings. */
   readonly isTold: boolean;
   readonly lines: readonly string[];
-  /** Every link that has run. */
+  /** Keys of all quests that ran. */
   readonly links: ReadonlySet<string>;
   readonly days: number;
 }
@@ -46,13 +46,13 @@ export function playStory(library: QuestLibrary, seed: number): PlayedStory {
   for (let step = 0; step < MOST_STEPS && !hasEnded(); step++) {
     game.level = Math.min(20, 1 + Math.floor((game.minutes - begun) / 1440 / DAYS_A_LEVEL));
     for (const { definition } of player.running) links.add(definition.key);
-    // Here nothing happens elsewhere: each link has to bring about what the others wait for.
+    // Nothing outside raises flags here: the quests of the story must raise them for each other.
     const isOwn = ({ tells }: { tells: string }) =>
       !player.futile.has(tells) && !tells.startsWith('Elsewhere:');
     const deed = player.choose(player.deeds().filter(isOwn));
     if (deed) player.act(deed);
     else player.act({ tells: 'Wait 24 hours', times: 1, do: () => player.wait(24) });
-    // What was refused or came too late is begun again from the journal.
+    // Refused and failed quests are restarted from the journal.
     for (const ended of [...engine.ended]) {
       if (!beginsAgain(ended, engine.ended) || engine.running(ended.key)) continue;
       player.story.push(`Begin again: ${ended.key}`);

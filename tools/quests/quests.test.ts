@@ -66,11 +66,11 @@ const faults: readonly (readonly [fault: string, sound: string, damaged: string]
   ['it lacks the line "QRC:"', 'QRC:', 'QCR:'],
 ];
 
-describe('the checker', () => {
+describe('checkScript', () => {
   const check = (text: string) =>
     checkScript('T', text, { tables: new QuestTables(), hasScript: () => false }).map((fault) => fault.text);
 
-  it('has nothing to say about a sound script', () => expect(check(SOUND)).toEqual([]));
+  it('finds no faults in a valid script', () => expect(check(SOUND)).toEqual([]));
 
   it.each(faults)('finds: %s', (fault, sound, damaged) => {
     expect(SOUND).toContain(sound);
@@ -78,7 +78,7 @@ describe('the checker', () => {
   });
 });
 
-describe('whoever plays a script', () => {
+describe('judge', () => {
   const ERRAND = `QRC:
 
 QuestorOffer:  [1000]
@@ -114,7 +114,7 @@ _done_ task:
       'Will you, %xyz?',
       ['a code stays as written:   ? Will you, %xyz?'],
     ],
-  ])('judges %s', (_, sound, damaged, faults) => {
+  ])('reports the faults of %s', (_, sound, damaged, faults) => {
     const list = 'schema: *name, group, membership, minReq, flag, notes\n';
     const errand = new QuestLibrary();
     errand.loadQuestPack({ scripts: { 'T.txt': ERRAND.replace(sound, damaged) }, list });
@@ -122,7 +122,7 @@ _done_ task:
   });
 });
 
-it('the great story leads from court to court, once one has heard of them', () => {
+it('the main story leads to all courts once the player has heard of them', () => {
   const game = new TestGame();
   const { level } = game;
   game.level = 1;
@@ -149,7 +149,7 @@ it('the great story leads from court to court, once one has heard of them', () =
   ]);
 });
 
-it('the great story comes to an end for whoever does what the card says, and all its links open', () => {
+it('the main story can be finished by following the quest hints, and all its quests start', () => {
   const stories = [1, 2, 4].map((seed) => playStory(library, seed));
   expect(stories.map(({ isTold }) => isTold)).toEqual([true, true, true]);
   const links = new Set(stories.flatMap((story) => [...story.links]));
@@ -157,8 +157,8 @@ it('the great story comes to an end for whoever does what the card says, and all
   expect(wanted.filter((number) => !links.has(storyKey(number)))).toEqual([]);
 }, 60_000);
 
-describe('the scripts', () => {
-  it('are sound', () => {
+describe('all scripts', () => {
+  it('have no errors', () => {
     const said = vi.spyOn(console, 'log').mockImplementation(() => {});
     const isSound = checkPacks(library, files, []);
     const lines = said.mock.calls.join('\n');
@@ -166,13 +166,13 @@ describe('the scripts', () => {
     expect(isSound, lines).toBe(true);
   });
 
-  it('can be won, and in time, wherever there is something to win', () => {
+  it('can be won in time if they have a goal', () => {
     expect(
       library.keys.flatMap((key) => judge(library, key).faults.map((fault) => `${key}: ${fault}`)),
     ).toEqual([]);
   }, 120_000);
 
-  it('give nothing twice, and nothing from afar, to people who speak to everybody too early', () => {
+  it('pay nothing twice and nothing from afar if the player talks to everybody too early', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
     const faults = stories.flatMap((key) =>
       carelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
@@ -180,7 +180,7 @@ describe('the scripts', () => {
     expect(faults).toEqual([]);
   }, 60_000);
 
-  it.each(library.keys)('%s goes on after every load as if nothing had been', (key) => {
+  it.each(library.keys)('%s continues after every save and load as if nothing had happened', (key) => {
     const played = playQuest(library, key, { mostSteps: 60 });
     expect(played).not.toBeNull();
     expect(playQuest(library, key, { mostSteps: 60, saving: true })).toEqual(played);

@@ -1,4 +1,4 @@
-/** A script at a glance: what it declares, what its tasks do, and how often each message is worded. */
+/** Prints an overview of a script: what it declares, what its tasks do, and how many versions each message has. */
 
 import type { Declaration } from '../../src/quests/script/definition';
 import type { QuestLibrary } from '../../src/quests/script/library';
