@@ -9,18 +9,18 @@ import { TestGame } from '../../src/quests/machine/testGame';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import type { Evaluation } from '../../src/quests/statements/operands';
 import type { QuestAction } from '../../src/quests/statements/statement';
-import { LOST_BY_A_WORD, REWARDED_AT_ONCE } from './exceptions';
-import { BY_ITSELF, Player, QUESTOR } from './playQuest';
+import { LOST_BY_TALKING, REWARDED_ANYWHERE } from './exceptions';
+import { NOT_OFFERED, Player, QUESTOR } from './playQuest';
 
-const WORDS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold'];
-const ANSWERS = ['Say', 'GetItem', 'GivePc', 'GivePcNothing'];
+const TALK_CONDITIONS = ['ClickedNpc', 'TotingItemAndClickedNpc', 'ClickedWithGold'];
+const ANSWER_ACTIONS = ['Say', 'GetItem', 'GivePc', 'GivePcNothing'];
 /** Chance that a step talks to a random person instead of advancing the quest: in the first steps, and later. */
-const [AT_FIRST, LATER] = [0.8, 0.35];
+const [EARLY_TALK_CHANCE, LATE_TALK_CHANCE] = [0.8, 0.35];
 const FIRST_STEPS = 4;
 /** With this many plays, at least one should win. */
-const ENOUGH = 60;
-const MOST_STEPS = 120;
-const MOST_RESTARTS = 6;
+const PLAYS = 60;
+const MAX_STEPS = 120;
+const MAX_RESTARTS = 6;
 /** Reputation for a won quest, beside what its script gives. The same as `THANKS` in src/quests/machine/ending.ts. */
 const THANKS = 5;
 
@@ -37,7 +37,7 @@ const termsOf = ({ conditions }: QuestTask): readonly (readonly Evaluation[])[] 
 
 /** The people to talk to for a task that waits for nothing else. */
 function peopleOf(task: QuestTask | undefined): readonly string[] {
-  const words = task?.conditions.filter(({ typeName }) => WORDS.includes(typeName)) ?? [];
+  const words = task?.conditions.filter(({ typeName }) => TALK_CONDITIONS.includes(typeName)) ?? [];
   return words.length === task?.conditions.length ? words.map(({ fields }) => String(fields['person'])) : [];
 }
 
@@ -45,13 +45,13 @@ function peopleOf(task: QuestTask | undefined): readonly string[] {
  * Finds tasks that have just answered although the player talked to another person or to none: an earlier talk was
  * remembered.
  */
-function answersFromAfar(
+function findAbsentAnswers(
   quest: Quest,
   before: ReadonlySet<string>,
   present: ReadonlySet<string | undefined>,
 ): readonly string[] {
   return [...quest.tasks.values()].flatMap((task) => {
-    const speaks = task.work.some(({ typeName }) => ANSWERS.includes(typeName));
+    const speaks = task.work.some(({ typeName }) => ANSWER_ACTIONS.includes(typeName));
     if (!speaks || before.has(task.symbol) || !quest.taskIsSet(task)) return [];
     const met = termsOf(task).find((terms) =>
       terms.every(({ op, task: other }) => op.endsWith('not') !== quest.isSet(other)),
@@ -60,16 +60,16 @@ function answersFromAfar(
     const people = words.map((word) => peopleOf(quest.getTask(word))).filter((some) => some.length > 0);
     const isThere = (person: string) => present.has(quest.getPerson(person)?.npc);
     const isAnswer = people.length === 0 || people.some((some) => some.some(isThere));
-    const isMeant = REWARDED_AT_ONCE.includes(`${quest.definition.key} ${task.symbol}`);
+    const isMeant = REWARDED_ANYWHERE.includes(`${quest.definition.key} ${task.symbol}`);
     return isAnswer || isMeant ? [] : [`${people.flat()[0]} answers from afar (${task.symbol})`];
   });
 }
 
-const raises = ({ typeName, fields }: QuestAction) =>
+const reputationGain = ({ typeName, fields }: QuestAction) =>
   typeName === 'ChangeRepute' ? Math.max(0, Number(fields['amount'])) : 0;
 
 /** The most gold and reputation that quests can give if each reward is paid once, however often they are restarted. */
-class Limits {
+class RewardLimits {
   readonly #gold = new Map<string, number>();
   readonly #standing = new Map<string, number>();
 
@@ -81,7 +81,7 @@ class Limits {
       const item = `${key} ${resource.symbol}`;
       this.#gold.set(item, Math.max(resource.gold, this.#gold.get(item) ?? 0));
     }
-    for (const { work } of tasks.values()) for (const line of work) standing += raises(line);
+    for (const { work } of tasks.values()) for (const line of work) standing += reputationGain(line);
     this.#standing.set(key, standing);
   }
 
@@ -89,14 +89,14 @@ class Limits {
     const sum = (of: ReadonlyMap<string, number>) => [...of.values()].reduce((all, one) => all + one, 0);
     return [
       ...(earned > sum(this.#gold) ? ['it pays twice'] : []),
-      ...(liked > sum(this.#standing) ? ['it raises the same standing twice'] : []),
+      ...(liked > sum(this.#standing) ? ['it raises the same reputation twice'] : []),
     ];
   }
 }
 
 /** Returns null if the quest cannot be set up. */
 function playCarelessly(library: QuestLibrary, key: string, seed: number): CarelessPlay | null {
-  const limits = new Limits();
+  const limits = new RewardLimits();
   const onQuestStarted = (uid: number) => limits.add(player.engine.getQuest(uid)!);
   const game = Object.assign(new TestGame(seed), { onQuestStarted });
   const player = new Player(library, { seed, manner: seed % 2 === 0 ? 'eager' : 'obedient' }, game);
@@ -104,16 +104,16 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
   // In half of the plays, nothing outside the quest raises the flags it waits for.
   const isAlone = seed % 4 < 2;
   // In a third of the plays, the quest is restarted.
-  let restarts = seed % 3 === 0 ? MOST_RESTARTS : 0;
-  const first = engine.setUp(key, BY_ITSELF.test(key) ? null : QUESTOR);
+  let restarts = seed % 3 === 0 ? MAX_RESTARTS : 0;
+  const first = engine.setUp(key, NOT_OFFERED.test(key) ? null : QUESTOR);
   if (!first) return null;
   let quest = first;
   const faults = new Set<string>();
   engine.startQuestImmediate(quest, true);
-  player.hear();
+  player.recordMessages();
   player.answerAll();
   let had = 0;
-  for (let step = 0; step < MOST_STEPS && !quest.questComplete; step++) {
+  for (let step = 0; step < MAX_STEPS && !quest.questComplete; step++) {
     if (restarts > 0 && game.earned + game.liked > had) {
       restarts--;
       had = game.earned + game.liked;
@@ -123,33 +123,33 @@ function playCarelessly(library: QuestLibrary, key: string, seed: number): Carel
     }
     const running = quest;
     const people = [...running.resources.values()].flatMap(({ kind, symbol }) =>
-      kind === 'Person' ? (player.click(running, symbol) ?? []) : [],
+      kind === 'Person' ? (player.talkTo(running, symbol) ?? []) : [],
     );
-    const isIdle = game.random() < (step < FIRST_STEPS ? AT_FIRST : LATER);
+    const isIdle = game.random() < (step < FIRST_STEPS ? EARLY_TALK_CHANCE : LATE_TALK_CHANCE);
     const word = isIdle ? people[Math.floor(game.random() * people.length)] : undefined;
     const open = player
-      .deeds()
-      .filter(({ tells }) => !player.futile.has(tells) && !(isAlone && tells.startsWith('Elsewhere:')));
+      .possibleActions()
+      .filter(({ text }) => !player.futile.has(text) && !(isAlone && text.startsWith('Elsewhere:')));
     const hours = (open.length > 0 ? [1, 5, 11, 24] : [1, 11, 24, 240])[step % 4]!;
-    const patience = { tells: 'Wait', times: 1, do: () => player.wait(hours) };
-    const deed = word ? { ...word, times: 2 } : (player.choose(open) ?? patience);
+    const wait = { text: 'Wait', times: 1, do: () => player.wait(hours) };
+    const action = word ? { ...word, times: 2 } : (player.choose(open) ?? wait);
     const before = new Set(
       [...running.tasks.values()].flatMap((task) => (running.taskIsSet(task) ? task.symbol : [])),
     );
-    const [, talkedTo = ''] = /^Speak to .*\((.*)\)$/.exec(deed.tells) ?? [];
+    const [, talkedTo = ''] = /^Speak to .*\((.*)\)$/.exec(action.text) ?? [];
     const present = new Set([running.getPerson(talkedTo)?.npc]);
     for (const one of running.resources.values()) {
       if (one.kind === 'Person' && one.companion) present.add(one.npc);
     }
-    player.act(deed);
-    for (const fault of answersFromAfar(running, before, present)) faults.add(fault);
+    player.act(action);
+    for (const fault of findAbsentAnswers(running, before, present)) faults.add(fault);
   }
   const isWon = quest.won || game.outcomes.includes('won');
   return { canBeWon: quest.canBeWon, isWon, faults: [...faults, ...limits.faultsOf(game)] };
 }
 
 /** The faults that occur in this many plays. */
-export function carelessFaults(library: QuestLibrary, key: string, plays = ENOUGH): readonly string[] {
+export function findCarelessFaults(library: QuestLibrary, key: string, plays = PLAYS): readonly string[] {
   const faults = new Set<string>();
   let isWon = false;
   for (let seed = 1; seed <= plays; seed++) {
@@ -157,7 +157,7 @@ export function carelessFaults(library: QuestLibrary, key: string, plays = ENOUG
     for (const fault of play?.faults ?? []) faults.add(fault);
     isWon ||= !play?.canBeWon || play.isWon;
   }
-  if (!isWon && plays >= ENOUGH && !LOST_BY_A_WORD.includes(key))
-    faults.add('nobody wins it who speaks to people before their time');
+  if (!isWon && plays >= PLAYS && !LOST_BY_TALKING.includes(key))
+    faults.add('it cannot be won after talking to people early');
   return [...faults];
 }

@@ -9,7 +9,7 @@ import { checkScript, type Fault } from './checkScript';
 import { ALLOWED, NEVER_RAISED, RAISED_BY_THE_GAME, STARTED_OTHERWISE } from './exceptions';
 import type { ScriptFile } from './packs';
 
-const BEST_REPUTATION = 100;
+const MAX_REPUTATION = 100;
 
 /** Quests of other rows are not offered by people: they start with a letter, an item or another quest. */
 const isOffered = (row?: PackRow): boolean =>
@@ -17,7 +17,7 @@ const isOffered = (row?: PackRow): boolean =>
   row.membership !== 'P' &&
   row.group !== 'Vampires' &&
   row.group !== 'None' &&
-  row.minReq <= BEST_REPUTATION;
+  row.minReq <= MAX_REPUTATION;
 
 /** Prints the faults. Returns whether there was no error. */
 export function checkPacks(
@@ -29,7 +29,7 @@ export function checkPacks(
   const chosen = names.length === 0 ? files : files.filter(({ path: file }) => names.includes(file));
   let errors = 0;
   const report = (file: string, { line, text, isWarning }: Fault) => {
-    console.log(`${file}:${line}: ${isWarning ? 'look: ' : ''}${text}`);
+    console.log(`${file}:${line}: ${isWarning ? 'warning: ' : ''}${text}`);
     if (!isWarning) errors++;
   };
   for (const { path: file, text } of chosen) {

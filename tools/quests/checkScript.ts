@@ -84,7 +84,7 @@ class ScriptCheck {
     for (const [at, line] of lines.entries()) {
       const number = at + 1;
       if (at < begin && line.trim() !== '' && !/^(-|(Quest|DisplayName|Messages):)/.test(line.trim())) {
-        this.fault(number, `"${line}" is no line of a heading`);
+        this.fault(number, `"${line}" does not belong in the head of a script`);
       }
       if (at <= begin || at >= end) continue;
       const id = messageHeading(line);
@@ -94,9 +94,9 @@ class ScriptCheck {
         const name = /^\s*(\w+):\s+\[/.exec(line)?.[1];
         if (name && messageId(name) !== id) this.fault(number, `${name} is message ${messageId(name)}`);
       } else if (line.startsWith('-')) {
-        if (seen.size > 0) this.fault(number, `"${line}" vanishes as a remark: indent it`);
+        if (seen.size > 0) this.fault(number, `"${line}" is read as a comment: indent it`);
       } else if (/^\s*(message\W*\d+|\w+:\s+\[\d+\])/i.test(line)) {
-        this.fault(number, `"${line}" is almost a message's heading`);
+        this.fault(number, `"${line}" looks like the head of a message, but is not`);
       } else this.checkText(number, line);
     }
   }
@@ -108,7 +108,7 @@ class ScriptCheck {
     for (const [whole, prefix = '', run = ''] of text.matchAll(/(={1,2}|_{1,4})([A-Za-z0-9][\w.-]*_)/g)) {
       const named = namedIn(run, (symbol) => this.resources.get(symbol));
       if (!named) this.fault(line, `${whole} names nothing`);
-      else if (!SUITS[named.resource.kind].includes(prefix)) {
+      else if (!PREFIXES[named.resource.kind].includes(prefix)) {
         this.fault(line, `${whole} asks a ${named.resource.kind.toLowerCase()} for what it does not have`);
       }
     }
@@ -195,7 +195,7 @@ class ScriptCheck {
     if (kind === 'task') {
       if (!isTask) this.fault(line, `there is no task ${symbol}`);
     } else if (!resource) this.fault(line, `${symbol} is not declared`);
-    else if (!FITS[kind]?.includes(resource.kind)) {
+    else if (!RESOURCE_KINDS[kind]?.includes(resource.kind)) {
       this.fault(line, `${symbol} is a ${resource.kind.toLowerCase()}, not a ${kind}`);
     }
   }
@@ -205,7 +205,7 @@ class ScriptCheck {
     if (!/^Place(Npc|Foe|Item)$/.test(typeName) || place?.kind !== 'Place') return;
     const [domain, type = 0] = this.tables.row('places', place.names[0] ?? '') ?? [];
     if (domain === 2 || (domain === 1 && type >= 17)) {
-      this.fault(line, `nothing can be put at ${place.symbol}, which lies under the sky`);
+      this.fault(line, `nothing can be put at ${place.symbol}, which is outdoors`);
     }
   }
 
@@ -256,7 +256,7 @@ class ScriptCheck {
   }
 }
 
-const SUITS: Readonly<Record<Declaration['kind'], readonly string[]>> = {
+const PREFIXES: Readonly<Record<Declaration['kind'], readonly string[]>> = {
   Person: ['_', '__', '___', '____', '=', '=='],
   Place: ['_', '__', '___', '____'],
   Item: ['_', '='],
@@ -264,7 +264,7 @@ const SUITS: Readonly<Record<Declaration['kind'], readonly string[]>> = {
   Clock: ['='],
 };
 
-const FITS: Partial<Record<OperandKind, readonly Declaration['kind'][]>> = {
+const RESOURCE_KINDS: Partial<Record<OperandKind, readonly Declaration['kind'][]>> = {
   person: ['Person'],
   place: ['Place'],
   item: ['Item'],

@@ -42,7 +42,7 @@ export const NEVER_RAISED = [
  * Tasks that pay the reward as soon as the last goal is reached, wherever the player is, if the player has talked to
  * the giver before. The quest hints say so.
  */
-export const REWARDED_AT_ONCE: readonly string[] = [
+export const REWARDED_ANYWHERE: readonly string[] = [
   'A0C00Y00 _questdone',
   'A0C00Y00 _badend',
   'A0C0XY04 _givereward',
@@ -53,4 +53,4 @@ export const REWARDED_AT_ONCE: readonly string[] = [
 ];
 
 /** Quests that are lost by talking: it wakes the person who must stay asleep. */
-export const LOST_BY_A_WORD: readonly string[] = ['N0B20Y02'];
+export const LOST_BY_TALKING: readonly string[] = ['N0B20Y02'];

@@ -3,9 +3,9 @@
 import { parseArgs } from 'node:util';
 import { quests } from '../../scripts/commands.mjs';
 import { questFileKey } from '../../src/quests/script/readScript';
-import { carelessFaults } from './careless';
+import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
-import { judge } from './judge';
+import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
 import { playQuest, playToSuccess } from './playQuest';
 import { playStory } from './playStory';
@@ -24,29 +24,29 @@ function play(key: string): boolean {
   return true;
 }
 
-function tellStory(): boolean {
-  const { isTold, lines, days } = playStory(library, seed ?? 1);
+function runStory(): boolean {
+  const { isFinished, lines, days } = playStory(library, seed ?? 1);
   console.log(lines.join('\n'));
-  console.log(`\n${isTold ? 'told' : 'not told'} after ${days.toFixed(0)} days`);
-  return isTold;
+  console.log(`\n${isFinished ? 'finished' : 'not finished'} after ${days.toFixed(0)} days`);
+  return isFinished;
 }
 
 function playAll(): boolean {
-  let isSound = true;
+  let isValid = true;
   for (const key of library.keys) {
-    const { tells, faults: found } = judge(library, key);
-    const faults = key.startsWith('__DEMO') ? found : [...found, ...carelessFaults(library, key)];
-    console.log([`${key.padEnd(24)} ${tells}`, ...faults].join('\n  '));
-    if (faults.length > 0) isSound = false;
+    const { summary, faults: found } = judgeQuest(library, key);
+    const faults = key.startsWith('__DEMO') ? found : [...found, ...findCarelessFaults(library, key)];
+    console.log([`${key.padEnd(24)} ${summary}`, ...faults].join('\n  '));
+    if (faults.length > 0) isValid = false;
   }
-  return isSound;
+  return isValid;
 }
 
 const [key] = args;
 const COMMANDS: Readonly<Record<string, () => boolean>> = {
   check: () => checkPacks(library, files, args),
   play: () => (key ? play(questFileKey(key)) : playAll()),
-  story: tellStory,
+  story: runStory,
   show: () => showQuest(library, questFileKey(key ?? '')),
 };
 

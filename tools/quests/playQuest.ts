@@ -14,7 +14,7 @@ import type { QuestAction } from '../../src/quests/statements/statement';
 
 export type PlayedTo = Outcome | 'left' | 'endless';
 
-export interface Story {
+export interface PlayResult {
   readonly outcome: PlayedTo;
   readonly lines: readonly string[];
   readonly days: number;
@@ -30,13 +30,13 @@ export interface PlayOptions {
   readonly manner?: 'eager' | 'obedient' | 'idle';
   /** Saves and loads after every action. */
   readonly saving?: boolean;
-  readonly mostSteps?: number;
+  readonly maxSteps?: number;
   /** Days of cautious travel to every other place. The player travels faster, but the time passes. */
   readonly away?: number;
 }
 
-interface Deed {
-  readonly tells: string;
+interface PlayerAction {
+  readonly text: string;
   readonly times: number;
   do(): void;
 }
@@ -58,19 +58,19 @@ export const QUESTOR = {
   },
 } as const;
 /** Quests that nobody offers: the game or another quest starts them. */
-export const BY_ITSELF = /^(_|S\d)/;
-const LONGEST_DAYS = 1200;
+export const NOT_OFFERED = /^(_|S\d)/;
+const MAX_DAYS = 1200;
 /** Deadlines are made for cautious travel. A player in a hurry needs this share of the time. */
-const HASTE = 0.5;
+const HURRIED_SHARE = 0.5;
 /** Travel time between two distant places, as a share of the time from home to either. */
-const AMONG_THEMSELVES = 0.5;
+const BETWEEN_PLACES_SHARE = 0.5;
 const HOME = 1000;
 /** Steps for which the player only has to wait. */
-const PATIENTLY: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
+const WAITING_STEPS: readonly string[] = ['go', 'wait', 'await', 'fight', 'guard', 'ask'];
 /** Steps that the game reports to the quest with a flag. */
-const IN_THE_WORLD: readonly string[] = ['open', 'cross'];
+const FLAG_STEPS: readonly string[] = ['open', 'cross'];
 /** Steps for which the player waits hours, not minutes. */
-const FOR_HOURS: readonly string[] = ['wait', 'await'];
+const HOURLY_STEPS: readonly string[] = ['wait', 'await'];
 
 /** A script code in a text that the player reads. */
 const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
@@ -78,8 +78,8 @@ const UNFILLED = /^ {2}.*(%[a-zA-Z]|(^|\W)[_=]+[A-Za-z0-9][\w.-]*_)/;
 export class Player {
   engine: QuestEngine;
   readonly story: string[] = [];
-  private heard = 0;
-  private card = '';
+  private recordedMessages = 0;
+  private hint = '';
   readonly futile = new Set<string>();
 
   constructor(
@@ -99,9 +99,9 @@ export class Player {
     return [...this.engine.quests.values()];
   }
 
-  hear(): void {
-    for (; this.heard < this.game.said.length; this.heard++) {
-      this.story.push(`  | ${(this.game.said[this.heard] ?? '').replaceAll('\n', '\n  | ')}`);
+  recordMessages(): void {
+    for (; this.recordedMessages < this.game.said.length; this.recordedMessages++) {
+      this.story.push(`  | ${(this.game.said[this.recordedMessages] ?? '').replaceAll('\n', '\n  | ')}`);
     }
   }
 
@@ -114,12 +114,12 @@ export class Player {
       this.story.push(`  ? ${question.lines.map(({ text }) => text).join('\n  ? ')}`);
       this.story.push(`  > ${question.choices[choice]}`);
       question.answer(choice);
-      this.hear();
+      this.recordMessages();
     }
   }
 
   /** Saves and loads. The quest must continue as if nothing had happened. */
-  reload(): void {
+  saveAndLoad(): void {
     if (!this.options.saving) return;
     const saved = JSON.parse(JSON.stringify(questSection(this.engine).write()));
     this.game.questions.length = 0;
@@ -127,33 +127,33 @@ export class Player {
     questSection(this.engine).load(saved);
   }
 
-  act({ tells, times, do: deed }: Deed): void {
+  act({ text, times, do: act }: PlayerAction): void {
     const before = this.story.length + 1;
-    this.story.push(times > 1 ? `${tells}, ${times} times` : tells);
+    this.story.push(times > 1 ? `${text}, ${times} times` : text);
     for (let time = 0; time < times; time++) {
-      deed();
-      this.hear();
-      this.reload();
+      act();
+      this.recordMessages();
+      this.saveAndLoad();
       this.answerAll();
     }
-    this.lookAtCard();
+    this.recordHint();
     // An action without any effect is not repeated until something else happens or time passes.
-    if (this.story.length > before || tells.startsWith('Wait')) this.futile.clear();
-    if (!tells.startsWith('Kill')) this.futile.add(tells);
+    if (this.story.length > before || text.startsWith('Wait')) this.futile.clear();
+    if (!text.startsWith('Kill')) this.futile.add(text);
   }
 
   /** Records the quest hint if it has changed. */
-  lookAtCard(): void {
+  recordHint(): void {
     for (const quest of this.running) {
       const step = nextStep(quest);
       const text = step ? stepText(step, this.engine.here) : '(nothing)';
-      if (this.card === text) continue;
-      this.card = text;
+      if (this.hint === text) continue;
+      this.hint = text;
       this.story.push(`  -> ${text}`);
     }
   }
 
-  private happen(event: QuestEvent): () => void {
+  private sendEvent(event: QuestEvent): () => void {
     return () => this.engine.handle(event);
   }
 
@@ -167,7 +167,7 @@ export class Player {
 
   private travel(fromOrToHome: boolean): void {
     const { away = 0 } = this.options;
-    this.game.minutes += away * HASTE * (fromOrToHome ? 1 : AMONG_THEMSELVES) * 1440;
+    this.game.minutes += away * HURRIED_SHARE * (fromOrToHome ? 1 : BETWEEN_PLACES_SHARE) * 1440;
     this.engine.passTime();
   }
 
@@ -180,34 +180,34 @@ export class Player {
    * Half of the time the player follows the quest hint, or waits until that is possible. Otherwise the action is
    * random.
    */
-  choose(deeds: readonly Deed[]): Deed | undefined {
+  choose(actions: readonly PlayerAction[]): PlayerAction | undefined {
     const { random } = this.game;
     const steps = this.running.flatMap((quest) => nextStep(quest) ?? []);
     if (steps.length > 0 && (this.options.manner === 'obedient' || random() < 0.5)) {
-      const told = deeds.find(({ tells }) =>
-        steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && tells.includes(symbol)),
+      const hinted = actions.find(({ text }) =>
+        steps.some(({ deed, symbol }) => deed !== 'depart' && symbol !== '' && text.includes(symbol)),
       );
       // Some steps happen when the player leaves.
-      if (!told && steps.some(({ deed }) => deed === 'depart')) {
-        return { tells: 'Go out', times: 1, do: () => this.go(null) };
+      if (!hinted && steps.some(({ deed }) => deed === 'depart')) {
+        return { text: 'Go out', times: 1, do: () => this.go(null) };
       }
-      const patient = steps.find(({ deed }) => PATIENTLY.includes(deed));
-      return told ?? (patient && this.patiently(patient));
+      const waiting = steps.find(({ deed }) => WAITING_STEPS.includes(deed));
+      return hinted ?? (waiting && this.waitForStep(waiting));
     }
-    return deeds[Math.floor(random() * (deeds.length + 1))];
+    return actions[Math.floor(random() * (actions.length + 1))];
   }
 
   /**
    * Waits at the place of the step until its person comes. If the step is to ask for the person, the player then knows
    * where they are.
    */
-  private patiently({ deed, symbol, site }: Step): Deed {
-    const sit = () => {
+  private waitForStep({ deed, symbol, site }: Step): PlayerAction {
+    const wait = () => {
       if (site) this.go(site);
       if (deed === 'ask') for (const quest of this.running) quest.known.add(symbol);
-      this.wait(FOR_HOURS.includes(deed) ? Math.min(3, ...this.hoursToEdges()) : 0.25);
+      this.wait(HOURLY_STEPS.includes(deed) ? Math.min(3, ...this.hoursToEdges()) : 0.25);
     };
-    return { tells: `Wait for ${symbol}`, times: 1, do: sit };
+    return { text: `Wait for ${symbol}`, times: 1, do: wait };
   }
 
   /**
@@ -229,13 +229,13 @@ export class Player {
     return (person?.at && quest.getPlace(person.at)?.siteDetails) || person?.home || null;
   }
 
-  click(quest: Quest, symbol: string): Deed | null {
+  talkTo(quest: Quest, symbol: string): PlayerAction | null {
     const person = quest.getPerson(symbol);
     if (!person || person.hidden || person.destroyed || person.npc === '') return null;
     const isAtHome = person.isIndividualNPC && individualOf(person.faction)?.home != null;
     if (!person.at && !isAtHome && !person.isQuestor) return null;
     return {
-      tells: `Speak to ${person.name} (${symbol})`,
+      text: `Speak to ${person.name} (${symbol})`,
       times: 1,
       do: () => {
         this.go(this.siteOfPerson(quest, symbol));
@@ -245,7 +245,7 @@ export class Player {
     };
   }
 
-  private fight(quest: Quest, symbol: string, toDeath: boolean): Deed | null {
+  private fight(quest: Quest, symbol: string, toDeath: boolean): PlayerAction | null {
     const foe = quest.getFoe(symbol);
     const living = (foe?.waiting ?? 0) + (foe?.spawned ?? 0);
     if (!foe || living === 0) return null;
@@ -253,7 +253,7 @@ export class Player {
     const { uid } = quest;
     const wound: QuestEvent = { kind: 'injured', uid, symbol };
     return {
-      tells: `${toDeath ? 'Kill' : 'Wound'} ${foe.typeName} (${symbol})`,
+      text: `${toDeath ? 'Kill' : 'Wound'} ${foe.typeName} (${symbol})`,
       times: toDeath ? living : 1,
       do: () => {
         if (place) this.go(place);
@@ -264,40 +264,40 @@ export class Player {
   }
 
   /** The action that completes a waiting line of the script, if the player can do it now. */
-  private deedFor(quest: Quest, { typeName, fields }: QuestAction): Deed | null {
+  private actionFor(quest: Quest, { typeName, fields }: QuestAction): PlayerAction | null {
     const { uid } = quest;
     const symbol = (name: string) => String(fields[name] ?? '');
     switch (typeName) {
       case 'ClickedNpc':
       case 'ClickedWithGold':
-        return this.click(quest, symbol('person'));
+        return this.talkTo(quest, symbol('person'));
       case 'TotingItemAndClickedNpc':
-        return quest.getItem(symbol('item'))?.at === 'pack' ? this.click(quest, symbol('person')) : null;
+        return quest.getItem(symbol('item'))?.at === 'pack' ? this.talkTo(quest, symbol('person')) : null;
       case 'WhenAvailable': {
         const [, , faction = 0] = quest.tables.row('factions', symbol('faction')) ?? [];
         const talk = () => void this.engine.beginTalk(faction);
-        return { tells: `Call on ${symbol('faction')}`, times: 1, do: talk };
+        return { text: `Call on ${symbol('faction')}`, times: 1, do: talk };
       }
       case 'InjuredFoe':
         return this.fight(quest, symbol('foe'), false);
       case 'ClickedFoe':
         return {
-          tells: `Speak to ${symbol('foe')}`,
+          text: `Speak to ${symbol('foe')}`,
           times: 1,
-          do: this.happen({ kind: 'clickedFoe', uid, symbol: symbol('foe') }),
+          do: this.sendEvent({ kind: 'clickedFoe', uid, symbol: symbol('foe') }),
         };
       case 'ItemUsed':
         if (quest.getItem(symbol('item'))?.at !== 'pack') return null;
         return {
-          tells: `Use ${symbol('item')}`,
+          text: `Use ${symbol('item')}`,
           times: 1,
-          do: this.happen({ kind: 'usedItem', uid, symbol: symbol('item') }),
+          do: this.sendEvent({ kind: 'usedItem', uid, symbol: symbol('item') }),
         };
       case 'DroppedItemAtPlace': {
         const site = quest.getPlace(symbol('place'))?.siteDetails;
         if (!site || quest.getItem(symbol('item'))?.at !== 'pack') return null;
         return {
-          tells: `Put down ${symbol('item')} at ${symbol('place')}`,
+          text: `Put down ${symbol('item')} at ${symbol('place')}`,
           times: 1,
           do: () => {
             this.go(site);
@@ -308,13 +308,13 @@ export class Player {
       case 'PcAt': {
         const site = quest.getPlace(symbol('place'))?.siteDetails;
         if (!site) return null;
-        return { tells: `Go to ${symbol('place')}`, times: 1, do: () => this.go(site) };
+        return { text: `Go to ${symbol('place')}`, times: 1, do: () => this.go(site) };
       }
       case 'PlayerPossesses': {
         const count = Number(fields['count']);
         if (this.game.goods >= count) return null;
         return {
-          tells: `Gather ${count} things`,
+          text: `Gather ${count} things`,
           times: 1,
           do: () => {
             this.game.goods = count;
@@ -324,14 +324,18 @@ export class Player {
       }
       case 'CastSpellDo': {
         const spell = quest.tables.id('spells', symbol('spell')) ?? 0;
-        return { tells: `Cast ${symbol('spell')}`, times: 1, do: this.happen({ kind: 'cast', spell }) };
+        return { text: `Cast ${symbol('spell')}`, times: 1, do: this.sendEvent({ kind: 'cast', spell }) };
       }
       case 'WhenPcEnters':
       case 'WhenPcExits': {
         const [, type = -1] = quest.tables.row('places', symbol('placeType')) ?? [];
         const kind = typeName === 'WhenPcEnters' ? 'enters' : 'exits';
         const locationType = Math.max(type, 0);
-        return { tells: `${kind} ${symbol('placeType')}`, times: 1, do: this.happen({ kind, locationType }) };
+        return {
+          text: `${kind} ${symbol('placeType')}`,
+          times: 1,
+          do: this.sendEvent({ kind, locationType }),
+        };
       }
       default:
         return null;
@@ -339,29 +343,29 @@ export class Player {
   }
 
   /** Raises a flag that this quest waits for and that only another quest or the game can raise. */
-  private elsewhere(quest: Quest, task: QuestTask): Deed | null {
+  private raiseOutsideFlag(quest: Quest, task: QuestTask): PlayerAction | null {
     const { flag, symbol } = task;
     if (flag < 0 || quest.taskIsSet(task) || quest.raisesFlag(task)) return null;
     const step = nextStep(quest);
-    const about = step && IN_THE_WORLD.includes(step.deed) ? ` by ${step.symbol}` : '';
+    const about = step && FLAG_STEPS.includes(step.deed) ? ` by ${step.symbol}` : '';
     return {
-      tells: `Elsewhere${about}: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
+      text: `Elsewhere${about}: ${quest.definition.tasks.find((known) => known.symbol === symbol)?.flag}`,
       times: 1,
       do: () => this.engine.raiseFlag(flag),
     };
   }
 
   /** All actions that the running quests wait for and that are possible now. */
-  deeds(): readonly Deed[] {
-    const deeds: Deed[] = [];
-    const add = (deed: Deed | null) => deed && deeds.push(deed);
+  possibleActions(): readonly PlayerAction[] {
+    const actions: PlayerAction[] = [];
+    const add = (action: PlayerAction | null) => action && actions.push(action);
     for (const quest of this.running) {
       for (const task of quest.tasks.values()) {
         const waits = quest.taskIsSet(task)
           ? task.work.filter(({ isComplete, type }) => !isComplete && type.body.role === 'watch')
           : task.conditions;
-        for (const line of waits) add(this.deedFor(quest, line));
-        add(this.elsewhere(quest, task));
+        for (const line of waits) add(this.actionFor(quest, line));
+        add(this.raiseOutsideFlag(quest, task));
       }
       for (const item of quest.resources.values()) {
         if (item.kind === 'Foe') add(this.fight(quest, item.symbol, true));
@@ -370,7 +374,7 @@ export class Player {
         const place = item.at.startsWith('place ') ? quest.getPlace(item.at.slice(6)) : undefined;
         if (!place && !(foe && foe.killCount > 0)) continue;
         add({
-          tells: `Take ${item.record.name} (${item.symbol})`,
+          text: `Take ${item.record.name} (${item.symbol})`,
           times: 1,
           do: () => {
             if (place) this.go(place.siteDetails);
@@ -379,40 +383,41 @@ export class Player {
         });
       }
     }
-    return deeds;
+    return actions;
   }
 }
 
 /** Returns null if the quest cannot be set up. */
-export function playQuest(library: QuestLibrary, key: string, options: PlayOptions = {}): Story | null {
-  const { manner = 'eager', mostSteps = 250 } = options;
+export function playQuest(library: QuestLibrary, key: string, options: PlayOptions = {}): PlayResult | null {
+  const { manner = 'eager', maxSteps = 250 } = options;
   const player = new Player(library, options);
   const { game } = player;
-  const isOffered = !BY_ITSELF.test(key);
+  const isOffered = !NOT_OFFERED.test(key);
   const quest = player.engine.setUp(key, isOffered ? QUESTOR : null);
   if (!quest) return null;
   const begun = game.minutes;
   const offer = isOffered ? quest.wording(1000) : null;
   if (offer) player.story.push(`  ? ${offer.lines.map(({ text }) => text).join('\n  ? ')}`, '  > yes');
   player.engine.startQuestImmediate(quest, isOffered);
-  player.hear();
+  player.recordMessages();
   player.answerAll();
-  player.reload();
-  player.lookAtCard();
-  for (let step = 0; step < mostSteps && game.outcomes.length === 0; step++) {
-    const deeds = manner === 'idle' ? [] : player.deeds().filter(({ tells }) => !player.futile.has(tells));
-    const deed = player.choose(deeds);
-    if (deed) player.act(deed);
+  player.saveAndLoad();
+  player.recordHint();
+  for (let step = 0; step < maxSteps && game.outcomes.length === 0; step++) {
+    const actions =
+      manner === 'idle' ? [] : player.possibleActions().filter(({ text }) => !player.futile.has(text));
+    const action = player.choose(actions);
+    if (action) player.act(action);
     else {
       // Without any action left, days pass quickly. Otherwise shorter waits meet the hours at which things happen.
-      const spans = deeds.length === 0 ? [1, 1, 1, 11, 24, 72, 240] : [1, 1, 5, 5, 11, 11, 24, 240];
+      const spans = actions.length === 0 ? [1, 1, 1, 11, 24, 72, 240] : [1, 1, 5, 5, 11, 11, 24, 240];
       const hours =
         manner === 'idle'
           ? 24
           : (player.hoursToNextEdge() ?? spans[Math.floor(game.random() * spans.length)] ?? 1);
-      player.act({ tells: `Wait ${hours} hours`, times: 1, do: () => player.wait(hours) });
+      player.act({ text: `Wait ${hours} hours`, times: 1, do: () => player.wait(hours) });
     }
-    if (manner === 'idle' && game.minutes - begun > LONGEST_DAYS * 1440) break;
+    if (manner === 'idle' && game.minutes - begun > MAX_DAYS * 1440) break;
   }
   const [outcome = 'endless'] = game.outcomes;
   return {
@@ -429,8 +434,8 @@ export function playToSuccess(
   library: QuestLibrary,
   key: string,
   { tries = 120, ...options }: { readonly tries?: number } & Omit<PlayOptions, 'seed'> = {},
-): (Story & { seed: number }) | null {
-  let last: (Story & { seed: number }) | null = null;
+): (PlayResult & { seed: number }) | null {
+  let last: (PlayResult & { seed: number }) | null = null;
   for (let seed = 1; seed <= tries; seed++) {
     const story = playQuest(library, key, { ...options, seed });
     if (!story) return null;

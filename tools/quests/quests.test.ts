@@ -5,17 +5,17 @@ import { completeHost, TestGame } from '../../src/quests/machine/testGame';
 import { storyKey } from '../../src/quests/script/definition';
 import { QuestLibrary } from '../../src/quests/script/library';
 import { QuestTables } from '../../src/quests/script/tables';
-import { carelessFaults } from './careless';
+import { findCarelessFaults } from './careless';
 import { checkPacks } from './checkPacks';
 import { checkScript } from './checkScript';
-import { judge } from './judge';
+import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
 import { playQuest } from './playQuest';
 import { playStory } from './playStory';
 
 const { library, files } = loadPacks();
 
-const SOUND = `Quest: T
+const VALID_SCRIPT = `Quest: T
 
 QRC:
 
@@ -41,13 +41,13 @@ _click_ task:
 	clicked npc _friend_ say 1011
 `;
 
-const faults: readonly (readonly [fault: string, sound: string, damaged: string])[] = [
+const faults: readonly (readonly [fault: string, valid: string, damaged: string])[] = [
   ['no statement is written "plcae foe', 'place foe', 'plcae foe'],
   ['there is no message 1012', 'say 1011', 'say 1012'],
   ['there is a message 1011 already', 'QBN:', 'Message:  1011\nAgain\n\nQBN:'],
-  ['almost a message', 'QBN:', 'Message 1020\nText\n\nQBN:'],
+  ['looks like the head of a message', 'QBN:', 'Message 1020\nText\n\nQBN:'],
   ['QuestFail is message 1003', 'QBN:', 'QuestFail:  [1004]\nText\n\nQBN:'],
-  ['vanishes as a remark', '\nQBN:', '-- Yours, Mara\n\nQBN:'],
+  ['is read as a comment', '\nQBN:', '-- Yours, Mara\n\nQBN:'],
   ['is no code', '%pcf', '%xyz'],
   ['names nothing', '__house_', '__hosue_'],
   ['asks a clock', '=time_', '_time_'],
@@ -55,7 +55,7 @@ const faults: readonly (readonly [fault: string, sound: string, damaged: string]
   ['_frend is not declared', 'clicked npc _friend_', 'clicked npc _frend_'],
   ['_friend is a person, not a foe', 'place foe _rat_', 'place foe _friend_'],
   ['no table has "Giant_cat"', 'Giant_rat', 'Giant_cat'],
-  ['lies under the sky', 'at _house_', 'at _yard_'],
+  ['is outdoors', 'at _house_', 'at _yard_'],
   ['differ in letter case', 'Foe _rat_', 'Foe _House_'],
   ['is declared twice', 'Foe _rat_', 'Foe _house_'],
   ['nothing sets the task _lost', '_click_ task', '_lost_ task:\n\tsay 1011\n\n_click_ task'],
@@ -70,15 +70,15 @@ describe('checkScript', () => {
   const check = (text: string) =>
     checkScript('T', text, { tables: new QuestTables(), hasScript: () => false }).map((fault) => fault.text);
 
-  it('finds no faults in a valid script', () => expect(check(SOUND)).toEqual([]));
+  it('finds no faults in a valid script', () => expect(check(VALID_SCRIPT)).toEqual([]));
 
-  it.each(faults)('finds: %s', (fault, sound, damaged) => {
-    expect(SOUND).toContain(sound);
-    expect(check(SOUND.replace(sound, damaged)).join('\n')).toContain(fault);
+  it.each(faults)('finds: %s', (fault, valid, damaged) => {
+    expect(VALID_SCRIPT).toContain(valid);
+    expect(check(VALID_SCRIPT.replace(valid, damaged)).join('\n')).toContain(fault);
   });
 });
 
-describe('judge', () => {
+describe('judgeQuest', () => {
   const ERRAND = `QRC:
 
 QuestorOffer:  [1000]
@@ -105,20 +105,30 @@ _done_ task:
 `;
 
   it.each([
-    ['a sound one', '', '', []],
-    ['one that waits for what never comes', 'killed 1 _rat_', 'when _blessed_', ['nobody has won it']],
-    ['one that gives too few days', '12.00:00', '4.00:00', ['its deadline ends before one could be there']],
+    ['a valid script', '', '', []],
     [
-      'one that shows its codes',
+      'a script that waits for a flag that nothing raises',
+      'killed 1 _rat_',
+      'when _blessed_',
+      ['no play has won it'],
+    ],
+    [
+      'a script with too short a deadline',
+      '12.00:00',
+      '4.00:00',
+      ['its deadline ends before the player can arrive'],
+    ],
+    [
+      'a script with an unknown code in a text',
       'Will you?',
       'Will you, %xyz?',
-      ['a code stays as written:   ? Will you, %xyz?'],
+      ['a code is not replaced:   ? Will you, %xyz?'],
     ],
-  ])('reports the faults of %s', (_, sound, damaged, faults) => {
+  ])('reports the faults of %s', (_, valid, damaged, faults) => {
     const list = 'schema: *name, group, membership, minReq, flag, notes\n';
     const errand = new QuestLibrary();
-    errand.loadQuestPack({ scripts: { 'T.txt': ERRAND.replace(sound, damaged) }, list });
-    expect(judge(errand, 'T').faults).toEqual(faults);
+    errand.loadQuestPack({ scripts: { 'T.txt': ERRAND.replace(valid, damaged) }, list });
+    expect(judgeQuest(errand, 'T').faults).toEqual(faults);
   });
 });
 
@@ -151,39 +161,39 @@ it('the main story leads to all courts once the player has heard of them', () =>
 
 it('the main story can be finished by following the quest hints, and all its quests start', () => {
   const stories = [1, 2, 4].map((seed) => playStory(library, seed));
-  expect(stories.map(({ isTold }) => isTold)).toEqual([true, true, true]);
-  const links = new Set(stories.flatMap((story) => [...story.links]));
+  expect(stories.map(({ isFinished }) => isFinished)).toEqual([true, true, true]);
+  const keys = new Set(stories.flatMap((story) => [...story.quests]));
   const wanted = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18, 20, 21, 22];
-  expect(wanted.filter((number) => !links.has(storyKey(number)))).toEqual([]);
+  expect(wanted.filter((number) => !keys.has(storyKey(number)))).toEqual([]);
 }, 60_000);
 
 describe('all scripts', () => {
   it('have no errors', () => {
     const said = vi.spyOn(console, 'log').mockImplementation(() => {});
-    const isSound = checkPacks(library, files, []);
+    const hasNoErrors = checkPacks(library, files, []);
     const lines = said.mock.calls.join('\n');
     said.mockRestore();
-    expect(isSound, lines).toBe(true);
+    expect(hasNoErrors, lines).toBe(true);
   });
 
   it('can be won in time if they have a goal', () => {
     expect(
-      library.keys.flatMap((key) => judge(library, key).faults.map((fault) => `${key}: ${fault}`)),
+      library.keys.flatMap((key) => judgeQuest(library, key).faults.map((fault) => `${key}: ${fault}`)),
     ).toEqual([]);
   }, 120_000);
 
   it('pay nothing twice and nothing from afar if the player talks to everybody too early', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
     const faults = stories.flatMap((key) =>
-      carelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
+      findCarelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
   }, 60_000);
 
   it.each(library.keys)('%s continues after every save and load as if nothing had happened', (key) => {
-    const played = playQuest(library, key, { mostSteps: 60 });
+    const played = playQuest(library, key, { maxSteps: 60 });
     expect(played).not.toBeNull();
-    expect(playQuest(library, key, { mostSteps: 60, saving: true })).toEqual(played);
+    expect(playQuest(library, key, { maxSteps: 60, saving: true })).toEqual(played);
     if (!key.startsWith('__DEMO')) expect(played?.unfilled).toEqual([]);
   });
 });

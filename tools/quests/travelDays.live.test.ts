@@ -5,7 +5,7 @@ import { mapPixelOf } from '../../src/assets/classic/mapTable';
 import { MINUTES_PER_DAY } from '../../src/core/clock';
 import { isTown } from '../../src/core/codes/places';
 import { planJourney } from '../../src/rules/travel/journey';
-import { FARTHEST } from './judge';
+import { MAX_TRAVEL_DAYS } from './judgeQuest';
 
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
 
@@ -23,6 +23,6 @@ it('no place is farther from a town of its region than the travel time that dead
       }
     }
   }
-  expect(farthest).toBeGreaterThan(FARTHEST - 1);
-  expect(farthest).toBeLessThanOrEqual(FARTHEST);
+  expect(farthest).toBeGreaterThan(MAX_TRAVEL_DAYS - 1);
+  expect(farthest).toBeLessThanOrEqual(MAX_TRAVEL_DAYS);
 });

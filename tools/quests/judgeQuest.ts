@@ -4,37 +4,37 @@ import type { QuestLibrary } from '../../src/quests/script/library';
 import { playQuest, playToSuccess } from './playQuest';
 
 /** Days of cautious travel from a town to the farthest place of its region, in the sample province. */
-export const FARTHEST = 10;
+export const MAX_TRAVEL_DAYS = 10;
 /** For players who only follow the quest hints. */
 const OBEDIENT = { manner: 'obedient', tries: 40 } as const;
 
 export interface Verdict {
   /** The outcome for an active player and for one who ignores the quest. */
-  readonly tells: string;
+  readonly summary: string;
   readonly faults: readonly string[];
 }
 
-export function judge(library: QuestLibrary, key: string): Verdict {
+export function judgeQuest(library: QuestLibrary, key: string): Verdict {
   const eager = playToSuccess(library, key);
-  const idle = playQuest(library, key, { manner: 'idle', mostSteps: 1300 });
-  if (!eager || !idle) return { tells: '', faults: ['it cannot be set up'] };
+  const idle = playQuest(library, key, { manner: 'idle', maxSteps: 1300 });
+  if (!eager || !idle) return { summary: '', faults: ['it cannot be set up'] };
   const { outcome, seed, canBeWon } = eager;
   const won = outcome === 'won' ? `won (seed ${seed})` : outcome;
-  const tells = `${won.padEnd(16)} left alone: ${idle.outcome}`;
+  const summary = `${won.padEnd(16)} left alone: ${idle.outcome}`;
   // These only show how to write scripts.
-  if (key.startsWith('__DEMO')) return { tells, faults: [] };
+  if (key.startsWith('__DEMO')) return { summary, faults: [] };
   const [unfilled] = [...eager.unfilled, ...idle.unfilled];
   const faults = [
-    unfilled !== undefined && `a code stays as written: ${unfilled}`,
-    canBeWon && outcome !== 'won' && 'nobody has won it',
-    canBeWon && outcome === 'won' && followed(library, key),
+    unfilled !== undefined && `a code is not replaced: ${unfilled}`,
+    canBeWon && outcome !== 'won' && 'no play has won it',
+    canBeWon && outcome === 'won' && checkHints(library, key),
   ];
-  return { tells, faults: faults.filter((fault) => fault !== false) };
+  return { summary, faults: faults.filter((fault) => fault !== false) };
 }
 
 /** Plays by the quest hints alone, with all places near and with all as far away as possible. */
-function followed(library: QuestLibrary, key: string): string | false {
+function checkHints(library: QuestLibrary, key: string): string | false {
   const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
-  if (!isWon(0)) return 'whoever does what the card says does not win it';
-  return !isWon(FARTHEST) && 'its deadline ends before one could be there';
+  if (!isWon(0)) return 'it cannot be won by following the quest hints';
+  return !isWon(MAX_TRAVEL_DAYS) && 'its deadline ends before the player can arrive';
 }
