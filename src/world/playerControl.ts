@@ -1,5 +1,6 @@
 /** Turns the player's input into the body's wishes, and the body into what the eye sees. */
 
+import type { PositionHolder } from '../core/floatingOrigin';
 import { clamp } from '../core/maths/scalar';
 import { facing, type Vec3 } from '../core/units';
 import { Climber } from '../player/climber';
@@ -27,7 +28,7 @@ const PLAIN_SHAKING: Shaking = { fadeIn: 0, fadeOut: 0.66, roughness: 6 };
 /** Of the strength at first, what is left when it has settled. */
 const SETTLED = 0.01;
 
-export class PlayerControl {
+export class PlayerControl implements PositionHolder {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
   readonly bob = new HeadBob();
   readonly climber: Climber;
@@ -180,6 +181,12 @@ export class PlayerControl {
     const sunk = this.#fallen * this.#fallen;
     camera.position[1] += (body.pos[1] + LYING_EYE - camera.position[1]) * sunk;
     camera.roll += sunk * 1.15;
+  }
+
+  /** The body moves by itself. */
+  offsetOrigin(dx: number, dz: number): void {
+    this.camera.position[0] += dx;
+    this.camera.position[2] += dz;
   }
 
   close(): void {

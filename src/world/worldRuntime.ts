@@ -165,6 +165,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     );
     this.origin.register(renderer);
     this.origin.register(this.body);
+    this.origin.register(this.control);
     const stage = new Stage(art, collider, this.body, this, this.origin);
     const workshop = new LandWorkshop(
       stage,
@@ -474,6 +475,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     scene.draw(position);
     this.drawing.emit();
     renderer.endFrame();
+  }
+
+  /** Draws the same moment again. */
+  redraw(): void {
+    this.#draw(0, 0);
   }
 
   #buildLand(seconds: number): void {

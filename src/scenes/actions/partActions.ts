@@ -82,7 +82,7 @@ export class PartActions {
     this.#undo.push(
       this.stage.things.add({
         kind: isText ? 'sign' : 'lever',
-        position: part.position,
+        position: [...part.position],
         radius: 0.3,
         height: 0.4,
         solid: part.key,
@@ -103,7 +103,7 @@ export class PartActions {
       () => doors.delete(part.key),
       this.stage.things.add({
         kind: 'door',
-        position: part.position,
+        position: [...part.position],
         radius: 0.6,
         height: 2,
         solid: part.key,

@@ -3,7 +3,7 @@
 import { type ReadonlyMat4, vec3 } from 'gl-matrix';
 import { figureArchive } from '../../core/codes/people';
 import { CLIMATE } from '../../core/codes/places';
-import { copyPoint } from '../../core/maths/points';
+import { copyPoint, flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
@@ -61,8 +61,10 @@ export class DeckHands {
     return this.#places;
   }
 
-  #place(): Vec3 {
-    return this.places[Math.floor(Math.random() * this.places.length)] ?? [0, 0, 0];
+  /** Where none of them stands or goes; null on a full deck. */
+  #place(): Vec3 | null {
+    const free = this.places.filter((place) => this.#hands.every(({ to }) => flatDistance(to, place) > 0.1));
+    return free[Math.floor(Math.random() * free.length)] ?? null;
   }
 
   /** `matrix` is the boat's. Pass `crew` 0 to hide the sailors. */
@@ -71,7 +73,7 @@ export class DeckHands {
     while (this.#hands.length > seen) this.#hands.pop()!.figure.release();
     while (this.#hands.length < seen) {
       const figure = this.stage.art.renderer.createFigure(this.#archive(this.#hands.length));
-      const at: MutableVec3 = [...this.#place()];
+      const at: MutableVec3 = [...(this.#place() ?? this.places[0]!)];
       this.#hands.push({ figure, at, to: at, yaw: Math.random() * 6, stays: Math.random() * EXTRA_STAY_S });
     }
     for (const hand of this.#hands) {
@@ -91,7 +93,7 @@ export class DeckHands {
       hand.stays -= seconds;
       if (hand.stays > 0) return;
       hand.stays = MIN_STAY_S + Math.random() * EXTRA_STAY_S;
-      hand.to = this.#place();
+      hand.to = this.#place() ?? to;
       return;
     }
     figure.pose = 'walk';

@@ -49,7 +49,7 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
 
 /**
  * `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=hills&cross=200`,
+ * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=hills&cross=200`,
  * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
  * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` gives one so much gold. */
 async function runTrial(
@@ -71,6 +71,10 @@ async function runTrial(
   if (foe !== null) {
     const { duel } = await import('./duel');
     await duel(world, fights, foe, queryParam('holds') ?? '');
+  }
+  if (queryParam('trial') === 'origin') {
+    const { originTrial } = await import('./originTrial');
+    return originTrial(world);
   }
   if (queryParam('trial') === 'quest') {
     const { questTrial } = await import('./questTrial');
