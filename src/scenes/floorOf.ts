@@ -1,4 +1,4 @@
-/** What of a model lies right under a point: a floor, a rug, the top of a table. */
+/** Finds what is directly under a point of a model: a floor, a rug, a table. */
 
 import type { CpuMesh } from '../assets/records';
 import type { Vec3 } from '../core/units';
@@ -10,7 +10,7 @@ interface Floor {
   readonly texture: string;
 }
 
-/** The highest face below a height that looks up, in the model's own frame. */
+/** The highest upward face below a height, in the model's coordinates. */
 function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | null {
   const { positions, indices, subMeshes } = mesh;
   let found: Floor | null = null;
@@ -22,7 +22,7 @@ function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | nu
       const [cx, cz] = [positions[c]! - x, positions[c + 2]! - z];
       const [u, v, w] = [bx * cz - cx * bz, cx * az - ax * cz, ax * bz - bx * az];
       const all = u + v + w;
-      // Only faces that look up, and have the point within their outline.
+      // Skips faces whose outline does not contain the point.
       if (Math.abs(all) < 1e-9 || u * all < 0 || v * all < 0 || w * all < 0) continue;
       const height = (positions[a + 1]! * u + positions[b + 1]! * v + positions[c + 1]! * w) / all;
       if (height > below || (found && height <= found.height) || mesh.normals[a + 1]! < 0.7) continue;
@@ -32,10 +32,13 @@ function floorOf(mesh: CpuMesh, x: number, z: number, below: number): Floor | nu
   return found;
 }
 
-/** Metres above and below a point within which a face is under the feet that stand there. */
+/** Metres above and below a point between which a face counts as the floor. */
 const [ABOVE, BELOW] = [0.15, 0.85];
 
-/** The texture of the highest face right under a point, as `archive_record`; all in one frame. */
+/**
+ * The texture of the highest face directly under a point, as `archive_record`. All models must be in the same
+ * coordinates.
+ */
 export function textureUnder(
   models: Iterable<Place & { readonly mesh: CpuMesh }>,
   [x, y, z]: Vec3,

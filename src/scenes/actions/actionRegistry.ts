@@ -1,4 +1,4 @@
-/** What can be set off in a scene (doors, levers, relays), the state it is in, and who is told when that changes. */
+/** Doors, levers and other actions of a scene: their state, saving, and events for changes. */
 
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
@@ -20,7 +20,7 @@ export type ActionFlag = (typeof ACTION_FLAG)[keyof typeof ACTION_FLAG];
 export const TRIGGER_FLAG = { None: 0, Use: 1, Step: 2, Strike: 3, Chain: 4 } as const;
 export type TriggerFlag = (typeof TRIGGER_FLAG)[keyof typeof TRIGGER_FLAG];
 
-/** Whatever moves between two ends is in one of them or on its way. */
+/** `forwards` and `backwards` are the movements between the two ends. */
 export type ActionState = 'start' | 'forwards' | 'end' | 'backwards';
 
 export interface Box {
@@ -64,7 +64,7 @@ export interface RelayDefinition {
   readonly nextObject?: string | null;
 }
 
-/** An entry as it is saved: on its way counts as arrived. */
+/** An entry as saved. A movement counts as finished. */
 export type SavedAction = {
   readonly key: string;
   readonly state: 'start' | 'end';
@@ -74,11 +74,11 @@ export type SavedAction = {
 };
 
 export class ActionRegistry {
-  /** Reports the entries that differ after a change, in the order of saving. */
+  /** Called after a change with the entries that differ, in their saved form. */
   onChanged: ((changed: readonly SavedAction[]) => void) | null = null;
-  /** An entry sets out for its other end: what belongs to it moves. */
+  /** An entry starts moving to its other end. */
   readonly toggled = new Emitter<[ActionEntry]>();
-  /** An entry was put into a state at once, from a save. */
+  /** An entry was set to a state from a save, without movement. */
   readonly restored = new Emitter<[ActionEntry]>();
   readonly #entries = new Map<string, ActionEntry>();
   #depth = 0;
@@ -133,12 +133,12 @@ export class ActionRegistry {
     return entry;
   }
 
-  /** Forgets what belongs to a part that is taken down. */
+  /** Removes all entries of a part when it is released. */
   removeAll(ns: string): void {
     for (const [key, entry] of this.#entries) if (entry.ns === ns) this.#entries.delete(key);
   }
 
-  /** Sends a door or a moving thing to its other end. */
+  /** Moves a door or another object to its other end. */
   toggle(entry: ActionEntry): void {
     this._changed(() => {
       entry.state = entry.state === 'start' || entry.state === 'backwards' ? 'forwards' : 'backwards';
@@ -151,7 +151,7 @@ export class ActionRegistry {
     return [...this.#entries.values()].map(saved);
   }
 
-  /** Runs a change and tells what it changed; changes within changes are told once, by the outermost. */
+  /** Runs a change and reports what it changed. Nested changes are reported once, by the outermost call. */
   _changed<T>(change: () => T): T {
     const before =
       this.onChanged && this.#depth === 0
@@ -171,7 +171,7 @@ export class ActionRegistry {
     }
   }
 
-  /** Puts entries into a saved state; keys and values that mean nothing here are passed over. */
+  /** Restores saved states. Unknown keys and invalid values are ignored. */
   restore(raw: Json | undefined): void {
     if (!Array.isArray(raw)) return;
     for (const item of raw as readonly Json[]) {

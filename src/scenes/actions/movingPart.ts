@@ -1,4 +1,4 @@
-/** A model that moves by itself: a door on its hinge, a lift, a portcullis, a turning wall. */
+/** A moving model of a scene: a door, lift, portcullis or turning wall. */
 
 import { mat4 } from 'gl-matrix';
 import type { CpuMesh } from '../../assets/records';
@@ -11,17 +11,17 @@ import type { Stage } from '../stage';
 export type Motion =
   | { readonly kind: 'swing'; readonly angle: number }
   | { readonly kind: 'slide'; readonly by: Vec3 }
-  /** Radians about its own x, y and z. */
+  /** Radians around its own x, y and z axes. */
   | { readonly kind: 'turn'; readonly by: Vec3 };
 
 export class MovingPart {
-  /** 0 at the start, 1 at the end. */
+  /** Position from 0, the start, to 1, the end. */
   share = 0;
-  /** Where it is going. */
+  /** The end that it moves to. */
   target: 0 | 1 = 0;
   readonly matrix: Float32Array<ArrayBuffer>;
   readonly position: MutableVec3;
-  /** Out of the collider for now: a leaf that swings, or one that someone stands in. */
+  /** Removed from the collider for now: while a door swings, or while somebody is inside it. */
   #airy = false;
 
   constructor(
@@ -45,7 +45,7 @@ export class MovingPart {
     return this.share !== this.target;
   }
 
-  /** Puts it at an end at once, as a loaded game has it. */
+  /** Sets it to an end at once, for a loaded game. */
   jumpTo(end: 0 | 1): void {
     this.share = end;
     this.target = end;
@@ -60,7 +60,7 @@ export class MovingPart {
     this.#place();
   }
 
-  /** True in the step in which it arrives. */
+  /** Returns true in the step in which it arrives. */
   update(seconds: number, stage: Pick<Stage, 'body' | 'standingOn'>): boolean {
     const { body } = stage;
     if (!this.moving) {
@@ -73,7 +73,7 @@ export class MovingPart {
     const [x, y, z] = [this.matrix[12]!, this.matrix[13]!, this.matrix[14]!];
     this.#place();
     if (this.motion.kind === 'swing') {
-      // One walks through a swinging leaf rather than being shoved by it.
+      // The player can walk through a swinging door instead of being pushed by it.
       if (!this.#airy) this.collider.removeBucket(this.key);
       this.#airy = true;
       if (!this.moving) this.#closeOnNobody(body);
@@ -83,7 +83,7 @@ export class MovingPart {
     for (const one of carried) one.carry(this.matrix[12]! - x, this.matrix[13]! - y, this.matrix[14]! - z);
     this.#solidify();
     if (!carried.includes(body) && body.meets(this.key)) {
-      // Whoever stands in the way holds it up.
+      // It stops while somebody is in the way.
       this.share = before;
       this.#place();
       this.#solidify();
@@ -98,7 +98,7 @@ export class MovingPart {
   }
 
   #place(): void {
-    // Slow at both ends, as heavy things are.
+    // Accelerates at the start and slows down at the end.
     const share = this.share * this.share * (3 - 2 * this.share);
     if (this.motion.kind === 'swing') {
       placeMatrix({ position: this.position, yaw: this.yaw + this.motion.angle * share }, this.matrix);

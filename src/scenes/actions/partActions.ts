@@ -1,4 +1,4 @@
-/** Lets the levers, plates and doors of one part of a scene do what its data says. */
+/** Connects the levers, pressure plates and doors of one part of a scene with the actions in its data. */
 
 import type { SceneAction } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
@@ -42,13 +42,13 @@ interface Worked {
 
 export class PartActions {
   readonly #relays: readonly RelayEntry[];
-  /** Doors and moving models by the action that they obey. */
+  /** Doors and moving models by the action that moves them. */
   readonly #obeying = new Map<number, Worked[]>();
   readonly #worked = new Map<ActionEntry, MovingPart>();
   readonly #plates: { readonly part: MovingPart; readonly action: number; pressed: boolean }[] = [];
   readonly #undo: (() => void)[] = [];
 
-  /** `toScene` turns a point of the part into one of the scene. */
+  /** `toScene` converts a point of the part to scene coordinates. */
   constructor(
     private readonly stage: Stage,
     private readonly ns: string,
@@ -127,7 +127,7 @@ export class PartActions {
     else this.#swing(entry, part);
   }
 
-  /** A door that is shut by magic closes first; one whose lock gives way swings open. */
+  /** A locking spell closes an open door first. A door whose lock is opened swings open. */
   #workLock(entry: DoorEntry, part: MovingPart, work: LockWork): void {
     const { services, registry } = this.stage;
     const locks = work.by === 'locking';
@@ -145,7 +145,7 @@ export class PartActions {
     this.stage.registry.toggle(entry);
   }
 
-  /** Does an action and whatever it sets off; a chain that bites its own tail ends there. */
+  /** Runs an action and the chain that follows it. Each action runs at most once, so that a loop ends. */
   run(index: number): void {
     const done = new Set<number>();
     this.stage.registry._changed(() => {
@@ -179,7 +179,7 @@ export class PartActions {
         body.place(this.toScene(action.by));
         break;
       case 'harm':
-        // What hurts by itself burns; what something else sets off was built to shoot.
+        // A floor that hurts when stepped on is fire; harm triggered by another action comes from darts.
         services.harmPlayer(action.value, action.trigger === 'step' ? 'fire' : 'darts');
         break;
       case 'text':
@@ -189,7 +189,7 @@ export class PartActions {
     this.#relays[index]!.activationCount++;
   }
 
-  /** Notices arrivals and feet on plates. */
+  /** Updates moving models, and pressure plates under the player's feet. */
   update(seconds: number): void {
     const { body } = this.stage;
     for (const [entry, part] of this.#worked) {
@@ -202,7 +202,7 @@ export class PartActions {
     }
   }
 
-  /** A blow or a missile met something solid here. */
+  /** A blow or missile has hit an object with this key. */
   strike(key: string): void {
     for (const [action, worked] of this.#obeying) {
       if (this.actions[action]!.trigger === 'strike' && worked.some(({ part }) => part.key === key)) {
@@ -211,7 +211,7 @@ export class PartActions {
     }
   }
 
-  /** Opens or closes all doors that no action moves: at once, or for everyone to see. */
+  /** Opens or closes all doors that no action controls: at once or with a movement. */
   setDoors(open: boolean, atOnce: boolean): void {
     for (const [entry, part] of this.#worked) {
       if (entry.kind !== 'door' || (part.target === 1) === open) continue;

@@ -1,11 +1,11 @@
-/** The arena as a scene; it lies under the town that one came from. */
+/** The arena as an inner scene of its town. */
 
 import type { DungeonBlock, LocationRecord } from '../../assets/records';
 import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import { AT_ORIGIN } from '../placing';
 
-/** The square of the data folder that it is built of; a folder without it has no arena. */
+/** The block of the data folder with the arena. Without it there is no arena. */
 export const ARENA_BLOCK = 'ARENAPIT.RDB';
 export const ARENA_KEY = -1;
 

@@ -26,7 +26,7 @@ function escort(given: Partial<EscortHost>) {
   return { log, pit: new PitEscort(host, cell) };
 }
 
-test('every door on the keepers ways is opened once', () => {
+test("every door on the guards' way is opened once", () => {
   const both = escort({});
   both.pit.openDoors();
   expect(both.log).toEqual(['door5 gate door7 door6']);
@@ -35,7 +35,7 @@ test('every door on the keepers ways is opened once', () => {
   expect(nobodyToFetch.log).toEqual(['door5 door7']);
 });
 
-test('the player is walked into the cell, unless its door stays shut', () => {
+test('the player is led into the cell, unless its door does not open', () => {
   const { log, pit } = escort({});
   pit.walkUntil = 50;
   expect([pit.enterCell(), pit.leg, log]).toEqual([true, 'cell', ['led for 1', 'entered']]);

@@ -1,4 +1,4 @@
-/** Keepers who take somebody to a cell: they open the doors on their way, and lead him through the last one. */
+/** Guards who take the player to a cell: opens the doors on their way and leads the player into the cell. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 
@@ -10,7 +10,7 @@ export interface EscortDoor {
 export interface Keeper {
   readonly dead: boolean;
   readonly ai: { readonly feet: Vec3 } | null;
-  /** Where it stands when there is nobody to fetch. */
+  /** Its usual position. */
   readonly _pitPost?: Vec3;
 }
 
@@ -28,10 +28,10 @@ export interface EscortHost {
   openAlong?(path: readonly Vec3[]): readonly EscortDoor[];
   openDoors(doors: readonly EscortDoor[]): void;
   openCell(loadID: string): boolean;
-  /** The last steps before the cell. */
+  /** The last waypoint before the cell. */
   readonly beforeCell: Vec3;
   readonly led: { begin(wish: LedWalkWish): boolean };
-  /** The player is on the way in: what the house does then. */
+  /** Called when the player starts walking into the cell. */
   entered(): void;
   now(): number;
 }
@@ -42,7 +42,7 @@ export interface Cell {
 }
 
 export class PitEscort {
-  /** Milliseconds of the clock by which the walk has to end. */
+  /** Clock time in milliseconds at which the walk must end. */
   walkUntil: number | null = null;
   leg: 'fetch' | 'cell' = 'fetch';
 
@@ -51,7 +51,7 @@ export class PitEscort {
     readonly cell: Cell,
   ) {}
 
-  /** Opens every door between the keepers and whoever they fetch, and between them and their posts. */
+  /** Opens every door between the guards and the player, and between the guards and their posts. */
   openDoors(): void {
     const { host } = this;
     const { keeperPath, openAlong } = host;
@@ -72,7 +72,7 @@ export class PitEscort {
     host.openDoors([...found.values()]);
   }
 
-  /** Walks the player through the cell's door; false when that stays shut or nobody can be led. */
+  /** Leads the player into the cell; false if its door does not open or the walk cannot start. */
   enterCell(): boolean {
     const { host, cell } = this;
     if (!host.openCell(cell.loadID)) {

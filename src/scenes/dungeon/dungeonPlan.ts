@@ -1,4 +1,4 @@
-/** A dungeon's blocks as a scene. */
+/** Builds the scene of a dungeon from its blocks. */
 
 import type { DungeonBlock, LocationRecord } from '../../assets/records';
 import { DUNGEON } from '../../core/codes/places';
@@ -7,7 +7,7 @@ import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import type { PlacedPart } from '../stagedGroup';
 
-/** What little light there is without a source: enough to guess a wall before one runs into it. */
+/** Ambient light: just enough to see walls. */
 const DARK: Vec3 = [0.13, 0.13, 0.16];
 const CAVE: Vec3 = [0.11, 0.14, 0.15];
 const CAVES: readonly (number | null)[] = [
@@ -24,7 +24,7 @@ export function dungeonPlan(
   const { dungeon, mapTableData, name } = location;
   if (!dungeon) throw new Error(`[world] there is nothing under ${name}`);
   const parts: PlacedPart[] = [];
-  // The way in comes first, so that it is the way of number 0.
+  // The entrance block comes first, so that the entrance is portal 0.
   const blocks = [...dungeon.blocks].sort((a, b) => Number(b.start) - Number(a.start));
   for (const { name: blockName, x, z, start } of blocks) {
     const block = getBlock(blockName);
@@ -32,7 +32,7 @@ export function dungeonPlan(
       console.warn(`[world] ${name} lacks its block ${blockName}; its rooms are missing`);
       continue;
     }
-    // Every block may have a way out; only the first one's is open.
+    // Every block may have an exit; only that of the first block is used.
     const part = start ? block.scene : { ...block.scene, portals: [] };
     const position: Vec3 = [x * DUNGEON_BLOCK_METRES, 0, z * DUNGEON_BLOCK_METRES];
     parts.push({ name: `${blockName}@${x},${z}`, part, place: { position, yaw: 0 } });

@@ -1,22 +1,31 @@
-/** Flat pieces of wall beside the rooms that somebody lives in, where something can stand that one goes up to. */
+/**
+ * Finds flat pieces of wall near a dungeon's rooms, where an object can be placed for the player to walk up
+ * to.
+ */
 
 import type { RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
-/** Metres above the floor at which one looks for a wall, how near and how far it may be, and how far things stand out. */
+/**
+ * Metres: height above the floor of the search, minimum and maximum distance of the wall, and depth of the
+ * object.
+ */
 const WAIST = 1;
 const [NEAREST, FARTHEST] = [1.6, 7];
 const STANDS_OUT = 0.35;
-/** Half of the piece of wall that is taken up, how flat it has to be, and how level the floor before it. */
+/** Metres: half the width of the wall needed, its maximum unevenness, and that of the floor. */
 const WIDE = 0.9;
 const FLAT = 0.25;
 const LEVEL = 0.3;
-/** Metres between two of them. */
+/** Minimum distance between two objects in metres. */
 const APART = 5;
 const DIRECTIONS = 8;
 
-/** The foot of one wall after the other, at most one for each room; the same for everybody with the same chance. */
+/**
+ * Yields positions at the foot of walls, at most one for each room. The same random source gives the same
+ * positions.
+ */
 export function* freeWalls(
   collider: Pick<ColliderQueries, 'raycast'>,
   rooms: readonly Vec3[],
@@ -45,7 +54,7 @@ function footOfWall(collider: Pick<ColliderQueries, 'raycast'>, [x, y, z]: Vec3,
     collider.raycast([x + north * aside, y + WAIST, z - east * aside], [east, 0, north], FARTHEST);
   const away = wallFrom(0);
   if (!(away >= NEAREST) || away > FARTHEST) return null;
-  // No door, no corner, no way through.
+  // Excludes doors, corners and passages.
   if ([-WIDE, WIDE].some((aside) => !(Math.abs(wallFrom(aside) - away) < FLAT))) return null;
   const out = away - STANDS_OUT;
   const [px, pz] = [x + east * out, z + north * out];

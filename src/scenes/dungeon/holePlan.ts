@@ -1,4 +1,4 @@
-/** What lies under a blue hole: caves of the land that the sea has filled, with air left under their vaults. */
+/** The caves under a blue hole in the sea: a natural cave that is flooded, with air under its ceilings. */
 
 import type { MapsFile } from '../../assets/classic/mapsFile';
 import { coordinatesOf } from '../../assets/classic/mapTable';
@@ -12,23 +12,23 @@ import { t } from '../../text/textManager';
 import type { InnerPlan } from '../innerScene';
 import { dungeonPlan } from './dungeonPlan';
 
-/** As what saves know these caves. */
+/** Key of these caves in saves. */
 export const HOLE_KEY = -2;
-/** Metres over the floors: it fills the passages, and leaves air in whatever is higher. */
+/** Water level in metres: passages are flooded, higher rooms have air. */
 const WATER = 3.3;
-/** Places of the map and its islands have smaller numbers. */
+/** Map ids from here on are not used by other places. */
 const FIRST_ID = 2_000_000;
 const ROW = 4000;
-/** Fires are out; what glows down there lives. */
+/** Lights become glowing plants, because fires would be out. */
 const GLOW: Vec3 = [0.2, 0.75, 0.7];
 
-/** How one sees down there: each from 0 to 1. */
+/** Visibility under water: both values from 0 to 1. */
 export interface HoleLook {
   readonly darkness: number;
   readonly thickness: number;
 }
 
-/** The caves under a map pixel of the sea; null where the land has none to be like. */
+/** The caves under a map pixel of the sea; null if the map has no natural cave to copy. */
 export function holeOn(maps: MapsFile, { x, y }: MapPixel): LocationRecord | null {
   const caves = maps.regions.flatMap(({ index, mapTable }) =>
     mapTable.flatMap(({ dungeonType }, place) =>

@@ -4,7 +4,7 @@ import { smallerDungeon } from './smallerDungeon';
 
 const [SOMEWHERE, SCOURG_BARROW] = [7, 0xc378];
 
-/** The blocks that are left of a dungeon with so many. */
+/** Names of the blocks that are left of a dungeon with `count` blocks. */
 function leftOf(count: number, locationId = SOMEWHERE, first = 'CRSTART.RDB'): string {
   const blocks = Array.from({ length: count }, (_, at) => ({
     name: at === 0 ? first : 'CRHALLS.RDB',
@@ -17,7 +17,7 @@ function leftOf(count: number, locationId = SOMEWHERE, first = 'CRSTART.RDB'): s
   return (smaller.dungeon?.blocks ?? []).map(({ name, x, z }) => `${name}@${x},${z}`).join(' ');
 }
 
-it('closes the first square of a great dungeon on all sides, and leaves all others as they are', () => {
+it('reduces a large dungeon to its first block with all sides closed, and keeps all others', () => {
   const small = 'CRSTART.RDB@0,0 CRGREAT3.RDB@-1,0 CRENDS0.RDB@0,1 CRENDS1.RDB@1,0';
   expect(leftOf(6)).toBe(small);
   const whole = (text: string) => text.split(' ').length;

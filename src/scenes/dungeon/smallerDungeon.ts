@@ -1,19 +1,25 @@
-/** Great dungeons for short evenings: the first square, with all its sides closed, and nothing beyond. */
+/** Smaller dungeons (an option): only the first block of a large dungeon, with its sides closed. */
 
 import type { LocationRecord } from '../../assets/records';
 import { isStoryPlace } from '../../quests/individuals';
 
-/** Squares of a dungeon that is small enough as it is. */
+/** Dungeons with up to this many blocks stay as they are. */
 const MOST = 5;
 const FIRST = /(?:START|GATE)(\.\w+)$/;
-/** What closes the sides that do not lead out, among it the room that only its kind has. */
+/**
+ * Blocks that close the three sides without the exit, one of them with the special room of the dungeon's
+ * kind.
+ */
 const CLOSED = [
   { x: -1, z: 0, end: 'GREAT3' },
   { x: 0, z: 1, end: 'ENDS0' },
   { x: 1, z: 0, end: 'ENDS1' },
 ] as const;
 
-/** The same place with a smaller dungeon; unchanged where a story needs all of it, or where nothing fits. */
+/**
+ * The location with a smaller dungeon. Unchanged if the main quest needs the whole dungeon or a block is
+ * missing.
+ */
 export function smallerDungeon(
   location: LocationRecord,
   hasBlock: (name: string) => boolean,

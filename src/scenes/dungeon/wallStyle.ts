@@ -1,4 +1,4 @@
-/** Other walls for a dungeon than those that its kind has of its own. */
+/** Alternative wall textures for dungeons. */
 
 import wallSource from '../../../data/tables/dungeonWalls.csv?raw';
 import type { LocationRecord } from '../../assets/records';
@@ -16,7 +16,7 @@ const WALLS = readTable('dungeonWalls', wallSource, {
 });
 const OF_CLIMATES = 'climate ';
 
-/** What is worn in place of its own walls; null for a dungeon that keeps them. */
+/** Textures that replace the dungeon's own; null if it keeps them. */
 export function wallSwaps(
   { mapTableData: { dungeonType, locationId, mapId } }: LocationRecord,
   climate: Climate,

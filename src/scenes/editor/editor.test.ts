@@ -36,7 +36,7 @@ test.each([
   },
 );
 
-test('every face of a solid mark looks out of it', () => {
+test('every face of a solid gizmo points outwards', () => {
   const { cylinderPlayer, cubeEntrance, diamondNote, cylinderConnection } = editorGizmoModels();
   const solid = { cylinderPlayer, cubeEntrance, diamondNote, cylinderConnection };
   for (const [name, { mesh, bounds }] of Object.entries(solid)) {
@@ -50,7 +50,7 @@ test('every face of a solid mark looks out of it', () => {
   }
 });
 
-test('both rings of a portal stand upright on their spots, and one walks through them the way they face', () => {
+test('both rings of a portal stand upright at their positions and face the way through', () => {
   expect(portalMarkers('a', null)).toEqual([]);
   const east = { entrance: { pos: [1, 2, 3], yawDeg: 90 }, exit: { pos: [7, 0, 0] } } as const;
   const [entrance, exit] = portalMarkers('a', east);
@@ -62,7 +62,7 @@ test('both rings of a portal stand upright on their spots, and one walks through
         matrix[12 + row]! + point.reduce((sum, part, axis) => sum + part * matrix[axis * 4 + row]!, 0);
       return Math.round(at * 100) / 100;
     });
-  // The ring lies in its model, with its axis upright: that is the way through.
+  // The ring's axis is vertical in its model; rotated, it is the way through the portal.
   const axis = seen([0, 1, 0]).map((part, row) => Math.abs(part - seen([0, 0, 0])[row]!));
   expect(axis).toEqual([RING, 0, 0]);
   expect(Math.min(seen([0.5, 0, 0])[1]!, seen([-0.5, 0, 0])[1]!)).toBe(2);

@@ -1,4 +1,4 @@
-/** The marks of whoever makes places, as models: where a place's middle is, what is chosen, where a portal leads. */
+/** Models of the editor's gizmos: the centre of a place, the selection, the connection of a portal. */
 
 import type { CpuMesh } from '../../assets/records';
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
@@ -20,7 +20,7 @@ export interface Gizmo {
   readonly bounds: Bounds;
 }
 
-/** Whatever the data folder, snow is white: the colour comes from whoever draws them. */
+/** A white texture that every data folder has. The colour is set when drawing. */
 export const GIZMO_ARCHIVE = groundArchive(CLIMATE.Mountains, 'winter');
 const WHITE = { textureArchive: GIZMO_ARCHIVE, textureRecord: GROUND_SURFACES.indexOf(GROUND.Grass) };
 
@@ -34,13 +34,13 @@ export const GIZMO_COLOURS: Readonly<Record<GizmoKind, Vec3>> = {
   CONNECTION: [0.6, 0.7, 1],
 };
 
-/** They are cut out of a spot that is one colour. */
+/** Texture coordinates within an area of one colour. */
 const SPOT = 0.02;
 
-/** Flat faces with three corners or more, seen from where they run clockwise. */
+/** A flat face with at least three vertices in clockwise order. */
 type Face = readonly Vec3[];
 
-/** Holds for faces of which two corners are the same, too. */
+/** Also correct if two vertices of the face are equal. */
 function normalOf(face: Face): Vec3 {
   let [x, y, z] = [0, 0, 0];
   for (const [index, [ax, ay, az]] of face.entries()) {
@@ -85,7 +85,7 @@ const bothSides = (faces: readonly Face[]): readonly Face[] =>
 
 const SIDES = 28;
 
-/** Upright on the ground; with a hollow it is a ring that is open above and below. */
+/** Upright on the ground. With `hollow` it is a ring, open at the top and bottom. */
 function cylinder(radius: number, height: number, hollow = 0): readonly Face[] {
   const at = (side: number, away: number, y: number): Vec3 => {
     const angle = (side / SIDES) * Math.PI * 2;
@@ -122,7 +122,7 @@ function cube(side: number): readonly Face[] {
   return turns.map((turn) => [turn(-half, -half), turn(half, -half), turn(half, half), turn(-half, half)]);
 }
 
-/** Two pyramids foot to foot. */
+/** Two pyramids, base to base. */
 function diamond(half: number, height: number): readonly Face[] {
   const corner = (side: number): Vec3 => {
     const angle = (side * Math.PI) / 2;
@@ -134,7 +134,7 @@ function diamond(half: number, height: number): readonly Face[] {
   ]);
 }
 
-/** Lies on the ground around what it belongs to, and points clockwise. */
+/** Lies on the ground around an object and points clockwise. */
 function curvedArrow(radius: number, width: number): readonly Face[] {
   const [from, to] = [-0.8, 0.8];
   const steps = 10;
@@ -174,7 +174,7 @@ const makeModels = () =>
     diamondNote: gizmo('NOTE', diamond(0.14, 0.36)),
     cylinderPortalEntrance: gizmo('PORTAL_ENTRANCE', cylinder(0.5, 0.05, 0.46)),
     cylinderPortalExit: gizmo('PORTAL_EXIT', cylinder(0.5, 0.05, 0.46)),
-    /** A metre long; it is drawn as long as the way is. */
+    /** One metre long; scaled to the length of the connection. */
     cylinderConnection: gizmo('CONNECTION', cylinder(0.03, 1)),
   }) as const;
 
@@ -182,7 +182,7 @@ const ARMS = 5;
 const ARM_STEPS = 14;
 const WOUND = 3.4;
 
-/** Arms of light that wind towards the middle of a portal's ring. */
+/** Spiral arms inside a portal's ring. */
 function whirl(): readonly Face[] {
   const at = (arm: number, step: number, side: 1 | -1): Vec3 => {
     const share = step / ARM_STEPS;
@@ -195,7 +195,7 @@ function whirl(): readonly Face[] {
   });
 }
 
-/** What shimmers in a portal's ring: a veil, and what winds in it. */
+/** The surface inside a portal's ring, and the spiral on it. */
 export const portalVeil = (): CpuMesh => solidOf(cylinder(0.455, 0.004));
 export const portalWhirl = (): CpuMesh => solidOf(bothSides(whirl()));
 

@@ -1,4 +1,6 @@
-/** What whoever makes places has before them: the places, what of them is chosen, and how things are changed and removed. */
+/**
+ * State of the editor for player-made places: the places, the selection, and functions that change or delete.
+ */
 
 import { Emitter } from '../../core/emitter';
 import type { Poi, PoiEdit, PoiEntry, PoiPart, PoiSelection } from '../../rules/property/poi';
@@ -23,7 +25,7 @@ export class PoiEditor {
     return this.#entries.get(id) ?? null;
   }
 
-  /** A place that is begun now, or one that was kept in an earlier game. */
+  /** Adds a new place, or one from an earlier session. */
   add(poi: Poi, state: PoiEntry['state']): PoiEntry {
     const entry: PoiEntry = { poi, state, saved: state === 'kept' };
     this.#entries.set(poi.id, entry);
@@ -47,7 +49,7 @@ export class PoiEditor {
     this.edited.emit(entry, edit);
   }
 
-  /** Removes what is chosen. A place that is kept is not lost so easily: it has to be retired. */
+  /** Deletes the selection. A stored place is not deleted by this: it has to be retired. */
   deleteSelection(): void {
     const { selection } = this;
     if (!selection) return;
@@ -67,7 +69,7 @@ export class PoiEditor {
     else this.notice = { text: t('poi.editor.deleteSaved'), tone: 'bad' };
   }
 
-  /** Takes a place out of the world. */
+  /** Removes a place from the world. */
   take(id: string): void {
     const entry = this.entryOf(id);
     if (!entry) return;

@@ -1,4 +1,4 @@
-/** Teleporters: two rings that stand upright, and whoever walks into one of them comes out of the other. */
+/** Portals: walking into one of the two rings leads out of the other. */
 
 import { mat4 } from 'gl-matrix';
 import type { Vec3 } from '../../core/units';
@@ -10,7 +10,7 @@ export interface Teleporter {
   readonly exit: { readonly pos: Vec3 };
 }
 
-/** A place as far as its portals go. */
+/** The part of a place that its portals need. */
 export interface PortalSite {
   readonly teleporters: ReadonlyMap<string, Teleporter>;
 }
@@ -26,9 +26,9 @@ export interface PortalMarker {
   readonly bounds: Bounds;
 }
 
-/** Metres from one side of a ring to the other. */
+/** Diameter of a ring in metres. */
 export const RING = 2.4;
-/** A lying ring is raised on its edge and stood on the ground. */
+/** Rotates the flat ring model upright and puts it on the ground. */
 const BASE = mat4.create();
 mat4.translate(BASE, BASE, [0, RING / 2, 0]);
 mat4.rotateZ(BASE, BASE, Math.PI / 2);
@@ -37,7 +37,7 @@ mat4.scale(BASE, BASE, [RING, RING, RING]);
 const QUARTER = 90;
 const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
-/** Both ends, the entrance first; both face the same way. */
+/** The markers of both ends, entrance first. Both face the same way. */
 export function portalMarkers(
   teleporterKey: string,
   teleporter: Teleporter | null | undefined,

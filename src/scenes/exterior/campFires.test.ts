@@ -4,7 +4,7 @@ import { CAMP_FIRE_FLAT, CampFires, type FireArt } from './campFires';
 const stage = () => ({ createBillboards: vi.fn(() => ({})), destroyBillboards: vi.fn() });
 const art: FireArt = { getFrameCount: () => 3, getSize: () => ({ width: 50, height: 100 }) };
 
-it('gives every camp its fire when the picture comes, those lit before and those lit after', async () => {
+it('every camp gets its fire once the texture is loaded, whether it was lit before or after', async () => {
   const drawn = stage();
   const load = vi.fn(async () => art);
   const register = vi.fn();
@@ -24,7 +24,7 @@ it('gives every camp its fire when the picture comes, those lit before and those
   expect([load.mock.calls.length, drawn.destroyBillboards.mock.calls.length]).toEqual([1, 1]);
 });
 
-it('says once that a fire would not load, and asks no more', async () => {
+it('reports once that a fire could not be loaded, and does not try again', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const load = vi.fn(() => Promise.reject(new Error('no such archive')));
   const fires = new CampFires(stage(), load);

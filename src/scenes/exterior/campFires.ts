@@ -1,12 +1,12 @@
-/** The fires of camps in the open: the picture is loaded once, and every camp gets its own burning flat. */
+/** Campfires: the texture is loaded once, and every camp gets its own animated sprite. */
 
 import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 
-/** The fire's picture in the data folder. */
+/** The fire's sprite in the data folder. */
 export const CAMP_FIRE_FLAT = Object.freeze({ archive: LIGHTS_ARCHIVE, record: 7 });
 
-/** Metres that a pixel of the fire is wide. */
+/** Width of a pixel of the fire. */
 const METRES_PER_PIXEL = 1 / 50;
 
 export interface FireArt {
@@ -19,7 +19,7 @@ export interface FireSize {
   readonly h: number;
 }
 
-/** What draws the flats: the renderer's own billboards. */
+/** Draws the sprites: the renderer's billboards. */
 export interface FireStage<Batch> {
   createBillboards(archive: number, record: number, size: FireSize, positions: readonly Vec3[]): Batch;
   destroyBillboards?(batch: Batch): void;
@@ -45,7 +45,7 @@ export class CampFires<Batch> {
     return this.#art?.count ?? 0;
   }
 
-  /** Lights a fire; it burns as soon as its picture is there. Answers how to put it out. */
+  /** Lights a fire, which is visible once the texture is loaded. Returns a function that puts it out. */
   add(position: Vec3): () => void {
     const camp: Camp<Batch> = { position, batch: null };
     this.#camps.push(camp);
@@ -58,7 +58,7 @@ export class CampFires<Batch> {
     };
   }
 
-  /** Loads the picture, once: a fire that would not load is not asked for again. */
+  /** Loads the texture once. After an error it does not try again. */
   async load(): Promise<void> {
     if (this.#asked || !this.loadArchive) return;
     this.#asked = true;

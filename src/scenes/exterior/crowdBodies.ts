@@ -1,10 +1,10 @@
-/** The bodies that people in the streets steer around: foes and guards first, then one another. */
+/** Bodies that people in the streets avoid: foes and guards first, then one another. */
 
 import type { Creature } from '../people/creatures';
 
 export interface CrowdBody {
   id: Creature;
-  /** Its feet. */
+  /** Position on the ground. */
   x: number;
   z: number;
   readonly active: true;
@@ -13,10 +13,10 @@ export interface CrowdBody {
   citizen: boolean;
 }
 
-/** Of everyone who fights. Townspeople make room by themselves. */
+/** Radius of foes and guards. Townspeople avoid each other by themselves. */
 const FIGHTER_RADIUS = 0.35;
 
-/** One list and its records serve all frames: whoever asks again gives up the last answer. */
+/** The list and its records are reused: each call of `of` invalidates the last result. */
 export class CrowdBodies {
   readonly #pool: CrowdBody[] = [];
   readonly #list: CrowdBody[] = [];
@@ -27,7 +27,7 @@ export class CrowdBodies {
     this.#add(creatures, 'foe', FIGHTER_RADIUS);
     this.#add(creatures, 'guard', FIGHTER_RADIUS);
     this.#add(creatures, 'walker', 0);
-    // A list that is emptied before it is filled loses its room.
+    // Setting the length at the end keeps the array's memory.
     this.#list.length = this.#count;
     return this.#list;
   }

@@ -1,4 +1,4 @@
-/** The open land: streets, hills and shores. What stands in it comes and goes with the player's way. */
+/** The open world: towns, landscape and coast. Its parts are loaded and released as the player moves. */
 
 import type { LocationRecord, Marker } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -17,7 +17,7 @@ import type { Found, StagedGroup } from '../stagedGroup';
 import type { TownStage } from './townStage';
 
 export interface LandAround {
-  /** The place on the player's map pixel. */
+  /** The location on the player's map pixel. */
   location(): LocationRecord | null;
   towns(): Iterable<TownStage>;
   townHere(): TownStage | null;
@@ -26,7 +26,9 @@ export interface LandAround {
   weather(): Weather;
 }
 
-/** Milliseconds of a frame for learning who lives in a town and where one can walk there, or a share of a long one. */
+/**
+ * Milliseconds per frame for finding residents and walkable areas of a town, or a fraction of a long frame.
+ */
 const LEARNS_WITHIN = 3;
 const LEARNING_SHARE = 0.2;
 const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
@@ -40,9 +42,9 @@ export class ExteriorScene implements Scene {
     null;
   readonly #footprints: Footprints;
   #hour = -1;
-  /** Guards at the gate, keepers of stalls: whoever has a place in a block, by the group they came with. */
+  /** People with a fixed place in a block (guards, stallkeepers), by the group they belong to. */
   readonly #standing = new Map<StagedGroup, StandingPeople>();
-  /** The same people, for each frame. */
+  /** The same people as an array, for updates in each frame. */
   readonly #keepers: StandingPeople[] = [];
 
   constructor(
@@ -57,7 +59,7 @@ export class ExteriorScene implements Scene {
     return this.land.location();
   }
 
-  /** Heights count from the sea. */
+  /** Sea level is at height 0. */
   waterAt(): number {
     return 0;
   }
@@ -71,7 +73,7 @@ export class ExteriorScene implements Scene {
     this.#fillStreets(seconds);
   }
 
-  /** Only the place that the player is in has its people in the streets. */
+  /** Only the town that the player is in has people in its streets. */
   #fillStreets(seconds: number): void {
     const { land, stage, host } = this;
     const town = land.townHere();
@@ -105,10 +107,10 @@ export class ExteriorScene implements Scene {
     }
   }
 
-  /** Whoever has a place in a block is there by day; guards stand at their gates all night, and sailors by their boats. */
+  /** Shows people with a fixed place by day. Guards and sailors also stay at night. */
   #keepStalls(town: TownStage, climate: Climate): void {
     const hour = Math.floor((this.land.minutes() % MINUTES_PER_DAY) / 60);
-    // Blocks stand up one after another.
+    // The number of groups grows while the town's blocks are being added.
     if (hour === this.#hour && this.#standing.size === town.groups.length) return;
     this.#hour = hour;
     const isDay = hour >= STALLS_OPEN && hour < STALLS_CLOSE;

@@ -1,14 +1,14 @@
-/** Flowers along the fronts of houses, for whoever likes their towns in bloom. */
+/** Front gardens: flowers in front of houses, an optional feature. */
 
 import type { PlacedFlat, Portal, ScenePart } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE } from '../../core/codes/textures';
 import { FIRST_BUSH } from '../../core/codes/trees';
 import { lwRng } from '../../core/maths/seed';
 
-/** Low plants that flower in most lands; a bush ends the row. */
+/** Plant records that flower in most climates. A bush ends the row. */
 const FLOWERS = [3, 5, 6, 3];
 const BUSHES = [FIRST_BUSH + 1, FIRST_BUSH + 3];
-/** Metres between two plants, from the door's post to the first, and from the wall. */
+/** Metres between two plants, from the door frame to the first one, and from the wall. */
 const [APART, FROM_DOOR, FROM_WALL] = [0.62, 0.75, 0.4];
 
 function besideDoor({ position: [x, , z], yaw, width }: Portal, random: () => number): PlacedFlat[] {
@@ -20,14 +20,14 @@ function besideDoor({ position: [x, , z], yaw, width }: Portal, random: () => nu
       return {
         archive: BLOCK_NATURE_ARCHIVE,
         record,
-        // The threshold lies a step higher than the street.
+        // Height of the street; the door's threshold is higher.
         position: [x + cos * along + sin * out, 0, z - sin * along + cos * out],
       };
     }),
   );
 }
 
-/** The same house with a garden before it; `key` tells it from others, so that its flowers stay the same. */
+/** Returns the house with a garden. The flowers depend on `key` and always stay the same. */
 export function withGarden(exterior: ScenePart, key: string): ScenePart {
   const random = lwRng('garden', key);
   const doors = exterior.portals.filter(({ to }) => to === 'interior');

@@ -1,6 +1,6 @@
 /**
- * Something large that stands at a place only for a while, as a merchant's wagon does: it is solid for whoever comes near
- * it, and for nobody else.
+ * Collision for large objects that are only temporarily at a place, such as a merchant's wagon: they are
+ * solid only while the player is near.
  */
 
 import type { Vec3 } from '../../core/units';
@@ -12,18 +12,24 @@ export interface GuardMesh {
 }
 
 export interface SiteGuard {
-  /** Whether the player is so near to it that it has to be solid; it may ask for more of somebody who comes than of who leaves. */
+  /**
+   * Whether the player is close enough. With `isIn` the distance can be larger, so that it does not switch
+   * back and forth.
+   */
   readonly site: (at: Vec3, player: Vec3, isIn: boolean) => boolean;
   readonly at: Vec3;
-  /** Counts the spots where it came to stand; null while it moves, or is gone. */
+  /** Number of its current parking position; null while it moves or is gone. */
   colAt: number | null;
-  /** The spot at which it is solid now. */
+  /** The parking position at which it is solid now. */
   guard: number | null;
   readonly guardBucket: string;
   readonly matrix: ArrayLike<number>;
 }
 
-/** Without a player near whom it could stand it stays as it is. */
+/**
+ * Adds or removes the collision mesh. Without a player nearby nothing changes, except that a moving object
+ * stops being solid.
+ */
 export function updateSiteGuardCollider(
   guard: SiteGuard,
   player: Vec3 | null,

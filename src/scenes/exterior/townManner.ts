@@ -1,4 +1,4 @@
-/** How a land builds: the same blocks stand everywhere, in the walls and roofs of their climate and around its monument. */
+/** Architecture by climate: the same blocks with other wall and roof textures, and another monument. */
 
 import mannersSource from '../../../data/tables/townManners.csv?raw';
 import type { ScenePart } from '../../assets/records';
@@ -9,9 +9,9 @@ import { list, readTable, text, whole } from '../../core/table';
 const MANNERS = readTable('townManners', mannersSource, { climate: whole, name: text, worn: list(text) });
 
 export interface TownManner {
-  /** Textures to wear in place of others, by `archive_record`. */
+  /** Replacements of textures, by `archive_record`. */
   readonly swaps: ReadonlyMap<string, string>;
-  /** The model that stands on the market. */
+  /** Model of the monument on the market square. */
   readonly monument: number;
 }
 
@@ -22,14 +22,14 @@ export function mannerOf(climate: number): TownManner {
   if (!manner) {
     const worn = MANNERS.find((row) => row.climate === climate)?.worn ?? [];
     const swaps = new Map(worn.map((pair) => pair.split('>') as [built: string, worn: string]));
-    // Whoever lives out at sea came from the woods.
+    // Places in the sea use the original monument, that of the woodlands.
     manner = { swaps, monument: climate === CLIMATE.Sea ? BUILT_MONUMENT : marketMonument(climate) };
     known.set(climate, manner);
   }
   return manner;
 }
 
-/** The same square with the land's own monument in its middle. */
+/** Replaces the monument in a block by that of the climate. */
 export function withMonument(scenery: ScenePart, monument: number): ScenePart {
   if (!scenery.models.some(({ modelId }) => modelId === BUILT_MONUMENT)) return scenery;
   const models = scenery.models.map((model) =>

@@ -1,4 +1,4 @@
-/** Where the doors of a town are, and where its people meet. */
+/** Positions of doors in a town, and of places where people meet. */
 
 import type { PlacedFlat } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
@@ -10,7 +10,7 @@ import type { TownHouse } from '../../life/towns/residents';
 import { placedIn, placedPoint } from '../placing';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
-/** On the doorstep of somebody who comes out. */
+/** Metres from the door at which somebody who leaves a house appears. */
 const STEP_OUT = 1.3;
 
 export function housesOf({ blocks }: TownPlan): TownHouse[] {
@@ -40,12 +40,12 @@ export function placesOf({ blocks }: TownPlan): TownPlaces {
   return { types, doors };
 }
 
-/** From behind the counter to the middle of those who buy, and from one of them to the next. */
+/** Metres from the stallkeeper to the customers, and between two customers. */
 const [BEFORE_STALL, ELBOW_ROOM] = [2.3, 0.95];
-/** A knot of people stands around a point at this distance. */
+/** Radius in metres of a group of people who talk. */
 const KNOT = 0.62;
 
-/** `open` says whether somebody has room at a point. */
+/** `open` returns whether there is room at a position. */
 export function meetingsOf({ blocks }: TownPlan, open: (x: number, z: number) => boolean): Meeting[] {
   return blocks.flatMap((planned) => {
     const stalls = planned.block.scenery.flats.filter(
@@ -70,7 +70,7 @@ function customersOf({ position, person }: PlacedFlat, { x, z }: PlannedBlock): 
   };
 }
 
-/** Somewhere in the block's streets, near its stalls when it has any. */
+/** A random position in the block's streets, near a stall if it has any. */
 function knotIn(
   { block, x, z, column, row }: PlannedBlock,
   number: number,

@@ -1,4 +1,4 @@
-/** Where a place's blocks lie on its map pixel, and the ground that they lay. */
+/** The blocks of a town: their positions on the map pixel, and the ground tiles. */
 
 import type { LocationRecord, TownBlock } from '../../assets/records';
 import { TILE_COUNT, tileIndex } from '../../core/groundGrid';
@@ -23,7 +23,7 @@ export interface TownPlan {
   readonly blocks: readonly PlannedBlock[];
 }
 
-/** Places stand in the middle of their pixel. */
+/** Towns are centred on their map pixel. */
 export function planTown(location: LocationRecord, getBlock: (name: string) => TownBlock | null): TownPlan {
   const { width, height, blockNames } = location.exterior.exteriorData;
   const xMin = Math.floor((TILES_PER_PIXEL - width * TILES_PER_BLOCK) / 2);
@@ -51,7 +51,7 @@ export function planTown(location: LocationRecord, getBlock: (name: string) => T
   return { location, rect, tiles, blocks };
 }
 
-/** As `planTown`, a block at a time: reading them all would hold up a frame. */
+/** Like `planTown`, but loads one block per step: loading all of them at once would delay a frame. */
 export function* planTownInSteps(
   location: LocationRecord,
   getBlock: (name: string) => TownBlock | null,

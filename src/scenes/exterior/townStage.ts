@@ -1,4 +1,4 @@
-/** A place in the open: its houses, gates, lamps and ways in, put up block by block. */
+/** A town in the open world: houses, gates, lamps and entrances, added block by block. */
 
 import type { LocationRecord, Portal } from '../../assets/records';
 import { INN_BOARDS_ARCHIVE, PLAIN_INN_BOARD } from '../../core/codes/textures';
@@ -17,38 +17,41 @@ import { withGarden } from './frontGardens';
 import { mannerOf, type TownManner, withMonument } from './townManner';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
-/** Who answers for what a place leads to. */
+/** What a town needs from the world. */
 export interface TownHost {
-  /** What one reads on the door of a house. */
+  /** Text on the door of a house. */
   doorName(site: BuildingSite): string;
-  /** What one hears at the way down. */
+  /** Name shown at the entrance of a dungeon. */
   dungeonName(location: LocationRecord): string;
-  /** The texture archive of what grows on a map pixel in this season. */
+  /** Texture archive of the plants on a map pixel in the current season. */
   plantsAt(pixel: MapPixel): number;
-  /** Whether flowers grow before the houses. */
+  /** Whether houses have front gardens. */
   townsBloom(): boolean;
   enterBuilding(site: BuildingSite, way: Found<Portal>): void;
-  /** A blow or a spell goes at a house's door. */
+  /** A blow or spell hits a house's door. */
   forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void;
   enterDungeon(plan: TownPlan, way: Found<Portal>): void;
 }
 
-/** Doors of this part belong to no house: they are the gates of the place. */
+/** Doors in this part are gates of the town, not doors of houses. */
 const SCENERY = 'scenery';
 
-/** Nobody walks into a wall that is this far away before it stands. */
+/**
+ * Metres within which blocks must be complete before the player can go there; and within which walls are
+ * prepared for collisions.
+ */
 const TOUCHING = 45;
 
 const FILED = 90;
 
-/** Metres between a point and a block's square. */
+/** Distance in metres from a point to a block. */
 function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: number, pz: number): number {
   const dx = Math.max(x - px, px - x - TOWN_BLOCK_METRES, 0);
   const dz = Math.max(z - pz, pz - z - TOWN_BLOCK_METRES, 0);
   return Math.hypot(dx, dz);
 }
 
-/** Whether a block's walls are filed for whoever stands there. */
+/** Whether a block is close enough to `pos` to prepare its collisions. */
 function isNear(corner: Vec3, pos: Vec3): boolean {
   const east = pos[0] - corner[0];
   const north = pos[2] - corner[2];
@@ -58,22 +61,22 @@ function isNear(corner: Vec3, pos: Vec3): boolean {
 
 export class TownStage {
   readonly groups: StagedGroup[] = [];
-  /** Those that have gates or anything else that moves. */
+  /** Groups with gates or other moving parts. */
   readonly #lively: StagedGroup[] = [];
-  /** The one whose walls are filed, or looked at next. */
+  /** Index of the group whose collisions are being prepared, or checked next. */
   #filing = 0;
-  /** All its buildings, also those that do not stand yet. */
+  /** All buildings, including those that are not added yet. */
   readonly sites: readonly BuildingSite[];
   readonly #undo: (() => void)[] = [];
-  /** Where one comes out of what lies below. */
+  /** The exit of the town's dungeon. */
   dungeonWay: Found<Portal> | null = null;
   readonly #standing = new Set<PlannedBlock>();
-  /** Scene position of the map pixel's corner, at the level of the place; null before anything stands. */
+  /** Scene position of the map pixel's corner, at the town's height; null before the first block is added. */
   corner: MutableVec3 | null = null;
   readonly #plants: number;
-  /** What stands in the yards of players, by the house: in metres from the corner. */
+  /** Obstacles in the yards of players by house, in metres from the corner. */
   readonly #inYards = new Map<number, readonly PathPoint[]>();
-  /** All of it; people walk around that. */
+  /** All obstacles in yards. People walk around them. */
   obstacles: readonly PathPoint[] = [];
   readonly #blooms: boolean;
   readonly #manner: TownManner;
@@ -103,7 +106,10 @@ export class TownStage {
     this.obstacles = [...this.#inYards.values()].flat();
   }
 
-  /** Textures first; then each step puts up a block. `corner` is asked anew: the origin may move in between. */
+  /**
+   * Loads textures first. Then each step of `putUp` adds a block. `corner` is a function, because the origin
+   * can move in between.
+   */
   async prepare(slice: () => number): Promise<void> {
     const { art } = this.stage;
     await art.showArchives([this.#plants, INN_BOARDS_ARCHIVE]);
@@ -119,7 +125,7 @@ export class TownStage {
 
   *putUp(corner: () => Vec3): Generator<void> {
     const { location } = this.plan;
-    // What the player may touch first comes first.
+    // Blocks near the player come first.
     const [cornerX, , cornerZ] = corner();
     const [playerX, , playerZ] = this.stage.body.pos;
     const away = (planned: PlannedBlock) => awayFrom(planned, playerX - cornerX, playerZ - cornerZ);
@@ -162,11 +168,11 @@ export class TownStage {
     }
   }
 
-  /** An inn shows what it is called after. */
+  /** The texture of an inn's sign, which shows its name. */
   #boardOf(house: NamedHouse): ReadonlyMap<string, string> | null {
     const { data, renderer } = this.stage.art;
     const board = data.signOf(this.plan.location, house)?.board;
-    // The data folder may be older than the boards of inns.
+    // Older data folders have no signs for inns.
     return board && renderer.knows(INN_BOARDS_ARCHIVE) ? new Map([[PLAIN_INN_BOARD, board]]) : null;
   }
 
@@ -195,7 +201,7 @@ export class TownStage {
     return this.#standing.size === this.plan.blocks.length;
   }
 
-  /** Whether everything near a point stands; metres from the map pixel's corner. */
+  /** Whether all blocks near a point are added. Metres from the map pixel's corner. */
   standsAround(x: number, z: number): boolean {
     return (
       this.isWhole ||
@@ -203,14 +209,14 @@ export class TownStage {
     );
   }
 
-  /** Street lamps burn by night. */
+  /** Turns the street lamps on or off. */
   light(lit: boolean): void {
     if (lit === this.#lit) return;
     this.#lit = lit;
     for (const group of this.groups) group.light(lit);
   }
 
-  /** City gates stand open by day. By night they are shut, but not barred: who comes late pushes them open. */
+  /** Opens or closes the town gates. At night they are closed but not locked. */
   openGates(open: boolean): void {
     if (open === this.#gatesOpen) return;
     this.#gatesOpen = open;
@@ -230,7 +236,9 @@ export class TownStage {
     this.#prepareNext();
   }
 
-  /** Walls are filed shortly before one can touch them: a house in each frame, or a look at the next block. */
+  /**
+   * Prepares walls for collisions shortly before the player reaches them: one house or one check per frame.
+   */
   #prepareNext(): void {
     const group = this.groups[this.#filing];
     if (group && !group.isFiled && isNear(group.origin, this.stage.body.pos)) group.prepareToTouch();

@@ -1,4 +1,4 @@
-/** A wagon in the open: it rolls after whoever pulls it, lies on the ground as that lies, and its wheels turn. */
+/** A wagon in the open world: follows its horse, tilts with the ground, and turns its wheels. */
 
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { shiftPoint } from '../../core/maths/points';
@@ -8,21 +8,21 @@ import type { GpuMesh } from '../../render/types';
 import { harnessTracePoints, WAGON_MODELS, WHEELS } from '../../rules/travel/wagonModels';
 import type { SceneArt } from '../sceneArt';
 
-/** From the middle of the wagon to the horse that pulls it. */
+/** Metres from the wagon's centre to the horse. */
 export const POLE = 3.4;
-/** Half of the distance between its axles. */
+/** Half the distance between the axles in metres. */
 const AXLES = 0.95;
 const TRACES = harnessTracePoints('wagon');
-/** Where the traces lie on a horse, from between its feet. */
+/** Where the traces are attached to the horse, relative to its position. */
 const COLLAR = { aside: 0.3, up: 1.05, ahead: 0.45 } as const;
 
-/** What one bumps into: rounds along its bed, from back to front. */
+/** Collision: three cylinders along the wagon. */
 const BULK = { at: [-1, 0, 1], radius: 0.75, height: 1.9 } as const;
 
 type Ground = (x: number, z: number) => number;
 
 export class WagonBody implements PositionHolder {
-  /** On the ground, between its axles. */
+  /** On the ground, between the axles. */
   readonly position: MutableVec3 = [0, 0, 0];
   yaw = 0;
   readonly bulk: readonly (SoftBody & { readonly feet: MutableVec3 })[] = BULK.at.map(() => ({
@@ -33,7 +33,7 @@ export class WagonBody implements PositionHolder {
   }));
   #pitch = 0;
   #rolled = 0;
-  /** Where it is and how it lies, as it was drawn last. */
+  /** Position and rotation as last drawn. */
   readonly matrix = new Float32Array(16);
   readonly #part = new Float32Array(16);
   readonly #body: GpuMesh;
@@ -56,7 +56,7 @@ export class WagonBody implements PositionHolder {
     this.#settle(x, z);
   }
 
-  /** Keeps its length from whoever pulls it, forwards and backwards; answers the metres that it rolled. */
+  /** Moves the wagon so that it keeps its distance to the horse. Returns the metres that it rolled. */
   pull(x: number, z: number): number {
     const [px, , pz] = this.position;
     this.yaw = Math.atan2(x - px, z - pz);
@@ -84,7 +84,7 @@ export class WagonBody implements PositionHolder {
     }
   }
 
-  /** In each frame; with the horse that pulls it, by where that stands. */
+  /** Called in each frame, with the horse if one is hitched. */
   draw(horse: { readonly feet: Vec3; readonly yaw: number } | null): void {
     const { renderer } = this.art;
     const [sin, cos] = [Math.sin(this.yaw), Math.cos(this.yaw)];
@@ -121,7 +121,7 @@ export class WagonBody implements PositionHolder {
     this.art.renderer.drawMesh(this.art.gpuMesh(WAGON_MODELS.wheel), part, null);
   }
 
-  /** A strap from the bar behind the horse to its collar. */
+  /** Draws a strap from the wagon to the horse's collar. */
   #drawTrace(at: Vec3, side: number, { feet, yaw }: { readonly feet: Vec3; readonly yaw: number }): void {
     const from = this.#point(at);
     const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];

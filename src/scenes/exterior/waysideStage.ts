@@ -1,4 +1,4 @@
-/** What stands along the roads of a map pixel: bridges, milestones, signposts, shrines, the fences of fields. */
+/** Objects along the roads of a map pixel: bridges, milestones, signposts, shrines and fences. */
 
 import { LANDMARK_MODEL, MILL_SHAFT, WAYSIDE_MODEL } from '../../core/codes/wayside';
 import type { PositionHolder } from '../../core/floatingOrigin';
@@ -62,7 +62,7 @@ export class WaysideStage implements PositionHolder {
     this.isWhole = true;
   }
 
-  /** The texture right under a point, as `archive_record`. */
+  /** The texture directly under a point, as `archive_record`. */
   surfaceUnder([x, y, z]: Vec3): string | null {
     const models = this.pieces.map((piece) => ({
       ...piece,
@@ -71,7 +71,7 @@ export class WaysideStage implements PositionHolder {
     return textureUnder(models, [x - this.#origin[0], y - this.#origin[1], z - this.#origin[2]]);
   }
 
-  /** What one can read, or pray at. */
+  /** The interaction with a signpost, milestone or shrine. */
   #thing({ kind, position }: WaysidePiece): Thing | null {
     const { services } = this.stage;
     const [x, y, z] = position;
@@ -90,7 +90,7 @@ export class WaysideStage implements PositionHolder {
     return { ...common, kind: 'thing', radius: 1.1, height: 3, name, use: () => services.pray() };
   }
 
-  /** In each frame: the sails of its mills, turned so far. */
+  /** Draws the sails of windmills. Called in each frame. */
   drawSails(turn: number): void {
     if (!this.#standing?.visible) return;
     const { art } = this.stage;
@@ -107,7 +107,7 @@ export class WaysideStage implements PositionHolder {
     }
   }
 
-  /** The renderer, the collider and the list of things move what they hold by themselves. */
+  /** The renderer, the collider and `Things` shift their own positions. */
   offsetOrigin(dx: number, dz: number): void {
     this.#origin[0] += dx;
     this.#origin[2] += dz;

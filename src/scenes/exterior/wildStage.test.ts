@@ -4,7 +4,7 @@ import { FOES } from '../../rules/foes/foeTable';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { WILD_FLATS } from './wildStage';
 
-test('the table of flats knows all that layouts name, and names only foes and loot that exist', () => {
+test('the table has all flats of the layouts, and only existing foes and loot', () => {
   const named = new Set(
     WILDERNESS_LAYOUT_NAMES.flatMap((name) => wildernessLayout(name).objects)
       .filter(({ type }) => type === 1)

@@ -1,4 +1,4 @@
-/** What stands in the wild: a camp, a ruin, a shrine, put up from its layout in steps. */
+/** A wilderness site, such as a camp, ruin or shrine: builds its layout in steps. */
 
 import flatSource from '../../../data/tables/wilderness.csv?raw';
 import type { CpuMesh } from '../../assets/records';
@@ -15,7 +15,7 @@ import type { FlatPlacement, Light, PlacedMesh, Standing } from '../../render/ty
 import { stationShown } from '../../rules/crafts/stations';
 import type { Stage } from '../stage';
 
-/** What each flat of the layouts is, by its name. */
+/** The meaning of each flat in the layouts, by name. */
 export const WILD_FLATS = new Map(
   readTable('wilderness', flatSource, {
     flat: text,
@@ -33,26 +33,26 @@ const ARCHIVES = {
   animal: ANIMALS_ARCHIVE,
 } as const;
 
-/** Lamps and fires of the layouts shine alike. */
+/** The light of all lamps and fires in the layouts. */
 const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
-/** Metres from the middle to the end of a thing that somebody can carry. */
+/** Maximum size in metres of an object that is removed if it hangs in the air. */
 const SMALL = 1.7;
-/** A thing may be told to stand this far under the surface that it belongs on. */
+/** An object's position can be this many metres below the surface that it belongs on. */
 const SUNKEN = 0.9;
 
-/** Begins the key of every site, and of whoever belongs to it. */
+/** Prefix of the keys of all sites, and of the foes that live there. */
 export const WILD_KEY = 'wild:';
 
-/** Somebody who lives here, or something that holds things. */
+/** A position for a foe or a container. */
 export interface WildPost {
   readonly kind: 'foe' | 'loot';
   readonly record: number;
   readonly who: readonly string[];
-  /** In the frame of the site. */
+  /** In the site's coordinates. */
   readonly position: Vec3;
 }
 
-/** What grows and lies around a site in this season, by texture archive. */
+/** Texture archives of plants and ground around a site in this season. */
 export interface Country {
   readonly plants: number;
   readonly ground: number;
@@ -61,7 +61,7 @@ export interface Country {
 export class WildStage implements PositionHolder {
   readonly origin: MutableVec3;
   readonly posts: WildPost[] = [];
-  /** Fires, in the frame of the site. */
+  /** In the site's coordinates. */
   readonly fires: Vec3[] = [];
   isWhole = false;
   readonly #standing: Standing[] = [];
@@ -74,7 +74,7 @@ export class WildStage implements PositionHolder {
     private readonly country: Country,
     /** Scene position of the layout's corner. */
     corner: Vec3,
-    /** Height of the bare ground beside the corner, in the site's frame. */
+    /** Height of the ground in the site's coordinates. */
     private readonly groundAt: (x: number, z: number) => number,
   ) {
     this.origin = [...corner];
@@ -90,7 +90,7 @@ export class WildStage implements PositionHolder {
     await art.showArchives(wanted);
   }
 
-  /** Without what is part of the ground, and without what nobody ever placed. */
+  /** Objects of the layout without those that are part of the terrain or were never placed. */
   #objects(): LayoutObject[] {
     const { layoutName } = this.site;
     const { objects } = wildernessLayout(layoutName);
@@ -99,12 +99,12 @@ export class WildStage implements PositionHolder {
       if (object.rotW === 0 && object.rotX === 0 && object.rotY === 0 && object.rotZ === 0) return false;
       const egg = eggs[index];
       if (egg) return !isPressed(layoutName, egg) && this.#rests(egg, eggs);
-      // Some were placed twice.
+      // Removes duplicates.
       return objects.findIndex((other) => isSamePlace(other, object)) === index;
     });
   }
 
-  /** Nothing hangs in the air: a rock lies on the ground or on another one. */
+  /** Whether a rock lies on the ground or on another rock. */
   #rests(rock: RockEgg, all: readonly (RockEgg | null | undefined)[]): boolean {
     const foot = rock.y - rock.tall;
     if (this.site.drapes || foot < 1) return true;
@@ -122,7 +122,7 @@ export class WildStage implements PositionHolder {
     const { art, collider } = this.stage;
     const objects = this.#objects();
     const statics: PlacedMesh[] = [];
-    // From the ground up, so that what lies on something finds it there.
+    // From the bottom upwards, so that an object finds the one below it.
     for (const object of [...objects].sort((a, b) => a.posY - b.posY)) {
       if (object.modelId === undefined) continue;
       const mesh = art.data.mesh(object.modelId);
@@ -150,7 +150,7 @@ export class WildStage implements PositionHolder {
     this.isWhole = true;
   }
 
-  /** Rocks are of the stone that the country has. */
+  /** Rocks get the local stone texture. */
   #stones(objects: readonly LayoutObject[]): ReadonlyMap<string, string> {
     const stone = `${this.country.ground}_${GROUND.Stone}`;
     const swaps = new Map<string, string>();
@@ -163,7 +163,7 @@ export class WildStage implements PositionHolder {
     return swaps;
   }
 
-  /** A crate or a barrel in the air was meant for a deck or a shelf that is not there. */
+  /** Whether a small object hangs in the air, because the deck or shelf below it is missing. */
   #hangs({ posX, posY, posZ, scaleX, scaleY, scaleZ }: LayoutObject, { positions }: CpuMesh): boolean {
     const size = Math.max(...positions.map(Math.abs)) * Math.max(Math.abs(scaleX), scaleY, scaleZ);
     if (this.site.drapes || size > SMALL || posY - this.groundAt(posX, posZ) < size + 1) return false;
@@ -183,7 +183,7 @@ export class WildStage implements PositionHolder {
     this.#lights.push(renderer.createLight([x, y + GLOW.height, z], GLOW.colour, GLOW.radius, true));
   }
 
-  /** Layouts tell the middle of a thing, and not always well: it stands on whatever is right below. */
+  /** Height of the surface below a position. The layouts give an object's centre, which is not exact. */
   #surfaceUnder(x: number, y: number, z: number): number {
     const ground = this.groundAt(x, z);
     const from = Math.max(y, ground) + SUNKEN;
@@ -195,7 +195,7 @@ export class WildStage implements PositionHolder {
     const { posX, posY, posZ, rotW: w, rotX: x, rotY: y, rotZ: z } = object;
     const egg = this.site.drapes ? rockEgg(object) : null;
     const high = egg ? this.groundAt(posX, posZ) + egg.tall * 0.3 : posY;
-    // A mirrored model would show its inside.
+    // A mirrored model would be drawn inside out.
     const [sx, sy, sz] = [Math.abs(object.scaleX), object.scaleY, object.scaleZ];
     return Float32Array.of(
       (1 - 2 * (y * y + z * z)) * sx,
@@ -217,13 +217,13 @@ export class WildStage implements PositionHolder {
     );
   }
 
-  /** Metres east and north that the layout takes. */
+  /** Size of the layout in metres, east and north. */
   get size(): readonly [east: number, north: number] {
     const { width, height } = wildernessLayout(this.site.layoutName);
     return [width * TILE_METRES, height * TILE_METRES];
   }
 
-  /** Of the ground that the layout takes. */
+  /** Centre of the layout on the ground. */
   get middle(): Vec3 {
     const [x, z] = [this.size[0] / 2, this.size[1] / 2];
     return [x, this.groundAt(x, z), z];
@@ -233,7 +233,7 @@ export class WildStage implements PositionHolder {
     return [x + this.origin[0], y + this.origin[1], z + this.origin[2]];
   }
 
-  /** The renderer and the collider move what they hold by themselves. */
+  /** The renderer and the collider shift their own positions. */
   offsetOrigin(dx: number, dz: number): void {
     this.origin[0] += dx;
     this.origin[2] += dz;
@@ -255,7 +255,7 @@ function isSamePlace(a: LayoutObject, b: LayoutObject): boolean {
   return a.name === b.name && a.posX === b.posX && a.posY === b.posY && a.posZ === b.posZ;
 }
 
-/** A model that is drawn larger shows more of its texture, not larger stones. */
+/** Scales the texture coordinates, so that a larger model does not have larger stones in its texture. */
 function withEvenTexture(mesh: CpuMesh, { scaleX, scaleY, scaleZ }: LayoutObject): CpuMesh {
   const scale = (Math.abs(scaleX) + scaleY + scaleZ) / 3;
   if (scale > 0.8 && scale < 1.3) return mesh;

@@ -1,4 +1,4 @@
-/** Short pictures in the air: blood, sparks, dust, spells that burst. */
+/** Short sprite effects: blood, sparks, dust, spell impacts. */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
@@ -11,12 +11,12 @@ export const EFFECT = {
   spark: 1,
   dust: 2,
   splash: 3,
-  /** The first of five bursts, one for each element. */
+  /** The first of five, one for each element. */
   burst: 4,
   smoke: 9,
-  /** A line that is drawn on the ground. */
+  /** A line on the ground. */
   mark: 10,
-  /** Dark mist, and a hole in the ground. */
+  /** Dark fog, and a hole in the ground. */
   murk: 11,
   pit: 12,
 } as const;
@@ -36,7 +36,7 @@ export class Bursts {
   constructor(private readonly renderer: Renderer) {}
 
   show(record: number, [x, y, z]: Vec3, size: number, frames = FRAMES): void {
-    // The picture stands on its lower edge, and a burst has its middle where it happens.
+    // The sprite's origin is its lower edge, but an effect is centred.
     const batch = this.renderer.createBillboardBatch(EFFECTS_ARCHIVE, record, size, [[x, y - size / 2, z]]);
     this.#live.push({ batch, frames, age: 0 });
   }

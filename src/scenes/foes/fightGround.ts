@@ -1,4 +1,4 @@
-/** What the parts of a fight see of the place they work in: the whole stage is known only to those who run it. */
+/** The part of `FightStage` that its helpers use. */
 
 import type { Battlefield, Fighter } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
@@ -13,11 +13,11 @@ export interface FightGround extends Battlefield {
   readonly fighters: readonly EnemyAI[];
   readonly missiles: Missiles;
   readonly bursts: Bursts;
-  /** Whoever lives here, the player first. */
+  /** All living fighters, the player first. */
   everybody(): Iterable<Fighter>;
   playAt(sound: number, at: Vec3, volume?: number): void;
-  /** Ends a life at one blow. */
+  /** Kills a foe at once. */
   kill(foe: Foe, killer: Fighter): void;
-  /** Takes a foe off the stage, with whatever it left. */
+  /** Removes a foe and its remains. */
   remove(foe: Foe): void;
 }

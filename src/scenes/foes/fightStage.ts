@@ -1,4 +1,4 @@
-/** The fights of one scene: who lives there, what flies, what lies about, and what follows from every blow. */
+/** The fights of a scene: foes, missiles, item piles, and the effects of every blow. */
 
 import type { DealtBlow, FightCollider, Fighter, Noticeable, WayFinder } from '../../combat/battlefield';
 import { middleOf } from '../../combat/battlefield';
@@ -52,39 +52,39 @@ import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
-/** What fights ask of whoever runs the world. */
+/** What fights need from the world. */
 export interface FightHost extends MercyHost, SpellHost {
   readonly player: Noticeable;
   readonly enhanced: boolean;
   readonly infighting: boolean;
-  /** Blood stays where it falls. */
+  /** Blood stains stay on the ground. */
   readonly stains: boolean;
-  /** Foes are heard as they strike. */
+  /** Foes have attack sounds. */
   readonly voices: boolean;
-  /** Where sparks tell that a foe has turned a blow of the player's away; null for nowhere. */
+  /** Position of the sparks for a parried blow of the player; null for none. */
   sparksAt(middle: Vec3): Vec3 | null;
   say(line: string): void;
   foeName(foe: Entity): string;
   openPile(pile: ItemPile): void;
-  /** What one reads on it. */
+  /** Text shown on the pile. */
   pileSign(pile: ItemPile): string;
-  /** The player has lost health to somebody, or turned a blow away (0). */
+  /** The player lost health, or blocked a blow (`lost` is 0). */
   playerStruck(lost: number, attacker: Fighter | null): void;
-  /** The player has struck at a foe, by hand, from afar or with magic; `lost` is 0 for a miss. */
+  /** The player attacked a foe with a weapon, missile or spell; `lost` is 0 for a miss. */
   foeStruck(foe: Fighter, lost: number): void;
-  /** A foe has died by whoever it was. */
+  /** A foe has died, whoever killed it. */
   foeDied(foe: Foe, killer: Fighter | null): void;
 }
 
-/** Levels above the player from which a foe strikes as the best do. */
+/** Foes this many levels above the player count as elite. */
 const ELITE_ABOVE = 3;
-/** Part of the whole health that the last blow takes to be more than was needed. */
+/** A last blow that takes more than this fraction of the maximum health is an overkill. */
 const OVERKILL = 0.5;
-/** Foes farther off than this sleep unless they have noticed somebody. */
+/** Foes farther away than this are not updated, unless they have a target. */
 const ASLEEP_BEYOND = 45;
-/** Nobody hunts farther than this: there may be no ground. */
+/** Farther away no foe is updated, because the ground may be missing. */
 const HUNTS_WITHIN = 140;
-/** Metres a second with which a foe steps out of a blow's way. */
+/** Speed in metres per second at which a foe dodges. */
 const DODGES = 3.4;
 
 export class FightStage implements FightGround, PositionHolder {
@@ -94,17 +94,17 @@ export class FightStage implements FightGround, PositionHolder {
   readonly missiles = new Missiles((owner, target) => mayHarm(owner, target, this));
   readonly mercy: Mercy;
   readonly foes: Foe[] = [];
-  /** The living, as each other sees them. */
+  /** AIs of all living foes. */
   readonly fighters: EnemyAI[] = [];
-  /** Who plays here as well: whoever lives near them is awake. */
+  /** Other players in the scene: foes near them are updated as well. */
   otherPlayers: readonly Pick<Fighter, 'feet'>[] = [];
   seconds = 0;
-  /** Ends when the player leaves the scene. Foes and things that are still loading then never come. */
+  /** Ends when the player leaves the scene. Foes and items that are still loading are then dropped. */
   readonly life = new Lifetime();
-  /** How much worse than others the place is: its finds are better for it. */
+  /** The place's danger, which improves the loot. */
   danger = 0;
   ways: WayFinder | null = null;
-  /** Game minute up to which everybody's spells and poisons have worked. */
+  /** Game minute up to which active effects were applied. */
   #lived: number;
   readonly #spells: SpellWork;
   readonly #pictures: MissilePictures;
@@ -154,14 +154,14 @@ export class FightStage implements FightGround, PositionHolder {
     return this.scene.waterAt(x, z);
   }
 
-  /** Pictures that any fight may need. */
+  /** Loads textures that fights may need. */
   prepare(foes: Iterable<number>): Promise<void> {
     const archives = [EFFECTS_ARCHIVE, MISSILES_ARCHIVE, FLYING_ARROW_ARCHIVE, LOOT_ARCHIVE];
     for (const foe of foes) archives.push(foeArchive(foe));
     return this.stage.art.showArchives(archives);
   }
 
-  /** Puts a foe on stage; its pictures are known already. */
+  /** Adds a foe. Its textures must be loaded. */
   add(entity: Entity, entry: FoeEntry): Foe {
     const { feet, yaw, owner, loot = [], archive = foeArchive(entity.careerIndex) } = entry;
     const ai = new EnemyAI(entity, feet, yaw, this.collider, entry.key ?? this.#freeKey(owner), this.random);
@@ -176,7 +176,7 @@ export class FightStage implements FightGround, PositionHolder {
     return foe;
   }
 
-  /** A name that nobody here has, not even whoever came back out of a save. */
+  /** A key that nobody in the scene has, including foes from a save. */
   #freeKey(owner: string): string {
     for (;;) {
       const key = `${owner}${this.#named++}`;
@@ -202,15 +202,15 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   /**
-   * Takes a fighter out of every target, grudge and turn. Needed whenever a foe stops being updated here, and when a
-   * player leaves: nothing else clears what the others know of them.
+   * Removes a fighter from every target, grudge and turn. Must be called whenever a foe is no longer updated
+   * here, and when a player leaves: nothing else clears the references of the others.
    */
   endFight(fighter: Fighter): void {
     if (fighter instanceof EnemyAI) fighter.end();
     for (const other of this.fighters) other.dropFighter(fighter);
   }
 
-  // --- A frame
+  // // --- Updates
 
   update(seconds: number): void {
     this.seconds += seconds;
@@ -219,7 +219,7 @@ export class FightStage implements FightGround, PositionHolder {
     for (const foe of this.foes) {
       const { ai } = foe;
       if (!foe.dead) {
-        // A quest may have killed it while it slept.
+        // A quest may have killed it while it was not updated.
         if (!isDead(ai.entity)) {
           const away = this.#fromPlayers(ai.feet);
           if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) {
@@ -229,7 +229,7 @@ export class FightStage implements FightGround, PositionHolder {
           passMinutes(ai.entity, from, this.#lived);
           ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         }
-        // Burnt or poisoned to death: whoever hurt it last has killed it.
+        // Killed by an effect over time: the last attacker counts as the killer.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
         else if (ai.target || ai.companion) openDoorBefore(ai, this.stage.doors, this.#solid);
       }
@@ -242,7 +242,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.bursts.update(seconds);
   }
 
-  /** Steps to the nearest player, straight and then aside. */
+  /** Distance to the nearest player, as the sum of both axes. */
   #fromPlayers([x, , z]: Vec3): number {
     const { feet } = this.player;
     let away = Math.abs(x - feet[0]) + Math.abs(z - feet[2]);
@@ -251,14 +251,13 @@ export class FightStage implements FightGround, PositionHolder {
     return away;
   }
 
-  /** Blood, and marks on the ground where blows will fall; within the renderer's frame. */
+  /** Draws blood stains, and marks where blows will hit. Called within the renderer's frame. */
   draw(): void {
     this.#stains.draw(this.stage.art.renderer);
     this.#signs.draw(this.stage.art.renderer);
   }
 
   readonly #everybody = (): Iterable<Fighter> => this.everybody();
-  /** Whoever lives here, the player first. */
   *everybody(): Generator<Fighter> {
     yield this.player;
     yield* this.fighters;
@@ -267,9 +266,9 @@ export class FightStage implements FightGround, PositionHolder {
   readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
     this.#solid.raycastHit(from, direction, distance);
 
-  // --- Blows
+  // // --- Blows
 
-  /** Settles a blow that has reached somebody; answers the health that it took. */
+  /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
     this.mercy.rouse(target);
     return this.#tell(attacker, target, this.#settle(attacker, target, blow, force));
@@ -295,13 +294,13 @@ export class FightStage implements FightGround, PositionHolder {
     const middle = middleOf(target);
     if (damage <= 0) {
       this.playAt(parrySound(random()), middle, 0.8);
-      // Sparks tell a blow that was turned away from one that hit nothing.
+      // Sparks distinguish a parried blow from a miss.
       const sparks = attacker === this.player ? this.host.sparksAt(middle) : middle;
       if (!target.entity.isPlayer && sparks) this.bursts.show(EFFECT.spark, sparks, 0.35);
       if (target.entity.isPlayer) this.host.playerStruck(0, attacker);
       else {
         (target as EnemyAI).struckBy(attacker, 0, this);
-        // Another player steps aside by their own keys.
+        // Other players control their own movement.
         if (target instanceof EnemyAI) this.#dodge(target, attacker);
       }
       return 0;
@@ -326,7 +325,7 @@ export class FightStage implements FightGround, PositionHolder {
     return lost;
   }
 
-  /** A shield in the face: it takes no health, but a blow that was on its way. */
+  /** A shield bash: does no damage, but interrupts the target's blow. */
   bash(attacker: Fighter, target: EnemyAI, speed: number): void {
     this.mercy.rouse(target);
     target.struckBy(attacker, 0, this);
@@ -336,7 +335,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.#tell(attacker, target, 0);
   }
 
-  /** Whom a blow has missed steps out of its way, to one side or the other. */
+  /** A foe that was missed sidesteps at random to the left or right. */
   #dodge(foe: EnemyAI, { feet }: Fighter): void {
     if (foe.attack.busy) return;
     const side = this.random() < 0.5 ? 1 : -1;
@@ -352,14 +351,14 @@ export class FightStage implements FightGround, PositionHolder {
     this.#stains.spill(middle, lost, isDead(entity) && lost > entity.maxHealth * OVERKILL);
   }
 
-  /** A spell that takes no health is no blow, whatever else it does. */
+  /** A spell without damage does not count as an attack. */
   #afterSpell(target: Fighter, caster: Fighter, lost: number): void {
     if (lost > 0) this.mercy.rouse(target);
     this.#afterHarm(target, caster, lost);
     if (lost > 0) this.#tell(caster, target, lost);
   }
 
-  /** Whatever took health from somebody: they answer it, or they die of it. */
+  /** After damage: the target reacts or dies. */
   #afterHarm(target: Fighter, attacker: Fighter | null, lost: number): void {
     if (target.entity.isPlayer) {
       this.host.playerStruck(lost, attacker);
@@ -402,7 +401,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.stage.services.playAt(sound, at, volume, 24);
   }
 
-  // --- What flies
+  // // --- Missiles
 
   shoot(attacker: Fighter, from: Vec3, direction: Vec3, bow: ItemRecord, draw = 1): void {
     this.playAt(SOUND.ArrowShoot, from, 0.8);
@@ -417,18 +416,18 @@ export class FightStage implements FightGround, PositionHolder {
     });
   }
 
-  /** Casts for whoever pays: answers whether the spell came about. */
+  /** Takes the spell points and casts. Returns whether that was possible. */
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
 
-  /** A spell from another player's world has reached somebody here. */
+  /** A spell from another player's game has hit somebody here. */
   strikeBySpell(caster: Fighter, target: Fighter, spell: SpellRecord): void {
     this.#spells.reach(caster, target, spell);
     this.playAt(SOUND.SpellBlast, middleOf(target), 0.7);
   }
 
-  /** The same for a spell out of a thing, which costs nobody anything. */
+  /** The same for a spell from an item, which costs no spell points. */
   readonly releaseSpell: SpellWork['release'] = (...spell) => this.#spells.release(...spell);
 
   readonly #missileHit = (hit: MissileHit): void => {
@@ -451,15 +450,14 @@ export class FightStage implements FightGround, PositionHolder {
     stuckMissilePile(this.piles, position, velocity, load.arrow);
   };
 
-  // --- Death
+  // // --- Death
 
-  /** Ends a life at one blow, for whoever has no say in it any more. */
   kill(foe: Foe, killer: Fighter): void {
     hurt(foe.entity, foe.entity.health);
     this.#die(foe, killer);
   }
 
-  /** Brings a dead foe back as it was, or ends one that lives. */
+  /** Revives a dead foe with full health, or kills a living one. */
   setDead(foe: Foe, dead: boolean): void {
     if (dead === foe.dead) return;
     if (dead) {
@@ -471,7 +469,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.fighters.push(foe.ai);
   }
 
-  /** What stands and whom it fights, for whoever tries fights out. */
+  /** A status line for testing fights. */
   statusLine(): string {
     const armed = this.fighters.filter(({ _armedTargeting }) => _armedTargeting);
     const atFoes = armed.filter(({ target }) => target !== null && target !== this.player);
@@ -498,7 +496,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.host.foeDied(foe, killer);
   }
 
-  /** The body lies where it fell: whatever flew comes down. */
+  /** The remains lie on the ground, also those of a flying foe. */
   #layDown(foe: Foe): void {
     foe.dead = true;
     const { feet, shown } = foe.ai;
@@ -530,5 +528,5 @@ export class FightStage implements FightGround, PositionHolder {
   }
 }
 
-/** Where somebody looks. */
+/** 0 if the fighter has no direction. */
 const yawOf = (fighter: Fighter): number => (fighter as Fighter & { readonly yaw?: number }).yaw ?? 0;

@@ -25,8 +25,8 @@ const AHEAD = [0, 0, 1] as const;
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
 
-describe('mercy', () => {
-  /** An orc who has run once, is caught and struck again until it gives up. */
+describe('surrender', () => {
+  /** An orc that fled, was caught, and was hit until it surrendered. */
   function beaten() {
     const fight = testFight(4);
     const orc = fight.add(FOE.Orc, 0, 2);
@@ -37,7 +37,7 @@ describe('mercy', () => {
     return { ...fight, orc };
   }
 
-  it('is for those who have given up: they strike nobody, and run when they are let go', () => {
+  it('a foe that surrendered does not attack, and runs away when it is spared', () => {
     const { stage, orc, log, pass } = beaten();
     expect(log).toEqual(['foe0 yielded']);
     pass(6);
@@ -48,7 +48,7 @@ describe('mercy', () => {
     expect(stage.foes).toEqual([]);
   });
 
-  it('ends at a word, and the dead may be brought back', () => {
+  it('a foe that surrendered can be killed once, and revived', () => {
     const { stage, orc, log } = beaten();
     expect(stage.mercy.judge(orc, 'kill')).toBe(true);
     expect([orc.dead, stage.mercy.judge(orc, 'spare'), log.at(-1)]).toEqual([true, false, 'foe0 died']);
@@ -59,8 +59,8 @@ describe('mercy', () => {
   });
 });
 
-describe('whoever was told to wait', () => {
-  it('stands there unharmed and can be spoken to, until it is struck', () => {
+describe('a foe that was told to wait', () => {
+  it('stays where it is and can be spoken to, until it is attacked', () => {
     const { stage, add, pass, log, player } = testFight(3);
     const orc = add(FOE.Orc, 0, 1.5);
     stage.mercy.hold(orc);
@@ -79,7 +79,7 @@ describe('whoever was told to wait', () => {
   it.each([
     ['an arrow', (fight: TestFight) => fight.stage.shoot(fight.player, FROM, AHEAD, makeByName('Short Bow'))],
     ['flames', (fight: TestFight) => fight.stage.cast(fight.player, null, spellOf(16)!, FROM, AHEAD)],
-  ])('minds %s as much as a blow, and whoever needs to know hears of it', (_, strike) => {
+  ])('reacts to %s as to a blow, and the host is notified', (_, strike) => {
     const fight = testFight(3);
     const orc = fight.add(FOE.Orc, 0, 8);
     fight.stage.mercy.hold(orc);
@@ -93,7 +93,7 @@ describe('whoever was told to wait', () => {
   });
 });
 
-describe('left far behind', () => {
+describe('far away from the player', () => {
   const [FAR, TRAVELLED] = [200, 900];
   const where = (groundHeight: () => number): Whereabouts => ({
     inTown: false,
@@ -132,7 +132,7 @@ describe('left far behind', () => {
     expect([foe.dead, log]).toEqual([true, ['quest0 died']]);
   });
 
-  it('only whom a quest has sent comes after the player', () => {
+  it('only foes sent by a quest follow the player', () => {
     const { stage } = testFight();
     for (const owner of ['quest', 'breach'] as const)
       stage.add(createFoe(FOE.Orc, 3, stage.random), { feet: [TRAVELLED, 0, 0], yaw: 0, owner });
@@ -166,7 +166,7 @@ test.each([
 );
 
 describe('a foe', () => {
-  it('notices whoever stands before it, comes and strikes; a wall or a back turned keeps it quiet', () => {
+  it('notices a player in front of it and attacks, but not behind a wall or behind its back', () => {
     const seen = testFight();
     seen.add(FOE.GiantRat, 0, 14);
     expect(seen.pass(12, () => seen.log.length > 0)).toBeLessThan(12);
@@ -185,12 +185,12 @@ describe('a foe', () => {
     expect([behindWall.ai.detected, turned.ai.detected]).toEqual([false, false]);
   });
 
-  it('lifts its arm long enough to step out of its reach', () => {
+  it('has a windup that leaves enough time to step out of reach', () => {
     const fight = testFight();
     const rat = fight.add(FOE.GiantRat, 0, 3);
     fight.pass(10, () => rat.ai.attack.phase === 'windup');
     const windup = fight.pass(5, () => {
-      // A step back at a walk.
+      // A step back at walking speed.
       fight.player.feet[2] -= 3.1 / 60;
       return rat.ai.attack.phase !== 'windup';
     });
@@ -198,7 +198,7 @@ describe('a foe', () => {
     expect(fight.log).toEqual([]);
   });
 
-  it('runs whole steps only, no more than its share of a long frame, and ducks under a lintel for a while', () => {
+  it('runs only whole steps, limits a long frame, and crouches for a while under a low door', () => {
     const { stage, add } = testFight();
     const { ai } = add(FOE.Orc, 0, 30, 0);
     let steps = 0;
@@ -230,7 +230,7 @@ describe('a foe', () => {
   });
 });
 
-it('whoever stands still on a lift goes down with it, and nobody beside it', () => {
+it('a lift carries everybody standing on it, and nobody next to it', () => {
   const { stage, add, pass } = testFight(1, [
     [
       [5, 0, 5],
@@ -258,11 +258,11 @@ it('whoever stands still on a lift goes down with it, and nobody beside it', () 
   expect([rider, watcher].map(({ feet }) => feet[1])).toEqual([expect.closeTo(1, 2), 4]);
 });
 
-describe('many foes', () => {
+describe('several foes', () => {
   it.each([
     ['are removed', ({ stage }: TestFight) => stage.release()],
     ['are left behind', ({ player }: TestFight) => player.feet.splice(2, 1, 160)],
-  ])('let others strike the player once they %s', (_, part) => {
+  ])('let others attack the player once they %s', (_, part) => {
     const fight = testFight(3, [
       [
         [-20, -1, 140],
@@ -284,7 +284,7 @@ describe('many foes', () => {
     expect(log[0]).toMatch(/^struck/);
   });
 
-  it('turn on the player when the companion whom they fought is taken off the stage', () => {
+  it('attack the player when the companion they fought is removed', () => {
     const fight = testFight(3);
     const friend = fight.add(FOE.Knight, 0, 2);
     friend.ai.ourSide = true;
@@ -297,7 +297,7 @@ describe('many foes', () => {
     expect([fight.log[0], friend.entity.health]).toEqual([expect.stringMatching(/^struck/), health]);
   });
 
-  it('take turns around the player and never stand in each other', () => {
+  it('take turns around the player and never overlap', () => {
     const fight = testFight(3);
     const foes = Array.from({ length: 8 }, (_, n) =>
       fight.add(FOE.SkeletalWarrior, Math.sin(n) * 9, Math.cos(n) * 9),
@@ -317,7 +317,7 @@ describe('many foes', () => {
     expect(fight.log.length).toBeGreaterThan(3);
   });
 
-  it('fight each other when they may, but never their own kind', () => {
+  it('fight each other with infighting, but never their own kind', () => {
     const fight = testFight(5);
     fight.host.infighting = true;
     fight.player.feet[0] = 34;
@@ -331,7 +331,7 @@ describe('many foes', () => {
     ).toEqual([]);
   });
 
-  it('stand by their team, once somebody has set them against each other', () => {
+  it('of a feuding team fight their own kind, but not each other', () => {
     const fight = testFight(5);
     fight.player.feet[0] = 34;
     const [loyal, mutineer, mate] = [
@@ -347,7 +347,7 @@ describe('many foes', () => {
     );
   });
 
-  it('leave the player when somebody fights for him, who never strikes him', () => {
+  it('leave the player for an ally of the player, who never hurts the player', () => {
     const fight = testFight(2);
     const guard = fight.add(FOE.Knight, 3, 2);
     guard.ai.ourSide = true;
@@ -364,7 +364,7 @@ describe('many foes', () => {
     ]);
   });
 
-  it('fight the same fight again from the same seed', () => {
+  it('repeat the same fight with the same seed', () => {
     const told = (seed: number) => {
       const fight = testFight(seed);
       for (let n = 0; n < 5; n++) fight.add([FOE.Orc, FOE.Imp, FOE.GiantBat][n % 3]!, n * 2 - 4, 10);
@@ -376,8 +376,8 @@ describe('many foes', () => {
   });
 });
 
-describe('what flies', () => {
-  it('strikes whoever is in the way, and nobody behind a wall', () => {
+describe('a missile', () => {
+  it('hits whoever is in the way, and nobody behind a wall', () => {
     const fight = testFight(1, [
       [
         [-9, 0, 10],
@@ -394,7 +394,7 @@ describe('what flies', () => {
     expect(hidden.entity.health).toBe(hidden.entity.maxHealth);
   });
 
-  it('passes over whoever ducks; an archer without arrows comes with bare hands', () => {
+  it('passes over a crouching player, and an archer without arrows attacks with bare hands', () => {
     const fight = testFight(3);
     const archer = fight.add(FOE.Archer, 0, 12);
     archer.ai.struckBy(fight.player, 0, fight.stage);
@@ -412,7 +412,7 @@ describe('what flies', () => {
     expect(fight.pass(20, () => apart(archer.feet, fight.player.feet) < 2)).toBeLessThan(20);
   });
 
-  it('goes on from a save, with every foe where it was, as hurt and as angry', async () => {
+  it("continues after loading, with every foe's position, health and target", async () => {
     const fight = testFight();
     const bones = fight.add(FOE.SkeletalWarrior, 0, 9);
     const game = fight.add(FOE.GiantRat, 2, 9);

@@ -1,4 +1,4 @@
-/** One foe on stage: its rules, its mind, and the picture that shows what it is up to. */
+/** A foe in a scene: its entity, AI, sprite and state. */
 
 import type { Fighter, Leader } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
@@ -12,54 +12,57 @@ import type { Creature } from '../people/creatures';
 import { type FoeOwner, OWNERS } from './foeOwner';
 import type { ItemPile } from './itemPiles';
 
-/** Seconds that a foe reddens under a blow. */
+/** Seconds for which a foe is red after a hit. */
 const FLASH = 0.16;
 
-/** Whose quest a foe is part of, as things name it that belong to one. */
+/** The quest that a foe belongs to, in the same form as for items. */
 export type FoeQuest = NonNullable<ItemRecord['quest']>;
 
-/** Where somebody comes onto the stage, and whose they are. */
+/** Options for adding a foe. */
 export interface FoeEntry {
   readonly feet: Vec3;
   readonly yaw: number;
   readonly owner: FoeOwner;
   readonly quest?: FoeQuest | null;
-  /** The camp or the breach that it is of, for owners of several. */
+  /** The camp or breach that it belongs to, for owners with several. */
   readonly site?: string;
-  /** For those who are looked for by name, or have to be called alike by several players. */
+  /** For foes that are looked up by key, or need the same key in several players' games. */
   readonly key?: string;
   readonly loot?: ItemRecord[];
-  /** Another picture than its kind has. */
+  /** Overrides the sprite of its kind. */
   readonly archive?: number;
 }
 
 /**
- * What holds it back. `waits`: it was told to, until somebody strikes it. `yielded`: it has given up, and may be killed
- * or spared. `leaves`: it was spared.
+ * What limits its actions. `waits`: it was told to wait until somebody attacks it. `yielded`: it has
+ * surrendered and can be killed or spared. `leaves`: it was spared.
  */
 export type Stance = 'free' | 'waits' | 'yielded' | 'leaves';
 
 export class Foe implements Creature {
   readonly kind = 'foe';
   dead = false;
-  /** A friend is never in the way. */
+  /** A friendly foe that does not block the way. */
   letsBy = false;
   stance: Stance = 'free';
   owner: FoeOwner;
   readonly quest: FoeQuest | null;
   readonly site: string;
-  /** Whether it is there when the player comes back from afar, and whether saves know it alive: see `OWNERS`. */
+  /**
+   * Whether it is still there when the player returns from far away, and whether saves contain it: see
+   * `OWNERS`.
+   */
   stays: (typeof OWNERS)[FoeOwner]['stays'];
   saved: boolean;
   pile: ItemPile | null = null;
-  /** The player felled it, and nobody has skinned it yet. */
+  /** Killed by the player and not skinned yet. */
   isGame = false;
   hurtBy: Fighter | null = null;
-  /** Whom it follows while it has nobody to fight. */
+  /** Whom it follows while it has no target. */
   leader: Leader | null = null;
   /** Game minute of its death. */
   _diedAt: number | null = null;
-  /** Names it in saves of its scene. */
+  /** Its key in the scene's save. */
   readonly key: string;
   #flash = 0;
   #seconds = 0;
@@ -69,7 +72,7 @@ export class Foe implements Creature {
   constructor(
     readonly ai: EnemyAI,
     readonly figure: Figure | null,
-    /** What lies with its remains. */
+    /** Items on its remains. */
     readonly loot: ItemRecord[],
     { owner, quest = null, site = '' }: Pick<FoeEntry, 'owner' | 'quest' | 'site'>,
   ) {
@@ -82,26 +85,26 @@ export class Foe implements Creature {
     this.saved = OWNERS[owner].saved;
   }
 
-  /** It has given up, whatever came of it. */
+  /** It has surrendered, whatever happened afterwards. */
   get yielded(): boolean {
     return this.stance === 'yielded' || this.stance === 'leaves';
   }
 
-  /** It fights whomever it meets of the player's side. */
+  /** It attacks the player's side. */
   get isHostile(): boolean {
     return !this.dead && this.stance === 'free' && !this.ai.ourSide && !this.ai.calmed;
   }
 
-  /** Whoever it was with lets it go its own way: it is after the player, or after nobody. */
+  /** Detaches it from its owner: it attacks the player or wanders around. */
   leaveOwner(): void {
     this.owner = 'wanderer';
     this.stays = OWNERS.wanderer.stays;
     this.saved = OWNERS.wanderer.saved;
   }
 
-  /** Whether the land may forget it while the player is far away. */
+  /** Whether it can be removed while the player is far away. */
   get isForgotten(): boolean {
-    // What a quest needs may lie with the dead.
+    // Its remains may have an item that a quest needs.
     if (this.dead && this.pile?.items.some(({ quest }) => quest !== undefined)) return false;
     return this.stays === 'never' || (this.dead && this.stays === 'alive');
   }
@@ -146,7 +149,7 @@ export class Foe implements Creature {
     this.ai.offsetOrigin(dx, dz);
   }
 
-  /** It lives again, with all its health and nothing on its mind. */
+  /** Revives it with full health and without a target. */
   rise(): void {
     this.dead = false;
     this.stance = 'free';
@@ -162,7 +165,7 @@ export class Foe implements Creature {
     this.#hitAt = this.#seconds;
   }
 
-  /** Chooses the picture of this moment. */
+  /** Updates the sprite. */
   show(seconds: number): void {
     const { figure, ai } = this;
     if (!figure) return;

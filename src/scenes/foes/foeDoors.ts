@@ -1,4 +1,4 @@
-/** What stands in a foe's way and could be opened. */
+/** Metres ahead within which a door is found. */
 
 import { middleOf } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
@@ -9,7 +9,7 @@ import type { Stage } from '../stage';
 
 const AHEAD = 1.4;
 
-/** Whoever runs into a door on the way to somebody opens it, given hands. */
+/** A foe with hands opens a door that it runs into. */
 export function openDoorBefore(ai: EnemyAI, doors: Stage['doors'], solid: SolidWorld): void {
   const { canOpenDoors } = enemyBasics[ai.entity.careerIndex]!;
   if (!canOpenDoors || !ai.collidedSides || doors.size === 0) return;

@@ -1,31 +1,33 @@
-/** Whose a foe is. What becomes of it when the player is far away, and when the game is saved, follows from that. */
+/**
+ * Owners of foes. They decide what happens to a foe when the player is far away, and when the game is saved.
+ */
 
 interface Keeping {
-  /** Whether it is still there when the player comes back from afar: always, while it lives, or not at all. */
+  /** Whether it is still there when the player returns from far away: always, only if alive, or never. */
   readonly stays: 'always' | 'alive' | 'never';
-  /** Whether a save, or the next visit, finds it alive. Whoever else put it up does so again. */
+  /** Whether saves and later visits restore it alive. Otherwise its feature adds it again. */
   readonly saved: boolean;
 }
 
 export const OWNERS = {
-  /** It lives here. */
+  /** Residents of a dungeon or another place. */
   place: { stays: 'always', saved: true },
-  /** Bands and beasts of the wild, with all that lies in their camp. */
+  /** Bandits and animals of a camp, with everything in it. */
   camp: { stays: 'always', saved: true },
   quest: { stays: 'alive', saved: true },
   breach: { stays: 'alive', saved: true },
-  /** Nobody's: it came upon the player, or has left whoever it belonged to. */
+  /** A random encounter, or a foe that has left its owner. */
   wanderer: { stays: 'never', saved: true },
   raid: { stays: 'never', saved: true },
-  /** Those who hunt the player; who only came to help goes when all is quiet. */
+  /** Guards who hunt the player. Those who only came to help leave when the fight is over. */
   watch: { stays: 'never', saved: true },
   traveller: { stays: 'alive', saved: false },
-  /** Whoever goes with the player is wherever the player is. */
+  /** Companions are always where the player is. */
   companion: { stays: 'alive', saved: false },
-  /** Fights on a ship's deck, until it is won. */
+  /** Fights on a ship's deck, until they are won. */
   boarding: { stays: 'always', saved: true },
   revenant: { stays: 'never', saved: false },
-  /** On the sand, and who keeps the gates there. */
+  /** Fighters in the arena, and the guards of its gates. */
   arena: { stays: 'always', saved: false },
   keeper: { stays: 'always', saved: false },
 } as const satisfies Record<string, Keeping>;

@@ -1,4 +1,4 @@
-/** What gives foes away before they strike: a voice from the dark, and marks on the ground where a blow will fall. */
+/** Warnings about foes: voices from a distance, and marks on the ground where a blow will hit. */
 
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import { flatDistance } from '../../core/maths/points';
@@ -6,7 +6,7 @@ import type { FoeTelegraph } from '../../render/passes/foeTelegraph';
 import type { Renderer } from '../../render/renderer';
 import type { FightGround } from './fightGround';
 
-/** Seconds between two voices, at least, and how near they are. */
+/** Minimum seconds between two voices, and their range in metres. */
 const MURMUR = 9;
 const HEARD_FROM = 28;
 
@@ -16,7 +16,7 @@ export class FoeSigns {
 
   constructor(private readonly fights: FightGround) {}
 
-  /** Now and then one hears who lives here. */
+  /** Sometimes plays the voice of a foe nearby. */
   update(seconds: number): void {
     this.#untilCry -= seconds;
     if (this.#untilCry > 0) return;

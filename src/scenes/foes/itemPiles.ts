@@ -1,4 +1,6 @@
-/** Things that lie in a scene: remains, dropped goods, chests, arrows that stuck. Each can be opened and emptied. */
+/**
+ * Item piles in a scene: remains, dropped items, chests, arrows that stuck. Each can be opened and emptied.
+ */
 
 import { ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -9,23 +11,23 @@ import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
 
 export interface ItemPile {
-  /** Names it in saves. */
+  /** Its key in saves. */
   readonly key: string;
   readonly items: ItemRecord[];
-  /** Moves with its thing, which the scene's list shifts. */
+  /** Shared with its `Thing`, whose position the scene shifts. */
   readonly position: MutableVec3;
-  /** Whose remains, or what kind of chest; null for a plain heap. */
+  /** Name of the dead or of the container; null for an ordinary pile. */
   label: string | null;
-  /** Who answers for it: piles of one owner can be listed and thinned out. */
+  /** The feature that manages it: piles can be listed by owner. */
   readonly owner: string;
-  /** Its picture, or null for a pile that is seen by something else: a body, a chest. */
+  /** Record of its sprite; null if something else is visible, such as a body or a chest. */
   readonly record: number | null;
-  /** Whose picture that is: the loot archive's, unless told otherwise. */
+  /** Texture archive of the sprite. */
   readonly archive: number;
   readonly unsaved: boolean;
-  /** Nothing can be put in. */
+  /** Nothing can be put into it. */
   readonly noStore: boolean;
-  /** The way a missile flew that sticks here. */
+  /** Flight direction of a missile that sticks here. */
   readonly stuckDir: Vec3 | null;
 }
 
@@ -35,14 +37,14 @@ export interface PileWishes {
   readonly owner?: string;
   readonly record?: number | null;
   readonly archive?: number;
-  /** Metres of its picture. */
+  /** Size of the sprite in metres. */
   readonly size?: number;
   readonly unsaved?: boolean;
   readonly noStore?: boolean;
   readonly stuckDir?: Vec3 | null;
   readonly radius?: number;
   readonly height?: number;
-  /** Solid key of the thing that holds it. */
+  /** Collider key of the object that contains it. */
   readonly solid?: string | null;
 }
 
@@ -51,7 +53,7 @@ interface Entry {
   readonly thing: Thing;
   readonly size: number;
   batches: readonly BillboardBatch[];
-  /** What the pictures show, to draw them anew only when that has changed. */
+  /** Key of the sprites that are shown now: they are only replaced if it changes. */
   shown: string;
 }
 
@@ -62,14 +64,14 @@ interface Look {
   readonly position: Vec3;
 }
 
-/** What somebody puts down, by the owner of the pile: each thing is seen for itself. */
+/** Owner of piles that somebody put down: each item has its own sprite. */
 export const DROPPED = 'dropped';
-/** What lies in chests and cupboards of the player's own, which show it anew each time. */
+/** Owner of the piles in the player's furniture, which adds them again each time. */
 export const IN_FURNITURE = 'home';
-/** Metres below a hand at which something that is let go still finds ground. */
+/** Maximum fall of a dropped item in metres. */
 const DEEPEST = 40;
 
-/** Where a thing comes to lie that is let go at a point. */
+/** Where an item that is dropped at a point comes to rest. */
 export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3 {
   const fall = collider.raycast([x, y + 0.1, z], [0, -1, 0], DEEPEST) - 0.1;
   return [x, Number.isFinite(fall) ? y - fall : y, z];
@@ -77,7 +79,7 @@ export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3
 export const HEAP_RECORD = 0;
 const HEAP_SIZE = 0.7;
 const THING_SIZE = 0.42;
-/** So many things lie side by side; more are a heap. */
+/** Up to this many items have their own sprites, `APART` metres apart; more are shown as a heap. */
 const MOST_SEEN = 7;
 const APART = 0.34;
 
@@ -98,12 +100,12 @@ export class ItemPiles {
     return this.#entries.keys();
   }
 
-  /** The oldest first. */
+  /** Piles of an owner, oldest first. */
   ofOwner(owner: string): ItemPile[] {
     return [...this.#entries.keys()].filter((pile) => pile.owner === owner);
   }
 
-  /** The pile keeps the very list that it is given. */
+  /** Adds a pile. It uses the given list itself, not a copy. */
   seedPile(items: ItemRecord[], position: Vec3, wishes: PileWishes = {}): ItemPile {
     const at: MutableVec3 = [...position];
     const pile: ItemPile = {
@@ -135,7 +137,7 @@ export class ItemPiles {
     return pile;
   }
 
-  /** The pile that a thing of the scene is, if it is one. */
+  /** The pile that a `Thing` belongs to, or null. */
   pileOf(thing: Thing): ItemPile | null {
     for (const entry of this.#entries.values()) if (entry.thing === thing) return entry.pile;
     return null;
@@ -149,7 +151,7 @@ export class ItemPiles {
     for (const batch of entry.batches) batch.release();
   }
 
-  /** Its picture is there exactly as long as it holds something; a heap without anything is gone. */
+  /** Updates a pile after a change of its items. An empty heap is removed. */
   refresh(pile: ItemPile): void {
     const entry = this.#entries.get(pile);
     if (!entry) return;
@@ -158,7 +160,7 @@ export class ItemPiles {
     if (nothingLeft) this.removePile(pile);
   }
 
-  /** The pictures of a pile: one for itself, or one for each of a few things that were put down. */
+  /** The sprites of a pile: one for the whole, or one for each of a few dropped items. */
   #looksOf({ pile, size }: Entry): readonly Look[] {
     const { items, archive, record, position, owner } = pile;
     if (record === null || items.length === 0) return [];

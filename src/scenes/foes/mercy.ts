@@ -1,6 +1,6 @@
 /**
- * Foes that hold still before the player. Who has given up waits for a word, and goes or dies by it; who was told to
- * wait stands at ease and can be spoken to, until somebody strikes them.
+ * Foes that do not fight: those that surrendered wait to be killed or spared, and those that were told to
+ * wait can be spoken to until somebody attacks them.
  */
 
 import type { Fighter } from '../../combat/battlefield';
@@ -11,26 +11,26 @@ import { type Thing, USE_REACH } from '../things';
 import type { FightGround } from './fightGround';
 import type { Foe } from './foe';
 
-/** Metres at which whoever was let go is out of the story, and seconds after which nobody looks for them. */
+/** A spared foe is removed at this distance in metres, or after this many seconds. */
 const GONE = 30;
 const FORGOTTEN = 25;
 
 export type Judgement = 'kill' | 'spare';
 
 export interface MercyHost {
-  /** Somebody has thrown down their arms before the player. */
+  /** A foe has surrendered to the player. */
   foeYielded(foe: Foe): void;
-  /** The player has laid a hand on them: what shall it be? */
+  /** The player uses a foe that has surrendered: ask whether to kill or spare it. */
   askJudgement(foe: Foe): void;
   foeJudged(foe: Foe, judgement: Judgement): void;
-  /** The player speaks to somebody who was told to wait. */
+  /** The player talks to a foe that was told to wait. */
   speakTo(foe: Foe): void;
 }
 
 export class Mercy {
-  /** Who holds still, and what of them can be looked at. */
+  /** Foes that hold still, with the `Thing` for their interaction. */
   readonly #still = new Map<Foe, Thing>();
-  /** Who was let go, and for how long. */
+  /** Spared foes, and seconds since then. */
   readonly #leaving = new Map<Foe, number>();
 
   constructor(
@@ -38,14 +38,14 @@ export class Mercy {
     private readonly host: MercyHost,
   ) {}
 
-  /** Somebody who had given up was killed here: nobody else hopes for mercy. */
+  /** A foe that had surrendered was killed here: no other one surrenders. */
   denied = false;
 
   holds(foe: Foe): boolean {
     return this.#still.has(foe);
   }
 
-  /** `told` is false for one who had given up before a save was made. */
+  /** Makes a foe surrender. `told` is false when loading, so that the host is not notified again. */
   yield(foe: Foe, told = true): void {
     if (foe.dead || foe.yielded) return;
     foe.stance = 'yielded';
@@ -53,21 +53,21 @@ export class Mercy {
     if (told) this.host.foeYielded(foe);
   }
 
-  /** It is told to wait. */
+  /** Makes a foe wait. */
   hold(foe: Foe): void {
     if (foe.dead || foe.stance !== 'free') return;
     foe.stance = 'waits';
     this.#stand(foe, 'combat.waits', () => this.host.speakTo(foe));
   }
 
-  /** It need not wait any longer. */
+  /** Ends the waiting. */
   release(foe: Foe): void {
     if (foe.stance !== 'waits') return;
     this.forget(foe);
     foe.stance = 'free';
   }
 
-  /** Nobody waits while they are struck. */
+  /** Attacking a waiting foe ends its waiting. */
   rouse(fighter: Fighter): void {
     for (const foe of this.#still.keys()) if (foe.ai === fighter) this.release(foe);
   }
@@ -88,7 +88,7 @@ export class Mercy {
     this.#still.set(foe, thing);
   }
 
-  /** False when there is nobody to judge: they have not given up, or are dead. */
+  /** Kills or spares a foe; false if it has not surrendered or is dead. */
   judge(foe: Foe, judgement: Judgement): boolean {
     if (foe.dead || foe.stance !== 'yielded') return false;
     if (judgement === 'kill') {
@@ -105,7 +105,7 @@ export class Mercy {
     return true;
   }
 
-  /** It is dead, or gone. */
+  /** Removes a foe that is dead or gone. */
   forget(foe: Foe): void {
     const thing = this.#still.get(foe);
     if (thing) this.fights.stage.things.remove(thing);
@@ -115,7 +115,7 @@ export class Mercy {
 
   update(seconds: number): void {
     const { feet } = this.fights.player;
-    // A push moves even those who stand still.
+    // Others can push waiting foes.
     for (const [foe, { position }] of this.#still) copyPoint(position, foe.feet);
     for (const [foe, since] of this.#leaving) {
       this.#leaving.set(foe, since + seconds);

@@ -1,4 +1,4 @@
-/** Shows what flies: an arrow along its flight, and a spell with the light that it sheds. */
+/** Draws missiles: an arrow along its flight, and a spell with its light. */
 
 import type { Missile } from '../../combat/missiles';
 import { FLYING_ARROW_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/textures';
@@ -6,15 +6,15 @@ import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
 
-/** Record of the missiles archive after the five elements. */
+/** Records of the missiles archive: 0 to 4 are the elements. */
 export const ARROW_RECORD = 5;
 export const FLAME_RECORD = 0;
 const PER_SECOND = 12;
-/** Metres that a spell is wide, and that the picture of an arrow lies over its foot. */
+/** Metres: size of a spell, and height of an arrow's centre above the bottom of its sprite. */
 const SPELL_SIZE = 0.55;
 const ARROW_FOOT = 0.25;
 const GLOW_RADIUS = 7;
-/** The light of each element. */
+/** Light colour of each element. */
 export const ELEMENT_COLOURS: readonly Vec3[] = [
   [1, 0.55, 0.2],
   [0.45, 0.7, 1],
@@ -23,7 +23,7 @@ export const ELEMENT_COLOURS: readonly Vec3[] = [
   [0.8, 0.5, 1],
 ];
 
-/** How one missile is shown. */
+/** The visible objects of one missile. */
 interface Shown {
   follow(missile: Missile): void;
   end(): void;
@@ -46,7 +46,7 @@ export class MissilePictures {
     };
   }
 
-  /** The record of a spell is its element, and it sheds light; anything else is seen from its side. */
+  /** A sprite. Records of elements also get a light. */
   #flat(record: number, from: Vec3): Shown {
     const { renderer } = this;
     const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, record, SPELL_SIZE, [from]);
@@ -69,9 +69,9 @@ export class MissilePictures {
   #begin({ load, position }: Missile): Shown {
     if (load.kind === 'spell')
       return this.#flat(Math.min(ELEMENT_COLOURS.length - 1, Math.max(0, load.spell.element)), position);
-    // Only what burns is thrown.
+    // Only burning items are thrown.
     if (load.kind === 'thrown') return this.#flat(FLAME_RECORD, position);
-    // Not every data folder has the sides of an arrow.
+    // Some data folders have no 3D arrow.
     return this.renderer.knows(FLYING_ARROW_ARCHIVE) ? this.#arrow() : this.#flat(ARROW_RECORD, position);
   }
 

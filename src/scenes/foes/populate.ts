@@ -1,4 +1,4 @@
-/** Who lives behind a scene's markers, and what lies in its chests. */
+/** Adds foes at a scene's markers, and loot to its containers. */
 
 import type { Marker, PlacedFlat } from '../../assets/records';
 import { MASTER_OF_PLACE } from '../../core/codes/foes';
@@ -18,7 +18,7 @@ import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
 
-/** What lies in each record of the loot archive, by the rows of the loot table. */
+/** The row of the loot table for each record of the loot archive. */
 const HOLDS: readonly string[] = [
   'heap',
   'chest',
@@ -33,30 +33,32 @@ const HOLDS: readonly string[] = [
   'library',
   'larder',
 ];
-/** Somebody's last remains, and heaps on the floor; the others are chests and furniture. */
+/** Records for remains, chests, and heaps on the floor. The others are furniture. */
 const BODIES: readonly number[] = [4, 5];
 const CHESTS: readonly number[] = [1, 2];
 const HEAPS: readonly number[] = [0, 3, 4, 5, 6, 7];
-/** Metres around whoever rules a place in which the best chest stands, and the levels by which it is better. */
+/**
+ * The best chest is within this distance in metres of the master's position, and is drawn for a higher level.
+ */
 const GUARDED = 14;
 const BETTER = 3;
-/** Days after which a place has filled again: another draw, other people. */
+/** A place is filled again after this many days. */
 const SEASON_DAYS = 30;
 
-/** From this level of the visitor, and this share of the way in, now and then somebody is above their kind. */
+/** From this player level and this fraction of the way in, some foes are `seasoned`. */
 const SEASONED_FROM = 4;
 const DEEP = 0.5;
 const SEASONED = 0.12;
 
 const isInner = (scene: Scene): scene is InnerScene => scene.mode !== 'exterior';
 
-/** How much worse than others a place is. */
+/** The danger of a scene's place; 0 except in dungeons. */
 export const dangerIn = (scene: Scene): number =>
   isInner(scene) && scene.mode === 'dungeon' ? dangerOf(placeUnder(scene.location)) : 0;
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 
-/** Fills a scene that nobody has been in for long. */
+/** Adds the foes and loot of a dungeon. */
 export async function populate(
   stage: FightStage,
   scene: Scene,
@@ -66,7 +68,7 @@ export async function populate(
   if (!isInner(scene)) return;
   const { mapId } = scene.location.mapTableData;
   const random = seededRandom(mapId + Math.floor(minutes / 1440 / SEASON_DAYS) * 7919);
-  // What stands in houses belongs to somebody.
+  // Only dungeons have foes and free loot. Furniture in houses has an owner.
   if (scene.mode !== 'dungeon') return;
   const markers = [...scene.markers()].filter(({ what }) => what.kind === 'foe');
   const door = scene.arrival(0).position;
@@ -90,13 +92,13 @@ export async function populate(
   });
   await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
   if (stage.life.over) return;
-  // In the same moment as those who live there: whoever is gone before that has taken nothing.
+  // Both are added in the same step: if the player leaves before, neither exists.
   fillChests(stage, scene, { level, random, guardedAt: rules?.position ?? null });
   for (const { entity, position, yaw, key } of foes)
     stage.add(entity, { feet: position, yaw, key, owner: 'place' });
 }
 
-/** Who rules the place: the one whose seat is marked, or whoever lives farthest from the door. */
+/** The master's marker: the one marked as such, or the one farthest from the entrance. */
 function masterAmong<M extends Found<Marker>>(
   markers: readonly M[],
   fromDoor: (marker: M) => number,
@@ -112,11 +114,11 @@ interface Filling {
   readonly level: number;
   readonly random: () => number;
   readonly owner?: string;
-  /** Where somebody watches over the best of it. */
+  /** Position of a guard, near which the best chest is. */
   readonly guardedAt?: Vec3 | null;
 }
 
-/** Puts something into every chest, cupboard and heap of a scene. */
+/** Adds loot to all chests, cupboards and heaps of a scene. */
 export function fillChests(
   stage: FightStage,
   scene: InnerScene,
@@ -141,7 +143,7 @@ export function fillChests(
       holder === best
         ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
         : rollLoot((isLoot && HOLDS[what.record]) || 'chest', find, random);
-    // Whoever wakes with nothing finds the blade of the last one who tried.
+    // The first dungeon always has a sword, because the player starts without a weapon.
     const blade = isBody && placeUnder(scene.location) === 'start' ? makeByName('Shortsword') : null;
     if (blade && !items.some(({ templateIndex }) => templateIndex === blade.templateIndex)) items.push(blade);
     stage.piles.seedPile(items, position, {

@@ -1,4 +1,4 @@
-/** A captain's shout: whoever hears it comes for whom he has seen. */
+/** A captain's shout calls allies to its target. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { areAllies } from '../../combat/foes/enemyTargets';
@@ -6,10 +6,10 @@ import { flatDistance } from '../../core/maths/points';
 import { RANK } from '../../rules/foes/captains';
 import type { FightGround } from './fightGround';
 
-/** Metres from which one hears one's captain. */
+/** Range of the shout in metres. */
 const HEARD_FROM = 18;
 
-/** Does nothing for whoever is no captain, or has seen nobody. */
+/** Does nothing if the foe is not a captain or has no target. */
 export function rally(stage: FightGround, captain: Fighter): void {
   if ((captain.entity.rank ?? 0) < RANK.captain) return;
   const target = stage.fighters.find((ai) => ai === captain)?.target;

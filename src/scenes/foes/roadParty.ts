@@ -1,4 +1,4 @@
-/** A party on the road: people who keep step with each other, stop for whoever stands before them, and can fight. */
+/** A group of travellers on a road: they walk together, stop for the player, and can fight. */
 
 import type { Leader } from '../../combat/battlefield';
 import { FACTION } from '../../core/codes/factions';
@@ -18,23 +18,23 @@ import { type Thing, USE_REACH } from '../things';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 
-/** Metres between one and the next, and how far before their feet they look for the way. */
+/** Metres between two members, and distance ahead of them at which their next goal is. */
 const APART = 2.2;
 const AHEAD = 5;
-/** They walk in pairs, a little to the right of the middle. */
+/** Metres to the right of the road's centre: they walk in pairs. */
 const ASIDE = [0.5, 1.7] as const;
 const FIRE_ASIDE = 4.5;
-/** They stop for somebody who comes this near, for so many seconds. */
+/** They stop for a player within this distance in metres, for a limited number of seconds. */
 const POLITE = 3.4;
 const PATIENCE = 14;
 const TURN_RATE = 5;
 
-/** How the land lies in the scene. */
+/** What a group needs from the world. */
 export interface RoadLand {
   readonly scene: Scene;
   readonly climate: Climate;
   readonly level: number;
-  /** Scene position of the land's south-western corner. */
+  /** Scene position of the land's south-west corner. */
   corner(): Vec3;
   groundHeight(x: number, z: number): number;
   nameOf(person: StandingPerson): string;
@@ -47,7 +47,7 @@ interface Walker {
   readonly person: StandingPerson;
   readonly goal: Leader & { readonly feet: MutableVec3 };
   readonly aside: number;
-  /** Metres of the road behind the place that they walk to. */
+  /** Position on the road of their next goal, in metres. */
   along: number;
 }
 
@@ -55,7 +55,7 @@ export class RoadParty {
   readonly #walkers: Walker[] = [];
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
   #patience = PATIENCE;
-  /** They have settled for the night. */
+  /** They are camping for the night. */
   rests = false;
 
   private constructor(
@@ -64,7 +64,7 @@ export class RoadParty {
     private readonly land: RoadLand,
   ) {}
 
-  /** Null when the scene is gone before their pictures are there. */
+  /** Null if the scene ends before the textures are loaded. */
   static async meet(
     trip: Trip,
     stage: FightStage,
@@ -101,7 +101,7 @@ export class RoadParty {
     foe.leader = goal;
     const person: StandingPerson = {
       flat: { archive, record: 0, position: foe.feet },
-      // Whoever leads merchants keeps the purse, and sells out of the wagon.
+      // The leader of a group of merchants trades.
       factionId: place === 0 && trip.row.key === 'merchants' ? FACTION.Merchants : 0,
       nameSeed: seed,
       position: foe.feet,
@@ -122,7 +122,7 @@ export class RoadParty {
     this.#walkers.push({ foe, thing, person, goal, aside, along });
   }
 
-  /** Writes a place beside the middle of the road into `feet`. */
+  /** Writes a position next to the road's centre into `feet`. */
   #put(feet: MutableVec3, along: number, aside: number): void {
     const { x, z, yaw } = pointAlongPath(this.trip.road.path, along, this.#place);
     const corner = this.land.corner();
@@ -155,13 +155,13 @@ export class RoadParty {
       }
       const left = Math.hypot(goal.feet[0] - feet[0], goal.feet[2] - feet[2]);
       const behind = ahead - Math.floor(place / 2) * APART;
-      // Whoever has fallen behind catches up; nobody walks ahead of the first.
+      // Members who have fallen behind catch up; nobody overtakes the first.
       if (left < AHEAD && (place === 0 || walker.along <= behind)) walker.along += (AHEAD - left) * 0.5;
       this.#put(goal.feet, walker.along, aside);
     }
   }
 
-  /** Nobody sits down for the night in a ford. */
+  /** They do not camp in water. */
   #wades(): boolean {
     return this.#walkers.some(({ foe: { feet } }) => {
       const water = this.stage.waterAt(feet[0], feet[2]);
@@ -175,7 +175,7 @@ export class RoadParty {
     foe.yaw += turn * Math.min(1, TURN_RATE * seconds);
   }
 
-  /** Beside the road, where they would sit down for the night. */
+  /** Position of their campfire, next to the road. */
   fireplace(): Vec3 {
     const place: MutableVec3 = [0, 0, 0];
     this.#put(place, this.#walkers[0]?.along ?? 0, FIRE_ASIDE);
@@ -206,7 +206,7 @@ export class RoadParty {
     return this.#walkers.some((walker) => walker.foe.ai === foe);
   }
 
-  /** Nobody of them is the player's friend any more. */
+  /** The whole group attacks the player. */
   turnOnPlayer(): void {
     for (const { foe, thing } of this.#walkers) {
       foe.leader = null;
@@ -217,7 +217,7 @@ export class RoadParty {
     this.#walkers.length = 0;
   }
 
-  /** They are out of sight, and their bodies with them. */
+  /** Removes all of them, including the dead. */
   leave(): void {
     for (const { foe, thing } of this.#walkers) {
       this.stage.stage.things.remove(thing);

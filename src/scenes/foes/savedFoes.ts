@@ -1,4 +1,4 @@
-/** Foes, what flies and what lies about, as a save keeps them: places are told from a point that never moves. */
+/** Saves and loads the foes, missiles and item piles of a scene. Positions are relative to a fixed point. */
 
 import * as v from 'valibot';
 import type { Fighter } from '../../combat/battlefield';
@@ -21,11 +21,11 @@ const point = v.tuple([v.number(), v.number(), v.number()]);
 const text = v.optional(v.string(), '');
 const number = v.optional(v.number(), 0);
 
-/** What a save keeps of the foes of a scene. Places count from a point that never moves. */
+/** A scene in a save. Positions are relative to a fixed point. */
 export const savedScene = v.object({
-  /** When the player left it. */
+  /** Game minute at which the player left it. */
   at: moment('minutes'),
-  /** The map pixel that the places count from: the player may come back by another way. */
+  /** Map pixel of that fixed point: the player may return from another side. */
   pixel: v.optional(v.tuple([v.number(), v.number()])),
   foes: v.optional(
     list(
@@ -40,7 +40,7 @@ export const savedScene = v.object({
         feet: point,
         yaw: number,
         detected: flag(),
-        /** The key of the one it fights. */
+        /** Key of its target. */
         fights: text,
         stance: v.optional(v.picklist(['free', 'waits', 'yielded', 'leaves']), 'free'),
         yielded: retired,
@@ -97,7 +97,7 @@ const unplaced = (from: Vec3, anchor: Vec3): MutableVec3 => [
   from[2] + anchor[2],
 ];
 
-/** Whoever lies wounded beside the player is no body of this place. */
+/** Companions are not part of the scene, even when wounded. */
 const belongsHere = (foe: Foe): boolean => foe.saved || (foe.dead && foe.owner !== 'companion');
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): SavedScene {
@@ -150,7 +150,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Sav
   };
 }
 
-/** What is still in the air as one saves or leaves lies on the ground afterwards. */
+/** Items that are still in the air become piles on the ground. */
 const thrownThings = ({ missiles, stage }: FightStage): LyingPile[] =>
   missiles.flying.flatMap(({ load, position }, index) =>
     load.kind === 'thrown'
@@ -165,7 +165,7 @@ const thrownThings = ({ missiles, stage }: FightStage): LyingPile[] =>
       : [],
   );
 
-/** Whether a quest waits for somebody there: then nobody else moves in. */
+/** Whether a quest needs a foe in this scene. Then it must not be filled again. */
 export const isAwaited = ({ foes = [] }: SavedScene): boolean =>
   foes.some(({ owner, diedAt }) => owner === 'quest' && diedAt === null);
 
@@ -183,13 +183,16 @@ function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
   else if (saved.stance === 'waits') mercy.hold(foe);
 }
 
-/** Lays down again what a save or an earlier visit has left lying about. */
+/** Adds the saved piles. */
 export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3): void {
   for (const { items, at, key, owner, label, record } of piles)
     stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { key, owner, label, record });
 }
 
-/** Brings back the foes that were there, and what was in the air. `locate` returns where places count from by then. */
+/**
+ * Adds the saved foes and missiles. `locate` returns the fixed point's current position, which can change
+ * while textures load.
+ */
 export async function loadFoes(
   stage: FightStage,
   { foes: known = [], missiles }: SavedScene,

@@ -1,4 +1,4 @@
-/** Finds places where somebody can appear: on firm ground, with room, with nobody in it, and not before the eyes. */
+/** Finds positions for new foes: on solid ground, with enough room, free, and out of sight. */
 
 import type { FightCollider } from '../../combat/battlefield';
 import type { RandomSource } from '../../core/random';
@@ -7,31 +7,31 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 export interface SpawnWishes {
   readonly minDistance: number;
   readonly maxDistance: number;
-  /** The place must not be seen from where one looks. */
+  /** The position must not be visible from the player's. */
   readonly lineOfSightCheck: boolean;
 }
 
-/** The search looks from this height above the feet. */
+/** Metres above the feet at which the search looks. */
 export const SPAWN_EYE = 0.9;
 const ROOM = 0.45;
 const DEEPEST = 6;
 const FROM_WALL = 0.7;
-/** As many places are looked at before one gives up. */
+/** Maximum number of attempts. */
 const TRIES = 12;
 
 export class SpawnSearch {
   constructor(
     private readonly collider: FightCollider,
-    /** The looker's feet, raised by `SPAWN_EYE`. */
+    /** The player's feet, raised by `SPAWN_EYE`. */
     private readonly eye: Vec3,
     private readonly yaw: number,
-    /** Degrees before the looker that are left out. */
+    /** Degrees in front of the player that are excluded. */
     private readonly fieldOfView: number,
     private readonly isTaken: (x: number, y: number, z: number) => boolean,
     private readonly random: RandomSource,
   ) {}
 
-  /** One try. */
+  /** A single attempt. */
   next({ minDistance, maxDistance, lineOfSightCheck }: SpawnWishes): MutableVec3 | null {
     const { eye, collider, random } = this;
     const view = (this.fieldOfView * Math.PI) / 180;
@@ -39,7 +39,7 @@ export class SpawnSearch {
     const way: Vec3 = [Math.sin(angle), 0, Math.cos(angle)];
     const wanted = minDistance + random() * (maxDistance - minDistance);
     const free = collider.raycast(eye, way, wanted + FROM_WALL) - FROM_WALL;
-    // Behind the next wall nobody sees them come; else they come as far off as there is room.
+    // A hidden position can be behind the next wall; others are in front of it.
     const distance = lineOfSightCheck ? wanted : Math.min(wanted, free);
     if (distance < minDistance) return null;
     const x = eye[0] + way[0] * distance;

@@ -1,4 +1,4 @@
-/** Spells at work in a fight: who lets them go, whom they reach, and what is seen and heard of it. */
+/** Spells in a fight: casting, hits, and their effects and sounds. */
 
 import { type Fighter, isDown, middleOf } from '../../combat/battlefield';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
@@ -13,7 +13,7 @@ import type { FightGround } from './fightGround';
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
-/** Metres from the player's middle within which a burst is not shown. */
+/** Metres around the player within which an impact is not drawn. */
 const IN_THE_FACE = 0.7;
 const SPELL_SOUNDS = [
   SOUND.SpellFirebolt,
@@ -28,7 +28,7 @@ const elementOf = ({ element }: SpellRecord): number => Math.min(4, Math.max(0, 
 export interface SpellHost {
   /** Game minutes. */
   minutes(): number;
-  /** What of a spell only the world can do: to open, to recall. */
+  /** Effects that the world has to carry out, such as opening or recall. */
   spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void;
 }
 
@@ -36,18 +36,18 @@ export class SpellWork {
   constructor(
     private readonly fights: FightGround,
     private readonly host: SpellHost,
-    /** What follows when somebody has lost health. */
+    /** Called when somebody has lost health. */
     private readonly harmed: (target: Fighter, caster: Fighter, lost: number) => void,
   ) {}
 
-  /** Casts for whoever pays: answers whether the spell came about. */
+  /** Takes the spell points and casts. Returns whether that was possible. */
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
     if (payForSpell(attacker.entity, spell, this.host.minutes()) !== null) return false;
     this.release(attacker, target, spell, from, direction);
     return true;
   }
 
-  /** Lets a spell go that nobody pays for any more: it was paid, or comes out of a thing. */
+  /** Releases a spell without a cost: it was paid before, or comes from an item. */
   release(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): void {
     const { fights } = this;
     const sound = SPELL_SOUNDS[elementOf(spell)] ?? SOUND.SpellBlast;
@@ -81,7 +81,7 @@ export class SpellWork {
     return distance <= TOUCH_REACH + target.radius;
   }
 
-  /** A spell has reached somebody. */
+  /** Applies a spell to a target that it has hit. */
   reach(caster: Fighter, target: Fighter, spell: SpellRecord): void {
     const before = target.entity.health;
     const own = caster.entity.health;
@@ -90,13 +90,13 @@ export class SpellWork {
     if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
     if (target !== caster) this.harmed(target, caster, Math.max(0, lost));
-    // Thrown back at whoever cast it.
+    // The spell was reflected and hurt its caster.
     if (outcome.kept === 'reflected' && caster.entity.health < own) {
       this.harmed(caster, target, own - caster.entity.health);
     }
   }
 
-  /** Flames before one's very eyes would be nothing but large squares: the hurt tells enough. */
+  /** Draws an impact. Directly in front of the camera it would only be large pixels. */
   #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
     const [x, y, z] = middleOf(this.fights.player);
     if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + IN_THE_FACE) {
@@ -104,7 +104,7 @@ export class SpellWork {
     }
   }
 
-  /** Answers whether anybody was there. */
+  /** Returns whether it reached anybody. */
   #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): boolean {
     const { fights } = this;
     let reached = false;
@@ -120,10 +120,10 @@ export class SpellWork {
     return reached;
   }
 
-  /** What flew has struck somebody, or the wall behind them. */
+  /** A projectile has hit a fighter or a wall. */
   strike(caster: Fighter, target: Fighter | null, spell: SpellRecord, at: Vec3): void {
     this.fights.playAt(SOUND.SpellBlast, at, 0.7);
-    // Flames fill the place that they strike; other spells work on the one whom they meet.
+    // Fire affects everybody nearby; other spells only the target they hit.
     if (spell.element !== 0 && target) {
       this.reach(caster, target, spell);
       return;

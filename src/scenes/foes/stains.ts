@@ -1,4 +1,4 @@
-/** Blood that has fallen: it lies where it fell until newer stains take its place. */
+/** Blood stains on the ground. The oldest ones are removed first. */
 
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import type { RandomSource } from '../../core/random';
@@ -9,9 +9,9 @@ import type { Renderer } from '../../render/renderer';
 import { readSetting } from '../../systems/settings/settings';
 import { EFFECT } from './bursts';
 
-/** How much further a blow sprays that more than kills. */
+/** Factor on the spread after an overkill. */
 const SPRAY = 3;
-/** Blood falls this far before nobody looks for it. */
+/** Maximum fall of a drop in metres. */
 const DEEPEST = 5;
 
 interface Stain extends DecalMark {
@@ -26,11 +26,11 @@ export class Stains {
     private readonly random: RandomSource,
   ) {}
 
-  /** A wound drips, the worse the more it took; a blow that more than kills sprays all around. */
+  /** Adds stains for a wound: larger ones for more damage, and a wide spray for an overkill. */
   spill(middle: Vec3, lost: number, isOverkill: boolean): void {
     const amount = readSetting('Video', 'BloodAmount');
     const sprays = isOverkill && readSetting('Video', 'BloodOverkill');
-    // Half the slider is one stain for a wound.
+    // At half of the slider, a wound leaves one stain.
     const drops = Math.ceil(amount * 2 * (sprays ? SPRAY * 2 : 1));
     for (let drop = 0; drop < drops; drop++) this.#drip(middle, lost, sprays ? SPRAY : 1);
     const most = readSetting('Video', 'BloodMarks');

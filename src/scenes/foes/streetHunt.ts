@@ -1,4 +1,4 @@
-/** Foes among the houses who have nobody to fight go for the townspeople, who run from their teeth. */
+/** Foes in a town without a target attack the townspeople, who run away. */
 
 import type { Leader } from '../../combat/battlefield';
 import { flatDistance } from '../../core/maths/points';
@@ -7,18 +7,18 @@ import type { Creature } from '../people/creatures';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 
-/** Seconds between two looks, and metres from which somebody is worth a run, and within which they are snapped at. */
+/** Check interval in seconds, sight radius, and the distance at which a foe attacks, both in metres. */
 const EVERY = 1;
 const SEES = 16;
 const SNAPS = 3.2;
 
-/** Whoever can be talked to robs people, and does not hunt them, unless they have come to sack the town. */
+/** Foes that can talk do not hunt townspeople, unless they belong to a raid. */
 export const huntsCivilians = ({ owner, entity }: Pick<Foe, 'owner' | 'entity'>): boolean =>
   owner === 'raid' || (owner === 'wanderer' && foeRow(entity.careerIndex).kind !== 'humanoid');
 
 export class StreetHunt {
   #left = EVERY;
-  /** Whom each of them is after. */
+  /** The person that each foe is hunting. */
   readonly #prey = new WeakMap<Foe, Leader>();
 
   constructor(private readonly stage: FightStage) {}

@@ -1,4 +1,4 @@
-/** An arrow that missed sticks where it struck, and can be pulled out again. */
+/** Arrows that missed and stuck, which can be collected. */
 
 import { MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
@@ -7,9 +7,9 @@ import type { ItemPile, ItemPiles } from './itemPiles';
 import { ARROW_RECORD } from './missilePictures';
 
 const STUCK_OWNER = 'stuck missiles';
-/** Older ones are forgotten. */
+/** Maximum number; older ones are removed. */
 const MOST_STUCK = 40;
-/** The hand finds it a little below the point that it struck. */
+/** Metres below the hit at which the arrow can be used. */
 const DROP = 0.15;
 
 export function stuckMissilePile(

@@ -1,4 +1,4 @@
-/** A floor with walls, where tests let foes fight: everything is real but the picture and the sound. */
+/** A test scene for fights: a floor with walls. Only rendering and sound are replaced. */
 
 import type { CpuMesh } from '../../assets/records';
 import type { Fighter, Noticeable } from '../../combat/battlefield';
@@ -19,7 +19,7 @@ import type { Foe } from './foe';
 
 const AT_ORIGIN = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
-/** A box as triangles: from one corner to the other. */
+/** The triangles of a box between two corners. */
 export function boxMesh([x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): CpuMesh {
   const positions = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((n) => [
     n & 1 ? x1 : x0,
@@ -54,10 +54,10 @@ export interface TestFight {
   readonly stage: FightStage;
   readonly player: TestFighter;
   readonly host: { -readonly [field in 'enhanced' | 'infighting']: boolean };
-  /** Everything that was told, in order: what a fight is known by. */
+  /** All calls of the host in order, to compare fights. */
   readonly log: string[];
   add(id: number, x: number, z: number, yaw?: number): Foe;
-  /** Lets seconds pass in frames of a sixtieth, or until something is so. */
+  /** Advances the time in frames of 1/60 s, until a condition holds. */
   pass(seconds: number, until?: () => boolean): number;
 }
 

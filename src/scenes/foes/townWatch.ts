@@ -1,4 +1,4 @@
-/** The watch comes running when somebody is set upon in its streets, and goes its way when all is quiet. */
+/** The town watch helps when the player is attacked, and leaves after the fight. */
 
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
@@ -10,20 +10,20 @@ import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { openSpot, type Whereabouts } from './wanderers';
 
-/** The foe whose strength and arms a guard has. */
+/** The foe that guards are made from. */
 export const KNIGHT_CITYWATCH_ID = FOE.Knight;
 
-/** Seconds between two looks down the street. */
+/** Seconds between checks whether the player is under attack. */
 const EVERY = 2.5;
 const MOST = 2;
 const [NEAR, FAR] = [18, 34];
-/** So far away nobody wonders where they went. */
+/** Metres at which guards are removed after a fight. */
 const OUT_OF_SIGHT = 16;
 
 export class TownWatch {
   #left = EVERY;
   #calling = false;
-  /** Nobody helps whoever has struck a guard. */
+  /** Guards no longer help a player who has attacked one of them. */
   #wanted = false;
 
   constructor(private readonly stage: FightStage) {}
@@ -36,7 +36,7 @@ export class TownWatch {
     const { player } = stage;
     const guards = this.#guards();
     for (const guard of guards) {
-      // Whoever has turned on the player does not let go for a save.
+      // Guards that attack the player must be saved.
       guard.saved ||= !guard.ai.ourSide;
       this.#wanted ||= !guard.ai.ourSide;
     }
@@ -57,7 +57,7 @@ export class TownWatch {
     return this.stage.foes.filter(({ owner, dead }) => !dead && owner === 'watch');
   }
 
-  /** The town is set upon: up to so many guards come, one at a time. */
+  /** During a raid: guards come one at a time, up to `most`. */
   async rally(most: number, at: Whereabouts): Promise<void> {
     if (!this.#wanted && this.#guards().length < most) await this.#call(at);
   }
@@ -75,10 +75,10 @@ export class TownWatch {
   }
 }
 
-/** A guard who stands or walks there draws against the player; null for whoever carries no weapon. */
+/** Turns a guard in the street into a foe that attacks the player; null if that is not possible. */
 export async function armGuard(stage: FightStage, guard: Creature, level: number): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-  // Struck twice while loading, or called at the same time, he draws once.
+  // If it was called twice while textures were loading, only the first call has an effect.
   const isThere = stage.stage.creatures.all.includes(guard);
   if (stage.life.over || !isThere || guard.dead || !guard.takesArms) return null;
   const { feet, yaw } = guard;
@@ -88,7 +88,7 @@ export async function armGuard(stage: FightStage, guard: Creature, level: number
   return foe;
 }
 
-/** The watch comes for the player: those near by at once, the others round a corner. */
+/** The watch hunts the player: guards nearby attack at once, others arrive from a distance. */
 export async function huntPlayer(stage: FightStage, at: Whereabouts, most: number): Promise<void> {
   const near = stage.stage.creatures.near(stage.player.feet, NEAR).filter(({ takesArms }) => takesArms);
   let come = 0;
@@ -108,7 +108,7 @@ function comesFor(stage: FightStage, feet: MutableVec3, yaw: number, level: numb
   return foe;
 }
 
-/** A guard comes round a corner; null where there is none to come round. Whoever sends one says on whose side. */
+/** A new guard arrives; null if there is no suitable position. The caller decides whom it fights. */
 export async function sendGuard(stage: FightStage, at: Whereabouts): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
   const spot = stage.life.over ? null : openSpot(stage, at, NEAR, FAR);

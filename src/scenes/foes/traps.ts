@@ -1,4 +1,4 @@
-/** What a trap lets loose on whoever has stepped on it: before their eyes, wherever they look. */
+/** Effects of traps: fire and darts in front of the player, wherever they look. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { facing, type Vec3 } from '../../core/units';
@@ -7,16 +7,16 @@ import { EFFECT } from './bursts';
 import type { FightStage } from './fightStage';
 
 const DARTS = 3;
-/** Metres a second, and from one dart to the next. */
+/** Speed in metres per second, and metres between two darts. */
 const SPEED = 13;
 const APART = 0.3;
-/** How far before one, and how high above the floor, they cross. */
+/** Metres in front of the player and above the floor at which darts cross. */
 const AHEAD = 1.3;
 const HEIGHT = 1.2;
-/** No wall is looked for beyond this, and no dart begins in one. */
+/** Maximum distance of the wall they come from, and their distance to it at the start, in metres. */
 const FARTHEST = 9;
 const OUT_OF_WALL = 0.25;
-/** Flames shoot up in an arc, as large as somebody. */
+/** Angles of the flames, in an arc in front of the player. */
 const FLAMES: readonly number[] = [-0.9, -0.45, 0, 0.45, 0.9];
 const FLAMES_AWAY = 1.7;
 const FLAME_SIZE = 1.7;
@@ -30,7 +30,7 @@ export function showFlames({ bursts, player }: FightStage, yaw: number): void {
   }
 }
 
-/** Darts fly out of the nearer wall and stick in the other. Whoever set them off has been hit already. */
+/** Shows darts that fly from the nearer wall to the other one. The damage is already done. */
 export function showDarts(stage: FightStage, yaw: number): void {
   const { collider, player, missiles } = stage;
   const [fx, , fz] = facing(yaw);

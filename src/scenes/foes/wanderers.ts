@@ -1,4 +1,4 @@
-/** Foes of the open land: they come by climate and hour, alone or in small bands, and lose interest far away. */
+/** Random encounters in the open world: foes appear by climate and time of day, and disappear far away. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { flatDistance } from '../../core/maths/points';
@@ -16,21 +16,21 @@ export interface Whereabouts {
   readonly climate: Climate;
   readonly swimming: boolean;
   readonly level: number;
-  /** Whoever is strong enough for it may meet more than one at a time. */
+  /** Several foes may appear together, if the player is strong enough. */
   readonly packs: boolean;
-  /** Height of the bare ground, or NaN where none stands yet. */
+  /** Height of the ground, or NaN where it is not loaded. */
   groundHeight(x: number, z: number): number;
 }
 
-/** Real seconds between two throws of the dice. */
+/** Real seconds between two rolls for an encounter. */
 const EVERY = 15;
 const [NEAR, FAR] = [32, 52];
-/** Beyond this they are out of the story, unless they fight. */
+/** Metres beyond which they are removed, unless they must stay. */
 const GONE = 130;
-/** Beyond this the player has travelled on, and whoever is after him has to find him anew. */
+/** Metres beyond which a quest's foe is moved closer to the player again. */
 const LOST = 600;
 const MOST = 4;
-/** Beasts and robbers of a kind keep together this often; the stronger their prey, the more there are. */
+/** Chance that foes come as a group, levels of the player for each additional one, and the maximum. */
 const PACK_CHANCE = 0.35;
 const LEVELS_EACH = 5;
 const LARGEST_PACK = 4;
@@ -44,13 +44,13 @@ export function encounterPlace({ inTown, hour, climate, swimming }: Whereabouts)
   return climate === CLIMATE.Sea ? 'wild' : `wild ${climate}`;
 }
 
-/** Chance of a meeting at each throw. */
+/** Chance of an encounter for each roll. */
 function chanceOf(place: EncounterPlace): number {
   if (place === 'town') return 0.07;
   return place === 'night' ? 0.16 : place === 'water' ? 0.12 : 0.07;
 }
 
-/** Bandits in their camp, beasts in their den and travellers on their road are not here for the player. */
+/** Number of foes that appeared by chance; residents of camps and travellers do not count. */
 const abroad = ({ foes }: FightStage) => foes.filter(({ dead, stays }) => !dead && stays === 'never').length;
 
 export class Wanderers {
@@ -70,7 +70,7 @@ export class Wanderers {
     void this.come(place, at);
   }
 
-  /** The land forgets whom the player has left behind; whom a quest sent after the player comes after him. */
+  /** Removes foes that are far away, and brings foes sent by a quest back to the player. */
   #lookAfter(at: Whereabouts): void {
     const { stage } = this;
     for (const foe of [...stage.foes]) {
@@ -82,7 +82,7 @@ export class Wanderers {
     }
   }
 
-  /** Somebody comes; answers who, or nobody when there is no place to come from. */
+  /** Adds an encounter. Returns the first foe, or null if there is no position for it. */
   async come(place: EncounterPlace, at: Whereabouts): Promise<Foe | null> {
     const { stage } = this;
     const { random } = stage;
@@ -106,7 +106,7 @@ export class Wanderers {
   }
 }
 
-/** Somewhere between two distances from the player, on open ground with room around it. */
+/** A random position between two distances from the player, on open ground with enough room. */
 export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: number): MutableVec3 | null {
   const [x, , z] = stage.player.feet;
   for (let tries = 0; tries < 12; tries++) {
@@ -126,7 +126,7 @@ export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: 
   return null;
 }
 
-/** Somebody steps out of the dark beside a sleeper, and knows that he is there. */
+/** A foe appears next to the sleeping player and attacks. */
 export async function ambush(stage: FightStage, place: EncounterPlace, level: number): Promise<Foe | null> {
   const { player, random, collider } = stage;
   const entity = meetFoe(place, level, random, random());
