@@ -11,7 +11,7 @@ import type { WorldQuests } from './quests/worldQuests';
 import type { WorldRuntime } from './worldRuntime';
 
 const CHECK_INTERVAL_S = 1;
-/** A player who walks to and fro at a gate causes one save a minute. */
+/** Walking to and fro at a gate causes at most one save per minute. */
 const MIN_INTERVAL_S = 60;
 /** Death costs no more than five minutes of play, a last fight included. */
 const MAX_INTERVAL_S = 200;
@@ -21,9 +21,9 @@ const MAX_INTERVAL_S = 200;
  */
 const LATEST_IN_FIGHT_S = 290;
 const MIN_HEALTH = 0.15;
-/** Game minutes that pass between two checks only if the player sleeps, travels or is in prison. */
+/** Game minutes between two checks. More pass only if the player sleeps, travels or is in prison. */
 const TIME_SKIP = 55;
-/** Vertical speed in m/s. Who falls faster may not survive it. */
+/** Vertical speed in m/s. A faster fall may be fatal. */
 const FALLS = -6;
 
 export class Autosave {
@@ -42,7 +42,7 @@ export class Autosave {
     this.#stop = world.played.on((seconds) => this.#pass(seconds));
   }
 
-  /** Call it when the player is in the world. A new character is saved at once. */
+  /** Call once the player is in the world. A new character is saved at once. */
   begin(isNew: boolean): void {
     this.world.deferWork(() => saveGame.findOwnSlots());
     this.#noteChange();

@@ -1,4 +1,4 @@
-/** Starts behind a door: loaded when the player comes into the world in rooms or in a dungeon, by its one export. */
+/** Starts the game inside a building or dungeon. A separate chunk, loaded when needed. */
 
 import type { MapPixel } from '../core/units';
 import { ARENA_BLOCK, ARENA_KEY, arenaPlan } from '../scenes/arena/arenaPlan';
@@ -15,7 +15,9 @@ export interface InnerStart {
   readonly outsideYaw: number;
 }
 
-/** The player already stands outside, where the way out leads. False when the rooms are gone. */
+/**
+ * Enters from the player's position outside, where the exit will lead. False if the rooms no longer exist.
+ */
 export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promise<boolean> {
   const { controller, body } = world;
   const here: Arrival = { position: [...body.pos], yaw: start.outsideYaw };

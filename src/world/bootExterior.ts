@@ -1,4 +1,4 @@
-/** Starts in the open: loaded when the player comes into the world there, by its one export. */
+/** Starts the game outdoors. A separate chunk, loaded when needed. */
 
 import { MAP_PIXEL_METRES } from '../core/units';
 import { inMiddle } from './landings';
@@ -6,7 +6,7 @@ import type { Spot } from './namedPlaces';
 import type { SavedPlace } from './savedPlace';
 import type { Uses } from './uses';
 
-/** Stands the player at a named spot, or where a save left them; `onward` leads on through a door. */
+/** Places the player at a named spot or a saved place. `onward` then leads through a door. */
 export async function bootExterior(
   world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
   start: Spot | SavedPlace,
@@ -22,7 +22,7 @@ export async function bootExterior(
   if (toShore) await walkToShore(world, yaw);
 }
 
-/** Goes on until the feet are nearly wet, and looks along the water. */
+/** Walks on to the edge of the water and looks along it. */
 async function walkToShore(
   world: Uses<'body' | 'control' | 'groundHeight' | 'streamer' | 'until'>,
   yaw: number,

@@ -1,4 +1,4 @@
-/** Stands the player where a save, or a mark, has them: in the open, in rooms or in a dungeon. */
+/** Returns the player to a saved place or a recall mark, outdoors or inside. */
 
 import type { Vec3 } from '../core/units';
 import { isEnclosed } from '../physics/isEnclosed';
@@ -10,7 +10,9 @@ import type { WorldRuntime } from './worldRuntime';
 const DOWN = [0, -1, 0] as const;
 const DEEPEST = 300;
 
-/** `name` is what `placeName` said there: by it a place is found that stands elsewhere since. */
+/**
+ * `name` is what `placeName` returned there. It finds places that have been moved to another map pixel since.
+ */
 export async function comeBack(world: WorldRuntime, place: SavedPlace, name: string): Promise<void> {
   const { inside } = place;
   const moved = inside && movedTo(world.data.maps, place.pixel, name.split(', ').at(-1)!);
@@ -37,7 +39,10 @@ export async function comeBack(world: WorldRuntime, place: SavedPlace, name: str
   await bootExterior(world, place, goInside);
 }
 
-/** Rooms may have changed since: in the rock between them, what lies below is nothing, or the back of a ceiling. */
+/**
+ * The rooms may have changed since the save. Inside rock, a ray downwards hits nothing or the back of a
+ * ceiling.
+ */
 function isInRoom(collider: SolidWorld, at: Vec3): boolean {
   const { dist, back } = collider.raycastHit([at[0], at[1] + 1, at[2]], DOWN, DEEPEST);
   return dist < Infinity && !back && !isEnclosed(collider, at);

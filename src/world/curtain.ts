@@ -1,15 +1,15 @@
-/** A short dark moment between two scenes, like an eye that blinks. */
+/** Fades to black between two scenes. */
 
 const FALL_MS = 90;
 const RISE_MS = 160;
-/** Whoever waits longer is told for what. */
+/** Waiting time after which the caption appears. */
 const PATIENCE_MS = 700;
 
 export class Curtain {
   readonly #cloth = document.createElement('div');
   readonly #caption = document.createElement('span');
   #down = false;
-  /** The picture behind it is seen whole. */
+  /** The scene is fully visible. */
   up = true;
 
   constructor() {
@@ -23,7 +23,10 @@ export class Curtain {
     canvas.after(this.#cloth);
   }
 
-  /** What changes while it is down already, as a door at the end of a journey, does so behind the same cloth. */
+  /**
+   * Runs `work` while the screen is black. Nested calls, such as a door at the end of a journey, share the
+   * same fade.
+   */
   async change(work: () => Promise<void>, caption = ''): Promise<void> {
     if (this.#down) return work();
     this.#down = true;

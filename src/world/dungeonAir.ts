@@ -1,4 +1,4 @@
-/** The player's own air under the ground: fog of another colour in every dungeon, how dark it is, how long it echoes. */
+/** Mod Better Ambience: each dungeon gets its own fog colour and brightness. */
 
 import { hashPoint } from '../land/ground/noise';
 import type { Surroundings } from '../render/types';
@@ -6,7 +6,7 @@ import { modEnabled, modSettingsOf, watchMod } from '../systems/settings/modSett
 import { AMBIENCE } from './pictureSettings';
 import type { WorldRuntime } from './worldRuntime';
 
-/** Colours of fog, as light: mould, rust, deep water, dust, ash, something that burns far below. */
+/** Fog colours in linear light: mould, rust, deep water, dust, ash, embers. */
 const FOGS = [
   [0.018, 0.034, 0.02],
   [0.042, 0.024, 0.014],
@@ -15,12 +15,12 @@ const FOGS = [
   [0.028, 0.028, 0.034],
   [0.05, 0.014, 0.01],
 ] as const;
-/** Light of a dungeon at the middle of the slider, beside the usual one. */
+/** Brightness factor at the middle of the slider. */
 const HALF_DARK = 0.9;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
-/** Within a range, the same at every visit. */
+/** A value between `low` and `high`, the same at every visit. */
 const within = (low: unknown, high: unknown, mapId: number, salt: number): number =>
   Number(low) + (Math.max(Number(high), Number(low)) - Number(low)) * hashPoint(mapId, salt, 83);
 
@@ -46,7 +46,7 @@ function airOf(mapId: number, plain: Indoors): Indoors {
   };
 }
 
-/** Gives every dungeon that one enters an air of its own, as long as the player wants it so. */
+/** Applies the mod to each dungeon that the player enters. Returns the unsubscribe function. */
 export function keepDungeonAir({ controller, sky, drawing }: WorldRuntime): () => void {
   let air: Indoors | null = null;
   const breathe = () => {

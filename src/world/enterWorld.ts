@@ -1,4 +1,4 @@
-/** The page's way into the world: a new character, a save, or a named place to look at. */
+/** Enters the world with a new character, a save or a named place, and creates all features. */
 
 import { switchToRareziLeveling } from '../rules/character/levelling';
 import { bringModItems } from '../rules/items/modItems';
@@ -102,14 +102,14 @@ import { turnWindmills } from './windmills';
 import type { WorldRuntime } from './worldRuntime';
 import { beginSaves } from './worldSaves';
 
-/** While one reads the menu: what whoever goes on playing would wait for. */
+/** Prepares in the background, while the menu is open, what entering the world needs. */
 export const prepareWorld: PrepareWorld = async (begins) => {
   prepareRenderer();
   paintVials();
   await Promise.all([fetchQuests(), ensureKelth2().then(() => preloadWorld(begins))]);
 };
 
-/** Everybody in the shared world plays by the same rules, from before it is built until it is left. */
+/** The shared rules hold from before an online world is built until it is left. */
 export const enterWorld: EnterWorld = async (stage, start, page) => {
   const features = new Features();
   playBySharedRules(Boolean(start.online));
@@ -117,7 +117,7 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   try {
     await buildWorld(features, stage, start, page);
   } catch (error) {
-    // What stands already listens to keys, and has a place on the GPU.
+    // The features so far already listen to keys and use GPU memory.
     features.end();
     throw error;
   }
@@ -251,10 +251,10 @@ async function buildWorld(
       ...(start.test ? { refusal: () => 'menu.save.notHereWhy' } : {}),
     }),
   );
-  // After the saves, so that it ends before them: whoever leaves the shared world is kept there first.
+  // After the saves, so that it ends before them: leaving the shared world saves first.
   if (online) features.add(online);
   const autosave = online || start.test ? null : features.add(new Autosave(world, quests));
-  // The last feature ends first: windows settle what they hold while there is somebody to settle it with.
+  // Ends first, as closing a window may still need the other features.
   features.add({ end: closeAllWindows });
   if (queryParam('hands') !== null) {
     const { KeyHands } = await import('./trials/keyHands');
@@ -282,7 +282,7 @@ async function buildWorld(
   autosave?.begin(!start.save);
 }
 
-/** Seconds between two looks at what has a mark: the strip itself follows the eye in every frame. */
+/** Seconds between updates of the compass marks. The compass itself turns every frame. */
 const MARKS_EVERY = 0.1;
 
 function showHud(
@@ -331,10 +331,10 @@ function showHud(
   features.add({ end: stop });
 }
 
-/** Part of the purse that stays behind with whoever rises again. */
+/** Fraction of the gold that is lost at death online. */
 const DEATH_CLAIMS = 0.1;
 
-/** Whoever falls sees the world go dark, and then chooses what is next. */
+/** On death: fades to black, then shows the death menu. */
 function endAtDeath(
   world: WorldRuntime,
   fights: Fights,
@@ -356,7 +356,7 @@ function endAtDeath(
   });
 }
 
-/** Loaded only for those who play with others. */
+/** A separate chunk, loaded for online play only. */
 async function playOnline(
   world: WorldRuntime,
   fights: Fights,
@@ -369,7 +369,7 @@ async function playOnline(
   return new OnlineWorld(world, fights, start, page, stage, others);
 }
 
-/** A save from the other side of the shared world's border comes with another clock. */
+/** The shared world has its own clock, so saves from the other side are converted. */
 function onOwnClock(save: Save, worldMinutes: number | null): Save {
   const moments = saveSections.moments();
   return worldMinutes === null

@@ -1,4 +1,4 @@
-/** The parts of the game that live while one is in the world: what each has to save, and to undo at the end. */
+/** Collects the features of a running game, with their save sections and cleanup. */
 
 import type { SaveSection } from '../core/saveSection';
 
@@ -20,7 +20,7 @@ export class Features {
     return this.#all.flatMap(({ section, sections = [] }) => (section ? [section] : sections));
   }
 
-  /** The latest ends first: it may need those that were there before it. */
+  /** In reverse order, as later features may use earlier ones. */
   end(): void {
     for (const feature of this.#all.splice(0).reverse()) feature.end?.();
   }

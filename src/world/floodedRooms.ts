@@ -1,4 +1,4 @@
-/** Weed, coral and shells on the floors of flooded dungeons, for whoever wants them there. */
+/** Mod: sea plants, corals and shells in flooded dungeons. */
 
 import { SEA_BED, type SeaGrowth } from '../core/codes/seaBed';
 import { SEA_BED_ARCHIVE } from '../core/codes/textures';
@@ -12,7 +12,7 @@ import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'aquaticSprites';
 
-/** How common each is, the metres of water that it needs, and its size beside those of the sea. */
+/** Relative frequency, minimum water depth in metres, and size compared with those in the sea. */
 const GROWTHS: readonly { what: SeaGrowth; share: number; needs: number; scale: number }[] = [
   { what: 'ribbons', share: 6, needs: 1.6, scale: 0.6 },
   { what: 'coralFan', share: 3, needs: 1.2, scale: 0.6 },
@@ -21,16 +21,16 @@ const GROWTHS: readonly { what: SeaGrowth; share: number; needs: number; scale: 
   { what: 'shells', share: 4, needs: 0.4, scale: 0.8 },
 ];
 const SWAYING: readonly SeaGrowth[] = ['ribbons'];
-/** Places that are looked at in every square; most of them are rock or dry. */
+/** Random points that are tested per block. Most of them are in rock or dry. */
 const TRIES = 400;
 const MOST_IN_A_SQUARE = 45;
 const TRIES_IN_A_STEP = 50;
 const DEEPEST = 20;
 const DOWN: Vec3 = [0, -1, 0];
-/** How much of a floor's normal points up where something takes root. */
+/** Minimum vertical part of a floor's normal. */
 const LEVEL = 0.8;
 
-/** The same at every visit; in the rooms' own frame. */
+/** The same at every visit. Positions are in dungeon coordinates. */
 function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
   const grown: FlatPlacement[] = [];
   const { waterLevel, parts, location } = inner.plan;
@@ -45,7 +45,7 @@ function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
       const z = place.position[2] + random() * DUNGEON_BLOCK_METRES;
       const { dist, normal, back } = collider.raycastHit(inner.toScene([x, waterLevel, z]), DOWN, DEEPEST);
       const fitting = GROWTHS.filter(({ needs }) => needs <= dist);
-      // From within the rock one meets a ceiling from behind.
+      // A ray that starts inside rock hits the back of a ceiling.
       if (!Number.isFinite(dist) || back || normal[1] < LEVEL || fitting.length === 0) continue;
       const { what, scale } = pickWeighted(random, fitting, ({ share }) => share);
       grown.push({

@@ -1,4 +1,4 @@
-/** What one's feet are heard on, and what one wears while they are: steps, armour that sways, landings. */
+/** Sounds of footsteps, armour and landings, by ground and by what the player wears. */
 
 import { audio } from '../audio/audio';
 import { GROUND } from '../core/codes/ground';
@@ -14,7 +14,7 @@ import { BOAT_KEY } from './sailing/afloat';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'immersiveFootsteps';
-/** Steps without any mod: the finer kinds of ground sound like their plain neighbours. */
+/** Without a mod, the finer kinds of ground use the sound of a similar one. */
 const PLAIN: Partial<Record<string, 'earth' | 'stone'>> = {
   gravel: 'earth',
   sand: 'earth',
@@ -46,7 +46,7 @@ const TILES: Readonly<Record<number, Underfoot>> = {
   [GROUND.Planks]: 'wood',
   [GROUND.Field]: 'earth',
 };
-/** Floors by what they wear. */
+/** Ground by floor texture. */
 const FLOORS: Readonly<Record<string, Underfoot>> = {
   '10_3': 'stone',
   '10_4': 'stone',
@@ -69,7 +69,7 @@ export const STONE_HALLS: ReadonlySet<number> = new Set([
   BUILDING.Library,
   BUILDING.GuildHall,
 ]);
-/** Ground on which boots are heard, and not only what they tread on. */
+/** Ground on which the boots themselves are audible. */
 const HARD: readonly Underfoot[] = ['stone', 'tile'];
 
 const WORN = {
@@ -86,13 +86,13 @@ const LANDINGS: Partial<Record<Underfoot, number>> = {
   water: SOUND.LandWater,
 };
 
-/** Metres of water from which a foot no longer splashes but pushes, and how much deeper that sounds. */
+/** Water depth in metres above which the player wades, and the pitch factor of wading. */
 const [KNEE, WADING] = [0.45, 0.74];
 
 export class Footsteps {
   #left = false;
   #wades = false;
-  /** Steps since one was heard, and since the armour was. */
+  /** Steps since the last footstep sound, and since the last armour sound. */
   #silent = 0;
   #still = 0;
   readonly #undo: (() => void)[];
@@ -107,7 +107,7 @@ export class Footsteps {
 
   #step(speed: number): void {
     const { body, mount } = this.world;
-    // Whoever rides hears hoofs.
+    // Riders hear hooves instead.
     if (mount.rides() || !mount.stepsHeard()) return;
     const ground = this.#underfoot();
     const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
@@ -138,7 +138,7 @@ export class Footsteps {
     );
   }
 
-  /** Another mod knows the ground, too, and how loud steps and armour are on it. */
+  /** Without this mod. Better Ambience can add finer ground sounds and armour, with its own volumes. */
   #plainStep(ground: Underfoot, volume: number): void {
     const other = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
     if (other['BetterFootsteps.enable'] !== true) {
@@ -156,12 +156,12 @@ export class Footsteps {
     const own = sound + Number(this.#left);
     const isHeard = audio.context?.state !== 'running' || audio.buffer(own) !== null;
     if (!isHeard) this.#complain(own);
-    // A folder of another making has the plain steps at least.
+    // Other data folders have at least the plain steps.
     const pitch = (this.#wades ? WADING : 1) * (0.94 + Math.random() * 0.12);
     audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, pitch, old);
   }
 
-  /** Once a game for each sound, unless the player wants to hear of every step. */
+  /** Logs a missing sound once, or at every step if the player has set it so. */
   #complain(sound: number): void {
     const own = modSettingsOf(MOD);
     if (!own['ErrorLoggingAndCompatibilitySettings.AllowModCompatWarnings']) return;
@@ -183,7 +183,7 @@ export class Footsteps {
     }
   }
 
-  /** What somebody wears there, by how it sounds; null for cloth and skin. */
+  /** Sound class of the armour in a slot. Null for cloth and bare skin. */
   #worn(slot: number): Worn | null {
     const item = this.world.player.equip.slots[slot];
     if (item?.group !== 'Armor') return null;
@@ -209,7 +209,7 @@ export class Footsteps {
     return this.#openGround();
   }
 
-  /** Decks, piers, bridges and stairs in the open, by what they wear. */
+  /** Ground by texture on decks, piers, bridges and stairs outdoors. */
   #builtGround(key: string): Underfoot {
     if (key.startsWith(BOAT_KEY)) return 'wood';
     const { body, streamer } = this.world;
@@ -218,7 +218,7 @@ export class Footsteps {
     return FLOORS[built?.surfaceUnder(body.pos) ?? ''] ?? 'stone';
   }
 
-  /** Earth is sand in the desert and mud in the rain. */
+  /** Earth is sand in deserts and mud in the rain. */
   #openGround(): Underfoot {
     const { body, sky } = this.world;
     const ground = TILES[tileAt(this.world, body.pos[0], body.pos[2])] ?? 'grass';

@@ -1,11 +1,11 @@
-/** What hands are heard to do: on a wall or a ladder, and with a tool. */
+/** Sounds of climbing and of tools. */
 
 import { SOUND } from '../core/codes/sounds';
 import type { Vec3 } from '../core/units';
 import { readSetting } from '../systems/settings/settings';
 import type { Uses } from './uses';
 
-/** Seconds between two holds of whoever climbs. */
+/** Seconds between two sounds while climbing. */
 const HOLD_EVERY = 0.5;
 const TOOLS: Readonly<Record<string, number>> = {
   'Wood-Axe': SOUND.Pounding,
@@ -16,7 +16,7 @@ const TOOLS: Readonly<Record<string, number>> = {
   Basket: SOUND.RustlingRattle,
 };
 
-/** Some want only the sounds of the old game. */
+/** Plays nothing for players who want only the classic sounds. */
 export function playHands(world: Uses<'playAt'>, sound: number, at: Vec3, volume = 1): void {
   if (readSetting('Audio', 'EnhancedSounds')) world.playAt(sound, at, volume);
 }

@@ -1,4 +1,4 @@
-/** Builds map pixels for the streamer: their ground by the workers, their places from the data folder. */
+/** Builds map pixels for the streamer: the ground in workers, towns from the data folder. */
 
 import { CLIMATE } from '../core/codes/places';
 import { groundArchive, type Season } from '../core/codes/textures';
@@ -16,18 +16,18 @@ import type { WorldData } from '../scenes/worldData';
 import type { Terrain } from '../systems/workers/terrain';
 import type { PixelWorkshop } from './streaming/loadedPixel';
 
-/** What the player wants of the land. */
+/** Settings for the land. */
 export interface LandWishes {
-  /** Camps, ruins and rocks stand in the wild. */
+  /** Camps, ruins and rocks. */
   readonly wilderness: boolean;
-  /** Rivers and streams run to the sea. */
+  /** Rivers and streams. */
   readonly rained: boolean;
   readonly smoothRoads: boolean;
-  /** Trees stand singly, and not in woods. */
+  /** Single trees instead of forests. */
   readonly scattered: boolean;
-  /** Windmills stand on the fields. */
+  /** Windmills on fields. */
   readonly mills: boolean;
-  /** Metres of water over the deepest plains. */
+  /** Metres of water above the deepest plains. */
   readonly seaDepth: number;
 }
 
@@ -39,7 +39,7 @@ export class LandWorkshop implements PixelWorkshop {
     readonly season: () => Season,
     readonly foliage: () => Foliage,
     private readonly wishes: () => LandWishes,
-    /** Whether a breach has burned a map pixel. */
+    /** Whether a breach has burned the map pixel. */
     private readonly isBurnt: (px: number, py: number) => boolean,
     readonly slice: () => number,
   ) {}
@@ -73,7 +73,10 @@ export class LandWorkshop implements PixelWorkshop {
     return ground;
   }
 
-  /** The land beyond what stands; `corner` tells where a map pixel lies by the time that it is built. */
+  /**
+   * Shows the distant land. `corner` returns the current scene position of a map pixel, as the origin may
+   * move meanwhile.
+   */
   async showFarLand({ x, y }: MapPixel, corner: (px: number, py: number) => Vec3): Promise<void> {
     const climates = new Uint8Array(FAR_CLIMATES_SIDE * FAR_CLIMATES_SIDE);
     for (let row = 0; row < FAR_CLIMATES_SIDE; row++) {
@@ -93,14 +96,14 @@ export class LandWorkshop implements PixelWorkshop {
     this.stage.art.renderer.showFarLand(land, corner(x, y));
   }
 
-  /** Of both seasons: the year turns while one walks. */
+  /** Loads both seasons, so that the season can change without a pause. */
   async #showGrounds(climates: readonly number[]): Promise<void> {
     await this.stage.art.showArchives(
       climates.flatMap((climate) => [groundArchive(climate, 'summer'), groundArchive(climate, 'winter')]),
     );
   }
 
-  /** Rows northwards from the south-west neighbour. */
+  /** Climates of the 3 × 3 map pixels around, from the south-west, row by row northwards. */
   #climatesAround({ x, y }: MapPixel): number[] {
     return Array.from({ length: 9 }, (_, i) =>
       this.#data.maps.getClimateIndex(x + (i % 3) - 1, y + 1 - Math.floor(i / 3)),
@@ -113,7 +116,7 @@ export class LandWorkshop implements PixelWorkshop {
   ): Promise<(corner: () => Vec3) => Steps<Standing>> {
     const { art } = this.stage;
     const archive = plantArchive(this.#data.maps.getClimateIndex(px, py), foliage);
-    // Along the shore grow reeds of the sea's own.
+    // Reeds along the shore come from the sea's plants.
     const shore = picture.wetSquares ? [plantArchive(CLIMATE.Sea, foliage)] : [];
     await art.showArchives([archive, ...shore]);
     return (corner) => art.renderer.createPlants(plants, archive, corner);

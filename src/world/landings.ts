@@ -1,4 +1,4 @@
-/** Where somebody is set down in the open: on a spot of the land, before a town's gate, or on its quay. */
+/** Landing points outdoors: a spot of the land, a town's gate, a building's door or a quay. */
 
 import type { MapsFile } from '../assets/classic/mapsFile';
 import { mapPixelOf } from '../assets/classic/mapTable';
@@ -14,17 +14,17 @@ export interface Landing {
   /** Metres east, up and north of the map pixel's south-west corner. */
   readonly outside: Vec3;
   readonly yaw: number;
-  /** On that very spot if there is room, as in a save; others look for free ground around it. */
+  /** Exactly there if there is room, as for saves. Otherwise on free ground nearby. */
   readonly exactly?: boolean;
 }
 
 const MIDDLE = MAP_PIXEL_METRES / 2;
-/** Metres before a gate, or before the southern edge of a place without one. */
+/** Metres from a gate, and from the southern edge of a place without one. */
 const [BEFORE_GATE, BEFORE_TOWN] = [22, 14];
-/** Map pixels that an inn or a farm may have moved to come to a road. */
+/** Map pixels by which inns and farms may have been moved towards a road since older saves. */
 const MOST_MOVED = 8;
 
-/** So many metres east and north of a map pixel's middle. */
+/** `east` and `north` are metres from the map pixel's middle. */
 export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing {
   return { pixel, outside: [MIDDLE + east, 0, MIDDLE + north], yaw };
 }
@@ -34,7 +34,7 @@ function townOn(data: WorldData, { x, y }: MapPixel): TownPlan | null {
   return location && planTown(location, data.blocksOf(location));
 }
 
-/** Where a place stands now that somebody knew on another map pixel; null when it is there still, or gone. */
+/** The new map pixel of a place that has been moved. Null if it is still there or no longer exists. */
 export function movedTo(
   maps: Pick<MapsFile, 'getRegion' | 'getRegionIndex'>,
   from: MapPixel,
@@ -49,7 +49,7 @@ export function movedTo(
   return nearest && away(nearest) > 0 && away(nearest) <= MOST_MOVED ? nearest : null;
 }
 
-/** Outside a town's southernmost gate, looking in; before its southern edge where it has none. */
+/** Outside a town's southernmost gate, facing it. Without a gate: south of the town. */
 export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
   const town = townOn(data, pixel);
   if (!town) return inMiddle(pixel);
@@ -58,7 +58,9 @@ export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
   return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - BEFORE_TOWN], yaw: 0 };
 }
 
-/** On the doorstep of a town's first building of a type, looking into the street; before the town where it has none. */
+/**
+ * At the door of the town's first building of this type, facing the street. Without one: outside the town.
+ */
 export function beforeBuilding(data: WorldData, pixel: MapPixel, type: number): Landing {
   const town = townOn(data, pixel);
   const places = town && placesOf(town);
@@ -79,7 +81,7 @@ function southernGate({ blocks }: TownPlan): readonly [x: number, z: number] | n
 
 export const isPort = ({ exterior }: LocationRecord): boolean => exterior.exteriorData.port;
 
-/** On a port's quay with the sea in one's back; before the town where it has none. */
+/** On a port's quay, facing inland. Without one: outside the town. */
 export function onQuay(data: WorldData, pixel: MapPixel): Landing {
   const town = townOn(data, pixel);
   if (!town || !isPort(town.location)) return beforeTown(data, pixel);
@@ -92,7 +94,7 @@ export function onQuay(data: WorldData, pixel: MapPixel): Landing {
   return beforeTown(data, pixel);
 }
 
-/** A step inland from where the paving of a block comes nearest to the middle of its water. */
+/** A step inland from the paving that is nearest to the middle of the block's water. */
 function quayOf(tiles: Uint8Array): readonly [east: number, north: number, yaw: number] | null {
   const spots = [...tiles].map((code, tile) => ({
     isWater: code === GROUND.Water,

@@ -1,11 +1,11 @@
-/** What the player reads about the thing before them: as much as they wish for. */
+/** The text at the crosshair for a thing, by the player's settings. */
 
 import type { Thing } from '../scenes/things';
 import { modEnabled, readModSetting } from '../systems/settings/modSettings';
 
 const MOD = 'worldTooltips';
 
-/** A lever that one has to find may keep its secret; what lies in a chest is told in any case. */
+/** A setting can hide the names of levers, so that players must find them. Piles always show their name. */
 export function nameOfThing(thing: Thing): string {
   const isTold = modEnabled(MOD)
     ? thing.kind !== 'lever' || !readModSetting<boolean>(MOD, 'HideDefaultInteractTooltip', false)

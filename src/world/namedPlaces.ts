@@ -1,4 +1,4 @@
-/** Places by name, for pictures, measurements and a quick look: `?place=square`. */
+/** Named places for screenshots, measurements and tests: `?place=square`. */
 
 import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
@@ -24,9 +24,9 @@ export interface Spot {
   readonly hour: number;
   readonly month: number;
   readonly weather: Weather;
-  /** Walks on that way to the edge of the water. */
+  /** Walks on in the direction of `yaw` to the edge of the water. */
   readonly toShore?: boolean;
-  /** Goes on through the door of a building of this type, into the dungeon below, or wakes there. */
+  /** Enters the first building of this type or the dungeon below. 'wake' starts where new characters do. */
   readonly inside: number | 'dungeon' | 'wake' | null;
 }
 
@@ -58,7 +58,7 @@ export class NamedPlaces {
     return new NamedPlaces(data, heights);
   }
 
-  /** Where a new character wakes: under the one ruin that everyone knows. */
+  /** Where a new character starts: in the dungeon of the only ruin that is known from the beginning. */
   beginning(): Spot {
     for (const region of this.data.maps.regions) {
       const index = region.mapTable.findIndex(
@@ -90,7 +90,7 @@ export class NamedPlaces {
       case 'palace':
         return { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING.Palace };
       case 'hills':
-        // On a hill, with a valley before it and higher land behind that.
+        // On a hill, with a valley in front and higher land behind it.
         return this.#wild(({ x, y }) => {
           const ahead = (steps: number) =>
             baseElevation(this.heights.getHeightMapValue(x + Math.round(steps * 0.7), y - steps));
@@ -110,7 +110,7 @@ export class NamedPlaces {
       case 'cell':
         return this.beginning();
       case 'firstLight':
-        // A few steps before the door of the first dungeon, with the nearest town in the west.
+        // Outside the first dungeon, facing the nearest town in the west.
         return { ...AT_NOON, pixel: this.beginning().pixel, east: 4, yaw: -Math.PI / 2, hour: 9 };
       case 'crypt':
         return this.#under(DUNGEON.Crypt);
@@ -119,25 +119,26 @@ export class NamedPlaces {
       case 'keep':
         return this.#under(DUNGEON.HumanStronghold);
       default:
-        // Any other kind of dungeon by its name: `Laboratory`.
+        // Any other dungeon type by name: `Laboratory`.
         if (isDungeon(name)) return this.#under(DUNGEON[name]);
-        // `Marsh`: open land of that climate, with as much of it around.
+        // Open land in the middle of a climate: `Marsh`.
         if (isClimate(name)) return this.#wild((pixel) => this.#isDeepIn(CLIMATE[name], pixel));
-        // `423,183`: the middle of a map pixel; `423,183,20,-60,1.5` is 20 m east and 60 m south of it, looking east.
+        // `423,183` is the middle of a map pixel. `423,183,20,-60,1.5` is 20 m east and 60 m south of it,
+        // facing east.
         if (/^-?\d+,\d+(,-?[\d.]+)*$/.test(name)) {
           const [x = 0, y = 0, east = 0, north = 0, yaw = AT_NOON.yaw] = name.split(',').map(Number);
           return { ...AT_NOON, pixel: { x, y }, east, north, yaw };
         }
-        // `WOX_Ruins`, or any other beginning of a layout's name: before the nearest one in the wild.
+        // The nearest wilderness site whose layout name begins so: `WOX_Ruins`.
         if (name.startsWith('WOX_')) return this.#site(name);
-        // `Bank`, `Palace` or any other kind of building: behind the door of the city's first one.
+        // Inside the city's first building of this type: `Bank`, `Palace`.
         return name in BUILDING
           ? { ...AT_NOON, pixel: city().mapPixel, inside: BUILDING[name as keyof typeof BUILDING] }
           : null;
     }
   }
 
-  /** On the market of any town, in the middle of a season. */
+  /** On the market square of a random town, in the middle of a season. */
   someTown(season: TestSeason, weather: Weather, random: () => number = Math.random): Spot {
     const towns = this.data.maps.regions.flatMap((region) =>
       region.mapTable.flatMap(({ locationType }, index) => (isTown(locationType) ? [{ region, index }] : [])),
@@ -166,7 +167,7 @@ export class NamedPlaces {
     return best;
   }
 
-  /** On the first quay with open water in the south, looking along its ships. */
+  /** On the first quay with open water to the south, looking along its ships. */
   #harbour(): Spot | null {
     for (const region of this.data.maps.regions) {
       for (const index of region.mapTable.keys()) {
@@ -202,13 +203,13 @@ export class NamedPlaces {
     return { ...AT_NOON, pixel, east: x - half, north: z - half, yaw: 0 };
   }
 
-  /** Metres from the map pixel's corner, in the gateway. */
+  /** Metres from the map pixel's corner to the middle of the gateway. */
   gateOfCity(): readonly [x: number, z: number] {
     const [x, , z] = beforeTown(this.data, this.#city().mapPixel).outside;
     return [x, z + 26];
   }
 
-  /** The nearest empty map pixel to the city that suits. */
+  /** The nearest map pixel to the city without a place that fulfils the condition. */
   #wild(suits: (pixel: MapPixel) => boolean, yaw = 0.6): Spot | null {
     const { x, y } = this.#city().mapPixel;
     for (let ring = 2; ring < 400; ring++) {
@@ -237,7 +238,7 @@ export class NamedPlaces {
     );
   }
 
-  /** On the reef around the nearest one, under water. */
+  /** At the nearest blue hole, under water on the reef. */
   #blueHole(): Spot | null {
     const isSea = ({ x, y }: MapPixel) =>
       [-3, 0, 3].every((east) =>

@@ -1,4 +1,4 @@
-/** Lets those who live in a dungeon or a fort know their way about: a worker builds its mesh while the player looks around. */
+/** Builds navigation meshes in a worker, so that foes find their way in dungeons and forts. */
 
 import type { Vec3 } from '../core/units';
 import { NavWays } from '../physics/navWays';
@@ -8,11 +8,11 @@ import type { InnerScene } from '../scenes/innerScene';
 import { WorkerPool } from '../systems/workers/calls';
 import type { NavmeshCalls } from '../systems/workers/navmeshWorker';
 
-/** A layout that takes longer is worth a look. */
+/** Milliseconds above which a warning is logged. */
 const SLOW_MS = 4000;
 const FAR = 1e4;
 
-/** Two corners and points that one can surely reach, all measured from its origin. */
+/** Two corners of a box, and points that can surely be reached. All are relative to `origin`. */
 export interface OpenPlace {
   readonly name: string;
   readonly origin: Vec3;
@@ -24,12 +24,12 @@ export interface OpenPlace {
 export class Navigation {
   #team: WorkerPool<NavmeshCalls> | null = null;
 
-  /** Null when there is nowhere to walk. */
+  /** Null if there is no walkable floor. */
   async waysOf(scene: InnerScene): Promise<NavWays | null> {
     const all = new TriangleList();
     all.begin(-FAR, -FAR, -FAR, FAR, FAR, FAR);
     scene.stage.collider.gather(all);
-    // Doors are no walls to those who can open them, and lifts are elsewhere in a moment.
+    // Without doors, which foes can open, and lifts, which move.
     const walls = new Set<string | null>(scene.plan.parts.map(({ name }) => `${scene.plan.key}/${name}`));
     const corners = new Float32Array(all.count * 9);
     let count = 0;
@@ -43,7 +43,10 @@ export class Navigation {
     return this.#build(scene.plan.key, corners.subarray(0, count), anchors);
   }
 
-  /** Around something that stands in the open, in a frame of its own: the origin moves while the worker is busy. */
+  /**
+   * For something outdoors. The mesh is relative to `place.origin`, as the scene's origin may move while the
+   * worker is busy.
+   */
   async waysAround(solid: SolidWorld, place: OpenPlace): Promise<NavWays | null> {
     const { name, origin, low, high, anchors } = place;
     const all = new TriangleList();

@@ -1,4 +1,4 @@
-/** What the player may bump into before the next frame: people, and outdoors the trunks of trees. */
+/** Collects what can block the player in the next frame: people, and tree trunks outdoors. */
 
 import type { MutableVec3 } from '../core/units';
 import type { PlayerMotor } from '../player/playerMotor';
@@ -19,7 +19,7 @@ export class Obstacles {
     private readonly streamer: WorldStreamer,
   ) {}
 
-  /** Tells the body of all that is near it now. */
+  /** Updates the list of obstacles in `body.others`. */
   find(): void {
     const { controller, streamer, body } = this;
     const { others, pos } = body;

@@ -1,4 +1,4 @@
-/** What lies underfoot in the open. */
+/** The ground outdoors. */
 
 import { GROUND } from '../core/codes/ground';
 import { tileIndex } from '../core/groundGrid';
@@ -8,7 +8,10 @@ import type { WorldRuntime } from './worldRuntime';
 
 const TILE_INDEX_BITS = 0x3f;
 
-/** The tile at a point of the scene: one of GROUND, or of the tiles between two of them; grass where no land stands yet. */
+/**
+ * Ground tile at a scene position: one of GROUND or a transition between two. Grass if no land is loaded
+ * there.
+ */
 export function tileAt({ streamer }: WorldRuntime, x: number, z: number): number {
   const pixel = streamer.pixelAt(x, z);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
@@ -18,7 +21,7 @@ export function tileAt({ streamer }: WorldRuntime, x: number, z: number): number
   return (tiles?.[tileIndex(tile(x - corner[0]), tile(z - corner[2]))] ?? GROUND.Grass) & TILE_INDEX_BITS;
 }
 
-/** The ground so many metres before the player; null where one would stand in water there, or on a deck. */
+/** The ground `metres` in front of the player. Null if it is under water. */
 export function dryGroundAhead(
   world: Uses<'body' | 'control' | 'controller' | 'groundHeight'>,
   metres: number,

@@ -1,4 +1,4 @@
-/** The spot in a town block from which one sees most of it, and where to look: worked out on the town map. */
+/** Finds the best viewpoint in a town block, from its automap. */
 
 import type { TownBlock } from '../assets/records';
 import { FACTION } from '../core/codes/factions';
@@ -8,10 +8,10 @@ const CELLS = 64;
 const CELL = TOWN_BLOCK_METRES / CELLS;
 const WAY = 255;
 const LOOKS = 24;
-/** Cells beyond which a view is no better for being longer. */
+/** Cells from which a longer view is no longer better. */
 const FAR = 34;
 
-/** Market stalls are what one comes to a square for. */
+/** Value of each visible market stall, in cells of view. */
 const STALL_WORTH = 40;
 const [TOO_NEAR, TOO_FAR, WIDE] = [7, 30, 0.6];
 
@@ -52,7 +52,7 @@ export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): Vi
       if (autoMapData[z * CELLS + x] !== WAY) continue;
       const view = viewFrom(x, z);
       for (let look = 0; look < LOOKS; look++) {
-        // A good picture has depth in its middle and houses on both sides, none of them in one's face.
+        // A good view is deep in the middle, with houses on both sides but none too close.
         const at = (turn: number) => view[(look + turn + LOOKS) % LOOKS]!;
         const near = Math.min(at(-2), at(-1), at(0), at(1), at(2));
         const depth = at(0) + (at(-1) + at(1)) * 0.8 + near * 3 - (at(-2) + at(2)) * 0.3;

@@ -1,4 +1,4 @@
-/** What the player's settings make of the picture and of how much land is in sight, now and after every change. */
+/** Applies the video settings and mods to the renderer and the streamer, now and after every change. */
 
 import { SEA_DEPTH } from '../land/water/seaBed';
 import { seasonAt } from '../land/weather/season';
@@ -18,7 +18,7 @@ import type { LandWishes } from './landAround';
 import { SEA_MOD } from './sailing/seaMod';
 import type { WorldStreamer } from './streaming/worldStreamer';
 
-/** The switches for what stands in the wild, and for roads and rivers. */
+/** Mods for wilderness sites and for roads and rivers. */
 const WILDERNESS = 'worldOfCorvelline';
 const ROADS = 'roadsBrackwood';
 const MILLS = 'windmillsTolliver';
@@ -28,7 +28,7 @@ export const wantsGardens = (): boolean => modEnabled(GARDENS);
 const wantedDepth = (): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
 
-/** Whoever shares a land with others has the same one as they: the shared rules see to that. */
+/** In the shared world these are the same for everybody, through the shared rules. */
 export const landWishes = (): LandWishes => ({
   wilderness: modEnabled(WILDERNESS),
   rained: modWants(ROADS, 'RiversAndStreams'),
@@ -43,23 +43,23 @@ export const foliageNow = (minutes: number): Foliage =>
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
-/** Map pixels of land that the old look shows at most. */
+/** Greatest view distance of the classic look, in map pixels. */
 const CLASSIC_DISTANCE = 4;
 const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
 const GRASS_STYLES = { meadow: 'hard', pixel: 'coarse', smooth: 'soft' } as const;
 
-/** The mod with an air, an echo and a shake of its own. */
+/** Mod with its own dungeon fog, echo and camera shake. */
 export const AMBIENCE = 'betterAmbience';
-/** The mod in which leaves turn in autumn. */
+/** Mod with autumn leaves. */
 const SEASONS = 'seasonsNimbrelBay';
-/** The mod with a sky of its own. */
+/** Mod with its own sky. */
 const SKIES = 'dynamicSkies';
-/** Snow that drifts finely has more flakes. */
+/** Factor for the number of flakes in fine snow. */
 const MORE_FLAKES = 1.8;
-/** Half of what the mod calls the size of a flake, which it measures across. */
+/** The mod gives the diameter of a flake, the renderer needs half of it. */
 const HALF = 0.5;
 
-/** What mods make of the sky and of what falls from it. */
+/** Sky, rain and snow, as changed by mods. */
 function skyOfMods(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
   const { deepSky, haze, falling: plain } = PLAIN_LOOK;
   const rain = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};

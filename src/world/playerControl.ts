@@ -1,4 +1,4 @@
-/** Turns the player's input into the body's wishes, and the body into what the eye sees. */
+/** Turns the player's input into movement, and places the camera. */
 
 import type { PositionHolder } from '../core/floatingOrigin';
 import { clamp } from '../core/maths/scalar';
@@ -13,19 +13,19 @@ import { readSetting, watchSetting } from '../systems/settings/settings';
 
 const STEEPEST_LOOK = 1.5;
 const FALL_SECONDS = 1.2;
-/** How far a stick leans that is pushed to its rim. */
+/** How far a stick must be pushed to run. */
 const RIM = 0.96;
-/** The eye of somebody who lies there. */
+/** Height of the camera above the ground after a fall, in metres. */
 const LYING_EYE = 0.25;
 
-/** How the view shakes: seconds in which it builds and settles, and how quickly it goes to and fro. */
+/** Camera shake: seconds of fading in and out, and its speed. */
 export interface Shaking {
   readonly fadeIn: number;
   readonly fadeOut: number;
   readonly roughness: number;
 }
 const PLAIN_SHAKING: Shaking = { fadeIn: 0, fadeOut: 0.66, roughness: 6 };
-/** Of the strength at first, what is left when it has settled. */
+/** Fraction of the strength that is left after `fadeOut`. */
 const SETTLED = 0.01;
 
 export class PlayerControl implements PositionHolder {
@@ -33,9 +33,9 @@ export class PlayerControl implements PositionHolder {
   readonly bob = new HeadBob();
   readonly climber: Climber;
   readonly sitter: Sitter;
-  /** Moves the player in place of the keys: for journeys, and for trials that walk by themselves. */
+  /** Moves the player instead of the keys, for journeys and automatic trials. */
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
-  /** One keeps running, or crouching, until the key is pressed again. */
+  /** Toggled by a key. */
   #running = false;
   #stickRuns = false;
   #crouching = false;
@@ -76,17 +76,17 @@ export class PlayerControl implements PositionHolder {
     ];
   }
 
-  /** Whoever has fallen moves no more, and sees the ground come nearer. */
+  /** The player has died: stops all movement and sinks the camera to the ground. */
   fall(): void {
     this.#fallen = 0;
   }
 
-  /** How far the fall has come, 0 to 1; null for whoever stands. */
+  /** Progress of the fall, 0 to 1. Null while the player is alive. */
   get fallen(): number | null {
     return this.#fallen;
   }
 
-  /** A blow goes through the view; 1 is a hard one. */
+  /** Shakes the camera. 1 is a hard hit. */
   shake(strength: number, shaking: Shaking = PLAIN_SHAKING): void {
     if (!this.bob.enabled || strength < this.#shaken) return;
     if (this.#shaken === 0) this.#shakenFor = 0;
@@ -107,7 +107,7 @@ export class PlayerControl implements PositionHolder {
     this.camera.pitch = 0;
   }
 
-  /** Reads the input; the body moves when it is told to. */
+  /** Reads the input. `move` then moves the body. */
   update(seconds: number): void {
     const { camera, input } = this;
     if (this.#fallen !== null) {
@@ -141,14 +141,14 @@ export class PlayerControl implements PositionHolder {
     wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));
     wish.yaw = camera.yaw;
     wish.pitch = camera.pitch;
-    // Whoever jumps gets up first.
+    // Jumping while crouched stands up first.
     if (wish.jump && this.#crouching && !this.climber.hanging) {
       this.#crouching = false;
       wish.jump = false;
     }
   }
 
-  /** Keys are held to run; with a pad the player chooses how. */
+  /** Running: with keys while held, with a pad as the player has set it. */
   #runs({ x, y }: { readonly x: number; readonly y: number }): boolean {
     const { input } = this;
     const how = input.device === 'pad' ? readSetting('Pad', 'StickRun') : 'hold';
@@ -158,7 +158,7 @@ export class PlayerControl implements PositionHolder {
     return this.#stickRuns;
   }
 
-  /** Moves the body and stands the camera in its head. */
+  /** Moves the body and places the camera at its eyes. */
   move(seconds: number): void {
     const { body, bob, camera } = this;
     body.advance(seconds, this.#wish);

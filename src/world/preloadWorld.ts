@@ -1,4 +1,7 @@
-/** A world whose land is raised while one reads the menu, around the place where whoever goes on playing will stand. */
+/**
+ * Loads a world in the background while the menu is open, around the place where the game will probably
+ * start.
+ */
 
 import { folderChanged } from '../systems/data/dataSource';
 import { packChanged } from '../systems/packs/packs';
@@ -11,7 +14,7 @@ import { takeRenderer } from './sharedLand';
 import { FIRST_MORNING } from './standPlayer';
 import { WorldRuntime } from './worldRuntime';
 
-/** Milliseconds that raising takes of a page that is never idle, and how long it waits for one that is. */
+/** Minimum milliseconds per step if the page is never idle, and how long to wait for idle time. */
 const LEAST = 2;
 const PATIENCE = 100;
 
@@ -20,14 +23,14 @@ const spareTime = () =>
     requestIdleCallback((idle) => resolve(Math.max(LEAST, idle.timeRemaining())), { timeout: PATIENCE });
   });
 
-/** For whoever measures how long that takes. */
+/** Performance mark for measurements. */
 const RAISED = 'raised';
 
 let ahead: Promise<WorldRuntime> | null = null;
 
 const open = () => WorldRuntime.open(takeRenderer(), readyCharacter());
 
-/** Where and when somebody will stand. */
+/** Where and when the player will start. */
 interface Stand {
   readonly there: Landing;
   readonly minutes: number;
@@ -35,7 +38,7 @@ interface Stand {
   readonly below: boolean;
 }
 
-/** Where the newest save goes on. */
+/** Start of the newest save. */
 function newestStand(): Stand | null {
   const entry = saveGame.slots.newest();
   const newest = entry && saveGame.slots.read(entry.slot);
@@ -44,7 +47,7 @@ function newestStand(): Stand | null {
   return { there, minutes: newest.save.info.minutes, below: there.inside?.buildingKey === 0 };
 }
 
-/** For whoever goes on, or where all begin. */
+/** Loads the place of the newest save, or the start of a new game. */
 export async function preloadWorld(begins: boolean): Promise<void> {
   ahead ??= open();
   const own = ahead;
@@ -54,21 +57,21 @@ export async function preloadWorld(begins: boolean): Promise<void> {
     const { pixel, east, north, yaw, inside } = (await NamedPlaces.of(world.data)).beginning();
     stand = { there: inMiddle(pixel, east, north, yaw), minutes: FIRST_MORNING, below: inside === 'wake' };
   }
-  // Somebody may have come for it meanwhile.
+  // The player may have entered this world meanwhile.
   if (ahead !== own || !(await world.raise(stand.there, stand.minutes, spareTime))) return;
   const place = stand.below ? world.location() : null;
   if (place?.dungeon) await world.controller.prepareDungeon(place);
   performance.mark(RAISED);
 }
 
-/** For one game, which ends it. */
+/** For one game, which also closes it. */
 export async function takeWorld(): Promise<WorldRuntime> {
   const taken = ahead;
   ahead = null;
   return (await taken?.catch(() => null)) ?? open();
 }
 
-/** What was raised from other data is of no use. */
+/** Discards the world when the data has changed. */
 function drop(): void {
   void ahead?.then((world) => world.close()).catch(() => {});
   ahead = null;

@@ -1,4 +1,4 @@
-/** The sections of a save, all together: what was written is read whole, and the fullest save stays small. */
+/** All sections of a save together: they read completely, and the fullest save stays small. */
 
 import { readFileSync } from 'node:fs';
 import type * as v from 'valibot';
@@ -19,20 +19,20 @@ function reads(name: string) {
 }
 
 it.each(['harbourTown', 'atTheHelm', 'firstDungeon', 'fullHold', 'firstErrand'])(
-  '%s is read whole',
+  'the old save %s is read completely',
   (name) => {
     expect(reads(name).unread).toEqual([]);
   },
 );
 
-it.each(['fullHold', 'firstErrand'])('%s is written back as it was', (name) => {
+it.each(['fullHold', 'firstErrand'])('the old save %s is written back unchanged', (name) => {
   const { sections, read } = reads(name);
-  // Explored maps have another form now.
+  // Explored maps have a new format.
   const { maps: _, ...written } = JSON.parse(JSON.stringify(read));
   expect({ ...sections, ...written }).toEqual(sections);
 });
 
-it('every section has a name for players who have to do without it', () => {
+it('every section has a name, for the message that it could not be read', () => {
   expect([...savedForms.keys()].filter((key) => !hasText(`menu.save.part.${key}`))).toEqual([]);
 });
 
@@ -51,7 +51,7 @@ interface Walked {
 
 const sum = (sizes: readonly number[]) => sizes.reduce((all, size) => all + size, 0);
 
-/** A list without a limit of its own has a few entries. */
+/** Lists without their own limit have a few entries. */
 const limitOf = ({ pipe = [] }: Walked): number =>
   pipe.reduce<number | null>((found, step) => {
     if (/^max_(length|entries)$/.test(step.type)) return step.requirement as number;
@@ -59,8 +59,8 @@ const limitOf = ({ pipe = [] }: Walked): number =>
   }, null) ?? 20;
 
 /**
- * Bytes of JSON when every list of the section is full of ordinary entries: lists within them are filled to a tenth, those
- * within these have two entries, and of the fields that may be absent a tenth is there.
+ * Size in bytes of the JSON if all top-level lists are full of ordinary entries. Lists inside them count as a
+ * tenth full, deeper ones as two entries, and optional fields as present in a tenth of the cases.
  */
 function fullSize(schema: Walked, depth = 0): number {
   const { type, entries, item, items, value, wrapped, options } = schema;
@@ -85,7 +85,7 @@ it('the fullest save that the limits allow stays below 6 MiB', () => {
     ([key, { schema }]) => [key, fullSize(schema as unknown as Walked)] as const,
   );
   sizes.push(['character', fullSize(savedEntity as v.GenericSchema as unknown as Walked)]);
-  // For quests and scenes, which have readers of their own.
+  // For quests and scenes, which have their own readers.
   const others = 500_000;
   expect(sum(sizes.map(([, size]) => size)) + others).toBeLessThan(6 * 2 ** 20);
 });

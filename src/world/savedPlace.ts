@@ -1,4 +1,4 @@
-/** Where the player is, as a save keeps it: on the map and not in the scene, whose origin moves. */
+/** The player's position in a save: relative to the map, because the scene's origin moves. */
 
 import * as v from 'valibot';
 import { readSaved, within } from '../core/schema';
@@ -7,21 +7,24 @@ import type { Uses } from './uses';
 
 export interface SavedPlace {
   readonly pixel: MapPixel;
-  /** Metres east, up and north of the pixel's south-west corner: where one stands or comes out. */
+  /**
+   * Metres east, up and north of the pixel's south-west corner: the player's position, or that of the door
+   * outside.
+   */
   readonly outside: Vec3;
   readonly yaw: number;
   readonly pitch: number;
   readonly inside: {
-    /** What its plan calls them: 0 for the dungeon under the place. */
+    /** Key of the building. 0 for the dungeon under the place. */
     readonly buildingKey: number;
-    /** In the rooms' own frame. */
+    /** In the coordinates of the rooms. */
     readonly position: Vec3;
-    /** Where one looks after coming out. */
+    /** Yaw after leaving. */
     readonly outsideYaw: number;
   } | null;
 }
 
-/** Where the player is now. */
+/** The player's current position. */
 export function placeOf(world: Uses<'body' | 'control' | 'controller' | 'streamer'>): SavedPlace {
   const { controller, streamer, control, body } = world;
   const at = controller.outsidePosition;
@@ -61,5 +64,5 @@ export const SAVED_PLACE = v.object({
   ),
 });
 
-/** Null if the save does not say where the player can stand. */
+/** Null if the save has no valid position. */
 export const readPlace = (raw: unknown): SavedPlace | null => readSaved(SAVED_PLACE, raw, []) ?? null;

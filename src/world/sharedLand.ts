@@ -1,6 +1,6 @@
 /**
- * What every world of a page begins with, made ready while one reads the menu: the data folder and the workers that build
- * its land, which all of them share, and a renderer whose programs are built by then.
+ * Shared by all worlds of a page and prepared while the menu is open: the data folder, the terrain workers,
+ * and a renderer whose shaders are already compiling.
  */
 
 import { WOODS_FILE } from '../assets/classic/woodsFile';
@@ -23,7 +23,7 @@ async function open(): Promise<SharedLand> {
   return { data, terrain: await Terrain.start(heights, landMapOf(data.maps)) };
 }
 
-/** Whoever comes after a failure tries again. */
+/** A failed load is tried again at the next call. */
 export function loadLand(): Promise<SharedLand> {
   land ??= open().catch((error: unknown) => {
     land = null;

@@ -1,4 +1,4 @@
-/** The hour, the season and the weather over the player, as the picture and the ear need them. */
+/** Time of day, season and weather above the player, for the renderer and the sounds. */
 
 import * as v from 'valibot';
 import type { WorldClock } from '../core/clock';
@@ -20,7 +20,7 @@ import type { Environment, Surroundings } from '../render/types';
 import type { WorldData } from '../scenes/worldData';
 import { readSetting } from '../systems/settings/settings';
 
-/** Game minutes after which the player looks up again. */
+/** Game minutes between weather updates. */
 const LOOKS_EVERY = 10;
 
 const SAVED = savedForm('weather', { weather: v.optional(v.picklist(WEATHERS)), held: flag() });
@@ -28,19 +28,19 @@ const SAVED = savedForm('weather', { weather: v.optional(v.picklist(WEATHERS)), 
 export class SkyAbove {
   weather: Weather = 'sunny';
   readonly environment: Environment;
-  /** Weather that someone asked for stays until it is let go. */
+  /** Weather that was set explicitly, and does not change. */
   held = false;
-  /** From 0 to 1: how near the player is to what darkens the sky. */
+  /** 0 to 1: darkens the sky near a breach. */
   omen = 0;
-  /** Nothing is seen to fall: whoever hurries along a road has asked for it. */
+  /** Hides rain and snow, for journeys along roads. */
   dry = false;
-  /** When and where one looked up last, and by which rule the weather went. */
+  /** Time, map pixel and setting of the last weather update. */
   #moment = -1;
   #from: MapPixel | null = null;
   #hasPlace = true;
-  /** How near a thunderstorm is that has not come yet. */
+  /** 0 to 1: how near an approaching thunderstorm is. */
   #ahead = 0;
-  /** Where the air drifts to. */
+  /** Target of the gradual change. */
   readonly #coming = airOf('sunny');
 
   constructor(
@@ -57,19 +57,21 @@ export class SkyAbove {
     };
   }
 
-  /** Changes at once, as after a journey. */
+  /** Changes the weather at once, for example after a journey. */
   set(weather: Weather): void {
     this.weather = weather;
     Object.assign(this.environment.air, airOf(weather));
   }
 
-  /** Looks up the weather that lies over a map pixel now. */
+  /** Sets the current weather of a map pixel at once. */
   settle(at: MapPixel): void {
     this.set(this.#weatherOver(at));
     airOver(this.weather, this.data.maps.getClimateIndex(at.x, at.y), 0, this.environment.air);
   }
 
-  /** Storms and showers are places that drift over the land; else a whole climate has one weather. */
+  /**
+   * Whether storms and showers move over the land. Otherwise each climate has the same weather everywhere.
+   */
   get #weatherHasPlace(): boolean {
     return readSetting('World', 'WeatherEvents');
   }

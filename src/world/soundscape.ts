@@ -1,4 +1,4 @@
-/** What one hears: weather and creatures by the place and hour, and the song that suits it all. */
+/** Ambient sounds, echo, thunder and music, by place, time and weather. */
 
 import { SONGS_FILE, SongFile } from '../assets/classic/songFile';
 import { audio, audioFrame } from '../audio/audio';
@@ -28,14 +28,14 @@ interface Layer {
   readonly volume: number;
 }
 
-/** Seconds of their echo, and how loud it is. */
+/** Length of the echo in seconds, and its volume. */
 const ROOMS = {
   none: { echo: 0, answer: 0 },
   hall: { echo: 1.3, answer: 0.5 },
   vault: { echo: 1.9, answer: 0.7 },
   cave: { echo: 2.8, answer: 0.9 },
 } as const;
-/** Echoes that the player gives all dungeons. */
+/** Echo of all dungeons, by the mod's setting. */
 const ECHOES: Readonly<Record<string, { readonly echo: number; readonly answer: number }>> = {
   low: { echo: 1.2, answer: 0.45 },
   medium: { echo: 2.4, answer: 0.85 },
@@ -50,26 +50,26 @@ const HOLLOWED: ReadonlySet<number> = new Set([
   DUNGEON.VolcanicCaves,
   DUNGEON.ScorpionNest,
 ]);
-/** Null for what falls without a sound. */
+/** Null if it falls silently. */
 const FALL_SOUNDS: Readonly<Record<Fall, number | null>> = { rain: SOUND.RainLoop, snow: null };
 
-/** What is heard to fall; `strength` is 0 to 1. */
+/** Audible rain or snow. `strength` is 0 to 1. */
 const heardFalls = (air: Air) =>
   FALLS.flatMap((fall) => {
     const sound = FALL_SOUNDS[fall];
     return sound !== null && air[fall] > 0.2 ? [{ sound, strength: air[fall] }] : [];
   });
 
-/** Rain on a roof, at its hardest. */
+/** Greatest volume of rain inside a building. */
 const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
-/** Metres a second from which wind is heard, and at which it howls. */
+/** Wind speeds in m/s at which it becomes audible and reaches full volume. */
 const WIND = { heard: 2.4, howls: 11 } as const;
-/** Seconds between two looks at place and weather. */
+/** Check interval in seconds. */
 const LOOK_EVERY = 1;
 const LAYER_FADE = 2.5;
-/** Metres above the sea where it always blows. */
+/** Metres above the sea from which wind is always audible. */
 const HIGH_UP = 250;
-/** Seconds for which the drums go on when nobody is left to fight. */
+/** Seconds for which battle music continues after the fight. */
 const BATTLE_LASTS = 9;
 
 /** From the nearest to the farthest. */
@@ -83,7 +83,7 @@ export class Soundscape {
   #battleUntil = 0;
   #layers = new Map<string, Layer>();
   #sinceLook = LOOK_EVERY;
-  /** Seconds until the next bird, drip or roll of thunder. */
+  /** Seconds until the next single sound, such as a bird or a drip. */
   #untilCall = 4;
 
   constructor(private readonly world: WorldRuntime) {
@@ -112,7 +112,7 @@ export class Soundscape {
     }
   }
 
-  /** Walls that are thinner than a step from the ear or the sound do not count. */
+  /** Ignores walls that are very close to the camera or to the sound. */
   #isBehindWall(position: Vec3): boolean {
     const eye = this.world.control.camera.position;
     const way = [position[0] - eye[0], position[1] + 1 - eye[1], position[2] - eye[2]] as const;
@@ -157,14 +157,14 @@ export class Soundscape {
     return hour >= 6 && hour < 18;
   }
 
-  /** Sounds that run on all around; those that no longer belong here fade. */
+  /** Starts and fades the looping sounds that fit this place. */
   #hearPlace(): void {
     const wanted = new Map<string, Layer>(
       this.#layersHere().map((layer) => [`around ${layer.sound}`, layer]),
     );
     for (const tag of this.#layers.keys()) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE);
     for (const [tag, { sound, volume }] of wanted) {
-      // The next look will find it.
+      // Still loading: the next check tries again.
       if (!audio.isReady(sound)) continue;
       if (!this.#layers.has(tag) || !audio.far.some((far) => far.tag === tag)) {
         audio.playFar(tag, sound, volume, true, LAYER_FADE);
@@ -200,7 +200,7 @@ export class Soundscape {
     return layers;
   }
 
-  /** By its strength, or simply there or not. */
+  /** By strength, or with classic sounds either on or off. */
   #loudnessOfWind(wind: number, isHigh: boolean): number {
     if (!readSetting('Audio', 'EnhancedSounds')) return wind > 4.5 || isHigh ? 0.35 : 0;
     const strength = smoothstep(WIND.heard, WIND.howls, wind + (isHigh ? 4 : 0));
@@ -216,7 +216,7 @@ export class Soundscape {
     return false;
   }
 
-  /** Single calls from somewhere around: birds, drips, howls, thunder. */
+  /** Plays single sounds around the player: birds, drips, howls. */
   #hearCalls(seconds: number): void {
     this.#untilCall -= seconds;
     if (this.#untilCall > 0) return;
@@ -246,14 +246,14 @@ export class Soundscape {
     });
   }
 
-  /** Each flash is followed by its thunder: near ones crack, far ones roll. */
+  /** Plays the thunder of each flash: close ones crack, distant ones roll. */
   #hearThunder(passed: number): void {
     const { controller, sky } = this.world;
     const { air, seconds } = sky.environment;
     const under = controller.mode === 'interior' && modEnabled(AMBIENCE) ? 0.4 : 0;
     const loudness = controller.mode === 'exterior' ? 1 : under;
     if (loudness === 0 || air.lightning <= 1) return;
-    // Long sounds: unpacked while the storm is still silent.
+    // Requested before the first flash, as these long sounds take time to decode.
     const isReady = THUNDER.map((sound) => audio.isReady(sound)).every(Boolean);
     const strike = thunderAt(seconds, passed, air.lightning);
     if (!strike || !isReady) return;
@@ -261,7 +261,7 @@ export class Soundscape {
     audio.playOneShot(THUNDER[Math.floor(farness * 2.99)]!, loudness * (1 - farness * 0.65));
   }
 
-  /** Towns keep the wolves away; graveyards do not. */
+  /** Wolves howl only outside towns, and at graveyards. */
   #nightCalls(): readonly number[] {
     const { location } = this.world.controller.scene;
     const lonely = !location || location.mapTableData.locationType === LOCATION.Graveyard;
@@ -290,7 +290,7 @@ export class Soundscape {
       weather: sky.weather,
     });
     const gameDays = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
-    // Under the ground no midnight begins the same song anew.
+    // Underground, midnight must not restart the song.
     const key = `${mood} ${inDungeon ? '' : gameDays} ${musicKey({
       insideDungeon: inDungeon,
       dungeonType: row?.dungeonType ?? null,
@@ -309,8 +309,10 @@ export class Soundscape {
     this.#player.play(picked && this.#songs.getSong(picked.name));
   }
 
-  /** Folders that do not have the song of a story have one for a fight. */
-  /** A quest calls for a song, which plays until another place or hour has one of its own. */
+  /**
+   * Plays a song for a quest until the place or time of day changes the music. Falls back to a battle song if
+   * the data does not have it.
+   */
   playStory(name: string): void {
     const number = Number(/\d+/.exec(name)?.[0] ?? 0);
     const { battle } = SONG_MOODS;

@@ -1,4 +1,4 @@
-/** Where the player stands first: where a save has them, where all begin, or at a place that somebody wants to see. */
+/** Places the player at the start of a game: from a save, as a new character, or at a named place. */
 
 import { MINUTES_PER_DAY } from '../core/clock';
 import { DAYS_PER_MONTH } from '../land/weather/season';
@@ -14,17 +14,17 @@ import type { WorldRuntime } from './worldRuntime';
 export const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
 
 export interface FirstStand {
-  /** Puts a save into the world; answers where it has the player. */
+  /** Restores a save and returns the player's position. */
   restore(save: Save): SavedPlace | null;
-  /** A new life begins. */
+  /** Called for a new character. */
   begin(): void;
-  /** Sets up what is to be tried there. */
+  /** Runs the action of a test door. */
   tries(door: TestDoor): Promise<void>;
-  /** A place to look at stands whole; answers what was measured there. */
+  /** Called when a named place has loaded. Returns the measurements. */
   trials(place: string, places: NamedPlaces): Promise<Readonly<Record<string, number>>>;
 }
 
-/** Where each thing is tried. */
+/** The place for each test door. */
 const TEST_PLACES: Readonly<Record<TestDoor, string>> = {
   ladder: 'Town4',
   spawn: 'crypt',

@@ -1,9 +1,9 @@
-/** A world for tests: its subjects are real, and of everything else there is what the test gives. */
+/** A world for tests: real subjects, and only those other parts that the test provides. */
 
 import { Subjects } from './subjects/subjects';
 import type { WorldRuntime } from './worldRuntime';
 
-/** Any part may be missing, at any depth. What is there has to fit. */
+/** All parts are optional at any depth, but must have the right types. */
 type Given<Part> = Part extends readonly unknown[] | ArrayBufferView
   ? Readonly<Part>
   : Part extends (...args: infer Args) => infer Result

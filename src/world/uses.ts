@@ -1,4 +1,4 @@
-/** What a feature uses of the world: its constructor names the parts, and the compiler refuses all others. */
+/** The parts of the world that a feature uses. The compiler rejects all others. */
 
 import type { WorldRuntime } from './worldRuntime';
 

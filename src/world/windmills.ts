@@ -1,8 +1,8 @@
-/** Lets the sails of windmills turn with the wind. */
+/** Turns the sails of windmills with the wind. */
 
 import type { WorldRuntime } from './worldRuntime';
 
-/** Turns of the wheel, as an angle, for each metre that the wind goes; a breeze keeps them going, a storm is braked. */
+/** Radians per metre of wind. The result is limited, so that the sails always turn but never too fast. */
 const TURN = 0.16;
 const [SLOWEST, FASTEST] = [0.2, 1.3];
 

@@ -1,4 +1,4 @@
-/** The one object that lives while the player is in the world: it creates all that one meets and lets time pass. */
+/** The running game world: creates the scenes, the player and the land, and runs the frame loop. */
 
 import type { LocationRecord, Portal } from '../assets/records';
 import { audio } from '../audio/audio';
@@ -60,35 +60,38 @@ import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
 import { prayOutdoors, signReader } from './travel/wayside';
 
-/** A frame of ten seconds (a laptop that slept) lets a quarter of one pass. */
+/** Longest time step in seconds, for example after a laptop has slept. */
 const LONGEST_FRAME = 0.25;
 const QUICK_MOMENT = 1 / 20;
-/** Milliseconds of a frame that building the land may take while one plays, by the length of the frame. */
+/** Fraction of a frame's time for building land while playing, and its limits in milliseconds. */
 const BUILD_SHARE = 0.04;
 const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
-/** The same while one waits for it; what is not needed to stand there has little of that, so that it delays nothing. */
+/**
+ * Milliseconds per frame while the player waits for land. MEANWHILE is the part for land that is not needed
+ * to arrive.
+ */
 const WAITING_BUDGET = 60;
 const MEANWHILE = 8;
-/** Milliseconds of a slice of what is read for a place while nobody stands there yet. */
+/** Milliseconds per slice of reading a place before the player is there. */
 const AWAITED = 16;
-/** Seconds after an arrival in which the land beyond the first streets is hurried up, and milliseconds of a frame for it. */
+/** Seconds after an arrival in which more time goes into building land, and milliseconds per frame. */
 const SETTLING = 3;
 const SETTLING_BUDGET = 10;
 const LOOK_REACH = 12;
-/** Seconds between two looks at what one could use. */
+/** Seconds between searches for the thing that the player looks at. */
 const AIMS_EVERY = 0.08;
-/** So many are seen before the world sees to what can wait. */
+/** Frames that are drawn before deferred work starts. */
 const FIRST_PICTURES = 10;
-/** Metres from the feet to the eye of whoever nobody is yet. */
+/** Height of the eyes in metres, while there is no player yet. */
 const EYE = 1.7;
 
 export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
   readonly origin = new FloatingOrigin();
   readonly living: LivingTowns;
-  /** Players in their own gear, as they see each other. */
+  /** The clothed sprites of players. */
   readonly figures: WornFigures;
-  /** The same in the round. */
+  /** The clothed 3D bodies of players. */
   readonly wardrobe: BodyWardrobe;
   readonly body: PlayerMotor;
   readonly control: PlayerControl;
@@ -96,25 +99,28 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   readonly readSignpost: SceneHost['readSignpost'];
   readonly controller: SceneController;
   readonly sky: SkyAbove;
-  /** An open window stops the world, unless there are others in it. */
+  /** An open window pauses the game. False in the shared world. */
   waits = true;
-  /** Told when the player is taken to another place and the old one still stands: whoever is about stays behind. */
+  /**
+   * Emitted when the player is moved elsewhere: after the old scene was left, but while its land is still
+   * loaded.
+   */
   readonly departing = new Emitter();
-  /** Told when the player stands wherever `moveTo` has taken them. */
+  /** Emitted when `moveTo` has finished. */
   readonly arrived = new Emitter();
   sharesLand = false;
-  /** The map pixel that the day's breach has burned. */
+  /** The map pixel that today's breach has burned. */
   burnt: MapPixel | null = null;
-  /** Told in each frame that is played, after the player has moved. */
+  /** Emitted in each frame that is not paused, after the player has moved. */
   readonly played = new Emitter<[seconds: number]>();
-  /** Told while a picture is put together, for whoever adds to it. */
+  /** Emitted while a frame is being drawn, for features that add to it. */
   readonly drawing = new Emitter();
-  /** Told after each picture, while its pixels can still be read. */
+  /** Emitted after each frame, while its pixels can still be read. */
   readonly drawn = new Emitter<[seconds: number]>();
   readonly measured = new Emitter<[FrameFigures]>();
-  /** The character that is played; a save that is loaded brings its own. */
+  /** Loading a save replaces it. */
   player: Entity;
-  /** Name of what the player looks at and could use. */
+  /** Name of the usable thing that the player looks at. Empty if there is none. */
   target = '';
   #untilAim = 0;
   readonly #curtain = new Curtain();
@@ -123,22 +129,25 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   readonly life = new Lifetime();
   readonly #later: (() => void)[] = [];
   #pictures = 0;
-  /** Someone waits until all that is in sight stands. */
+  /** Land in sight is built as fast as possible, because something waits for it. */
   waiting = false;
-  /** Nothing is drawn: a trial plays faster than the picture could follow. */
+  /** Skips drawing, for bots that play faster than frames can be drawn. */
   unseen = false;
-  /** A trial that plays by keys is quicker than the picture: so many even moments pass in a frame, and not its time. */
+  /**
+   * If above 0, each frame runs this many time steps of 1/20 s instead of its real time. For journeys and
+   * bots.
+   */
   haste = 0;
   readonly #obstacles: Obstacles;
   #frame = 0;
   #last = 0;
-  /** Seconds in which the land is still hurried up after an arrival. */
+  /** Seconds left in which land is built faster after an arrival. */
   #settling = 0;
-  /** The player stands in the world; before that only the land is built. */
+  /** The player is in the world. Before that, only land is built. */
   #spawned = false;
-  /** Where land was raised before anybody came. */
+  /** Where land was loaded before the player came. */
   #raised: MapPixel | null = null;
-  /** Counts on whenever land is raised elsewhere, and when the player comes. */
+  /** Increased when land is loaded elsewhere and when the player comes, to stop an older `raise`. */
   #raising = 0;
 
   private constructor(
@@ -208,11 +217,11 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     }
   }
 
-  // --- Before anybody plays
+  // --- Preloading
 
   /**
-   * Raises the land around a place, in what time `spare` leaves each time, and draws it once for itself, so that the card
-   * knows it as well. Whoever lands there finds it standing; false when they came before all of it was.
+   * Loads the land around a place in the background, in the milliseconds that `spare` grants per step, and
+   * draws it once, so that the GPU has its data. False if the player came before it was complete.
    */
   async raise(
     { pixel, outside, yaw }: Landing,
@@ -224,12 +233,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.clock.ownMinutes = minutes;
     const at = this.#aimFor(pixel, outside);
     this.#raised = pixel;
-    // Whoever is about there need not be fetched first.
+    // Sprites of townspeople, which will be needed there.
     void this.controller.scene.stage.art.showArchives(PERSON_LOOKS.map(figureArchive));
     const { position } = control.camera;
     control.camera.yaw = yaw;
     const isAtHand = () => streamer.standsAt(at[0], at[2]) && renderer.isReady;
-    // First what the player stands between: whoever reads no menu finds that at least.
+    // The surroundings first: a player who leaves the menu at once finds at least those.
     for (const isThere of [isAtHand, () => streamer.whole]) {
       while (!isThere()) {
         const time = await spare();
@@ -243,7 +252,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return true;
   }
 
-  /** Puts it into the page; from now on it hears the player's keys. `isShared` land is not what was raised for one alone. */
+  /**
+   * Adds the canvas to the page and starts to receive input. Preloaded land is not used if `isShared`, as the
+   * rules may differ.
+   */
   show(stage: HTMLElement, player: Entity, isShared: boolean): void {
     const { canvas, renderer } = this;
     this.#raising++;
@@ -260,12 +272,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.life.onEnd(input.attach(canvas), () => watcher.disconnect());
   }
 
-  // --- Going places
+  // --- Moving the player
 
   /**
-   * The one way in which the player is taken elsewhere: the old scene is left, `departing` is told, the land there
-   * rises, the player enters it, `onward` leads on through a door or onto a deck, and `arrived` is told. Whoever comes
-   * during another journey waits for its end.
+   * The only way to move the player elsewhere. Order: leave the old scene, `departing`, load the land, enter
+   * it, run `onward` (through a door or onto a deck), `arrived`. Calls during another journey wait for its
+   * end.
    */
   moveTo(there: Landing, onward?: () => Promise<unknown>): Promise<void> {
     const moved = this.#journey.then(() => this.#move(there, onward));
@@ -283,7 +295,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
         if (hasFailed) await this.#landOn(back!);
         else await onward?.();
       } finally {
-        // Even if a feature failed on the player's arrival: until this is set, nothing moves and nothing can be saved.
+        // Also if a feature has thrown on arrival: until this is set, nothing moves and nothing can be saved.
         this.#spawned = true;
       }
     };
@@ -299,7 +311,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (hasFailed) throw new Error(t('travel.noLand'));
   }
 
-  /** As soon as the ground there stands. False if it `mayFail` and did so several times. */
+  /** Waits only for the ground. False if `mayFail` and loading has failed several times. */
   async #landOn({ pixel, outside, yaw, exactly = false }: Landing, mayFail = false): Promise<boolean> {
     const { streamer, controller } = this;
     const at = this.#aimFor(pixel, outside);
@@ -312,7 +324,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return true;
   }
 
-  /** That very spot, or free ground near it: the land may have risen since it was known, or a rock may stand there now. */
+  /**
+   * The exact spot, or free ground nearby: the terrain may have changed since it was saved, or a rock may be
+   * there now.
+   */
   #roomAt(at: Vec3): Vec3 {
     const isUnderground = at[1] < this.groundHeight(at[0], at[2]) - 0.5;
     const isBuried = isUnderground || isEnclosed(this.controller.scene.stage.collider, at);
@@ -321,8 +336,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /**
-   * Through a portal in the open, so many metres east, up and north. On land that stands it is but a blink, and everybody
-   * else stays where they are; what lies further off is a journey.
+   * Moves the player by metres east, up and north, through a portal outdoors. On loaded land this is
+   * immediate and everybody else stays; otherwise it is a journey.
    */
   async stepBy([east, up, north]: Vec3): Promise<void> {
     const { streamer, body } = this;
@@ -335,7 +350,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     await this.moveTo(this.#landingAt([x, y, z]));
   }
 
-  /** A scene position as the map has it. */
+  /** Converts a scene position to a landing on the map. */
   #landingAt([x, y, z]: Vec3): Landing {
     const { streamer, control } = this;
     const pixel = streamer.pixelAt(x, z);
@@ -344,7 +359,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return { pixel, outside, yaw: control.camera.yaw, exactly: true };
   }
 
-  /** From now on the land around that place is built; answers where it lies in the scene. */
+  /** Starts loading the land around a place. Returns its scene position. */
   #aimFor(pixel: MapPixel, outside: Vec3): Vec3 {
     const { streamer, body, sky } = this;
     const isRaised = this.#raised?.x === pixel.x && this.#raised.y === pixel.y;
@@ -357,7 +372,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return at;
   }
 
-  /** The nearest place around a point where the body has room under the open sky. */
+  /** The nearest place around a point with room for the player and open sky above. */
   freeGround(x: number, z: number): Vec3 {
     const { collider } = this.controller.scene.stage;
     for (let step = 0; step < 200; step++) {
@@ -377,19 +392,19 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return Number.isFinite(height) ? height : 0;
   }
 
-  /** A point that stays where it is in the present scene, for places that are saved. */
+  /** A fixed point of the current scene, to save positions relative to it. */
   sceneAnchor({ x, y }: MapPixel = this.streamer.current): Vec3 {
     const { inner } = this.controller;
     if (inner) return inner.toScene([0, 0, 0]);
     return this.streamer.pixelTranslation(x, y);
   }
 
-  /** Light in the open, from 0 at night to 1 by day. */
+  /** Daylight outdoors, 0 to 1. */
   daylight(): number {
     return smoothstep(4.5, 7, this.clock.hour) * (1 - smoothstep(18, 20.5, this.clock.hour));
   }
 
-  /** Into the dungeon under the player's place, by its own way in; false when there is none. */
+  /** Enters the dungeon under this place by its own entrance. False if there is none. */
   async startInDungeon(): Promise<boolean> {
     const town = this.townHere();
     if (!town?.plan.location.dungeon) return false;
@@ -398,7 +413,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.controller.enterDungeon(town.plan.location, way);
   }
 
-  /** What one would call the place where the player is. */
+  /** Name of the building and place that the player is in. */
   placeName(): string {
     const { site, location } = this.controller.scene;
     const { x, y } = this.streamer.current;
@@ -408,12 +423,15 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return site ? `${this.buildingName(site)}, ${land}` : land;
   }
 
-  /** The town on a map pixel, once it stands. */
+  /** The town on a map pixel, once it is loaded. */
   townOn({ x, y }: MapPixel): TownStage | null {
     return this.streamer.at(x, y)?.town ?? null;
   }
 
-  /** Waits, frame by frame, until something is so. Never settles if the player leaves the world first. */
+  /**
+   * Checks the condition every frame and resolves once it is true. Never settles if the player leaves the
+   * world first.
+   */
   until(condition: () => boolean): Promise<void> {
     return new Promise((resolve) => {
       const look = () => {
@@ -425,17 +443,17 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     });
   }
 
-  /** Between two places: nobody plays, and nothing can be saved. */
+  /** The player is between two places: the game is paused and cannot be saved. */
   get changing(): boolean {
     return !this.#spawned || this.controller.changing;
   }
 
-  /** Settles once the player sees where they are. */
+  /** Resolves once the current place is visible. */
   seen(): Promise<void> {
     return this.until(() => !this.changing && this.#curtain.up);
   }
 
-  // --- The frame
+  // --- Frame
 
   #schedule(): void {
     this.#frame = requestAnimationFrame((now) => {
@@ -452,7 +470,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     if (this.haste === 0) playing = this.#play(seconds);
     for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
     this.#buildLand(seconds);
-    // Nothing is shown of a world that is not there yet; the last picture stays while the curtain falls over it.
+    // While the player is between two places nothing is drawn: the last frame stays visible during the fade.
     if (this.changing || this.unseen) return;
     this.#draw(seconds, playing ? seconds : 0);
     this.drawn.emit(seconds);
@@ -462,7 +480,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     reportFrame(frame);
   }
 
-  /** `moving` seconds have passed for what is drawn to move, none while one reads a window. */
+  /** `moving` is the time for animations, 0 while a window pauses the game. */
   #draw(seconds: number, moving: number): void {
     const { controller, control, streamer, sky, renderer } = this;
     const { scene } = controller;
@@ -492,17 +510,17 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     else streamer.update(at, clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING));
   }
 
-  /** A moment of a world that goes on although no picture of it is asked for. */
+  /** Runs a frame although the browser requests none, as for a hidden page. */
   passUnseen(): void {
     this.#step(performance.now());
   }
 
-  /** Does after the first pictures what none of them shows, one thing in each frame. */
+  /** Runs work that the first frames do not need, one call per frame. */
   deferWork(work: () => void): void {
     this.#later.push(work);
   }
 
-  /** One moment of play: what the keys say, what comes of it, and what is looked at then. */
+  /** One time step: input, movement, and the thing that the player looks at. False if the game is paused. */
   #play(seconds: number): boolean {
     input.update();
     const isHere = input.playing || this.control.pilot !== null;
@@ -513,12 +531,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return true;
   }
 
-  /** Lets time pass for everyone in the scene. */
+  /** Moves the time, the player and everybody in the scene. */
   live(seconds: number): void {
     const { controller, control, clock } = this;
     clock.tick(seconds);
     control.update(seconds);
-    // Nobody walks on land that is not there yet.
+    // The player must not move before the land exists.
     const { scene } = controller;
     if (scene.mode !== 'exterior' || this.landStands) {
       this.#obstacles.find();
@@ -528,7 +546,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     scene.update(seconds);
   }
 
-  /** Sought anew whenever somebody wants to use it, too. */
+  /** Also searches again at once when the use button is pressed. */
   #aim(seconds: number): void {
     this.#untilAim -= seconds;
     if (this.#untilAim > 0 && !input.pressed('activate')) return;
@@ -536,7 +554,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { hands } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
-    // Whoever is at work knows what on.
+    // No name while the player is gathering.
     this.target = inReach && !hands.atWork() ? nameOfThing(aim.thing) : '';
     this.events.aimed.emit(aim, inReach);
     if (!aim || !inReach || !input.pressed('activate') || hands.full || hands.atWork()) return;
@@ -557,7 +575,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     }
   }
 
-  // --- What the land is asked
+  // --- Queries about the land
 
   location(): LocationRecord | null {
     return this.streamer.here?.plan?.location ?? null;
@@ -580,7 +598,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.clock.worldMinutes;
   }
 
-  /** Bands live in the camps of the wild, and packs roam it. */
+  /** Whether bands live in wilderness camps, and packs roam the land. */
   get wildsAreHeld(): boolean {
     return readSetting('World', 'WildernessCamps');
   }
@@ -589,13 +607,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.sky.weather;
   }
 
-  /** The ground under the player can be walked on. */
+  /** Whether the ground under the player is loaded. */
   get landStands(): boolean {
     const [x, , z] = this.controller.outsidePosition;
     return this.streamer.standsAt(x, z);
   }
 
-  // --- What places and scenes ask
+  // --- Callbacks of scenes
 
   plantsAt({ x, y }: MapPixel): number {
     return plantArchive(this.data.maps.getClimateIndex(x, y), foliageNow(this.clock.worldMinutes));
@@ -609,7 +627,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.doors.buildingName.first(site) ?? t(`world.building.${site.building.data.buildingType}`);
   }
 
-  /** Whether the player may leave where they are; whoever may not reads why. */
+  /** Whether the player may leave this place. Shows a message if not. */
   mayLeave(): boolean {
     const why = this.doors.barredIn.first();
     if (why !== null) hudText(why);
@@ -633,7 +651,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return this.doors.doorName(site, this.buildingName(site));
   }
 
-  /** Nobody forces a door that is open. */
+  /** Does nothing if the door is open. */
   forceBuilding(site: BuildingSite, way: Found<Portal>, work: LockWork): void {
     const closed = this.doors.refusal(site);
     if (!closed || !this.mayLeave()) return;

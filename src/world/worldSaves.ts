@@ -1,4 +1,4 @@
-/** What the world itself writes into a save: the character, the hour, the weather, and where the player is. */
+/** The world's own save sections: character, time, weather, and the player's position. */
 
 import * as v from 'valibot';
 import { textSeed } from '../core/maths/seed';
@@ -25,12 +25,12 @@ const CLOCK = savedForm('clock', { minutes: v.optional(moment('minutes')) });
 const PLACE = savedForm('place', v.nullable(SAVED_PLACE));
 
 export interface WorldSaves {
-  /** Puts a save into the running world, and returns where the player is. Throws a sentence for the player. */
+  /** Restores a save and returns the player's position. Throws an error with a message for the player. */
   restore(save: Save): SavedPlace | null;
   end(): void;
 }
 
-/** What the list of saves shows of a character. `life` tells characters of the same name apart. */
+/** Facts about a character for the list of saves. `life` distinguishes characters of the same name. */
 export function summaryOf(
   character: Entity,
 ): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'looks'> & { readonly life: string } {
@@ -40,8 +40,8 @@ export function summaryOf(
 }
 
 /**
- * `others` are the sections of what else lives in the world; they are loaded before the player is put into it.
- * `keep` takes the saves of a game that has no slot; `refusal` says why there are none.
+ * `others` are the sections of the features. They are loaded before the player's position.
+ * `keep` stores saves of a game without slots. `refusal` says why saving is not possible.
  */
 export function beginSaves(
   world: WorldRuntime,

@@ -4,7 +4,7 @@ import { questRespawn, type RecallBinding, type RespawnWorld, recallRespawnReady
 
 const online = { rarezi: true, spawned: true, seatOut: false, duel: false, walkWaiting: false };
 
-test('the last moment is saved alive, and the dead stay dead', () => {
+test('a death checkpoint saves the player with 1 health and then restores the real value', () => {
   const player = { health: -5 };
   const saved: number[] = [];
   const target = { lost: false, quickSave: () => saved.push(player.health) > 0 };
@@ -14,7 +14,7 @@ test('the last moment is saved alive, and the dead stay dead', () => {
   );
   expect(checkpoint.write(online, target, () => false)).toBe(true);
   expect(checkpoint.write(online, { ...target, lost: true }, () => true)).toBe(false);
-  // Offline the player's own save is left alone.
+  // Offline characters get no checkpoint.
   expect(checkpoint.write({ ...online, rarezi: false }, target, () => true)).toBe(false);
   const silence = vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = {
@@ -29,7 +29,7 @@ test('the last moment is saved alive, and the dead stay dead', () => {
   expect({ saved, health: player.health, at: checkpoint.at }).toEqual({ saved: [1], health: -5, at: 7 });
 });
 
-test('a quest goes on although its dungeon has no way in', async () => {
+test('a quest respawn completes outside if the dungeon has no entrance', async () => {
   const steps: string[] = [];
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const world: RespawnWorld = {
@@ -61,7 +61,7 @@ test.each([
   { name: 'another map pixel', binding: { TemplateMapX: 4 }, loading: false, ready: false },
   { name: 'another dungeon', binding: { TemplateLocationIndex: 9 }, loading: false, ready: false },
   { name: 'still loading', binding: {}, loading: true, ready: false },
-])('a return to a mark: $name', ({ binding, loading, ready }) => {
+])('a recall has arrived in its dungeon, or not: $name', ({ binding, loading, ready }) => {
   const mark: RecallBinding = {
     TemplateMapX: 3,
     TemplateMapY: 5,

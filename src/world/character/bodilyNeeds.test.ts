@@ -3,7 +3,7 @@ import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
 import { BodilyNeeds } from './bodilyNeeds';
 
-it('the needs of the body can be turned off, and on again, while one plays', () => {
+it('the temperature disappears when the needs mod is disabled and returns when it is enabled', () => {
   const needs = new BodilyNeeds(testWorld({}));
   writeModSetting('climatesCalories', 'TempHud', true);
   writeModSetting('climatesCalories', 'Enabled', false);

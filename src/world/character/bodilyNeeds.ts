@@ -1,4 +1,7 @@
-/** Hunger, thirst, sleep and weather in the world: what the air is like, and what the player is told of it. */
+/**
+ * Hunger, thirst, sleep and temperature: reads the surroundings, and shows the player messages about their
+ * needs.
+ */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { GROUND } from '../../core/codes/ground';
@@ -17,19 +20,19 @@ import { hudText } from '../../ui/notify';
 import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** From here on one's clothes cling. */
+/** Wetness (0 to 1) above which the character sheet adds that the player is wet. */
 const SOAKED = 0.3;
-/** Metres from which a fire warms. */
+/** Metres within which a campfire warms. */
 const WARMS = 5;
 const RULES = 'climatesCalories';
 
 export class BodilyNeeds {
-  /** One sleeps by a fire. */
+  /** The player sleeps beside a campfire. */
   byFire = false;
-  /** Some fire in the open is near enough; looked for once in a game minute. */
+  /** A fire in the open is near enough. Updated once per game minute. */
   #isWarmed = false;
   #lookedAt = Number.NaN;
-  /** The temperature stands beside the clock. */
+  /** Whether the temperature is shown beside the clock. */
   #isRead = false;
   readonly end: () => void;
 
@@ -58,7 +61,7 @@ export class BodilyNeeds {
     };
   }
 
-  /** Within walls it is warm enough. */
+  /** Fires only matter outdoors; buildings and dungeons are warm enough. */
   #standsByFire(): boolean {
     const { clock, controller, crafts, body } = this.world;
     const minute = Math.floor(clock.ownMinutes);
@@ -70,10 +73,10 @@ export class BodilyNeeds {
     return this.#isWarmed;
   }
 
-  /** For the HUD; null for a player who does not want to read them. */
+  /** For the HUD. Null if the player has turned it off. */
   readonly degreesShown = (): number | null => (this.#isRead ? this.#degrees() : null);
 
-  /** The temperature that one feels, and how wet one is; nothing for whoever does not mind. */
+  /** For the character sheet: felt temperature, and whether the player is wet. Null if needs are off. */
   felt(): string | null {
     if (switches.needs === 'off') return null;
     const { wet } = this.#survival();
@@ -104,7 +107,7 @@ export class BodilyNeeds {
     const surface = controller.scene.waterAt(x, z);
     const wades = surface !== null && surface >= y + 0.15;
     if (controller.mode !== 'exterior') return wades;
-    // Rivers and brooks run above the level of the sea, and under bridges.
+    // Rivers and brooks lie above sea level and run under bridges, so `waterAt` does not find them.
     const isInRiver = body.groundKey === null && tileAt(this.world, x, z) === GROUND.Water;
     return (wades || isInRiver) && this.world.climateHere() !== CLIMATE.Sea;
   }
@@ -113,7 +116,7 @@ export class BodilyNeeds {
     sleptFor(this.world.player, hours, this.world.clock.ownMinutes);
   }
 
-  /** The end of a journey: whoever slept at inns was looked after, whoever camped had what was in the pack. */
+  /** After a journey: inns provide food, but camping uses up food from the pack. */
   travelled(minutes: number, atInns: boolean): void {
     const { player, clock } = this.world;
     const hungry = atInns ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));

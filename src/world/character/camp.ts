@@ -1,4 +1,4 @@
-/** The player's camp in the open: a fire that burns for as long as one rests beside it. */
+/** The campfire that burns while the player rests outdoors. */
 
 import { TextureFile } from '../../assets/classic/textureFile';
 import type { BillboardBatch } from '../../render/types';
@@ -7,7 +7,7 @@ import { dryGroundAhead } from '../openGround';
 import type { Uses } from '../uses';
 
 const FRAMES_PER_SECOND = 10;
-/** Metres before the player's feet. */
+/** Metres in front of the player. */
 const AWAY = 2.2;
 
 export class Camp {

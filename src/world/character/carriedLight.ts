@@ -1,4 +1,4 @@
-/** The flame that the player carries: a torch, lantern or candle that burns down, or a light that is always there. */
+/** The light that the player carries: a torch, lantern or candle that burns down, or a light spell. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Light } from '../../render/types';
@@ -10,16 +10,16 @@ import type { WorldRuntime } from '../worldRuntime';
 
 export const FLAME: Vec3 = [1, 0.74, 0.46];
 const SPELL: Vec3 = [0.78, 0.88, 1];
-/** How far the light shines that one has without carrying any. */
+/** Metres. Dungeon light of a player who has turned the need for torches off. */
 const REACH = 9;
-/** Whoever sleeps or travels for longer than this puts it out for the while. */
+/** Game minutes. A longer step is sleep or a journey, and uses up no fuel. */
 const LONGEST_BURN = 5;
-/** Daylight by which nobody needs a torch. */
+/** Daylight (0 to 1) above which no torch is needed. */
 const BRIGHT = 0.4;
 
 export class CarriedLight {
   #light: Light | null = null;
-  /** Game minute up to which it has burned. */
+  /** Game minute up to which fuel was used. */
   #burned: number;
   readonly #undo: (() => void)[];
 
@@ -33,7 +33,7 @@ export class CarriedLight {
     ];
   }
 
-  /** Before the dark one lights what one has, and in lit rooms or by day one does not waste it. */
+  /** Lights a torch on entering a dungeon; puts it out in lit rooms and by day. */
   #enter(mode: string): void {
     const { player } = this.world;
     const isBright = mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT);
@@ -42,7 +42,7 @@ export class CarriedLight {
     if (!kindleAny(player)) hudText(t('life.dark'));
   }
 
-  /** No flame lives under water. */
+  /** Puts the light out under water. */
   #drown(): void {
     const { player, body, controller } = this.world;
     const surface = controller.scene.waterAt(body.eye[0], body.eye[2]);
@@ -62,15 +62,15 @@ export class CarriedLight {
     hudText(t(next ? 'life.lightNext' : 'life.lightOut'));
   }
 
-  /** Metres that the player lights without magic. */
+  /** Reach of the light in metres, without spells. */
   #flame(): number {
     if (this.world.sky.environment.submerged) return 0;
     const carried = burningLight(this.world.player)?.reach ?? 0;
-    // Whoever wants no care for torches has a light of their own underground.
+    // Players who have turned torches off get a free light in dungeons.
     return switches.torches || this.world.controller.mode !== 'dungeon' ? carried : Math.max(carried, REACH);
   }
 
-  /** Held out to the left, a little ahead of the eye. */
+  /** Places the light to the left of the camera and slightly ahead. */
   #shine(): void {
     const { renderer, control } = this.world;
     const magic = spellLight(this.world.player);

@@ -1,4 +1,4 @@
-/** What it is like to be a beast by moonlight, or to be dead by day: the change, the hunger, the sun. */
+/** Lycanthropy and vampirism in play: transformation, hunger, and damage from sunlight. */
 
 import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
@@ -26,15 +26,15 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const SHAPECHANGE = effectType('shapechange');
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
-/** Daylight from which it burns, and the cover of clouds that keeps it off. */
+/** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
 const SUN_BURNS = 0.6;
 const CLOUDS_HIDE = 0.95;
-/** Real seconds between two warnings. */
+/** Seconds between two warnings. */
 const WARNS_EVERY = 12;
-/** Metres across which the beast is heard as it comes out. */
+/** Metres within which foes may flee from the roar. */
 const ROAR_HEARD = 20;
 
-/** Why the player can open no pack just now; null for a player who has hands. */
+/** Why the player cannot open the pack now, for example as a beast. Null if they can. */
 export const handsRefusal = (player: Entity): string | null =>
   racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
 
@@ -42,7 +42,7 @@ export class Curses {
   readonly #undo: (() => void)[];
   #growl = 0;
   #warned = 0;
-  /** Game minutes under the sun that have not hurt yet. */
+  /** Game minutes in sunlight that have not caused damage yet. */
   #inSun = 0;
   #minutes: number | null = null;
 
@@ -78,7 +78,7 @@ export class Curses {
     this.#roar();
   }
 
-  /** Whoever is near as the beast comes out, and knows fear, may run from it. */
+  /** Foes nearby may flee when the player roars. */
   #roar(): void {
     const { world, fights } = this;
     const voice = lycanthropeAttackVoice(world.player);
@@ -114,7 +114,7 @@ export class Curses {
     this.#minutes = clock.ownMinutes;
     if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
     if (liveLycanthropy(player)) this.#howl(seconds);
-    // A night that was slept through was slept in a cellar.
+    // Longer steps are sleep or a journey: the player is assumed to have been under cover.
     else if (minutes > 0 && minutes < 5) this.#burn(seconds, minutes);
   }
 

@@ -1,7 +1,7 @@
-/** A quiet save at the moment of death, for those who go on in a world that does not wait for them. */
+/** Saves an online character at the moment of death, because the shared world does not wait for a reload. */
 
 export interface CheckpointGate {
-  /** The character lives online. */
+  /** The character is played online. */
   readonly rarezi: boolean;
   readonly spawned: boolean;
   readonly seatOut: boolean;
@@ -10,8 +10,8 @@ export interface CheckpointGate {
 }
 
 /**
- * Offline the player's own last save is worth more than one beside the killer: only online characters, whose
- * world has gone on, are kept where they fell.
+ * Offline the player's own last save is worth more than one beside the killer. Only online characters are
+ * saved where they died, because their world has gone on.
  */
 export function allowsCheckpoint({ rarezi, spawned, seatOut, duel, walkWaiting }: CheckpointGate): boolean {
   return rarezi && spawned && !seatOut && !duel && !walkWaiting;
@@ -19,12 +19,12 @@ export function allowsCheckpoint({ rarezi, spawned, seatOut, duel, walkWaiting }
 
 export interface SaveTarget {
   readonly lost: boolean;
-  /** Answers whether it was written. */
+  /** Returns whether the save was written. */
   quickSave(options: { readonly quiet: true }): boolean;
 }
 
 export class DeathCheckpoint {
-  /** When the last one was written, in milliseconds of the page. */
+  /** Time of the last checkpoint, from `performance.now()`. */
   at: number | null = null;
 
   constructor(
@@ -32,13 +32,13 @@ export class DeathCheckpoint {
     private readonly now: () => number = () => performance.now(),
   ) {}
 
-  /** `otherwise` keeps the character where there is no save to write to. */
+  /** `otherwise` saves the character if there is no save target. */
   write(gate: CheckpointGate, target: SaveTarget | null, otherwise: () => boolean): boolean {
     if (!allowsCheckpoint(gate)) return false;
     const player = this.player();
     const { health } = player;
     try {
-      // Nobody wakes up dead.
+      // The character must be alive when the save is loaded.
       player.health = Math.max(1, health);
       this.at = this.now();
       if (!target) return otherwise();

@@ -2,21 +2,21 @@ import { expect, test, vi } from 'vitest';
 import { playDeath } from './deathScene';
 
 test.each([
-  { name: 'that is seen', play: async (begin: () => void) => begin(), steps: ['begun', 'undone', 'after'] },
+  { name: 'that plays', play: async (begin: () => void) => begin(), steps: ['begun', 'undone', 'after'] },
   {
-    name: 'that cannot be shown',
+    name: 'that throws',
     play: () => {
       throw new Error('no picture');
     },
     steps: ['after'],
   },
-  // The begin that comes too late does nothing.
+  // A late `begin` does nothing.
   {
-    name: 'that never comes',
+    name: 'that never finishes',
     play: (begin: () => void) => new Promise<void>(() => setTimeout(begin, 20)),
     steps: ['after'],
   },
-])('an end $name leads on', async ({ play, steps }) => {
+])('a death scene $name is followed by the next step', async ({ play, steps }) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const told: string[] = [];
   const begin = () => {

@@ -1,23 +1,23 @@
-/** The last thing that one sees: the view sinks to the ground and goes dark, and only then one may choose what is next. */
+/** Death scene: the view sinks to the ground and fades out. The death menu opens afterwards. */
 
 import type { Uses } from '../uses';
 
-/** Milliseconds in which it grows dark. */
+/** Fade-out in milliseconds. */
 const DARKENS = 700;
-/** However slow the machine is, nobody waits longer. */
+/** Milliseconds after which the scene is cut short, for example on a slow machine. */
 const WATCHDOG = 5000;
 
 export interface DeathOptions {
-  /** Shows the end; `begin` is to be called when there is something to see. */
+  /** Plays the scene. Must call `begin` once something is visible. */
   readonly play: (begin: () => void) => Promise<void>;
-  /** What is done while it is seen; answers how to undo it. */
+  /** Called when the scene is visible. Returns the function that undoes it. */
   readonly begin?: () => () => void;
   readonly after: () => void;
   readonly watchdogMs?: number;
   readonly setTimer?: (callback: () => void, ms: number) => unknown;
 }
 
-/** Settles when the end has been seen, has failed or takes too long; it never fails itself. */
+/** Resolves when the scene has ended, failed or timed out. Never rejects. */
 export async function playDeath({
   play,
   begin,
@@ -43,7 +43,7 @@ export async function playDeath({
   after();
 }
 
-/** Lets the player sink to the ground while it grows dark. */
+/** Lets the camera sink to the ground while the view fades out. */
 export function fallDown(world: Uses<'control' | 'until'>, stage: HTMLElement): DeathOptions['play'] {
   return async (begin) => {
     begin();

@@ -1,4 +1,7 @@
-/** The life of a giant: doors that are too narrow, people who would rather see one's back, and kin in the mountains. */
+/**
+ * Playing a giant: narrow doors are closed, some strangers refuse to talk, and mountain giants judge the
+ * player.
+ */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -24,9 +27,9 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const LINES = 4;
-/** Share of the strangers who want nothing to do with a giant. */
+/** Fraction of strangers who refuse to talk to a giant. */
 const AFRAID = 0.5;
-/** Seconds for which a guard watches a giant with a bare blade, and metres from which. */
+/** Seconds after which a guard attacks a giant with a drawn weapon, and the range in metres. */
 const [PATIENCE, WATCHES_FROM] = [8, 14];
 const LOOK_EVERY = 1;
 const MEETS_WITHIN = 24;
@@ -39,9 +42,12 @@ const SAVED = savedForm('giants', {
 
 export class GiantLife {
   #standing: GiantStanding = { honour: 0, debt: 0 };
-  /** Kin whom the player has met. */
+  /** Giants whom the player has already met. */
   readonly #met = new WeakSet<Foe>();
-  /** The last day on which meeting kin was an honour: nobody earns it by walking in and out. */
+  /**
+   * Day of the last honour for meeting kin: only one per day, so that it cannot be earned by walking in and
+   * out.
+   */
   #honouredOn = -1;
   #bare = 0;
   #untilLook = 0;
@@ -76,9 +82,9 @@ export class GiantLife {
     return this.world.player.race === 'giant';
   }
 
-  // --- Among the small
+  // --- Townspeople
 
-  /** Whoever knows the player, or lives by their gold, puts up with it. */
+  /** People who know the player, or who work for them, do not mind. */
   #isShooed({ who, scene }: StandingPerson): boolean {
     if (!who || !scene.location || scene.mode !== 'exterior') return false;
     if (this.world.living.standing(scene.location, who) !== null) return false;
@@ -104,7 +110,7 @@ export class GiantLife {
     void fights.provoke(guard);
   }
 
-  // --- Among giants
+  // --- Other giants
 
   #meetKin(): void {
     const { pos } = this.world.body;
@@ -146,7 +152,7 @@ export class GiantLife {
     if (rank !== before) hudText(t('giant.kin.rankNow', { rank: t(`giant.kin.rank.${rank}`) }));
   }
 
-  /** For the character sheet. */
+  /** Rank among giants, for the character sheet. */
   lines(): readonly Holding[] {
     if (!this.#isGiant) return [];
     const note = t(`giant.kin.rank.${rankAmongGiants(this.#standing)}`);

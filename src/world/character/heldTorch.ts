@@ -1,6 +1,6 @@
 /**
- * Handheld Torches: whatever burns wants a hand of its own, and is stowed while both are busy. Keys light it, drop it and
- * throw it; `LyingLights` has what burns on the ground.
+ * Handheld Torches: a torch or lantern takes a free hand and is put away while both are in use. Keys light,
+ * drop and throw it; `LyingLights` manages lights on the ground.
  */
 
 import { audio } from '../../audio/audio';
@@ -34,18 +34,18 @@ import { LyingLights } from './lyingLights';
 const MOD = 'handheldTorches';
 const LANTERN = templateNamed('Lantern').index;
 
-/** Metres a second at which somebody of full strength throws, and by which things fall faster each second. */
+/** Metres per second of a throw at full strength. GRAVITY is in m/s². */
 const THROW_SPEED = 25;
 const GRAVITY = 9.8;
-/** Part of it that a throw without any windup has. */
+/** Fraction of the speed that a throw without windup has. */
 const LEAST_THROW = 0.35;
-/** Metres before the eyes at which it leaves the hand. */
+/** Metres in front of the eyes where the throw starts. */
 const HAND = 0.5;
-/** Slower than this nothing bounces again; and metres by which it stays off what it struck. */
+/** Metres per second below which it no longer bounces, and the gap in metres kept from the surface it hit. */
 const LIES_STILL = 2;
 const OFF_THE_WALL = 0.08;
 const DEGREE = Math.PI / 180;
-/** The crackle beside one's ear, of the sound of a whole fire. */
+/** Quieter than a campfire, which uses the same sound. */
 const CRACKLE = { tag: 'heldTorch', volume: 0.35, fades: 0.4 } as const;
 
 const isOn = (setting: string, fallback = true) => readModSetting<boolean>(MOD, setting, fallback);
@@ -54,11 +54,11 @@ const word = (setting: string, fallback: string) => readModSetting<string>(MOD, 
 
 export class HeldTorch {
   readonly #lying: LyingLights;
-  /** It was put away for want of a hand, and comes back with one. */
+  /** Put away because no hand was free. It is lit again when one is. */
   #stowed = false;
-  /** Template of what burned last. */
+  /** Template index of the last light that burned. */
   #last: number | null = null;
-  /** How far a throw is wound up, 0 to 1; null while nothing is thrown. */
+  /** Windup of the throw, 0 to 1. Null while no throw is prepared. */
   #windup: number | null = null;
   #crackles = false;
   readonly #undo: (() => void)[];
@@ -73,7 +73,7 @@ export class HeldTorch {
     this.#undo = [
       watchMod(MOD, () => this.#style()),
       world.played.on((seconds) => this.#update(seconds)),
-      // Elsewhere there may be light enough.
+      // A new place may be bright enough.
       world.controller.entered.on(() => {
         this.#stowed = false;
       }),
@@ -84,7 +84,7 @@ export class HeldTorch {
     return modEnabled(MOD) && switches.torches;
   }
 
-  /** How the light looks in the hand. */
+  /** Applies the mod's display settings to the light in the hand. */
   #style(): void {
     const { lamp } = this.fights.weapon.rig;
     const works = modEnabled(MOD);
@@ -106,7 +106,7 @@ export class HeldTorch {
     return light === LANTERN && isOn('Handling.LanternsAtWaist', false);
   }
 
-  /** Whether a hand can hold a light of that kind now. */
+  /** Whether a hand is free for this kind of light. */
   #hasHandFor(light: number): boolean {
     if (this.#hangs(light)) return true;
     const { player, control, body } = this.world;
@@ -163,7 +163,7 @@ export class HeldTorch {
     }
   }
 
-  // --- Lighting it and putting it away
+  // --- Lighting, putting out, dropping
 
   #toggle(): void {
     const { player } = this.world;
@@ -199,7 +199,7 @@ export class HeldTorch {
     if (item) this.#lying.lay(item, this.world.body.pos);
   }
 
-  /** The player reaches for what lies there: true when it was a light that burned. */
+  /** Answers a click on a pile: true if it was a burning light and has been taken. */
   #pick(pile: ItemPile): true | null {
     const { player } = this.world;
     const item = this.#works ? this.#lying.take(pile) : null;
@@ -212,7 +212,7 @@ export class HeldTorch {
     return true;
   }
 
-  // --- Throwing it
+  // --- Throwing
 
   #throw(windup: number): void {
     const { world } = this;
@@ -253,7 +253,7 @@ export class HeldTorch {
     });
   }
 
-  /** It burns whom it meets, springs off a wall, and lies where it has no swing left. */
+  /** Burns the target it hits, bounces off walls, and comes to rest when it is slow. */
   #land({ missile: { position, velocity }, target, normal }: MissileHit, item: ItemRecord): void {
     const { stage, player } = this.fights;
     if (target && stage) {
@@ -276,7 +276,7 @@ export class HeldTorch {
   }
 }
 
-/** The way on from a wall, with so much of the swing left. */
+/** Reflects the velocity off a surface; `share` is the fraction of the speed that remains. */
 function bounce(velocity: Vec3, normal: Vec3, share: number): MutableVec3 {
   const into = 2 * (velocity[0] * normal[0] + velocity[1] * normal[1] + velocity[2] * normal[2]);
   return [

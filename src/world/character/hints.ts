@@ -1,7 +1,7 @@
 /**
- * What a newcomer is told at the moment of need: a line at the edge of the screen with the player's own key. It goes for
- * good once one has done what it says, or has had time to read it. What matters most stands first; whoever wants no
- * explanations gets none.
+ * Hints for new players: a line with the right key at the edge of the screen, when it is needed. A hint
+ * disappears for good once the player has done what it says or has had time to read it. Only for players who
+ * asked for explanations.
  */
 
 import { savedForm, section } from '../../core/saveSection';
@@ -22,20 +22,20 @@ import { HintCard } from '../../ui/hud/hintCard';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** What a row may ask of this moment. */
+/** The current situation, as the conditions of the hints see it. */
 interface Moment {
   readonly world: WorldRuntime;
   readonly fights: Fights;
-  /** Somebody is after the player. */
+  /** A foe is near or attacks. */
   readonly fight: boolean;
-  /** What the player looks at and could use. */
+  /** Kind of the usable thing that the player looks at. */
   readonly looksAt: ThingKind | null;
-  /** Seconds in this place, and metres gone since the beginning. */
+  /** Seconds in this place, and metres walked since the start. */
   readonly here: number;
   readonly gone: number;
   readonly hasStruck: boolean;
   readonly hasCast: boolean;
-  /** The pack holds more than it did. */
+  /** The player has more items than at the start. */
   readonly hasFound: boolean;
   readonly hasGathered: boolean;
 }
@@ -43,9 +43,11 @@ interface Moment {
 interface Hint {
   readonly keys: readonly Action[];
   when(now: Moment): boolean;
-  /** What shows that one knows it; else a press of its key does, while it is called for. */
+  /**
+   * True once the player has learnt it. Without this function, pressing the key while `when` is true counts.
+   */
   done?(now: Moment): boolean;
-  /** Text for whoever plays with their fingers, where they do it in another way than by a button. */
+  /** Text for touch screens, if it is done by a gesture and not by a button. */
   readonly byFingers?: string;
 }
 
@@ -86,7 +88,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
   },
   speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
   use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
-  // Where others are, nobody's window stops the world.
+  // In the shared world, where windows do not pause the game.
   others: {
     keys: ['chat', 'party'],
     when: ({ world, fight }) => world.sharesLand && !world.waits && !fight,
@@ -119,10 +121,10 @@ const HINTS: Readonly<Record<string, Hint>> = {
   map: { keys: ['automap'], when: ({ world, here }) => world.controller.mode === 'dungeon' && here > 60 },
 };
 
-/** Seconds between two looks, and for which a line stays when it is no longer called for. */
+/** Check interval in seconds, and how long a hint stays after its condition has ended. */
 const EVERY = 0.25;
 const STAYS = 2;
-/** Whoever has had a line before their eyes for so many seconds has read it, whether they follow it or not. */
+/** Seconds on screen after which a hint counts as read. */
 const READ = 25;
 
 const SAVED = savedForm('hints', { wanted: flag(), known: list(text(40), 100) });
@@ -130,7 +132,7 @@ const SAVED = savedForm('hints', { wanted: flag(), known: list(text(40), 100) })
 export class Hints {
   #wanted = false;
   readonly #known = new Set<string>();
-  /** Seconds for which each line has been shown. */
+  /** Seconds for which each hint has been shown. */
   readonly #told = new Map<string, number>();
   readonly #card: HintCard;
   readonly #undo: readonly (() => void)[];
@@ -178,7 +180,7 @@ export class Hints {
     ];
   }
 
-  /** A newcomer says whether they want things explained. */
+  /** Sets whether the player wants hints, as asked at the start of a new game. */
   explain(wanted: boolean): void {
     this.#wanted = wanted;
     this.#things = this.world.player.items.length;
@@ -194,7 +196,7 @@ export class Hints {
     this.#look(this.#moment());
   }
 
-  /** Whoever presses a key when it is of use knows it. */
+  /** Pressing the key while the hint applies counts as learnt. */
   #pressed(key: Action): void {
     if (!this.#wanted) return;
     const now = this.#moment();
@@ -203,7 +205,7 @@ export class Hints {
     this.#left = 0;
   }
 
-  /** Steps count; a journey does not. */
+  /** Adds up steps. Jumps of more than a metre are journeys or doors, and do not count. */
   #walk(): void {
     const { pos } = this.world.body;
     const step = this.#at ? Math.hypot(pos[0] - this.#at[0], pos[2] - this.#at[2]) : 0;
@@ -236,7 +238,7 @@ export class Hints {
       else if (isCalledFor) next ??= name;
     }
     this.#stays = next === null ? this.#stays - EVERY : STAYS;
-    // A line that is not called for any more may still be read to its end.
+    // Leaves the old hint for a moment, so that it can be read to its end.
     if (next === null && this.#stays > 0 && this.#shown !== null && !this.#known.has(this.#shown)) return;
     if (next !== null) {
       const told = (this.#told.get(next) ?? 0) + EVERY;
@@ -247,7 +249,7 @@ export class Hints {
     this.#card.show(next === null ? null : { keys: this.#keysOf(next), text: this.#textOf(next) });
   }
 
-  /** Whoever plays with their fingers has no keys to press. */
+  /** Touch players have no keys to press. */
   #keysOf(name: string): readonly string[] {
     return input.device === 'touch' ? [] : (HINTS[name]?.keys.map(keyOf) ?? []);
   }
@@ -257,7 +259,7 @@ export class Hints {
     return t(byFingers ?? `hint.${name}`);
   }
 
-  /** Whoever comes from a save without this section has long found out by themselves. */
+  /** Saves without this section belong to players who no longer need hints, so the default is off. */
   readonly section = section(SAVED, {
     write: () => ({ wanted: this.#wanted, known: [...this.#known] }),
     load: ({ wanted, known }) => {

@@ -1,4 +1,4 @@
-/** What happens when the player uses a thing: drinks it, ties it on, reads it, lets its magic out. */
+/** Using an item from the pack: drinks, bandages, books, maps, lights and enchanted items. */
 
 import { SOUND } from '../../core/codes/sounds';
 import type { Entity, SpellRecord } from '../../rules/entity';
@@ -22,7 +22,7 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const BANDAGE = templateNamed('Bandage').index;
 
-/** Answers the line that tells what came of it; null when that is plain to see. */
+/** Returns a message about the result, or null if none is needed. */
 export function usePlayerItem(
   world: WorldRuntime,
   item: ItemRecord,
@@ -75,7 +75,7 @@ export function usePlayerItem(
     : used.spells.map(({ name }) => name).join(', ');
 }
 
-/** What it shows goes onto the map of the land, and nobody needs the paper any more. */
+/** Adds the place to the travel map and uses up the paper. */
 function readMap(world: WorldRuntime, item: ItemRecord): string {
   world.playAt(SOUND.PageTurn, world.body.eye);
   const learn = secretPlace(world);
@@ -84,7 +84,7 @@ function readMap(world: WorldRuntime, item: ItemRecord): string {
   return t('gear.map.read', { place: learn() });
 }
 
-/** Lights it, or puts it out when it burns already. */
+/** Lights it, or puts it out if it is burning. */
 function useLight(player: Entity, item: ItemRecord): string {
   if (burningLight(player)?.index === item.templateIndex) {
     putOut(player);

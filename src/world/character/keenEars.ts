@@ -1,4 +1,4 @@
-/** Whoever is born with keen ears knows where foes stir that have not noticed him: they show on the compass. */
+/** Characters with keen hearing see foes that have not noticed them on the compass. */
 
 import { hearsFoesFrom } from '../../rules/character/stealth';
 import type { CompassMark } from '../../ui/hud/compass';

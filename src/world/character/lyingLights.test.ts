@@ -9,8 +9,8 @@ import { LyingLights } from './lyingLights';
 const burning = (name: string) => ({ ...makeByName(name), burnsFor: 30, alight: true });
 
 test.each([
-  ['a torch is gone when it has burned down', 'Torch', []],
-  ['a lantern lies there without oil', 'Lantern', [['Lantern', undefined, undefined]]],
+  ['a burnt-out torch disappears', 'Torch', []],
+  ['a burnt-out lantern stays, without oil', 'Lantern', [['Lantern', undefined, undefined]]],
 ])('%s', (_, name, left) => {
   const { stage } = testFight();
   const clock = { ownMinutes: 0 };
@@ -25,7 +25,7 @@ test.each([
   expect(items.map((item) => [item.name, item.burnsFor, item.alight])).toEqual(left);
 });
 
-test('a torch that is in the air as the game is kept burns on the ground afterwards', () => {
+test('a torch that is in the air when the game is saved burns on the ground after loading', () => {
   const { stage, player } = testFight();
   stage.missiles.add({
     position: [0, 3, 2],

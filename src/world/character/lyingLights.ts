@@ -1,4 +1,4 @@
-/** Torches and lanterns that lie where they were dropped or thrown: they burn on, light the place, and can be taken up. */
+/** Torches and lanterns on the ground: they burn on, light the place and can be picked up. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { MISSILES_ARCHIVE } from '../../core/codes/textures';
@@ -14,10 +14,10 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import { FLAME } from './carriedLight';
 
-/** Metres of the flame, and by which its light lies over the ground. */
+/** Size of the flame in metres, and height of its light above the ground. */
 const FLAME_SIZE = 0.22;
 const ABOVE = 0.9;
-/** Metres from the foot of what burns to its flame. */
+/** Metres from the ground to the flame. */
 const TOP = 0.28;
 const PICTURES_A_SECOND = 12;
 
@@ -31,20 +31,20 @@ interface Lying {
 export class LyingLights {
   #lying: Lying[] = [];
   #stage: FightStage | null = null;
-  /** Game minute up to which they have burned. */
+  /** Game minute up to which fuel was used. */
   #burned: number;
   #seconds = 0;
 
   constructor(
     private readonly world: Uses<'clock' | 'playAt' | 'renderer'>,
     private readonly fights: Fights,
-    /** How far they shine beside the same light in the hand. */
+    /** Reach compared with the same light in the hand. */
     private readonly brightness: () => number,
   ) {
     this.#burned = world.clock.ownMinutes;
   }
 
-  /** Puts a burning thing down under a point. */
+  /** Puts a burning light on the ground below a point. */
   lay(item: ItemRecord, point: Vec3): void {
     const stage = this.fights.stage;
     if (!stage) return;
@@ -54,7 +54,7 @@ export class LyingLights {
     this.world.playAt(SOUND.ArrowHit, at, 0.4);
   }
 
-  /** The thing that burns in a pile, for whoever reaches for it; it is theirs then. */
+  /** Takes the burning light out of a pile. Null if it has none. */
   take(pile: ItemPile): ItemRecord | null {
     const lying = this.#lying.find((one) => one.pile === pile);
     if (!lying) return null;
@@ -78,7 +78,7 @@ export class LyingLights {
     });
   }
 
-  /** Of a torch nothing is left; a lantern lies there until somebody brings oil. */
+  /** A burnt-out torch disappears; a lantern stays and can be refilled. */
   #burnOut(lying: Lying): void {
     const { item, pile } = lying;
     delete item.burnsFor;
@@ -113,7 +113,7 @@ export class LyingLights {
     }
   }
 
-  /** What was left burning somewhere burns there still. */
+  /** Relights what was saved as burning, once the place has its piles. */
   #enter(stage: FightStage | null): void {
     this.#leave();
     this.#stage = stage;

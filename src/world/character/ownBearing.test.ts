@@ -67,11 +67,11 @@ const CASES = [
   ['hurt', { lost: 3 }],
 ] as const;
 
-it.each(CASES)('others see that one does this: %s %o', (move, now) => {
+it.each(CASES)('other players see the move %s for %o', (move, now) => {
   expect(moveOf(now)).toBe(move);
 });
 
-it('there is a way to do each move that others can see', () => {
+it('each move that other players can see occurs in the table above', () => {
   const done = new Set<string>(CASES.map(([move]) => move));
   expect(MOVES.filter((move) => !done.has(move))).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** What the player's body does just now, for whoever shows it: their own picture, and those who see them from afar. */
+/** What the player's body is doing now: for their own figure, and for other players. */
 
 import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
 import type { Footing } from '../../core/codes/players';
@@ -12,23 +12,26 @@ import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 
-/** Metres a second up or down from which nobody stands: whoever has no ground and yet does not fall is carried. */
+/**
+ * Metres per second, up or down, that count as falling. Slower without ground under the feet: something
+ * carries the player.
+ */
 const FALLS = 0.6;
-/** Share of their height below which somebody who is carried sits. */
+/** Fraction of the standing height below which a carried player is shown sitting. */
 const SEATED = 0.85;
-/** Seconds for which a blow that was taken is seen. */
+/** Fractions of an attack animation: arm lifted, blow landed, bow drawn. */
 const HURTS = 0.4;
 const WALKS_FROM = 0.4;
 /** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
 const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
-/** Here others see what the legs do, whatever the arms are about. */
+/** In these cases other players see the legs' move, even if the arms do something. */
 const HANDS_TAKEN: ReadonlySet<Footing> = new Set(['wall', 'seat', 'down']);
 
 export class OwnBearing {
   readonly now: Bearing = atRest();
   #sinceHurt = Infinity;
-  /** The weapon that was asked about last, and what one sees of it. */
+  /** The last weapon that was looked up, to avoid a lookup per frame. */
   #held: ItemRecord | null = null;
   readonly #undo: () => void;
 
@@ -41,7 +44,7 @@ export class OwnBearing {
     });
   }
 
-  /** Once a frame; where the body faces is for whoever shows it to say. */
+  /** Once per frame. The caller sets the yaw. */
   update(seconds: number): void {
     const { now } = this;
     const { body, control } = this.world;
@@ -91,7 +94,7 @@ export class OwnBearing {
     }
   }
 
-  /** The one word that others hear. */
+  /** The single move that is sent to other players. */
   get move(): Move {
     const { footing, arms, velocity, crouches } = this.now;
     const ofLegs =

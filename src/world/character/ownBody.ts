@@ -1,4 +1,4 @@
-/** The player's own body in the round, in what they wear, as one sees it over their shoulder. */
+/** The player's own 3D body with its clothes, seen from behind. */
 
 import { copyPoint } from '../../core/maths/points';
 import { smoothstep } from '../../core/maths/scalar';
@@ -15,15 +15,15 @@ import type { WorldRuntime } from '../worldRuntime';
 import { OwnBearing } from './ownBearing';
 import { setting, turnedTo, WALKS_FROM } from './ownFigure';
 
-/** Seconds between two looks at what one wears. */
+/** Seconds between checks of the worn items. */
 const LOOKS_EVERY = 0.2;
-/** Metres from the eye at which one's own head begins to hide the view, and at which it is gone. */
+/** Metres between camera and eye at which the body starts to fade, and at which it is invisible. */
 const [NEAR, TOO_NEAR] = [1.1, 0.5];
 
 export class OwnBody {
   readonly #round: RoundBody;
   readonly #bearing: OwnBearing;
-  /** What they were dressed as last. */
+  /** The last build options, as JSON. */
   #look = '';
   #untilLook = 0;
   #isArmed = false;
@@ -41,7 +41,7 @@ export class OwnBody {
     this.#round = new RoundBody(world.wardrobe, this.#bearing.now);
   }
 
-  /** A moment ago it was asked for: nobody need be seen in its place. */
+  /** The body is still loading, so no sprite need replace it yet. */
   get comes(): boolean {
     return this.#isRound && this.#round.comes;
   }
@@ -50,12 +50,12 @@ export class OwnBody {
     return this.#round.body?.visible === true && !this.#round.body.onlyShade;
   }
 
-  /** False for whoever is better seen as a picture: a beast, and all who want it so. */
+  /** False for transformed players and for the setting that prefers sprites. */
   get #isRound(): boolean {
     return !isTransformedLycanthrope(this.world.player) && !readSetting('Video', 'BillboardLook');
   }
 
-  /** Once a frame; from within one's own head there is but the shade at one's feet. False where there is no body. */
+  /** Once per frame. In first person only its shadow is drawn. Returns false if there is no body to show. */
   show(seconds: number, fromWithin: boolean): boolean {
     if (!this.#isRound) return false;
     const round = this.#round;
@@ -88,7 +88,7 @@ export class OwnBody {
     return true;
   }
 
-  /** Whom magic hides from others is a shimmer to themselves. */
+  /** Players see their own invisible body as a shimmer. */
   #conceal(seconds: number): number {
     this.#concealed.entity = this.world.player;
     this.#seconds += seconds;
@@ -108,11 +108,11 @@ export class OwnBody {
     if (key === this.#look && !this.#round.isOutworn) return;
     this.#look = key;
     this.#round.wear(look);
-    // Nobody draws a blade that is not there yet.
+    // Loads the other variant early, so that drawing or sheathing causes no delay.
     wardrobe.prepare(playerBuildOpts(player, isArmed ? put : 'drawn'));
   }
 
-  /** One hears a step when the foot comes down. */
+  /** Plays a footstep when a foot touches the ground. */
   #tread(walks: boolean, steps: number): void {
     const { control, body } = this.world;
     control.bob.paced = walks && setting('Animation.SyncFootsteps', true);

@@ -1,4 +1,6 @@
-/** The player's own body as a picture: which figure it is, where it looks, how it walks and strikes. */
+/**
+ * The player's own body as a sprite: which archive it uses, where it faces, and its walk and attack frames.
+ */
 
 import { yawOf } from '../../combat/foes/enemySteering';
 import { FOE } from '../../core/codes/foes';
@@ -12,12 +14,12 @@ import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** The mod whose settings say how one is seen from outside. */
+/** The mod with the settings of the third-person view. */
 export const MOD = 'eyeOfTheBeholder';
 export const setting = <Value extends number | boolean | string>(key: string, otherwise: Value): Value =>
   readModSetting<Value>(MOD, key, otherwise);
 
-/** Whom the player looks like, by the class whose arms and clothes it has. */
+/** The foe class whose sprite the player uses. */
 const LOOKS: Readonly<Record<string, number>> = {
   mageMale: FOE.Mage,
   mageFemale: FOE.Sorceror,
@@ -32,18 +34,18 @@ const LOOKS: Readonly<Record<string, number>> = {
   mediumFighterFemale: FOE.Ranger,
   heavyFighterMale: FOE.Knight,
 };
-/** Seconds of the picture of a blow. */
+/** Length of an attack in the sprite's frames, in seconds. */
 const STROKE = 0.6;
-/** Metres a second from which one is seen to walk. */
+/** Metres per second above which the figure walks. */
 export const WALKS_FROM = 0.4;
-/** How fast the figure turns, by the second. */
+/** Turn rate per second. */
 const TURNS = 12;
 
 export interface Deed {
   readonly strikes: boolean;
   readonly walks: boolean;
 }
-/** When the figure faces where the player looks; else it faces where it went. */
+/** When the figure faces the view direction. Otherwise it faces its movement. */
 const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
   never: () => false,
   onlyWhenAnimating: ({ strikes }) => strikes,
@@ -52,7 +54,10 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
   always: () => true,
 };
 
-/** Where the player's figure faces after so many seconds: where they look, where they go, or the wall that they hang on. */
+/**
+ * The new yaw of the player's figure: along the view, the movement, a boat's heading, or towards the wall
+ * that they climb.
+ */
 export function turnedTo(
   yaw: number,
   { control, body, sea }: WorldRuntime,
@@ -75,7 +80,7 @@ export class OwnFigure {
   #archive = -1;
   #walked = 0;
   #strikes = false;
-  /** Seconds since the last blow. */
+  /** Seconds since the last attack. */
   #rested = 0;
 
   constructor(
@@ -91,7 +96,7 @@ export class OwnFigure {
     return foeArchive(LOOKS[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
   }
 
-  /** From within one's own head there is but the shade at one's feet. */
+  /** In first person only its shadow is drawn. */
   show(seconds: number, fromWithin: boolean): void {
     const { world } = this;
     const { renderer, body, control } = world;
@@ -100,7 +105,7 @@ export class OwnFigure {
       this.release();
       this.#archive = archive;
       void world.controller.scene.stage.art.showArchives([archive]).then(() => {
-        // Whoever came and went while it was read has asked twice.
+        // The archive may have changed, or another call may have created the figure first.
         if (this.#archive !== archive || this.#figure) return;
         this.#figure = renderer.createFigure(archive);
         this.#figure.yaw = control.camera.yaw;
@@ -123,7 +128,7 @@ export class OwnFigure {
     control.bob.paced = walks && !fromWithin && setting('Animation.SyncFootsteps', true);
   }
 
-  /** One blow from the right, the next from the left. */
+  /** Mirrors every second attack. */
   #alternate(figure: Figure, strikes: boolean, seconds: number): void {
     const alternates = ['mirror', 'mixed'].includes(setting('Graphics.AttackStrings', 'mirror'));
     const comesBack = setting('Graphics.MirrorTime', 1);
@@ -153,7 +158,7 @@ export class OwnFigure {
       bob.stepped.emit(Math.hypot(velocity[0], velocity[2]));
   }
 
-  /** Whoever has a blade drawn may be seen to be ready for it. */
+  /** With a drawn weapon the figure can take a ready stance. */
   #stand(figure: Figure): void {
     const ready = setting<string>('Graphics.ReadyStance', 'whenWeaponReadied');
     const isReady = ready === 'always' || (ready !== 'never' && this.fights.weapon.arm.drawn);

@@ -1,4 +1,4 @@
-/** One looks over the player's shoulder as soon as the wheel has drawn the eye back. */
+/** Third-person view: the mouse wheel moves the camera back from the player's head. */
 
 import { copyPoint } from '../../core/maths/points';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
@@ -15,7 +15,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { OwnBody } from './ownBody';
 import { MOD, OwnFigure, setting } from './ownFigure';
 
-/** When the view may change by itself, and the setting that says to which. */
+/** Occasions that can switch the view automatically, and their settings. */
 const VIEWS = {
   foot: 'AutoTogglePerspective.OnFoot',
   blade: 'AutoTogglePerspective.OnFootMelee',
@@ -28,12 +28,12 @@ const VIEWS = {
   inside: 'AutoTogglePerspective.OnTransitionInterior',
 } as const;
 const distance = modCatalogue[MOD]?.keys['LongitudinalDistance'];
-/** The wheel draws the eye as far back as the setting allows. */
+/** Greatest camera distance in metres, from the mod's slider. */
 const FARTHEST = distance?.kind === 'slider' ? distance.max : 0;
-/** Over whoever falls one looks down, at that pitch, and draws away by so many metres. */
+/** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
-/** Where the eye stands: how many times as far behind as usual, and metres to the side and above the head. */
+/** Camera placement: a factor for the distance, and metres to the side and above the head. */
 interface Stand {
   readonly far: number;
   readonly aside: number;
@@ -42,7 +42,7 @@ interface Stand {
 const USUAL: Stand = { far: 1, aside: 0.55, above: 0.15 };
 const ARMED: Stand = { far: 0.7, aside: 0.75, above: 0.1 };
 const MOUNTED: Stand = { far: 1.5, aside: 0.2, above: 0.5 };
-/** What of a boat one looks at. */
+/** Camera placements aboard a boat. */
 const ABOARD: Readonly<Record<string, Stand>> = {
   selfie: { far: 1.3, aside: 0.4, above: 0.3 },
   hull: { far: 3, aside: 0, above: 1.6 },
@@ -50,16 +50,16 @@ const ABOARD: Readonly<Record<string, Stand>> = {
 };
 
 export class PlayerBody {
-  /** Metres behind the player; 0 is within his own head. */
+  /** Metres behind the player; 0 is first person. */
   #distance = 0;
   readonly #figure: OwnFigure;
   readonly #body: OwnBody;
   readonly #view = new ShoulderView();
-  /** How one goes about, for those who want another view for it. */
+  /** The last occasion, to notice a change. */
   #goes: keyof typeof VIEWS = 'foot';
-  /** The view changes by itself, until a key says no. */
+  /** The view switches automatically. A key turns this off. */
   #changes = true;
-  /** There are bodies in the round: whoever has one may look at it without the mod. */
+  /** 3D bodies are installed. They allow third person without the mod. */
   #hasBodies = false;
   readonly #undo: (() => void)[];
 
@@ -104,7 +104,7 @@ export class PlayerBody {
     else if (wish === 'thirdPerson' && this.#distance === 0) this.#look(this.#usual);
   }
 
-  /** On foot, in the saddle or on paws, with what in hand: each can have a view of its own. */
+  /** Switches the view when the player mounts, transforms, or draws another kind of weapon. */
   #heed(): void {
     const { arm } = this.fights.weapon;
     const armed = !arm.drawn ? 'foot' : isBow(arm.weapon) ? 'bow' : 'blade';
@@ -130,7 +130,7 @@ export class PlayerBody {
     }
   }
 
-  /** The wheel draws the eye back in steps, and the first one leads out of the head at once. */
+  /** The first step of the wheel leads from first person to the usual distance. */
   #scroll(): void {
     if (this.world.hands.full) return;
     const steps = setting('CameraScrolling.ScrollableZOffset', true);
@@ -157,7 +157,7 @@ export class PlayerBody {
       this.#heedKeys();
     }
     const { control } = world;
-    // A long journey has a view of its own, and so has a picture that cannot fall.
+    // Journeys have their own camera, and a sprite cannot fall.
     const travels = world.haste > 0;
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
     const outside = looks && this.#distance > 0 && !isGone;
@@ -171,7 +171,7 @@ export class PlayerBody {
     this.#show(isThere && (outside || (enabled && hasShade && !world.mount.rides())), !outside, seconds);
   }
 
-  /** Whoever has no body in the round is a picture. */
+  /** Shows the 3D body if there is one, otherwise the sprite. */
   #show(isShown: boolean, fromWithin: boolean, seconds: number): void {
     const isRound = isShown && (this.#body.show(seconds, fromWithin) || this.#body.comes);
     if (!isRound) this.#body.hide();
@@ -183,7 +183,7 @@ export class PlayerBody {
     const { control, body } = this.world;
     const { camera } = control;
     if (control.fallen !== null) {
-      // One sees oneself fall, and does not fall along.
+      // The camera watches the fall from outside and does not fall with the body.
       copyPoint(camera.position, body.eye);
       camera.roll = 0;
       camera.pitch += (FALL.looks - camera.pitch) * (1 - Math.exp(-seconds * FALL.turns));
@@ -194,7 +194,7 @@ export class PlayerBody {
     this.#view.place(camera.position, camera.yaw, camera.pitch, seconds, wishes, body.collider);
   }
 
-  /** Where the eye stands for what one is about. */
+  /** Camera placement for a boat, a mount or a drawn weapon. */
   get #stand(): Stand {
     const { mount, sea } = this.world;
     if (sea.steers() && setting('CameraOverrideBoat.Enable', true))

@@ -1,4 +1,4 @@
-/** The player's body and learning as time passes: breath, falls, spells that run out, skills that rise. */
+/** The player's body over time: breath, falls, fatigue, spell durations and skill practice. */
 
 import { lengthOf } from '../../core/maths/scalar';
 import { STAND_HEIGHT } from '../../player/bodySizes';
@@ -21,35 +21,38 @@ import type { WorldRuntime } from '../worldRuntime';
 import { BodilyNeeds } from './bodilyNeeds';
 import { Strokes } from './strokes';
 
-/** Seconds that count as one use of a skill. */
+/** Seconds of an activity that count as one use of its skill. */
 const LESSON_SECONDS = { Running: 10, Swimming: 10, Climbing: 3, Stealth: 10 } as const;
 type Gait = NonNullable<Parameters<typeof paceOf>[1]>;
 type BodySkill = keyof typeof LESSON_SECONDS;
-/** Metres within which sneaking past somebody teaches anything. */
+/** Metres within which sneaking past an unaware foe trains Stealth. */
 const PAST_SOMEBODY = 18;
-/** Metres of a run in which one is faster than a walk. */
+/** Metres per second above which the player is running. */
 const RUNNING_SPEED = 4;
-/** Whoever walks or stands gets some breath back, by the second, up to this part of the whole; the rest takes sleep. */
+/**
+ * Fatigue regained per second while walking or standing, up to SECOND_WIND (a fraction of the maximum).
+ * Beyond that only sleep helps.
+ */
 const BREATHER = 0.4;
 const SECOND_WIND = 0.5;
 const LADEN_AGAIN = 8;
-/** Seconds between two looks at what the body can do: skills, spells and the load on its back change slowly. */
+/** Seconds between updates of speed, jump power and spell effects, which change slowly. */
 const FEELS_EVERY = 0.1;
-/** Part of one's health that each second without air takes. */
+/** Fraction of maximum health lost per second without air. */
 const DROWNING = 0.06;
 
 export class PlayerLife {
-  /** Game minutes up to which the character has lived. */
+  /** Game minute up to which effects, illness and needs were applied. */
   #lived: number | null = null;
   #tired = false;
   #breath = 0;
-  /** Seconds for which the weight on one's back is not spoken of again. */
+  /** Seconds until the message about too much weight may repeat. */
   #ladenTold = 0;
   #gait: Gait = 'walk';
-  /** Whoever rises to set a piece down somewhere comes down softly. */
+  /** The player floated while placing a piece of furniture: the next fall does no damage. */
   #floated = false;
   #untilFelt = 0;
-  /** What the body can do at this gait, beside an average one; and what spells let it do. */
+  /** Speed factor for the current gait, and movement effects of spells. */
   #pace = 1;
   #marvels: ReturnType<typeof marvelsOf> | null = null;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
@@ -79,19 +82,19 @@ export class PlayerLife {
     ];
   }
 
-  /** Share of the breath that a diver has left; null with the head above water. */
+  /** Fraction of breath left. Null if the head is above water. */
   get breathLeft(): number | null {
     if (this.#breath === 0) return null;
     const most = breathSeconds(this.world.player);
     return Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
   }
 
-  /** Lets the time pass that the clock has gone on, however it did: by playing, resting, travelling. */
+  /** Applies all game time since the last call, whether it passed by playing, resting or travelling. */
   catchUp(journey?: { readonly atInns: boolean }): void {
     const { player, clock } = this.world;
     const from = this.#lived ?? clock.ownMinutes;
     this.#lived = clock.ownMinutes;
-    // A save that was loaded may lie in the past.
+    // Loading an earlier save sets the clock back.
     if (clock.ownMinutes <= from) return;
     const { over, ill, line, became, died } = passTime(player, from, clock.ownMinutes);
     if (died) this.fights.blame('poison');
@@ -152,7 +155,7 @@ export class PlayerLife {
     control.climber.burden = burden(player);
   }
 
-  /** Whoever cannot take a step is told why, and again when they go on trying. */
+  /** Explains why an overloaded player cannot move, and repeats it while they keep trying. */
   #tellOfBurden(load: number, seconds: number): void {
     this.#ladenTold = load > 1 ? this.#ladenTold - seconds : 0;
     if (load <= 1 || this.#ladenTold > 0) return;

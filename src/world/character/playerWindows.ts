@@ -1,4 +1,7 @@
-/** Opens the player's windows by their keys, and lends them the world. */
+/**
+ * Opens the inventory, character sheet, rest window and others by key, and passes them what they need from
+ * the world.
+ */
 
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
@@ -29,10 +32,10 @@ import { usePlayerItem } from './itemUse';
 import { QuickLoot } from './quickLoot';
 import type { Resting } from './resting';
 
-/** Metres within which one still reaches what one has put down. */
+/** Metres within which the inventory opens a pile that the player has dropped. */
 const AT_ONES_FEET = 2;
 
-/** How many of each thing somebody has, gold among them. */
+/** Count of each kind of item, including gold. */
 function countsOf({
   items,
   gold,
@@ -53,7 +56,7 @@ interface Haul {
 
 const asHaul = (item: ItemRecord): Haul => ({ key: item.name, haul: item, count: countOf(item) });
 
-/** Cards at the side of the picture, or a line, for what was taken. */
+/** Shows what was taken: as cards at the side, or as a line of text. */
 function tellHaul(taken: readonly Haul[]): void {
   if (taken.length > 0 && !showPickupFeedCards(taken))
     hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)).join(', ') }));
@@ -102,7 +105,7 @@ export class PlayerWindows {
       .find(({ position }) => Math.hypot(position[0] - x, position[2] - z) < AT_ONES_FEET);
     const items: ItemRecord[] = pile?.items ?? [];
     this.#showInventory({ title: t('gear.ground'), items }, false, () => {
-      // What is put down lies there from the first thing on.
+      // The first dropped item creates the pile.
       if (!pile && items.length > 0)
         pile = piles?.seedPile(items, [...this.world.body.pos], { owner: DROPPED, record: HEAP_RECORD });
       else if (pile) {
@@ -168,7 +171,7 @@ export class PlayerWindows {
     this.resting.open();
   }
 
-  /** After a rest one has time to think about what one has learnt. */
+  /** Offers a pending level-up after a rest. */
   offerLevel(): void {
     if (this.world.player.readyToLevelUp && !isDead(this.world.player))
       mountEnhancedLevelUp(this.world.player);

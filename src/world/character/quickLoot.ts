@@ -1,6 +1,6 @@
 /**
- * Looting without a window: what one looks at shows what it holds, the wheel moves through it, and each press takes one
- * thing. The key of the pack opens the window all the same, to put something in.
+ * Looting without a window: shows the contents of the container that the player looks at. The wheel selects,
+ * each press takes one item. The inventory key still opens the window, to put something in.
  */
 
 import { planCarryTransfer } from '../../rules/items/carry';
@@ -23,7 +23,7 @@ export class QuickLoot {
   readonly #list: LootList;
   readonly #undo: (() => void)[];
   #on = false;
-  /** What the player looks at, and the pile that it is. */
+  /** The container that the player looks at, and its pile. */
   #thing: Thing | null = null;
   #pile: ItemPile | null = null;
   #lit = 0;
@@ -52,12 +52,15 @@ export class QuickLoot {
     ];
   }
 
-  /** Opens the window of what the player looks at; false when that is nothing. */
+  /** Opens the window of the container that the player looks at. False if there is none. */
   openWindow(): boolean {
     return this.#use('window');
   }
 
-  /** Whoever answers for the pile has agreed: true when it was dealt with here. */
+  /**
+   * Called once the pile may be opened (it is not guarded, or the guard allowed it). True if the items were
+   * taken here, without a window.
+   */
   take(pile: ItemPile, changed: () => void): boolean {
     const wish = this.#wish;
     this.#wish = 'one';

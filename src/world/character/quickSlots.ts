@@ -1,4 +1,4 @@
-/** The quick keys: a spell is cast, a blade drawn, a potion drunk or a torch lit without opening a window. */
+/** Quick slots: keys that cast a spell, draw a weapon, drink a potion or light a torch without a window. */
 
 import { savedForm, section } from '../../core/saveSection';
 import { isAffected } from '../../rules/character/attributes';
@@ -34,7 +34,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
 
-/** Seconds between two looks at what the slots hold, and for which a blade waits until the arm is free. */
+/** Seconds between updates of the bar, and for which a weapon change waits until the arm is free. */
 const LOOKS = 0.15;
 const WAITS = 1.2;
 
@@ -47,7 +47,7 @@ export class QuickSlots implements QuickShelf {
   readonly #bar: QuickBar;
   readonly #undo: (() => void)[];
   #looked = 0;
-  /** A weapon that was asked for in the midst of a blow. */
+  /** Weapon chosen during an attack. */
   #next: ItemRecord | null = null;
   #waits = 0;
 
@@ -69,7 +69,7 @@ export class QuickSlots implements QuickShelf {
     return this.#slots.map((laid) => laid && this.#viewSlot(laid).name);
   }
 
-  /** What lies on a key lies on no other one. */
+  /** Assigns a thing to a slot and removes it from any other. */
   put(slot: number, thing: ItemRecord | SpellRecord): void {
     const laid = quickThing(thing);
     const same = (other: QuickThing | null) => other && JSON.stringify(other) === JSON.stringify(laid);
@@ -98,7 +98,7 @@ export class QuickSlots implements QuickShelf {
     }
   }
 
-  /** Takes a thing to hand or puts it on; the same key again sheathes the blade, or takes the other thing off. */
+  /** Equips an item. If it is equipped already, draws or sheathes a weapon and takes off anything else. */
   #hold(item: ItemRecord): void {
     const { player } = this.world;
     const { arm } = this.fights.weapon;
@@ -144,7 +144,7 @@ export class QuickSlots implements QuickShelf {
     this.#bar.update(this.#view());
   }
 
-  // --- What the screen shows
+  // --- Display
 
   #view(): QuickBarView {
     const { player } = this.world;
@@ -175,7 +175,7 @@ export class QuickSlots implements QuickShelf {
     return { ...viewOf(thing), on: isWorn(thing) || burningLight(player)?.index === thing.templateIndex };
   }
 
-  // --- The save
+  // --- Saves
 
   readonly section = section(SAVED, {
     write: () => this.#slots,
@@ -189,7 +189,7 @@ export class QuickSlots implements QuickShelf {
   }
 }
 
-/** A thing as a slot shows it: stacks and charges are counted, a single blade is not. */
+/** How a slot shows an item. Single items have no count. */
 function viewOf(item: ItemRecord | null): QuickView {
   const count = item ? countOf(item) : 0;
   return {

@@ -1,4 +1,4 @@
-/** Someone to play at once: for pictures and tests, and whenever no character was made. */
+/** A default character, for screenshots, tests and starts without character creation. */
 
 import { seededRandom } from '../../core/random';
 import { CLASSES } from '../../rules/character/classes';

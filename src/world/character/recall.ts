@@ -1,4 +1,4 @@
-/** The spell of recall: it marks a place, and brings its caster back there from wherever he is. */
+/** The recall spell: marks a place and returns the caster to it. */
 
 import * as v from 'valibot';
 import { SOUND } from '../../core/codes/sounds';
@@ -24,7 +24,7 @@ const NOWHERE: RecallBinding = {
 interface Mark {
   readonly place: SavedPlace;
   readonly name: string;
-  /** The dungeon that it lies in; `NOWHERE` for any other place. */
+  /** The dungeon of the mark; `NOWHERE` for any other place. */
   readonly binding: RecallBinding;
 }
 
@@ -89,7 +89,7 @@ export class Recall {
 
   async #return(mark: Mark): Promise<void> {
     const { world } = this;
-    // Magic opens no cell: whoever is kept serves their time.
+    // Recall does not work in prison.
     if (this.#returning || world.changing || !world.mayLeave()) return;
     this.#returning = true;
     try {
@@ -101,7 +101,7 @@ export class Recall {
     }
   }
 
-  /** A dungeon may have closed in the meantime: then one stands before it. */
+  /** False if the mark's dungeon could not be entered. The player is then outside it. */
   #arrived({ binding }: Mark): boolean {
     if (binding.TemplateLocationIndex < 0) return true;
     const { controller, streamer } = this.world;

@@ -1,11 +1,11 @@
-/** Puts the player somewhere else in the world: into the dungeon of a quest, or back to a mark they left. */
+/** Moves the player into the dungeon of a quest, and checks the arrival of a recall. */
 
 import { mapPixelOf } from '../../assets/classic/mapTable';
 import type { LocationRecord } from '../../assets/records';
 import type { MapPixel } from '../../core/units';
 import { inMiddle, type Landing } from '../landings';
 
-/** A mark to return to, with the names that saves use. */
+/** Map pixel and dungeon of a recall mark. The names are those of saved games. */
 export interface RecallBinding {
   /** Negative for none. */
   readonly TemplateMapX: number;
@@ -16,11 +16,14 @@ export interface RecallBinding {
 
 export interface RespawnWorld {
   moveTo(there: Landing, onward: () => Promise<unknown>): Promise<void>;
-  /** False when the place has no dungeon that one could enter. */
+  /** False if the place has no dungeon that can be entered. */
   startInDungeon(): Promise<boolean>;
 }
 
-/** The way into a quest's dungeon. Without one the player stays outside, and everybody is told all the same. */
+/**
+ * Moves the player into a quest's dungeon. If it has no entrance, they stay outside and the move still
+ * completes.
+ */
 export function questRespawn(world: RespawnWorld, site: Pick<LocationRecord, 'mapTableData'>): Promise<void> {
   return world.moveTo(inMiddle(mapPixelOf(site.mapTableData)), async () => {
     if (!(await world.startInDungeon()))
@@ -34,7 +37,7 @@ export interface RecallState<Anchor> {
   anchor(): Anchor;
 }
 
-/** Whether a return to a mark has arrived in the mark's own dungeon. */
+/** Whether a recall has arrived in the dungeon of its mark. */
 export function recallRespawnReady<Anchor>(
   state: RecallState<Anchor>,
   binding: RecallBinding | null,

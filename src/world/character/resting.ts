@@ -1,4 +1,4 @@
-/** Sleeping, waiting and meditating in the world: where one may, what each hour does, and what may end it early. */
+/** Sleeping, waiting and meditating: where it is allowed, what each hour does, and what interrupts it. */
 
 import { hourText } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
@@ -40,18 +40,18 @@ import type { PlayerLife } from './playerLife';
 const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 6];
-/** Shops open soon after whoever sleeps until morning gets up. */
+/** Hour of the day at which "until morning" ends, shortly before shops open. */
 const MORNING = 7;
-/** From nearer than this one sees one's bed. */
+/** Metres within which the compass no longer marks the bed. */
 const BED_IN_SIGHT = 2.5;
 const NONE: readonly CompassMark[] = [];
 
 export class Resting {
   readonly #camp: Camp;
   readonly end: () => void;
-  /** Beds of the house or dungeon that the player is in. */
+  /** Beds of the building or dungeon that the player is in. */
   #beds: Thing[] = [];
-  /** The player has risen again. */
+  /** Called when the rest is over. */
   risen: () => void = () => {};
 
   constructor(
@@ -68,7 +68,7 @@ export class Resting {
     world.hud.compassMarks.answer('bed', () => this.#ownBed());
   }
 
-  /** The beds of a house, and the places under the ground where others have slept. */
+  /** Makes the beds of a building and the rest markers of a dungeon usable. */
   #addBeds(scene: Scene): void {
     this.#beds = [];
     if (scene.mode === 'exterior' || !switches.sleepsInBeds) return;
@@ -93,7 +93,7 @@ export class Resting {
     return site !== null && this.#hasBedIn(site);
   }
 
-  /** Whoever has taken a room is shown the way to it. */
+  /** Compass mark of the bed in a rented room or in the player's own house. */
   #ownBed(): readonly CompassMark[] {
     const { controller, body } = this.world;
     const [bed] = this.#beds;
@@ -108,12 +108,12 @@ export class Resting {
     return isTown(type);
   }
 
-  /** In the wild one sleeps by a fire. */
+  /** Outside settlements the player sleeps by a campfire. */
   get #camps(): boolean {
     return this.world.controller.mode === 'exterior' && !this.#inSettlement;
   }
 
-  /** A rented room, one's own house, or the beds of a guild that lets its members sleep there. */
+  /** A rented room, the player's own house, or a guild that lets its members sleep there. */
   #hasBedIn(site: BuildingSite): boolean {
     const { player, clock } = this.world;
     if (this.ledger.rentedUntil(site) > clock.ownMinutes || this.world.homes.owns(site)) return true;
@@ -122,7 +122,7 @@ export class Resting {
   }
 
   #place(inOwnBed: boolean): RestPlace {
-    // Wherever somebody has put a bed of their own, nobody turns them out of it.
+    // The player's own bed may be used wherever they have put it.
     if (inOwnBed) return { bed: true };
     const { scene, mode } = this.world.controller;
     return {
@@ -137,7 +137,7 @@ export class Resting {
     return { bedroll: has(BEDROLL), tent: has(TENT) && this.#camps, fire: this.#camps };
   }
 
-  /** Why nobody lets one sleep here; waiting and meditating are always free. */
+  /** Why sleep is not allowed here. Waiting and meditating always are. */
   #noSleep(place: RestPlace): string | null {
     const { site } = this.world.controller.scene;
     if (place.inTownOutside) return t('rest.refusal.inTown');
@@ -147,15 +147,15 @@ export class Resting {
     );
   }
 
-  /** Sleeps as long as somebody beside one does; false where one cannot. */
+  /** Sleeps along with another player for `hours`. False if sleeping is not possible here. */
   sleepAlong(hours: number): boolean {
     const place = this.#place(false);
     return (place.bed || this.#camps) && this.open(hours);
   }
 
   /**
-   * Opens the rest window, or says why this is no time for it; `hours` begins to sleep at once. A bed of one's own may
-   * stand in a yard, on a deck or in the wild.
+   * Opens the rest window, or shows why resting is not possible. With `hours`, sleep starts at once.
+   * `inOwnBed` is for beds that the player has placed, also in a yard, on a deck or in the wild.
    */
   open(hours?: number, inOwnBed = false): boolean {
     const { body, player, clock } = this.world;
@@ -186,7 +186,7 @@ export class Resting {
     return true;
   }
 
-  /** What the window asks of a rest, from the choice of hours to its end. */
+  /** Connects the rest window to the world. */
   #hostOf(session: RestSession, place: RestPlace): RestHost {
     const { life, world } = this;
     const { player, clock } = world;
@@ -203,7 +203,7 @@ export class Resting {
         if (mode === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
         life.needs.byFire = camps && mode === 'rest';
         if (mode === 'meditate') session.startAct({ meditate: true });
-        // A bed and a camp are made for it; elsewhere one lies down where one stands.
+        // Elsewhere the player rests without a bed or camp.
         else if (mode === 'rest' && (place.bed || camps))
           session.startAct({ point: place, night: this.#isNight });
         else session.begin(mode);
@@ -213,7 +213,7 @@ export class Resting {
         const minutes = Math.min(60, wakesIn);
         const sleeps = !session.meditates && session.mode !== 'loiter';
         clock.advance(minutes);
-        // Nobody grows tired in their sleep.
+        // Sleep causes no tiredness.
         if (sleeps) life.needs.slept(minutes / 60);
         life.catchUp();
         if (session.meditates) meditateHour(player);
@@ -234,7 +234,7 @@ export class Resting {
     };
   }
 
-  /** Answers what the player reads at the end. */
+  /** Returns the closing lines for the window. */
   #end(session: RestSession, why: string): readonly string[] {
     this.life.needs.byFire = false;
     session._end({ textId: why, died: isDead(this.world.player), rentExpired: why === 'rent' });
@@ -246,13 +246,13 @@ export class Resting {
     return hour >= NIGHT_FALLS || hour < DAY_BREAKS;
   }
 
-  /** What ends a rest before its time. */
+  /** Why the rest must end early, or null. */
   #interruption(session: RestSession, place: RestPlace): 'done' | 'enemies' | 'rent' | null {
     const { world, fights, ledger } = this;
     if (isDead(world.player)) return 'done';
     if (fights.enemiesNearby) return 'enemies';
     if (session.mode === 'loiter') return null;
-    // Whoever comes now is there before the next hour has passed.
+    // Not awaited: foes that appear interrupt the next hour.
     void fights.disturbSleep();
     const { site } = world.controller.scene;
     const rentOver = place.bed && site && !this.#hasBedIn(site) && ledger.rentedUntil(site) > 0;

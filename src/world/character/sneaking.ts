@@ -1,4 +1,4 @@
-/** Tells whoever sneaks what others know of them: nothing yet, that something stirs, or everything. */
+/** Shows a sneaking player whether others have seen them, suspect something, or know nothing. */
 
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import { HEARING_RADIUS } from '../../combat/foes/enemySenses';
@@ -9,9 +9,9 @@ import type { Fights } from '../fights/fights';
 import { isSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Seconds between two looks around. */
+/** Check interval in seconds. */
 const LOOKS = 0.2;
-/** So much farther than one is seen or heard from, somebody begins to wonder. */
+/** Within this multiple of a foe's detection range, it becomes suspicious. */
 const NEARLY = 1.5;
 const ONLOOKERS = 12;
 

@@ -1,4 +1,4 @@
-/** How fast one swims: as the player wishes it, and quicker for a moment with every press of the key to run. */
+/** Swimming speed: the speed setting, and a short burst with each press of the run key. */
 
 import { exert } from '../../rules/character/exertion';
 import { switches } from '../../rules/switches';
@@ -7,9 +7,12 @@ import { watchMod } from '../../systems/settings/modSettings';
 import { SEA_MOD, seaWish, wantsSea } from '../sailing/seaMod';
 import type { Uses } from '../uses';
 
-/** What a stroke adds to one's pace at first, the seconds until that is gone, and those until the next one helps. */
+/**
+ * Additional speed factor at the start of a stroke, its duration in seconds, and seconds until the next one
+ * is possible.
+ */
 const STROKE = { more: 1.1, lasts: 0.9, again: 1.1 } as const;
-/** Seconds of swimming that it tires one by. */
+/** A stroke costs as much fatigue as this many seconds of swimming. */
 const TIRES = 4;
 
 export class Strokes {
@@ -25,7 +28,7 @@ export class Strokes {
     this.end = watchMod(SEA_MOD, breathe);
   }
 
-  /** Times the pace of a body's own. */
+  /** Factor for the swimming speed. */
   pace(seconds: number): number {
     const { body, player } = this.world;
     const presses = input.held('run');

@@ -1,11 +1,11 @@
-/** What the second way of growing gives, as the player has it. */
+/** Settings of the alternative levelling mod. */
 
 import { switches } from '../../rules/switches';
 import { readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'ulmenreachRemasterLeveling';
 
-/** Puts the figures in force, now and after every change, until the answer is called. */
+/** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchWaysToGrow(): () => void {
   const figure = (setting: string, fallback: number) => readModSetting(MOD, setting, fallback);
   const choose = () => {

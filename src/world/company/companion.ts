@@ -1,4 +1,4 @@
-/** Somebody who goes with the player: who they are, how they fight, and how they are. */
+/** A companion of the player: appearance, fighting style and health. */
 
 import { FOE } from '../../core/codes/foes';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
@@ -15,20 +15,20 @@ import type { PartyMember } from '../../ui/hud/partyPanel';
 import { messageBox } from '../../ui/notify';
 
 export interface Fellow extends Person {
-  /** The same for as long as they go along, and in saves. */
+  /** Stable id, also used in saves. */
   readonly id: string;
   readonly seed: number;
-  /** How they fight, by the number of a foe; left out for what their looks tell. */
+  /** Id of the foe whose fighting style they use. Without it, their look decides. */
   readonly fights?: number;
-  /** Where they stood when they were asked; others come up from behind. */
+  /** Where they were asked to join. Others appear behind the player. */
   readonly beginsAt?: () => MutableVec3;
-  /** The great story needs them: they get up again by themselves. */
+  /** Needed by the main quest: recovers without help when knocked down. */
   readonly endures?: boolean;
-  /** The player speaks to them. */
+  /** Called when the player talks to them. */
   speak(): void;
 }
 
-/** Whoever is dressed for it knows how to fight; everybody else keeps out of it, and is left alone. */
+/** Looks of people who can fight. All others keep out of fights, and foes ignore them. */
 const FIGHTERS: readonly (readonly [looks: RegExp, foe: number])[] = [
   [/^(knight|guard)/, FOE.Knight],
   [/^fighter/, FOE.Warrior],
@@ -43,16 +43,16 @@ export const fightsAs = (look: PersonLook): number | undefined =>
   FIGHTERS.find(([looks]) => looks.test(look))?.[1];
 
 const WORDS = 6;
-/** What anybody says who has walked behind the player for a while. */
+/** Small talk, which changes every seven minutes. */
 export const wordOnTheWay = (minutes: number): string => t(`company.word.${Math.floor(minutes / 7) % WORDS}`);
 
-/** A word on the way, after which the player can part from them; true when they do. */
+/** Shows small talk with the choice to part from the companion. Resolves to true if the player does. */
 export async function partsFrom(name: string, farewell: string, minutes: number): Promise<boolean> {
   const buttons = [farewell, t('company.goOn')];
   return (await messageBox(wordOnTheWay(minutes), { title: name, buttons, destroys: true })) === 0;
 }
 
-/** Share of their health with which the wounded get up, and what a quiet hour gives back. */
+/** Health fraction after being helped up, and the fraction regained per hour without fights. */
 const UP_WITH = 0.25;
 const HEALS_AN_HOUR = 0.12;
 
@@ -62,14 +62,14 @@ export class Companion implements PartyMember {
   readonly residentFace: number;
   readonly entity: Entity;
   readonly isArmed: boolean;
-  /** The game minute at which they fell; null for whoever is on their feet. */
+  /** Game minute at which they were knocked down. Null if they are up. */
   down: number | null = null;
   foe: Foe | null = null;
   thing: Thing | null = null;
   coming = false;
-  /** They come from there once, and from behind the player ever after. */
+  /** Where they appear the first time. Null: behind the player. */
   beginsAt: (() => MutableVec3) | null;
-  /** Seconds since they were last near. */
+  /** Seconds since they were last near the player. */
   behind = 0;
 
   constructor(

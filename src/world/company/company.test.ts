@@ -14,7 +14,7 @@ function onTheRoad() {
   return { world, company: new Company(world, {} as Fights) };
 }
 
-test('whoever comes along again has recovered from what an old save tells of them', () => {
+test('a companion who leaves and returns is healthy, whatever an old save says', () => {
   const { company } = onTheRoad();
   const downSince = () => (company.section.write() as { a?: { down: number | null } }).a?.down;
   company.section.load({ a: { level: 3, health: 0, down: 90 } });
@@ -26,7 +26,7 @@ test('whoever comes along again has recovered from what an old save tells of the
 });
 
 test.each([true, false])(
-  'companions are as hurt as in the save; their section is the first: %s',
+  'companions keep their health from the save; company section loaded first: %s',
   (isFirst) => {
     const { company } = onTheRoad();
     const friends: SaveSection = {
@@ -45,7 +45,7 @@ test.each([true, false])(
   },
 );
 
-test('nobody goes or sleeps by mistake while a friend lies wounded', () => {
+test('a wounded companion keeps the player from leaving and sleeping', () => {
   const { world, company } = onTheRoad();
   const whyNot = () => [world.doors.barredIn.first(), company.keepsUp];
   company.keep('friends', [friend]);

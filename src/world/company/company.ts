@@ -1,6 +1,6 @@
 /**
- * Who goes with the player. They walk behind, fight beside, come along through doors and on journeys, and lie wounded
- * until somebody helps them up. Whoever has companions to bring says who they are (`keep`), and hears of the `lost`.
+ * The player's companions: they follow, fight, come through doors and on journeys, and can be helped up when
+ * knocked down. Features list their companions with `keep` and subscribe to `lost`.
  */
 
 import * as v from 'valibot';
@@ -22,14 +22,14 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { Companion, type Fellow } from './companion';
 
-/** Seconds between two looks at who is where, and whom they fight. */
+/** Seconds between updates of companions' positions and targets. */
 const LOOK_EVERY = 0.4;
-/** Game minutes for which the wounded hold out. */
+/** Game minutes until a companion who is down dies. */
 const HOLD_OUT = 60;
-/** Metres from which somebody has lost the player, and seconds after which they have found another way. */
+/** Metres from which a companion counts as left behind, and seconds until they are moved to the player. */
 const LOST = 16;
 const FINDS_AFTER = 4;
-/** Where they come up to the player: behind the back, when there is room. */
+/** Where they appear: behind the player if there is room. */
 const BESIDE = { minDistance: 1.3, maxDistance: 4.5, lineOfSightCheck: false } as const;
 const NOT_BEFORE_THE_EYES = 150;
 const WADES = 0.6;
@@ -44,11 +44,11 @@ const COMPANION = v.object({
 const SAVED = savedForm('company', book(COMPANION, 20));
 
 export class Company {
-  /** Somebody has died, or was left behind. */
+  /** A companion has died or was left behind while down. */
   readonly lost = new Emitter<[who: Fellow]>();
   readonly #companions: Companion[] = [];
   readonly #kept = new Map<string, readonly Fellow[]>();
-  /** What a save knows of those who are not back yet. */
+  /** Saved state of companions whose feature has not added them again yet. */
   readonly #saved = new Map<string, Value<typeof COMPANION>>();
   #stage: FightStage | null = null;
   #untilLook = 0;
@@ -66,7 +66,7 @@ export class Company {
     this.#undo = [events.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
   }
 
-  /** All whom a feature has go along now; whoever is not among them goes their own way. */
+  /** Sets the companions of a feature. Those who are no longer listed leave. */
   keep(feature: string, fellows: readonly Fellow[]): void {
     this.#kept.set(feature, fellows);
     const wanted = new Map([...this.#kept.values()].flat().map((who) => [who.id, who]));
@@ -88,10 +88,10 @@ export class Company {
     this.#takeDown(companion);
   }
 
-  // --- Time
+  // --- Updates
 
   #pass(seconds: number): void {
-    // They sit in the boat somewhere: under way she has no planks that would bear them.
+    // A boat under sail has no deck to stand on, so companions are hidden while the player steers.
     if (this.world.sea.steers()) for (const companion of this.#companions) this.#takeDown(companion);
     for (const { thing, foe } of this.#companions) if (thing && foe) copyPoint(thing.position, foe.shown);
     this.#untilLook -= seconds;
@@ -111,7 +111,7 @@ export class Company {
     if (stage) this.#defend(stage);
   }
 
-  /** Their bodies stay behind with the old scene, and so does whoever could not walk. */
+  /** Companions follow into the new scene. Those who are down are lost. */
   #followInto(stage: FightStage | null): void {
     for (const companion of [...this.#companions]) {
       const isLeft = companion.foe !== null && companion.down !== null;
@@ -121,7 +121,7 @@ export class Company {
     this.#stage = stage;
   }
 
-  /** Whoever has lost the way is suddenly behind the player again, as good friends are. */
+  /** Moves a companion who has lost the way behind the player. */
   #keepUp(companion: Companion, { ai, dead }: Foe): void {
     const { pos } = this.world.body;
     const away = Math.hypot(ai.feet[0] - pos[0], (ai.feet[1] - pos[1]) * 3, ai.feet[2] - pos[2]);
@@ -129,11 +129,11 @@ export class Company {
     if (dead || companion.behind < FINDS_AFTER) return;
     const spot = this.#spot();
     if (spot) ai.place(spot);
-    // They are on the boat somewhere, or come after the rider.
+    // There is no room, for example on a boat or for a rider: hidden until there is.
     else this.#takeDown(companion);
   }
 
-  /** They fight whoever is after the player or one of them, and nobody else. */
+  /** Companions attack the nearest foe that targets the player or one of them. */
   #defend(stage: FightStage): void {
     const ours = new Set<Fighter>([stage.player, ...this.#companions.flatMap(({ foe }) => foe?.ai ?? [])]);
     const foes = stage.fighters.filter(({ target, ourSide }) => !ourSide && target && ours.has(target));
@@ -147,9 +147,9 @@ export class Company {
     }
   }
 
-  // --- Bodies
+  // --- Figures in the scene
 
-  /** Where somebody can come up to the player; null in the saddle, on the water and in a cupboard. */
+  /** A free place near the player. Null while riding, swimming, steering or in narrow places. */
   #spot(): MutableVec3 | null {
     const { body, control, combat, mount, sea } = this.world;
     const { stage } = this.fights;
@@ -200,7 +200,7 @@ export class Company {
 
   #thing(companion: Companion, foe: Foe): Thing {
     return {
-      // People are witnesses, and a friend is none.
+      // Not `person`: people count as witnesses of crimes.
       kind: 'creature',
       position: [...foe.shown],
       radius: 0.4,
@@ -220,7 +220,7 @@ export class Company {
     companion.thing = null;
   }
 
-  // --- Wounds
+  // --- Knocked down and helped up
 
   #fallen(foe: Foe): void {
     const companion = this.#companions.find((one) => one.foe === foe);
@@ -230,7 +230,7 @@ export class Company {
     hudText(t('company.falls', { name: companion.name }));
   }
 
-  /** The wounded still need what they have on them. */
+  /** A companion who is down keeps their items: removes the loot that their fall created. */
   #leaveThings({ pile }: Foe): void {
     if (pile) this.#stage?.piles.removePile(pile);
   }
@@ -239,12 +239,12 @@ export class Company {
     if (companion.who.endures ? isQuiet : minutes > HOLD_OUT) this.#lose(companion);
   }
 
-  /** Why the player cannot rest now, wherever there is a bed. */
+  /** Why the player cannot rest now. Null if they can. */
   get keepsUp(): string | null {
     return this.#forWounded('company.noRest');
   }
 
-  /** Why the player neither goes nor sleeps: nobody lets the wounded die by mistake. */
+  /** Names the companion who is down: leaving or sleeping would let them die by mistake. */
   #forWounded(why: string): string | null {
     const down = this.#companions.find(({ down, who }) => down !== null && !who.endures);
     return down ? t(why, { name: down.name }) : null;
@@ -263,7 +263,7 @@ export class Company {
       this.#helpUp(companion);
       return;
     }
-    // From now on the body belongs to the place where it lies.
+    // The body stays in this scene.
     foe?.leaveOwner();
     companion.foe = null;
     this.#release(companion);
@@ -281,7 +281,7 @@ export class Company {
     load: (saved) => {
       refill(this.#saved, Object.entries(saved));
       this.#minute = this.world.clock.ownMinutes;
-      // The features that brought them bring them again once all sections are loaded.
+      // The features add their companions again when all sections are loaded.
       this.#kept.clear();
       for (const companion of [...this.#companions]) this.#release(companion);
     },

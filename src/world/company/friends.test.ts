@@ -19,7 +19,7 @@ function begin() {
   return { friends, company, living, along };
 }
 
-test('a friend who fell at the side of the player stays dead, and is remembered', () => {
+test('a friend who dies as a companion stays dead and is listed as fallen after loading', () => {
   const first = begin();
   first.friends.section.load([orla, piers]);
   first.company.lost.emit({ id: '3/9.1' } as Fellow);

@@ -1,4 +1,6 @@
-/** Friends whom the player has asked to come along: they leave their town for it, and come home when they are told to. */
+/**
+ * Friends from towns who join the player. They leave their town, and return when the player sends them home.
+ */
 
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
@@ -19,16 +21,16 @@ import { type Fellow, partsFrom } from './companion';
 import type { Company } from './company';
 
 interface Friend {
-  /** The town's map number. */
+  /** Map id of the town. */
   readonly town: number;
   readonly res: Resident;
 }
 
 const MOST = 2;
-/** The others are needed where they are, or too young or old for the road. */
+/** Jobs that can be left. Other people are needed at work, or are too young or old. */
 const FREE: readonly Job[] = ['hand', 'guest', 'guildsman'];
 
-/** Those who go with the player, and those who fell on the way. */
+/** Friends with the player, and those who have died. */
 const SAVED = savedForm(
   'friends',
   list(v.object({ town: v.number(), res: RESIDENT, fell: v.exactOptional(v.boolean()) }), 200),
@@ -123,7 +125,7 @@ export class Friends {
     if (await partsFrom(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
   }
 
-  /** Whom the player has lost on the way, for the character sheet. */
+  /** Friends who have died, for the character sheet. */
   fallen(): readonly Holding[] {
     return this.#fallen.map(({ res }) => ({ label: res.name, note: personCardText({ fate: 'died' }) }));
   }

@@ -1,11 +1,11 @@
-/** A town's apothecary is a help to whoever brews, cooks or sets stones there, if the shop is a good one. */
+/** A good alchemist's shop in town gives a bonus for brewing, cooking and setting stones there. */
 
 import { BUILDING } from '../../core/codes/places';
 import type { Uses } from '../uses';
 
 const GOOD = 14;
 
-/** Steps that the apothecary of the town at hand lends. */
+/** The bonus in this town, in steps. */
 export const apothecarySteps = (world: Uses<'townHere'>): number =>
   Number(
     (world.townHere()?.sites ?? []).some(

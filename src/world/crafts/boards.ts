@@ -1,4 +1,4 @@
-/** Work on the boards of towns: the same for everybody in a region, a new week's every seven days. */
+/** Work on town notice boards: the same for everybody in a region, and new every seven days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { LOCATION } from '../../core/codes/places';
@@ -12,14 +12,16 @@ import type { WorldRuntime } from '../worldRuntime';
 import { townsCrafters } from './commissionDesk';
 import { carriesGoods, type Work } from './work';
 
-/** More of the watch who stand by whoever defends a town: for a guild's pay, and behind walls that are kept up. */
+/**
+ * Additional guards if the player defends a town whose defenders are paid, or whose stockpile is supplied.
+ */
 const GUARDS = { paid: 2, supplied: 1 } as const;
 
-/** What a region's towns have in store makes them and their roads safer. */
+/** Effects of a region's supplies on its safety. */
 export interface Supplies {
-  /** How many more of the watch stand by the player when the town that they are in is raided. */
+  /** Additional guards when this town is raided. */
   moreGuards(): number;
-  /** Whether a camp of riders keeps the robbers of this land at home. */
+  /** Whether riders keep the region's robbers away. */
   ridersOut(): boolean;
 }
 
@@ -33,7 +35,7 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
     return region === undefined ? null : { region, day, posted: workPosted(region, day) };
   };
   const regionName = (region: number) => data.maps.getRegion(region)?.name ?? '';
-  /** The first town of a region, which keeps what is there for all of them. */
+  /** The region's first city, where its goods are stored. */
   const seatOf = (region: number) => {
     const { mapTable, mapNames } = data.maps.getRegion(region) ?? { mapTable: [], mapNames: [] };
     return mapNames[mapTable.findIndex(({ locationType }) => locationType === LOCATION.City)] ?? '';

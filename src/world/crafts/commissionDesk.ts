@@ -1,4 +1,4 @@
-/** Commissions among the crafters of a region: where one plays alone, townspeople make what the player asks for. */
+/** Commissions in offline play: townspeople make what the player orders. */
 
 import {
   collectCommission,
@@ -75,7 +75,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
       addItemToList(player.items, piece);
       return t('prof.collected', { name: itemName(piece), crafter: row.other });
     },
-    // Townspeople ask for pieces on cards of their own.
+    // Orders by townspeople are posted as ordinary work, not as commissions.
     fill: async () => t('prof.work.left.ended'),
     decline: async () => t('prof.work.left.ended'),
   };

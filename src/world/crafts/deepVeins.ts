@@ -1,4 +1,4 @@
-/** Veins in the walls of dungeons, where there is a flat piece of wall beside a room that somebody lives in. */
+/** Ore veins in dungeon walls, on flat pieces of wall near places where foes stand. */
 
 import { DUNGEON } from '../../core/codes/places';
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
@@ -12,7 +12,7 @@ import { freeWalls } from '../../scenes/dungeon/freeWalls';
 import type { Uses } from '../uses';
 import type { NodeBook } from './nodeBook';
 
-/** Metres that a vein keeps from chests and whatever else stands along the walls. */
+/** Minimum distance in metres from chests and other objects. */
 const BESIDE = 1.8;
 
 interface Vein {
@@ -23,7 +23,7 @@ interface Vein {
 export class DeepVeins {
   #veins: readonly Vein[] = [];
   #standing: Standing | null = null;
-  /** Of the latest `#show`, while it is loading. */
+  /** Ends the latest `#show` while it is loading. */
   #coming = new Lifetime();
   readonly #takeDown: (() => void)[] = [];
   readonly #undo: (() => void)[];

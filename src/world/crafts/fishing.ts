@@ -1,4 +1,4 @@
-/** Whoever has water before them can cast a net, from a bank, a quay or a deck: that water is a thing like any other. */
+/** Casting a net: adds a usable thing to the water in front of the player, on a bank, a quay or a deck. */
 
 import { GROUND } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
@@ -16,13 +16,13 @@ import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
-/** Water over one's feet that a net needs, in metres. */
+/** Minimum water depth in metres when wading. */
 const KNEE = 0.25;
 const AHEAD = 2.4;
-/** Metres above the water from which a net still reaches it. */
+/** Greatest height in metres above the water from which a net can be cast. */
 const OVER = 4.5;
 const HEIGHT = 4;
-/** Whoever stands above the water looks down at it, and past it at whatever else is there. */
+/** Metres that the usable area rises above the surface, so that the player can aim at it from above. */
 const SWELL = 0.5;
 const EVERY = 0.3;
 
@@ -30,7 +30,7 @@ export class Fishing {
   readonly #water: Thing;
   #takeAway: (() => void) | null = null;
   #left = 0;
-  /** Of the water that lies below whoever stands on a bank or a deck. */
+  /** Height of the water below a bank or deck. Null while wading or without water. */
   #level: number | null = null;
   readonly #undo: (() => void)[];
 
@@ -90,7 +90,7 @@ export class Fishing {
     return isInRiver || (surface !== null && surface > y + KNEE);
   }
 
-  /** The level of the water before the player, when nothing but air lies between it and their hands. */
+  /** Height of the water in front of the player, if nothing is in between. Otherwise null. */
   #waterBelow(): number | null {
     const { body, control, controller } = this.world;
     const [east, , north] = facing(control.camera.yaw);

@@ -1,4 +1,4 @@
-/** The player at work on something in the wild: the hand's trial around the crosshair, and what comes of it. */
+/** The gathering mini-game around the crosshair. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { clamp, yawBetween } from '../../core/maths/scalar';
@@ -9,27 +9,27 @@ import { ReticleHand } from '../../ui/crafts/reticleHand';
 import { playHands } from '../handSounds';
 import type { Uses } from '../uses';
 
-/** Metres from which one cannot reach it any more. */
+/** Metres from which the work is broken off. */
 const TOO_FAR = 4.6;
 const DEGREES = 180 / Math.PI;
 
 export interface GatheringWork {
   readonly hand: HandWork;
-  /** The middle of what one works at; it moves with the land. */
+  /** Position of the tree, vein or other target. Moves with the floating origin. */
   readonly at: Vec3;
-  /** Metres above that point at which one looks. */
+  /** Metres above that point where the player should look. */
   readonly up: number;
-  /** The button is held for the player, who only looks. */
+  /** The button counts as held, so the player only aims. */
   readonly isHeld?: boolean;
   done(end: HandEnd): void;
-  /** The player has left it half done. */
+  /** Called if the player stops before the end. */
   brokenOff?(): void;
 }
 
 export class Gathering {
   readonly #view: ReticleHand;
   #work: GatheringWork | null = null;
-  /** The press with which it began is no stroke yet. */
+  /** The key press that started the work must not count as the first stroke. */
   #fresh = false;
   readonly #undo: (() => void)[];
 
@@ -53,7 +53,7 @@ export class Gathering {
     this.#fresh = true;
   }
 
-  /** Breaks off: nothing was taken yet, so nothing is lost. */
+  /** Stops without a result. */
   stop(): void {
     const work = this.#work;
     this.#end();

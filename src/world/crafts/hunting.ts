@@ -1,4 +1,4 @@
-/** Beasts that the player felled can be skinned: whoever holds the button draws the knife, a short press searches the body. */
+/** Skinning animals: holding the use button starts skinning, a short press searches the body. */
 
 import { GREAT_BEASTS, hideOf, skinned } from '../../rules/crafts/catches';
 import { GentleHold } from '../../rules/crafts/hands/gentle';
@@ -16,9 +16,9 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { Work } from './work';
 
-/** Seconds after which a press was meant for the knife. */
+/** Seconds after which a press starts skinning. */
 const HELD = 0.28;
-/** Metres between a body and what one looks at on it. */
+/** Greatest distance in metres between a body and the thing that the player looks at on it. */
 const BESIDE = 1;
 const KNIFE = 'Skinning Knife';
 
@@ -34,7 +34,7 @@ export class Hunting {
     const { events, loot } = world;
     loot.guarded.answer('hunting', (pile, changed) => this.#reach(pile, changed));
     loot.remainsSign.answer('hunting', (foe, name) => this.#signOf(foe, name));
-    // The knife of the quick keys is held for the player, whose eyes follow the line.
+    // From the quick keys, the knife needs no held button: the player only follows the line.
     work.putTo('hunting', () => {
       const [x, , z] = world.lookedAt()?.thing.position ?? [Infinity, 0, 0];
       const foe = this.fights.stage?.foes.find(
@@ -69,7 +69,7 @@ export class Hunting {
     return rank >= GREAT_BEASTS.rank && greatToday(record, today) >= GREAT_BEASTS.most;
   }
 
-  /** Whoever carries a knife reads what there is to be had. */
+  /** With a knife, the name of a body also says whether it can be skinned. */
   #signOf(foe: Foe, name: string): string {
     const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;

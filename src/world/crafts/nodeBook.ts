@@ -1,4 +1,6 @@
-/** What the nodes of the wild and of dungeons have in common: which are worked out today, how they look, and how one uses them. */
+/**
+ * Gathering nodes, outdoors and in dungeons: which are used up today, how they look, and their usable things.
+ */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
@@ -19,20 +21,20 @@ const ROCK: Size = { radius: 0.8, height: 1.2 };
 const HERBS: Size = { radius: 0.6, height: 0.6 };
 const SCHOOL: Size = { radius: 1.3, height: 0.6 };
 const SIZES = { chop: TREE, strike: ROCK, steady: HERBS, net: SCHOOL } as const;
-/** Plants and stones of every climate that look most like them. */
+/** Plants or rocks that replace each kind if the data has no node sprites. */
 const LIKE = { chop: 28, strike: 20, steady: 4, net: 4 } as const;
 
 export interface NodeHost {
-  /** What one reads on it. */
+  /** The text at the crosshair. */
   name(site: NodeSite): string;
-  /** The player goes to work at one that stands there. */
+  /** Starts the gathering mini-game. */
   begin(site: NodeSite, at: Vec3): void;
 }
 
 export class NodeBook {
-  /** This one has been worked out; null when a save has brought others back. */
+  /** The node that was used up. Null after loading, when any may have changed. */
   readonly changed = new Emitter<[site: NodeSite | null]>();
-  /** Nodes that were worked out, and on which day of the world. */
+  /** Nodes that are used up, with the day of the world. */
   readonly #spent = new Map<string, number>();
   readonly #sites = new WeakMap<Thing, NodeSite>();
 
@@ -47,13 +49,13 @@ export class NodeBook {
 
   isSpent = ({ key }: NodeSite): boolean => this.#spent.get(key) === this.today;
 
-  /** Nobody finds anything here until tomorrow. */
+  /** Nothing can be gathered here until tomorrow. */
   spend(site: NodeSite): void {
     this.#spent.set(site.key, this.today);
     this.changed.emit(site);
   }
 
-  /** What one looks at, if that is a node. */
+  /** The node of a thing, or null. */
   nodeOf = (thing: Thing): NodeSite | null => this.#sites.get(thing) ?? null;
 
   thingFor(site: NodeSite, at: MutableVec3): Thing {
@@ -70,7 +72,10 @@ export class NodeBook {
     return thing;
   }
 
-  /** What it looks like now; nothing once it is gone. A data folder without pictures of nodes has its plants and rocks. */
+  /**
+   * The sprite for its current state, or nothing if it is gone. Without node sprites in the data, an ordinary
+   * plant or rock.
+   */
   pictureOf(site: NodeSite, position: Vec3, plants: number): FlatPlacement[] {
     const { node, leaves, skill } = site.kind;
     const isSpent = this.isSpent(site);
@@ -84,7 +89,7 @@ export class NodeBook {
 
   // --- Saves
 
-  /** What was worked out today; older days count no more. */
+  /** Only nodes used up today: older ones have regrown. */
   write(): { readonly day: number; readonly keys: readonly string[] } {
     const day = this.today;
     return { day, keys: [...this.#spent].flatMap(([key, on]) => (on === day ? [key] : [])) };

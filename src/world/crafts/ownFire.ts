@@ -1,4 +1,4 @@
-/** A fire of one's own in the open: a tinderbox, a piece of wood, and something to cook on for a while. */
+/** Campfires that the player lights with a tinderbox and wood. They can be used for cooking. */
 
 import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
@@ -9,9 +9,9 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const TINDERBOX = templateNamed('Tinderbox').index;
 const FUEL = ['Firewood', 'Pine Log', 'Pine Plank', 'Charcoal'].map((name) => templateNamed(name).index);
-/** Minutes. */
+/** Game minutes. */
 const BURNS = 120;
-/** Metres before one's feet. */
+/** Metres in front of the player. */
 const AWAY = 1.7;
 
 export class OwnFire {
@@ -22,7 +22,7 @@ export class OwnFire {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fires: OpenFires,
-    /** Takes a piece of wood out of the Materials Bag; false when there is none. */
+    /** Takes wood from the Materials Bag. False if there is none. */
     private readonly fromBag: (fuel: readonly number[]) => boolean,
   ) {
     world.crafts.useTool.answer('ownFire', (item) =>

@@ -1,4 +1,4 @@
-/** Where one can work: the benches that keepers lend in their shops, one's own at home, and every fire. */
+/** Crafting stations: in shops, in the player's own house, and at fires. */
 
 import type { ScenePart } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
@@ -26,11 +26,11 @@ import type { WorldRuntime } from '../worldRuntime';
 import { apothecarySteps } from './apothecary';
 import { carriesGoods, type Work } from './work';
 
-/** Real seconds between two looks for a fire in the open, and metres within which one is found. */
+/** Seconds between searches for fires outdoors, and the range in metres. */
 const EVERY = 2;
 const NEAR = 14;
 const SAME_PLACE = 0.5;
-/** What one reads of a station that nobody lends: the texts `prof.page.cold.<word>`. */
+/** Keys of the texts `prof.page.cold.<word>`, for stations that may not be used here. */
 const COLD: Partial<Record<StationId, string>> = {
   forge: 'forge',
   anvil: 'forge',
@@ -41,7 +41,7 @@ const COLD: Partial<Record<StationId, string>> = {
 };
 
 const known = new WeakMap<ScenePart, readonly Vec3[]>();
-/** A block stands in many towns, and has thousands of flats: they are looked through once. */
+/** Cached: a block is used in many towns and has thousands of flats. */
 function firesOf(part: ScenePart): readonly Vec3[] {
   const fires =
     known.get(part) ??
@@ -53,7 +53,7 @@ function firesOf(part: ScenePart): readonly Vec3[] {
 }
 
 export class Stations {
-  /** What can be worked at now, and how to take it away. */
+  /** Usable stations, each with the function that removes it. */
   readonly #things = new Map<Thing, () => void>();
   #left = 0;
   readonly #undo: (() => void)[];
@@ -79,9 +79,9 @@ export class Stations {
     ];
   }
 
-  // --- What stands there
+  // --- Stations in the scene
 
-  /** Whatever a room shows of a trade can be worked at, if its keeper lets one; of the rest one learns where it can be. */
+  /** Adds the stations of a room. Those that the player may not use only say where they can work. */
   #furnish(scene: Scene): void {
     this.#clear();
     const { inner } = this.world.controller;
@@ -102,10 +102,10 @@ export class Stations {
     return site !== null && (this.#lentBy(site).includes(station) || this.world.homes.owns(site));
   }
 
-  /** What the keeper of a house lends to others. */
+  /** Stations that the owner of a building lets customers use. */
   #lentBy({ building }: BuildingSite): readonly StationId[] {
     const { buildingType, factionId } = building.data;
-    // Of all guilds only that of the mages has an enchanter.
+    // Of all guilds, only the Mages Guild has an enchanter.
     if (buildingType === BUILDING.GuildHall && factionId !== FACTION.MagesGuild) return [];
     return stationsIn(buildingType).map(({ station }) => station);
   }
@@ -122,7 +122,7 @@ export class Stations {
     const isAt = ([x, , z]: Vec3) => {
       return (other: Vec3) => Math.hypot(other[0] - x, other[2] - z) < SAME_PLACE;
     };
-    // Whoever looks at one goes on looking at the same.
+    // Keeps existing things, so that the player's target does not change.
     for (const thing of this.#things.keys()) if (!near.some(isAt(thing.position))) this.#remove(thing);
     for (const at of near) {
       const isThere = [...this.#things.keys()].some(({ position }) => isAt(at)(position));
@@ -130,7 +130,7 @@ export class Stations {
     }
   }
 
-  /** In towns, and in camps of the wild. */
+  /** Fires in towns and in camps. */
   *#firesOfPlaces(): Generator<Vec3> {
     const { streamer, body } = this.world;
     const { town, wild } = streamer.here ?? {};
@@ -167,7 +167,7 @@ export class Stations {
     this.#things.delete(thing);
   }
 
-  // --- Working there
+  // --- Using a station
 
   use(station: StationId): void {
     const { site } = this.world.controller.scene;

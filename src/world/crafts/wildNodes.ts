@@ -1,6 +1,6 @@
 /**
- * Trees to fell, veins and herbs around the player. A map pixel's nodes follow from the land, stand in a draw, and fall
- * when they are worked out: a stump or a heap of stones stays until another day.
+ * Trees, veins and herbs that can be gathered around the player. The nodes of a map pixel are computed from
+ * the terrain and drawn together. A stump or rubble remains until the next day.
  */
 
 import { WORK_NODES_ARCHIVE } from '../../core/codes/textures';
@@ -13,14 +13,14 @@ import type { LoadedPixel } from '../streaming/loadedPixel';
 import type { WorldRuntime } from '../worldRuntime';
 import type { NodeBook } from './nodeBook';
 
-/** Real seconds between two looks around. */
+/** Seconds between updates. */
 const EVERY = 0.7;
 interface Grove {
   readonly pixel: MapPixel;
   readonly nodes: readonly StandingNode[];
   standing: Standing | null;
   takeDown: (() => void)[];
-  /** Something was worked out since its picture was made. */
+  /** The sprites are out of date. */
   stale: boolean;
   busy: boolean;
 }
@@ -111,7 +111,7 @@ export class WildNodes {
     }
   }
 
-  /** Trees and rocks are as solid as any others. */
+  /** Trees and rocks block the player. */
   #addTrunks(to: SoftBody[]): void {
     const { streamer, body, controller } = this.world;
     const { x, y } = streamer.current;
@@ -121,7 +121,7 @@ export class WildNodes {
     let count = 0;
     const x0 = body.pos[0] - corner[0];
     const z0 = body.pos[2] - corner[2];
-    // Asked in each frame, and few are ever near: nothing is taken out of its record before that.
+    // Runs every frame, so distant nodes are skipped before anything is allocated.
     for (let at = 0; at < grove.nodes.length; at++) {
       const { site, position } = grove.nodes[at]!;
       if (Math.abs(position[0] - x0) > 4 || Math.abs(position[2] - z0) > 4) continue;

@@ -1,6 +1,6 @@
 /**
- * The player's work in the land: what they know of each profession, where their materials lie, and how the trees, veins
- * and herbs of the wild are worked at. Stations, boards and pages all work with its one record.
+ * The player's professions: ranks, materials and gathering. Stations, notice boards and the profession pages
+ * use the same record.
  */
 
 import * as v from 'valibot';
@@ -56,9 +56,9 @@ import { WildNodes } from './wildNodes';
 
 const FATIGUE = 3;
 const BASKET_FINDS = 2;
-/** Metres above the foot at which one looks while at work. */
+/** Metres above the ground where the player looks while working. */
 const LOOK_UP = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
-/** Whose work each tool is for. */
+/** Profession of each tool. */
 const TOOLS: ReadonlyMap<number, Profession> = new Map(
   (
     [
@@ -72,12 +72,12 @@ const TOOLS: ReadonlyMap<number, Profession> = new Map(
   ).map(([name, profession]) => [templateNamed(name).index, profession]),
 );
 
-/** Whether what is gathered has to be carried to a town, or lies in the Stores at once. */
+/** Whether goods must be carried to a town, instead of going to the Stores at once. */
 export const carriesGoods = (): boolean => readSetting('Gameplay', 'CarryGoods');
 
 const SAVED = savedForm('work', {
   ...SAVED_WORK,
-  /** What was worked out today. */
+  /** Nodes that were used up today. */
   spent: part({ day: v.optional(moment('worldDays'), 0), keys: list(text(60), 500) }),
   hold: v.nullable(v.object({ seconds: amount(1000), label: v.nullable(text(60)) })),
 });
@@ -86,10 +86,10 @@ export class Work {
   record: WorkRecord = newWork();
   readonly gathering: Gathering;
   readonly #book: NodeBook;
-  /** What was broken off last. */
+  /** The work that was interrupted last. */
   #hold: HoldRecord | null = null;
   readonly #nodes: readonly { end(): void }[];
-  /** What else than a node a tool can be put to, by its work; null when there is nothing for it here. */
+  /** Uses of tools away from nodes. They return null if there is nothing to do here. */
   readonly #uses = new Map<Profession, () => string | null>();
   readonly #stop: () => void;
 
@@ -111,12 +111,12 @@ export class Work {
     this.#nodes = [new WildNodes(world, this.#book), new DeepVeins(world, this.#book)];
   }
 
-  /** The player's own day, by which daily counts go. */
+  /** Day of the player's own clock, for daily limits. */
   get today(): number {
     return Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
   }
 
-  /** Whether a town keeps the Stores where the player is. */
+  /** Whether the Stores can be used here. */
   get inTown(): boolean {
     const { controller } = this.world;
     return controller.mode !== 'dungeon' && isTown(this.world.location()?.mapTableData.locationType);
@@ -134,7 +134,7 @@ export class Work {
     });
   }
 
-  /** Whoever carries a pick reads the land for what it hides. */
+  /** Ores of a map pixel, for players with a pickaxe. */
   veinsOn({ x, y }: MapPixel): string {
     if (!hasTool(this.world.player, 'Pick-Axe')) return '';
     const ores = veinsOn(x, y, this.world.data.maps.getClimateIndex(x, y));
@@ -143,7 +143,7 @@ export class Work {
     });
   }
 
-  // --- At a node of the wild
+  // --- Gathering
 
   #nameOf({ kind }: NodeSite): string {
     const name = t(`prof.node.${kind.node}`);
@@ -166,7 +166,7 @@ export class Work {
       );
       return;
     }
-    // A tree that is half felled stays so for whoever comes back to it.
+    // A half-felled tree keeps its progress.
     const worked = this.#hold?.label === site.key ? this.#hold.seconds : 0;
     const hand = this.#handFor(kind.skill, kind.rank, worked);
     this.gathering.begin({
@@ -193,9 +193,9 @@ export class Work {
     return skill === 'strike' ? new Strike(strokes, Math.random, struck, 'mine', worked) : new Steady();
   }
 
-  /** The node is spent in the same moment in which its yield is in the bag. */
+  /** Marks the node as used up before its yield is added. */
   #finish(site: NodeSite, at: Vec3, end: HandEnd): void {
-    // Another tree has grown there by the time that somebody comes back.
+    // Progress is for this tree only, not for the one that grows here later.
     if (this.#hold?.label === site.key) this.#hold = null;
     if (end === 'spoilt') hudText(t('prof.netEmpty'));
     if (end === 'spoilt' || this.#book.isSpent(site)) return;
@@ -209,7 +209,7 @@ export class Work {
     );
   }
 
-  /** Around the herbs there is something to eat, for whoever has a basket and looks closely. */
+  /** With a basket, the player can search for food around the herbs. */
   #fillBasket(at: Vec3): void {
     this.gathering.begin({
       hand: readSetting('Gameplay', 'GentleHands')
@@ -221,12 +221,12 @@ export class Work {
     });
   }
 
-  /** Joins what a tool does away from nodes; answers what the player reads. */
+  /** Registers a use of a tool away from nodes. `use` returns the message, or null. */
   putTo(profession: Profession, use: () => string | null): void {
     this.#uses.set(profession, use);
   }
 
-  /** A tool from the quick keys is put to whatever one looks at; out of the pack it only tells where it works. */
+  /** From the quick keys, the tool is used on the target. From the inventory it only says where it works. */
   #useTool({ templateIndex }: ItemRecord): string | null {
     const profession = TOOLS.get(templateIndex);
     if (!profession) return null;
@@ -244,7 +244,7 @@ export class Work {
     return this.#nameOf(node);
   }
 
-  /** Puts what was gathered away, and tells what it was and what it taught. */
+  /** Stores the goods, adds experience and shows both. */
   gain(profession: Profession, found: readonly Yield[], xp: number, { isGreat = false } = {}): void {
     const { player } = this.world;
     const { record } = this;
@@ -261,14 +261,14 @@ export class Work {
     this.world.events.gathered.emit();
   }
 
-  /** Says so when a piece of work has raised the player. */
+  /** Shows a message if the rank has risen. */
   tellRank(profession: Profession, before: number): void {
     const rank = rankIn(this.record.practice, profession);
     if (rank <= before) return;
     hudText(t('prof.risen', { profession: t(`prof.name.${profession}`), rankName: t(`prof.rank.${rank}`) }));
   }
 
-  /** A piece of wood from the bag for a fire. */
+  /** Takes a piece of wood from the bag for a fire. */
   burnFromBag(fuel: readonly number[]): boolean {
     const { bag } = this.record.goods;
     const wood = fuel.find((index) => heldOn(bag, index) > 0);

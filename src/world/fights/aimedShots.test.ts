@@ -5,8 +5,8 @@ import type { Creature } from '../../scenes/people/creatures';
 import { AimedShots } from './aimedShots';
 
 test.each([
-  ['reaches whoever it was aimed at', 0, 1],
-  ['flies past whoever has stepped aside', 1.5, 0],
+  ['hits the person that it was aimed at', 0, 1],
+  ['misses a person who has stepped aside', 1.5, 0],
 ])('an arrow %s', (_, aside, times) => {
   const { stage, player, pass } = testFight();
   const mark = { feet: [aside, 0, 8], radius: 0.3, height: 1.8, dead: false } as unknown as Creature;

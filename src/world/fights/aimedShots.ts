@@ -1,4 +1,4 @@
-/** What the player looses at somebody who does not fight. Nobody is hit by accident: only whoever it was aimed at. */
+/** The player's shots at people who do not fight. Only the person aimed at can be hit, never a bystander. */
 
 import { type Missile, meetsBody } from '../../combat/missiles';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -13,7 +13,7 @@ interface Shot {
 export class AimedShots {
   #flying: readonly Shot[] = [];
 
-  /** Whatever has just left the player's hands is meant for somebody. */
+  /** Aims the missile that the player has just fired at a person. */
   follow(stage: FightStage, mark: Creature, strike: () => void): void {
     const missile = stage.missiles.flying.at(-1);
     if (missile?.owner === stage.player && missile.age === 0)

@@ -1,4 +1,4 @@
-/** The rules of fights and of what foes leave behind, as the player has chosen them. */
+/** Applies the player's settings for combat and loot rules. */
 
 import { conditionShare, inForce, useCombatModules } from '../../rules/combat/overhaul';
 import { registerSilverDoubleVeto, resetCombatRegistry } from '../../rules/combat/registry';
@@ -13,10 +13,10 @@ import { watchRealism } from './realism';
 import { watchUnleveledLoot } from './unleveledLoot';
 
 const OVERHAUL = 'pcaao';
-/** Part of its condition below which a blade has no silver left. */
+/** Fraction of its condition below which a silver weapon loses its effect. */
 const SILVER_GONE = 0.2;
 
-/** Puts the chosen rules in force, now and after every change, until the answer is called. */
+/** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchCombatRules(player: () => Entity): () => void {
   const undo = [
     watchSetting('Gameplay', 'TorchLight', (on) => {
@@ -28,7 +28,7 @@ export function watchCombatRules(player: () => Entity): () => void {
   ];
   const choose = () => useCombatModules((module) => modWants(OVERHAUL, module));
   choose();
-  // A silver blade that is worn to its core has lost its silver.
+  // The silver wears off with the blade's condition.
   registerSilverDoubleVeto(
     (_attacker, _target, weapon) =>
       inForce('conditionBasedEffectiveness') && conditionShare(weapon) < SILVER_GONE,

@@ -1,4 +1,4 @@
-/** Joins the player, the foes of the scene that is on, and everything that follows from their blows. */
+/** Runs the fight in the current scene: the player, its foes, and the consequences of hits. */
 
 import { type Fighter, isDown } from '../../combat/battlefield';
 import { PlayerFighter } from '../../combat/playerFighter';
@@ -46,28 +46,28 @@ import { shakeView } from './hurtShake';
 import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
 
-/** Real seconds for which the HUD shows the foe that was struck last. */
+/** Seconds for which the HUD shows the foe that was hit last. */
 const FOE_SHOWN = 5;
-/** Seconds between two looks at how much the player shows. */
+/** Seconds between updates of the player's visibility. */
 const NOTICED_EVERY = 0.1;
-/** Chance that an hour of sleep in the wild or in a dungeon is disturbed. */
+/** Chance per hour of sleep that foes appear, in the wild or in a dungeon. */
 const DISTURBED = 0.07;
-/** Share of blows that make one cry out, and the speed at which a heavy one throws one back. */
+/** Fraction of hits with a cry of pain, and the speed in m/s of a knockback. */
 const CRIES = 0.5;
 const STAGGER = 5;
-/** How hard the view shakes at an execution. */
+/** Strength of the camera shake at an execution. */
 const EXECUTION = 1.4;
 
-/** Gold that whoever is spared leaves, for each of their levels. */
+/** Gold per level that a spared foe leaves. */
 const RANSOM = { min: 4, more: 9 };
 
-/** What can kill without being anybody. */
+/** Causes of damage without an attacker. */
 export type Mishap = 'trap' | 'fall' | 'drowning' | 'sun' | 'poison';
 
 export class Fights implements FightHost, OwnFight {
   readonly player: PlayerFighter;
   readonly weapon: PlayerWeapon;
-  /** The player has fallen. */
+  /** The player has died. */
   readonly fallen = new Emitter();
   readonly struck = new Emitter<[lost: number, from: Fighter | null]>();
   enhanced = true;
@@ -86,7 +86,7 @@ export class Fights implements FightHost, OwnFight {
   #sinceNotice = NOTICED_EVERY;
   #down = false;
   #wounder: Fighter | null = null;
-  /** What took health last, in the words of the end. */
+  /** Cause of the last damage, for the death screen. */
   #lastHarm: string | null = null;
   readonly navigation = new Navigation();
   readonly #undo: (() => void)[];
@@ -107,7 +107,7 @@ export class Fights implements FightHost, OwnFight {
     combat.inBattle.answer('fights', () => this.enemiesNearby);
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
-      // Without pictures one fights all the same, and sees the fight instead of a grey board.
+      // Without the sprites, the hands stay hidden instead of showing a placeholder.
       this.weapon.shown = [WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE].every((archive) =>
         art.renderer.knows(archive),
       );
@@ -141,7 +141,7 @@ export class Fights implements FightHost, OwnFight {
     return this.#stage;
   }
 
-  /** Whom the HUD names as the player's foe. */
+  /** The foe that the HUD shows. */
   get foe(): { readonly name: string; readonly about: string; readonly share: number } | null {
     const foe = this.#foe;
     if (!foe || this.#foeLeft <= 0) return null;
@@ -150,31 +150,31 @@ export class Fights implements FightHost, OwnFight {
     return { name, about, share: entity.health / entity.maxHealth };
   }
 
-  /** Who wounded the player last. */
+  /** The foe that hit the player last. */
   get lastStruckBy(): Foe | null {
     return this.#stage?.foes.find(({ ai }) => ai === this.#wounder) ?? null;
   }
 
-  /** How far to the right of the player's look somebody is, in radians. */
+  /** Angle from the player's view to a fighter, in radians. Positive is right. */
   turnTo({ feet }: Fighter): number {
     const { body, control } = this.world;
     const yaw = Math.atan2(feet[0] - body.pos[0], feet[2] - body.pos[2]);
     return yaw - control.camera.yaw;
   }
 
-  /** Whoever has given up or was told to wait is spoken to, and not struck in passing. */
+  /** Foes that have yielded or wait: the use button talks to them and does not attack. */
   holdsStill(fighter: Fighter): boolean {
     return this.#stage?.foes.some((foe) => foe.ai === fighter && foe.stance !== 'free') ?? false;
   }
 
-  /** Somebody who has noticed the player is near: no time to rest. */
+  /** A foe has noticed the player and targets them. This prevents resting. */
   get enemiesNearby(): boolean {
     return this.#stage?.fighters.some(({ detected, target }) => detected && target === this.player) ?? false;
   }
 
-  // --- Scenes come and go
+  // --- Scenes
 
-  /** Until those who live in the scene, or were left there, stand in it. */
+  /** Resolves once the inhabitants and saved foes of the scene are placed. */
   peopled: Promise<void> = Promise.resolve();
   #isPeopled = false;
 
@@ -195,7 +195,7 @@ export class Fights implements FightHost, OwnFight {
     this.#hunt = inner ? null : new StreetHunt(stage);
     this.#sceneKey = inner?.plan.key ?? 'exterior';
     stage.life.onEnd(world.origin.register(stage));
-    // Whoever stood on a ship comes back to her deck, and not to the bed of the sea.
+    // Foes that were on a ship wait until its deck exists, or they would fall to the sea bed.
     const footing = inner ? null : world.until(() => stage.life.over || world.sea.footing());
     const lives = async () => {
       await (this.#memory.bringBack(this.#sceneKey, stage, footing) ??
@@ -232,7 +232,7 @@ export class Fights implements FightHost, OwnFight {
     };
   };
 
-  /** An hour of sleep has passed: now and then somebody finds the sleeper. */
+  /** Called for each hour of sleep. Resolves to true if foes have appeared. */
   async disturbSleep(): Promise<boolean> {
     const { world } = this;
     const { scene } = world.controller;
@@ -243,27 +243,30 @@ export class Fights implements FightHost, OwnFight {
     return (await ambush(this.#stage, place, world.player.level)) !== null;
   }
 
-  /** The watch comes for the player. */
+  /** Guards hunt the player. */
   async hunt(guards: number): Promise<void> {
     if (this.#stage) await huntPlayer(this.#stage, this.#whereabouts(), guards);
   }
 
-  /** A guard whom the player has struck draws, where he stands. */
+  /** A guard that the player has hit starts to fight. */
   async provoke(guard: Creature): Promise<void> {
     if (this.#stage) await armGuard(this.#stage, guard, this.world.player.level);
   }
 
-  /** Somewhere around a corner from which somebody can come to the player. */
+  /** A place near the player, out of sight, from which somebody can come. Null if there is none. */
   cornerNear(): MutableVec3 | null {
     return this.#stage && openSpot(this.#stage, this.#whereabouts(), 22, 42);
   }
 
-  /** The watch stands by the player, whether or not anybody is at his throat. */
+  /** Guards come to help the player, whether or not there is a fight. */
   async rally(guards: number): Promise<void> {
     await this.#watch?.rally(guards, this.#whereabouts());
   }
 
-  /** Somebody comes for the player alone: over the open land, or out of the depth of a dungeon. */
+  /**
+   * Spawns a foe for the player: outdoors at some distance, or at a dungeon's last foe marker. Null if there
+   * is no place.
+   */
   async challenge(id: number, level: number, inside: boolean): Promise<Foe | null> {
     const stage = this.#stage;
     if (!stage) return null;
@@ -290,12 +293,12 @@ export class Fights implements FightHost, OwnFight {
     this.#foe = null;
   }
 
-  /** Takes up all that the player has put down in a scene that they are not in. */
+  /** Removes and returns all items that the player has dropped in a scene that they are not in. */
   takeDropped(sceneKey: string): ItemRecord[] {
     return this.#memory.takeDropped(sceneKey);
   }
 
-  /** Foes, wounds, spells in flight and what lies about, scene by scene. */
+  /** Foes, their health, missiles and piles, by scene. */
   readonly section = section(SAVED_FOES, {
     write: () => {
       this.#remember();
@@ -307,16 +310,16 @@ export class Fights implements FightHost, OwnFight {
     },
   });
 
-  // --- The frame
+  // --- Frame
 
   #update(seconds: number): void {
     const { world } = this;
     if (this.#down) {
-      // Whoever has killed him goes about their business.
+      // After the player's death, the foes go on.
       this.#stage?.update(seconds);
       return;
     }
-    // The open land is there from the start, without anybody having entered it.
+    // Outdoors there is no `entered` event at the start of the game.
     if (!this.#stage) this.#begin(world.controller.scene);
     const { surroundings, mode } = world.controller.scene;
     const light = surroundings.kind === 'indoors' ? (mode === 'dungeon' ? 0.55 : 0.9) : world.daylight();
@@ -339,19 +342,19 @@ export class Fights implements FightHost, OwnFight {
     this.weapon.draw();
   }
 
-  /** The player is struck, burnt, poisoned or falls. */
+  /** Damage without an attacker. */
   harmPlayer(points: number, by: Mishap): void {
     if (this.#down) return;
     hurt(this.world.player, points);
     this.playerStruck(points, null, by);
   }
 
-  /** Something that gives no blow has taken health. */
+  /** Sets the cause of death, for damage that was not applied here. */
   blame(by: Mishap): void {
     this.#lastHarm = t(`death.by.${by}`);
   }
 
-  /** What the player has died of, as far as anybody knows. */
+  /** For the death screen. Null if unknown. */
   get causeOfDeath(): string | null {
     return this.#lastHarm;
   }
@@ -362,7 +365,7 @@ export class Fights implements FightHost, OwnFight {
     this.fallen.emit();
   }
 
-  // --- What the fights ask
+  // --- Answers for the fight stage
 
   minutes(): number {
     return this.world.clock.ownMinutes;
@@ -426,12 +429,12 @@ export class Fights implements FightHost, OwnFight {
     this.struck.emit(lost, from);
   }
 
-  /** Blows wear down what one holds and wears: what breaks is of no more use. */
+  /** Unequips items that have broken, and shows a message. */
   tellBroken(): void {
     for (const { name } of takeOffBroken(this.world.player)) hudText(t('combat.broken', { name }));
   }
 
-  /** A heavy blow throws the player back. */
+  /** Knocks the player back. */
   #stagger({ feet }: Fighter): void {
     const { pos, velocity } = this.world.body;
     const x = pos[0] - feet[0];
@@ -441,7 +444,7 @@ export class Fights implements FightHost, OwnFight {
     velocity[2] += (z / length) * STAGGER;
   }
 
-  /** The HUD names whoever was struck last. */
+  /** Shows a foe in the HUD. */
   #shows(foe: Fighter | null): void {
     if (!foe || foe.entity.isPlayer) return;
     this.#foe = foe;
@@ -475,7 +478,7 @@ export class Fights implements FightHost, OwnFight {
     );
   }
 
-  /** Word gets around of how one treats whoever cannot fight any more. */
+  /** Sparing or killing a foe that has yielded changes the player's reputation. */
   foeJudged(foe: Foe, judgement: Judgement): void {
     const { player, control } = this.world;
     changeSocialReputation(player, 'commoners', judgement === 'spare' ? 1 : -1);
@@ -485,7 +488,7 @@ export class Fights implements FightHost, OwnFight {
       hudText(t('combat.noMercy'));
       return;
     }
-    // Whoever may go leaves what they have on them.
+    // A spared foe leaves its gold.
     const purse = foe.entity.level * (RANSOM.min + Math.floor(Math.random() * RANSOM.more));
     player.gold += purse;
     hudText(t('combat.spared', { name }));
@@ -509,10 +512,10 @@ export class Fights implements FightHost, OwnFight {
   }
 }
 
-/** Metres around its houses that still belong to a place. */
+/** Metres around buildings that still belong to a town. */
 const OUTSKIRTS = 25;
 
-/** Whether the player is among the houses of a place, or just before them. */
+/** Whether the player is in a town or right next to it. */
 export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>): boolean =>
   isAmongHouses(world, world.body.pos[0], world.body.pos[2]);
 

@@ -17,9 +17,9 @@ world.homes.keepsScene.answer('holdings', () => false);
 const NEVER = new Promise<void>(() => {});
 
 it.each([
-  ['a rat that is still on its way', true],
-  ['whoever has never been seen there', false],
-])('whoever leaves before %s finds things as they left them, and nothing twice', async (_, isKnown) => {
+  ['a known rat has come back', true],
+  ['unknown inhabitants have appeared', false],
+])('leaving a scene before %s keeps its piles, without duplicates', async (_, isKnown) => {
   const memory = new FoeMemory(world);
   const visit = (footing: Promise<void> | null) => {
     const { stage, add } = testFight();
@@ -43,6 +43,6 @@ it.each([
   await third.coming;
   expect(third.lying()).toEqual(['Candle']);
   expect(third.stage.foes.length).toBe(Number(isKnown));
-  // Where nobody was ever seen, those who live there still have to move in.
+  // An unknown scene has to be populated as on a first visit.
   expect(third.coming === null).toBe(!isKnown);
 });

@@ -1,4 +1,4 @@
-/** What is known of the foes of each scene that the player has left, and when others have moved in there. */
+/** Saves the foes and piles of scenes that the player has left, until new foes replace them. */
 
 import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
 import { refill, savedForm } from '../../core/saveSection';
@@ -18,20 +18,23 @@ import {
 } from '../../scenes/foes/savedFoes';
 import type { Uses } from '../uses';
 
-/** Scenes that are remembered, beside the player's own houses and those with a quest's people. */
+/** Number of scenes that are kept, besides the player's own houses and scenes with quest foes. */
 const KEPT = 32;
 
-/** By scene. */
+/** By scene key. */
 export const SAVED_FOES = savedForm('foes', book(savedScene, KEPT + 30));
 
 export class FoeMemory {
   readonly #scenes = new Map<string, SavedScene>();
-  /** What was known of the scene at hand when the player came. */
+  /** What was saved of the current scene when the player entered. */
   #known: SavedScene | null = null;
 
   constructor(private readonly world: Uses<'clock' | 'homes' | 'sceneAnchor' | 'streamer'>) {}
 
-  /** As long as not everybody has come, people are kept as they were known, and what lies about as it is now. */
+  /**
+   * Saves a scene. If its foes have not all been placed yet (`isPeopled`), the earlier state of the foes is
+   * kept, with the current piles.
+   */
   keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
     const { streamer, clock, homes } = this.world;
     const known = isPeopled ? null : this.#known;
@@ -50,8 +53,8 @@ export class FoeMemory {
   }
 
   /**
-   * Lays down at once what lay about, so that nobody puts the same there anew, and lets people come back once they have
-   * a `footing`; null when nobody is remembered.
+   * Restores piles at once, so that they are not created a second time, and foes once `footing` has resolved.
+   * Returns null if no foes are saved: the scene must be populated.
    */
   bringBack(sceneKey: string, stage: FightStage, footing: Promise<void> | null): Promise<void> | null {
     const { homes, clock } = this.world;
@@ -71,7 +74,7 @@ export class FoeMemory {
     return comeBack();
   }
 
-  /** Takes up all that the player has put down in a scene that they are not in. */
+  /** Removes and returns all items that the player has dropped in a scene that they are not in. */
   takeDropped(sceneKey: string): ItemRecord[] {
     const { piles = [] } = this.#scenes.get(sceneKey) ?? {};
     this.#scenes.delete(sceneKey);

@@ -1,12 +1,12 @@
-/** How a blow shakes the view of whoever it meets: as the game has it, or as the player has set a mod to do it. */
+/** Camera shake when the player is hit, with the settings of a mod if it is enabled. */
 
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 import { AMBIENCE } from '../pictureSettings';
 import type { PlayerControl } from '../playerControl';
 
-/** For each share of one's health that a blow takes. */
+/** Shake per fraction of health lost. */
 const SHAKEN = 3;
-/** The mod counts in other measures. */
+/** Converts the mod's values. */
 const MOD_MEASURE = 0.5;
 
 export function shakeView(control: PlayerControl, share: number): void {

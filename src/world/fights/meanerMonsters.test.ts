@@ -15,7 +15,7 @@ it.each([
   ['a rat', FOE.GiantRat, 10, [0.75, 0.8, undefined]],
   ['a werewolf', FOE.Werewolf, 10, [1.5, 1.5, 1.2]],
   ['an imp', FOE.Imp, 10, [1, 1, undefined]],
-])('%s is as mean as the mod has it', (_, id, damage, [health, harm, stature]) => {
+])('%s gets health, damage and size from the mod', (_, id, damage, [health, harm, stature]) => {
   const stop = watchMeanerMonsters();
   const usual = createFoe(id, 1, () => 0.5);
   writeModSetting('meanerMonsters', 'Enabled', true);
@@ -26,7 +26,7 @@ it.each([
   stop();
 });
 
-it('what lies about follows from the place and from luck, once the player wants it so', () => {
+it('with the mod, loot depends on danger and luck instead of level', () => {
   const stop = watchUnleveledLoot();
   const gold = (level: number, luck = 50, danger = 0) =>
     rollLoot('chest', { level, luck, danger }, () => 0.5)[0]?.stackCount ?? 0;

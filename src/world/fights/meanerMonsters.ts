@@ -1,4 +1,4 @@
-/** Meaner Monsters: many that one meets are harder to kill and to withstand, and a few are no longer worth the name. */
+/** Mod Meaner Monsters: changes the health, damage and size of many foes. */
 
 import monstersSource from '../../../data/tables/meanerMonsters.csv?raw';
 import { number, readTable, whole } from '../../core/table';
@@ -7,7 +7,10 @@ import { modEnabled, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'meanerMonsters';
 const OVERHAUL = 'pcaao';
-/** Part of the difference that is left where armour softens blows instead of turning them away. */
+/**
+ * Fraction of the change that is applied together with the combat overhaul, where armour reduces damage
+ * instead of preventing hits.
+ */
 const SOFTENED = 0.5;
 
 const MONSTERS = new Map(
@@ -21,7 +24,7 @@ const MONSTERS = new Map(
 
 const asMuch = (figure: number) => 1 + (figure - 1) * (modEnabled(OVERHAUL) ? SOFTENED : 1);
 
-/** Lets loose whoever is meant to be meaner, now and after every change, until the answer is called. */
+/** Applies the mod now and after every settings change. Returns the unsubscribe function. */
 export function watchMeanerMonsters(): () => void {
   const choose = () => {
     const works = modEnabled(MOD);

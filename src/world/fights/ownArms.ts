@@ -1,4 +1,4 @@
-/** The player's arms in the round before their own eyes, for whoever has the files and wants them. */
+/** The player's 3D arms in first person, if the files are installed and the setting is on. */
 
 import { OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { RoundArms } from '../../combat/weapon/roundArms';
@@ -12,16 +12,16 @@ import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnw
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { Uses } from '../uses';
 
-/** Seconds between two looks at what one wears. */
+/** Seconds between checks of the worn items. */
 const LOOKS_EVERY = 0.2;
 
 export class OwnArms {
   readonly #round: RoundBody;
-  /** What they were dressed as last. */
+  /** The last build options, as JSON. */
   #look = '';
   #untilLook = 0;
   #isRefused = false;
-  /** What the hands hold of the game's own. */
+  /** Model of a held item that is not part of the body. */
   #thing: Body | null = null;
 
   constructor(
@@ -56,7 +56,7 @@ export class OwnArms {
     const look = playerBuildOpts(this.world.player, 'drawn');
     const key = JSON.stringify(look);
     if (key === this.#look && !this.#round.isOutworn) return;
-    // Other files may have other bones.
+    // Other files may have a different skeleton.
     if (this.#round.isOutworn) this.#putAway();
     this.#look = key;
     this.#round.wear(look);
@@ -73,7 +73,7 @@ export class OwnArms {
     noteTarnwickArms(false);
   }
 
-  /** After the rig has said where the hands are; `tint` is the light that only they have. */
+  /** Call after the rig has been updated. `tint` is additional light on the hands. */
   draw(areSeen: boolean, tint: Vec3): void {
     const { body } = this.#round;
     if (!body) return;

@@ -1,4 +1,4 @@
-/** What the player's account wears shines on their own hands, in the colour in which others see it around their name. */
+/** Lights the player's hands in the colour of their account's aura, which others see around their name. */
 
 import type { Vec3 } from '../../core/units';
 import { accountClient } from '../../net/account/accountClient';
@@ -14,7 +14,7 @@ const LIGHT: Readonly<Record<Aura, Vec3>> = {
 const PLAIN: Vec3 = [1, 1, 1];
 
 export class OwnAura {
-  /** Times as much of each colour as falls on the hands anyway. */
+  /** Factor for each colour channel of the light on the hands. */
   light = PLAIN;
   readonly end: () => void;
 

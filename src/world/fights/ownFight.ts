@@ -1,4 +1,4 @@
-/** What the player's hands know of the fight that they are in. */
+/** The part of `Fights` that the player's weapon needs. */
 
 import type { Fighter } from '../../combat/battlefield';
 import type { PlayerFighter } from '../../combat/playerFighter';
@@ -6,10 +6,10 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 
 export interface OwnFight {
   readonly player: PlayerFighter;
-  /** None between two scenes. */
+  /** Null between two scenes. */
   readonly stage: FightStage | null;
-  /** Whoever has given up or was told to wait is spoken to, and not struck in passing. */
+  /** Foes that have yielded or wait: the use button talks to them and does not attack. */
   holdsStill(fighter: Fighter): boolean;
-  /** Blows wear down what one holds and wears: what breaks is of no more use. */
+  /** Unequips items that have broken, and shows a message. */
   tellBroken(): void;
 }

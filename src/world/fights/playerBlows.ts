@@ -1,4 +1,4 @@
-/** What the player's blows and arrows meet: a foe, another player, somebody who does not fight, or a wall. */
+/** What the player's melee attacks and arrows hit: a foe, another player, a bystander or a wall. */
 
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import { hasLineOfSight } from '../../combat/foes/enemySenses';
@@ -25,10 +25,10 @@ import type { Uses } from '../uses';
 import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
 
-/** From the eye to where a blow begins. */
+/** Metres from the camera to the start of a blow. */
 const ARM = 0.4;
 const DEGREES = 180 / Math.PI;
-/** From how far one can mean a single person. */
+/** Range in metres within which a shot can be aimed at a bystander. */
 export const SHOT = 45;
 
 export class PlayerBlows {
@@ -47,7 +47,7 @@ export class PlayerBlows {
     return weaponReach(weapon) * statureOf(this.world.player);
   }
 
-  /** The foe before the player's eyes that an arm of this reach meets first. */
+  /** The foe that a melee attack of this reach would hit, or null. */
   foeWithin(reach: number): EnemyAI | null {
     const { stage, player } = this.fights;
     if (!stage) return null;
@@ -62,7 +62,7 @@ export class PlayerBlows {
       const distance = Math.max(0, Math.hypot(dx, dz) - foe.radius);
       const above = foe.feet[1] - eye[1];
       if (above > reach * 0.7 || above + foe.height < -reach) continue;
-      // Whoever stands against one's chest is hit wherever one looks.
+      // Very close foes are hit in any direction.
       const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
       if (!meleeHitConnects(off, distance, reach)) continue;
       const rank = distance + Math.abs(off) / 25;
@@ -89,7 +89,7 @@ export class PlayerBlows {
     else this.#struckWall(weapon, reach);
   }
 
-  /** Nobody is struck by accident: only whoever one looks at. */
+  /** The bystander that the player looks at, or null. Others are never hit by accident. */
   bystanderWithin(reach: number): Creature | null {
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
@@ -101,7 +101,7 @@ export class PlayerBlows {
     return creatures.all.find(isIt) ?? null;
   }
 
-  /** A swing into the surroundings: stone rings, and what waits for a blow gets it. */
+  /** A melee attack that hits a wall or a breakable object. */
   #struckWall(weapon: ItemRecord | null, reach: number): void {
     const { stage } = this.fights;
     if (!stage) return;
@@ -127,7 +127,7 @@ export class PlayerBlows {
     world.events.wallStruck.emit(reach);
   }
 
-  /** Where something leaves the player's hands, so far before the eyes. */
+  /** The point `metres` in front of the camera, shifted in third person. */
   before(metres: number): MutableVec3 {
     const { look, camera } = this.world.control;
     const point = pointAlong(camera.position, look, metres);
@@ -136,7 +136,7 @@ export class PlayerBlows {
     return point;
   }
 
-  /** An arrow leaves the string. */
+  /** Fires an arrow. */
   loose(bow: ItemRecord, draw: number): void {
     const { world } = this;
     const { stage, player } = this.fights;
@@ -156,7 +156,7 @@ export class PlayerBlows {
     if (mark) this.aimed.follow(stage, mark, () => this.land(mark, bow, draw));
   }
 
-  /** An arrow or a spell has reached somebody who is no foe of the place. */
+  /** An arrow or spell has hit a bystander or another player. */
   land(mark: Creature, by: ItemRecord | SpellRecord, draw = 1): void {
     if (mark.rival) mark.rival(by, draw);
     else this.world.combat.strikePerson(mark, by);

@@ -1,6 +1,6 @@
 /**
- * The player's hands: they follow the keys, and their picture follows them. `SwingKeys` reads what is asked of them,
- * `PlayerArm` times it, `PlayerBlows` finds whom it meets, and `SpellHand` casts.
+ * The player's hands and weapon. `SwingKeys` reads the input, `PlayerArm` handles timing, `PlayerBlows` finds
+ * targets, and `SpellHand` casts.
  */
 
 import { ClimbHands } from '../../combat/weapon/climbHands';
@@ -42,29 +42,29 @@ import { SpellHand } from './spellHand';
 import { SwingKeys } from './swingKeys';
 import { watchWeaponWidget } from './weaponWidget';
 
-/** Share of blows behind which one grunts. */
+/** Fraction of attacks with a grunt. */
 const GRUNTS = 0.2;
-/** Metres that the eyes of somebody who hangs are below the edge. */
+/** Metres from a ledge down to the eyes of a hanging player. */
 const HANGING_BELOW = 0.3;
-/** From this much farther than one's weapon reaches, the button that uses things strikes. */
+/** Metres beyond the weapon's reach within which the use button attacks a foe. */
 const BEFORE_THE_BLADE = 1.2;
-/** Metres from the eye at which a shield stops a blow. */
+/** Metres from the camera at which sparks appear on the shield. */
 const SHIELD_AT = 0.9;
 
 export class PlayerWeapon {
   readonly arm: PlayerArm;
   readonly rig: WeaponRig;
-  /** Its pictures are there. */
+  /** The sprites are loaded. */
   shown = false;
-  /** One looks at the player from outside. */
+  /** Third-person view: the hands are not drawn. */
   hidden = false;
-  /** The same for the horse's head before the rider. */
+  /** The same for the horse's head. */
   horseHidden = false;
-  /** The shield is up for as long as the button is held. */
+  /** The shield is raised. */
   guarding = false;
   readonly #hands = new ClimbHands();
   #at: MutableVec3 = [0, 0, 0];
-  /** The weapon whose powers were looked into, and seconds until they are again. */
+  /** The weapon whose glow was computed last, and seconds until the next check. */
   #seen: ItemRecord | null = null;
   #looked = 0;
   readonly #keys = new SwingKeys();
@@ -148,16 +148,16 @@ export class PlayerWeapon {
     this.#arms.update(seconds);
   }
 
-  /** What the player wants of the arm in this frame. */
+  /** The player's input for the arm in this frame. */
   #ask(seconds: number): ArmWish {
     const { arm, world } = this;
     const keys = this.#keys;
-    // Behind a heavy shield that button strikes with the shield, not with the blade after it.
+    // Behind a shield that can bash, the use button bashes and must not swing the weapon.
     const isBehind = this.guarding && canBash(this.#shield);
     keys.read(!isBehind && this.#strikesInstead());
     const { sitter } = world.control;
     const sits = sitter.seatPose() !== null;
-    // Whoever sits stands up first, and whoever has put the weapon away draws it.
+    // An attack first makes a sitting player stand up, or draws the weapon.
     if (keys.pressed && (sits || !arm.drawn)) {
       keys.pressed = false;
       if (sits) sitter.standUp();
@@ -171,7 +171,7 @@ export class PlayerWeapon {
     return this.#wish;
   }
 
-  /** The left button uses things, but with a blade drawn and a foe before it everybody means to strike. */
+  /** The use button is also the left mouse button: with a drawn weapon and a foe in front, it attacks. */
   #strikesInstead(): boolean {
     const { arm } = this;
     if (!arm.drawn || !input.pressedKey('Mouse0') || !input.pressed('activate')) return false;
@@ -179,7 +179,7 @@ export class PlayerWeapon {
     return foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe);
   }
 
-  /** Behind a raised shield the button that uses things strikes with it. */
+  /** With the shield raised, the use button bashes. */
   #bash(seconds: number): void {
     this.#untilBash -= seconds;
     if (!this.guarding || this.#untilBash > 0 || !input.pressed('activate') || !canBash(this.#shield)) return;
@@ -192,7 +192,7 @@ export class PlayerWeapon {
   }
   #untilBash = 0;
 
-  /** A blow has met the shield: one sees and feels it. */
+  /** An attack was blocked: sound, sparks and movement of the shield. */
   #stopped(sound: number): void {
     const { body, control } = this.world;
     this.world.playAt(sound, body.eye);
@@ -201,7 +201,7 @@ export class PlayerWeapon {
     this.fights.stage?.bursts.show(EFFECT.spark, at, 0.35);
   }
 
-  /** The picture gleams as its weapon does, which is looked into now and then. */
+  /** Updates the glow of the weapon, once per second or when it changes. */
   #look(seconds: number): void {
     const { weapon } = this.arm;
     this.#looked -= seconds;
@@ -212,7 +212,7 @@ export class PlayerWeapon {
     this.rig.gleam = gleam && { colour: ELEMENT_COLOURS[gleam.element]!, strength: gleam.strength };
   }
 
-  /** The hands on a ledge follow the body along it. */
+  /** Moves the hands on a ledge with the body. */
   #climb(seconds: number): void {
     const { control, body } = this.world;
     const grip = control.climber.grip;
@@ -235,7 +235,7 @@ export class PlayerWeapon {
     return this.world.player.equip.slots[SLOT.LeftHand] ?? null;
   }
 
-  /** Whether a button that is held raises a shield: a beast's paw does not. */
+  /** Whether holding the attack button raises a shield. */
   get #raises(): boolean {
     const { racialOverride } = this.world.player;
     return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield) && !racialOverride?.transformed;
@@ -278,12 +278,12 @@ export class PlayerWeapon {
     this.#spells.ask(spell);
   }
 
-  /** A thing lets its magic out where the player looks. */
+  /** Releases an item's spell in the view direction. */
   releaseSpell(spell: SpellRecord): void {
     this.#spells.release(spell);
   }
 
-  /** The hands, over the world. */
+  /** Draws the hands over the world. */
   draw(): void {
     const { control, hands, sea } = this.world;
     const areSeen = this.shown && !this.hidden && control.fallen === null && !hands.full && !sea.atGuns();

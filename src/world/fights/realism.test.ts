@@ -60,8 +60,14 @@ afterEach(() => {
 });
 
 it.each<[string, string, string, boolean | number, () => unknown]>([
-  ['a load no longer slows', REALISM!, 'encumbranceEffects', false, () => paceOf(laden())],
-  ['a load takes one’s breath', REALISM!, 'encumbranceEffects', true, breathOfALeap],
+  [
+    'a heavy load does not slow the player down',
+    REALISM!,
+    'encumbranceEffects',
+    false,
+    () => paceOf(laden()),
+  ],
+  ['a heavy load costs more fatigue', REALISM!, 'encumbranceEffects', true, breathOfALeap],
   ['strength counts as it used to', REALISM!, 'classicStrengthDamageBonus', true, () => damageModifier(90)],
   [
     'banks lend more',

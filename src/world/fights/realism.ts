@@ -1,6 +1,6 @@
 /**
- * What the mods Roleplay & Realism change of the rules. Most of what they bring is the game's own already: there a
- * setting only takes it away again. Each puts another formula in the place of the game's, for as long as it is so.
+ * Rules of the Roleplay & Realism mods. Most of them are part of the game already, and turning a setting off
+ * removes them. Each entry overrides one formula.
  */
 
 import { type AnyFormula, registerFormulaOverride } from '../../rules/combat/registry';
@@ -16,14 +16,14 @@ import { modEnabled, readModSetting, watchMod } from '../../systems/settings/mod
 const REALISM = 'roleplayRealism';
 const REALISM_ITEMS = 'roleplayRealismItems';
 
-/** Points of strength that the classic game counts for one of damage. */
+/** Points of strength per point of damage in the classic rules. */
 const CLASSIC_STRENGTH = 5;
-/** What a lesson costs whoever learns, whatever they know: as much as at a skill of 25. */
+/** Price factor of training, whatever the skill. Equals the usual price at a skill of 25. */
 const EVEN_LESSON = 2.5;
-/** Part of what one can bear from which a load takes one's breath, too. */
+/** Fraction of the maximum load above which fatigue costs rise. */
 const HEAVY = 0.6;
 
-/** What makes weapons of one kind differ from the others, when they differ half as much again. */
+/** Increases the difference from the usual value by half, so that weapon types differ more. */
 const apart = (value: number, usual: number) => usual + (value - usual) * 1.5;
 const USUAL = { reach: 2.2, weight: 3, damage: 7 } as const;
 const harm = (end: 'min' | 'max') => (weapon: ItemRecord) => {
@@ -32,14 +32,14 @@ const harm = (end: 'min' | 'max') => (weapon: ItemRecord) => {
   return Math.max(1, Math.round(damage[end] + apart(middle, USUAL.damage) - middle));
 };
 const CHEST = 3;
-/** Somebody who fights for a living puts on another piece with every so many levels. */
+/** Levels per additional piece of armour that a human foe wears. */
 const LEVELS_A_PIECE = 4;
 const MOST_PIECES = 5;
 
 interface Change {
   readonly mod: string;
   readonly setting: string;
-  /** The choice by which the other formula holds. */
+  /** Value of the setting for which the formula is overridden. */
   readonly when: boolean;
   readonly formula: string;
   readonly by: AnyFormula;
@@ -135,7 +135,7 @@ function choose(): void {
   switches.climbsArmed = !isOn || !readModSetting<boolean>(REALISM, 'climbingRestriction', true);
 }
 
-/** Puts the chosen rules in force, now and after every change, until the answer is called. */
+/** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchRealism(): () => void {
   choose();
   const undo = [watchMod(REALISM, choose), watchMod(REALISM_ITEMS, choose)];

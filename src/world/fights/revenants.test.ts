@@ -10,9 +10,9 @@ import type { Fights } from './fights';
 import { Revenants } from './revenants';
 
 test.each([
-  { ending: 'is slain at once', slain: true, defeated: true },
+  { ending: 'is killed at once', slain: true, defeated: true },
   { ending: 'gets away', slain: false, defeated: false },
-])('whoever fells two friends of the player is one foe to remember; it $ending', ({ slain, defeated }) => {
+])('a foe that kills two companions becomes one revenant; it $ending', ({ slain, defeated }) => {
   const player = testCharacter();
   const world = testWorld({
     player,

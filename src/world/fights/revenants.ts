@@ -1,4 +1,7 @@
-/** Brings the player's revenants into the world: in the open when they are due, and where they live. */
+/**
+ * Spawns revenants, foes that have killed a companion of the player: outdoors when they are due, and in their
+ * lairs.
+ */
 
 import {
   nextRevenantOut,
@@ -14,16 +17,16 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
-/** Real seconds between two thoughts of them. */
+/** Seconds between checks. */
 const EVERY = 20;
-/** Levels that each rank adds. */
+/** Additional levels per rank. */
 const LEVELS_A_RANK = 1;
-/** They strike sooner than others of their kind. */
+/** Range of the factor for their attack windup: faster than normal. */
 const WIND = [0.75, 1] as const;
 
 export class Revenants {
   #left = EVERY;
-  /** Who is on stage and has felled somebody, be it a moment ago. */
+  /** Revenants in this scene, including foes that have just killed a companion. */
   readonly #known = new Map<Foe, Revenant>();
   readonly #undo: (() => void)[];
 
@@ -69,7 +72,7 @@ export class Revenants {
     if (revenant) {
       revenant.defeated = true;
       this.#known.delete(foe);
-      // Whoever is slain on the spot was never heard of.
+      // No message for a foe that is killed before it ever came back.
       if (revenant.out) hudText(t('revenant.defeated', { name: foe.entity.name }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
@@ -79,7 +82,7 @@ export class Revenants {
     if (recorded) this.#known.set(killer, recorded);
   }
 
-  /** Whoever came out goes back; the others have just begun to brood. */
+  /** Revenants that came for the player withdraw. Those recorded just now stay as they are. */
   #partWays(): void {
     for (const revenant of this.#known.values()) if (revenant.out) revenantWithdraws(revenant, this.#now);
     this.#known.clear();
@@ -105,7 +108,7 @@ export class Revenants {
     if (revenant) await this.#bring(revenant, true);
   }
 
-  /** It stands before the player's way, a little more than its kind. */
+  /** Spawns a revenant with a higher level, a name and a rank. */
   async #bring(revenant: Revenant, atLair: boolean): Promise<void> {
     const level = this.world.player.level + revenant.rank * LEVELS_A_RANK;
     const foe = await this.fights

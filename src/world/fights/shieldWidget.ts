@@ -1,4 +1,4 @@
-/** The Shield Widget: how the shield is held, and how it looks and moves, as the player has it. */
+/** Mod Shield Widget: position, size and movement of the shield. */
 
 import { USUAL_SWAY } from '../../combat/weapon/handSway';
 import {
@@ -19,7 +19,7 @@ import { swayStyleOf } from './swayStyle';
 
 const MOD = 'shieldWidget';
 
-/** Which blows rock the shield. */
+/** Hits that move the shield, by setting. */
 const ROCKS: Readonly<Record<string, readonly ShieldMet[]>> = {
   attackOnShield: ['hitOnShield', 'missOnShield'],
   hitOnShield: ['hitOnShield'],
@@ -59,14 +59,14 @@ function shieldStyle(): ShieldStyle {
   };
 }
 
-/** Holds the shield as the settings say, now and after every change, until the answer is called. */
+/** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchShieldWidget(shield: ShieldHand): () => void {
   const choose = () => {
     const works = modEnabled(MOD);
     shield.style = works ? shieldStyle() : USUAL_SHIELD;
     shield.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
   };
-  // Whoever stops a blow with a raised shield feels it without any mod.
+  // Blocking with a raised shield moves it without this mod.
   const feel = (met: 'hit' | 'miss', { target, blow: { part } }: AttackResolution) => {
     if (!modEnabled(MOD)) return;
     shield.feel(part !== undefined && shieldCovers(target, part) ? `${met}OnShield` : met);

@@ -8,7 +8,7 @@ import type { Fights } from './fights';
 import type { PlayerBlows } from './playerBlows';
 import { SpellHand } from './spellHand';
 
-test('every spell asked for while the last one is still being cast follows it', () => {
+test('a spell requested during a cast is cast next', () => {
   const player = testCharacter({ magicka: 900, maxMagicka: 900 });
   const [light, fire] = [spellOf(5)!, spellOf(14)!];
   const cast: string[] = [];

@@ -1,4 +1,4 @@
-/** The hand that casts: a spell asked for while it is busy follows as soon as it is free, as a blow does. */
+/** Casts the player's spells. A spell requested while the hand is busy is queued for a moment. */
 
 import { CAST_SECONDS, type PlayerArm } from '../../combat/weapon/playerArm';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
@@ -18,14 +18,14 @@ export const CAST_REFUSALS = {
   held: 'combat.held',
   tooCostly: 'combat.notEnoughMagic',
 };
-/** Metres at which a touch reaches somebody, and from the eye to where a spell leaves the hand. */
+/** Range of touch spells, and distance from the camera to where a spell starts, in metres. */
 const TOUCH = 2.6;
 const HAND = 0.6;
 
 export class SpellHand {
-  /** In the hand now, or the last that was. */
+  /** The spell being cast, or the last one. */
   #spell: SpellRecord | null = null;
-  /** Asked for last, and the seconds for which it still waits for the hand. */
+  /** The spell requested last, and seconds for which it stays queued. */
   #next: SpellRecord | null = null;
   #waits = 0;
 
@@ -37,7 +37,7 @@ export class SpellHand {
     private readonly blows: PlayerBlows,
   ) {}
 
-  /** Begins to cast; what it costs is paid when it leaves the hand. */
+  /** Starts casting. The cost is paid when the spell is released. */
   ask(spell: SpellRecord | null): void {
     const { world } = this;
     if (!spell) {
@@ -56,7 +56,7 @@ export class SpellHand {
     this.update(0);
   }
 
-  /** The last one again, or the first that one knows. */
+  /** Casts the last spell again, or the first known one. */
   again(): void {
     this.ask(this.#next ?? this.world.player.spells[0] ?? null);
   }
@@ -70,12 +70,12 @@ export class SpellHand {
     this.rig.element = clamp(this.#spell.element, 0, ELEMENT_COLOURS.length - 1);
   }
 
-  /** The spell leaves the hand. */
+  /** Releases the spell at the end of the cast. */
   cast(): void {
     if (this.#spell) this.#aim(this.#spell, 'cast');
   }
 
-  /** A thing lets its magic out where the player looks. */
+  /** Releases an item's spell in the view direction. */
   release(spell: SpellRecord): void {
     this.#aim(spell, 'releaseSpell');
   }

@@ -1,9 +1,9 @@
-/** How a hand sways, as the settings have it that each mod of the hands brings: weapon, shield and light alike. */
+/** Reads the sway settings that the weapon, shield and torch mods have in common. */
 
 import { type BobShape, type SwayStyle, USUAL_SWAY } from '../../combat/weapon/handSway';
 import { readModSetting } from '../../systems/settings/modSettings';
 
-/** A picture of the old screen had so many rows. */
+/** Height in pixels of the classic screen, in which the mods' step length is given. */
 const OLD_ROWS = 200;
 
 export function swayStyleOf(mod: string): SwayStyle {

@@ -1,4 +1,4 @@
-/** Reads the player's blows: from the buttons and the way one steps, or from a gesture of the mouse. */
+/** Reads the player's attacks: from the buttons and the movement keys, or from mouse gestures. */
 
 import { SwingGesture } from '../../combat/weapon/swingGesture';
 import { yawBetween } from '../../core/maths/scalar';
@@ -7,13 +7,13 @@ import type { Swing } from '../../rules/combat/blow';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 
-/** Seconds that the button is held before the shield comes up. */
+/** Seconds of holding the button until the shield is raised. */
 const GUARD_AFTER = 0.22;
 
 export class SwingKeys {
-  /** A button that strikes is down. */
+  /** An attack button is held. */
   held = false;
-  /** It went down in this frame. */
+  /** It was pressed in this frame. */
   pressed = false;
   readonly #gesture = new SwingGesture();
   #yaw = 0;
@@ -21,10 +21,10 @@ export class SwingKeys {
   #blows = 0;
   #heldFor = 0;
   #tapped = false;
-  /** The button that uses things has struck, and is still down. */
+  /** The use button started an attack and is still held. */
   #usesHand = false;
 
-  /** `strikes`: the button that uses things strikes instead, since a foe stands before the blade. */
+  /** `strikes`: the use button attacks, because a foe is in front of the weapon. */
   read(strikes: boolean): void {
     if (strikes) this.#usesHand = true;
     else if (!input.held('activate')) this.#usesHand = false;
@@ -32,12 +32,12 @@ export class SwingKeys {
     this.held = input.held('swingWeapon') || this.#usesHand;
   }
 
-  /** Whether the button is held long enough to mean the shield. */
+  /** Whether the button has been held long enough to raise the shield. */
   get guards(): boolean {
     return this.#heldFor > GUARD_AFTER;
   }
 
-  /** The blow that was asked for in this frame. */
+  /** The attack that starts in this frame, or null. */
   swing(seconds: number, { yaw, pitch }: Pick<Camera, 'yaw' | 'pitch'>, behindShield: boolean): Swing | null {
     const turned = yawBetween(this.#yaw, yaw);
     const raised = pitch - this.#pitch;
@@ -45,12 +45,12 @@ export class SwingKeys {
     this.#pitch = pitch;
     const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
     const asked = clicks ? this.#click(behindShield) : this.#gesture.read(this.held, turned, raised, seconds);
-    // On a slow machine a tap may last for two long frames, and is still a tap.
+    // The step is limited: on a slow machine a tap can last two long frames.
     this.#heldFor = this.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER / 3) : 0;
     return asked;
   }
 
-  /** Behind a shield a tap strikes, and whoever keeps the button down keeps the shield up. */
+  /** With a shield, a tap attacks on release, and holding raises the shield. */
   #click(behindShield: boolean): Swing | null {
     if (!behindShield) return this.pressed ? this.#bySteps() : null;
     if (this.pressed) this.#tapped = true;
@@ -59,7 +59,7 @@ export class SwingKeys {
     return this.held ? null : this.#bySteps();
   }
 
-  /** The way one steps tells the stroke; on the spot they take turns. */
+  /** The movement direction chooses the attack. Standing players alternate. */
   #bySteps(): Swing {
     const { x, y } = input.move();
     if (Math.abs(x) > 0.3 && Math.abs(y) < 0.6) return 'side';

@@ -1,4 +1,4 @@
-/** What comes of a blow at somebody who does not fight: they run, or they fall, and whoever saw it tells the watch. */
+/** Consequences of attacking people who do not fight: they flee or die, and witnesses report the crime. */
 
 import { hitSoundFor } from '../../combat/weapon/weaponSounds';
 import { FOE } from '../../core/codes/foes';
@@ -24,7 +24,7 @@ const PURSE = 'household';
 /** Metres within which a killing is seen. */
 const EYESIGHT = 24;
 
-/** Townspeople are no fighters: they take a blow, and watch their purses, as the weakest of thieves do. Guards do not. */
+/** Stats of a bystander: a weak thief, or a knight for guards. */
 export const bystander = (look: PersonLook | null, level: number, random: RandomSource): Entity =>
   look?.startsWith('guard') ? createFoe(FOE.Knight, level, random) : createFoe(FOE.Thief, 1, random);
 
@@ -38,7 +38,7 @@ export class Violence {
     world.combat.strikePerson.answer('violence', (creature, by) => this.#strike(creature, by));
   }
 
-  /** What the player's weapon or spell takes from somebody. */
+  /** Damage of the player's weapon or spell. Spell damage is computed on the victim and then undone. */
   #harm(victim: Entity, by: ItemRecord | SpellRecord | null, random: RandomSource): number {
     const { player } = this.world;
     if (by === null || !('effects' in by)) {
@@ -64,7 +64,7 @@ export class Violence {
     const victim = known ?? bystander(null, 1, stage.random);
     this.#bodies.set(creature, victim);
     const damage = this.#harm(victim, by, stage.random);
-    // Whoever dies of the first blow tells nobody of it.
+    // A victim who dies from the first hit cannot report it.
     if (!known && damage < victim.health) {
       creature.living?.town.wronged(creature);
       world.events.crime.emit('Assault');
@@ -100,7 +100,7 @@ export class Violence {
       height: 0.5,
       unsaved: true,
     });
-    // Somebody buries them as soon as the player is gone.
+    // The remains disappear with the body, once the player has left.
     const { creatures } = this.world.controller.scene.stage;
     const stop = creatures.removed.on((gone) => {
       if (gone !== creature) return;

@@ -1,4 +1,4 @@
-/** The Weapon Widget: how lively the weapon is in the hand that holds it, as the player has it. */
+/** Mod Weapon Widget: movement of the weapon in the hand. */
 
 import { USUAL_SWAY } from '../../combat/weapon/handSway';
 import type { PlayerArm } from '../../combat/weapon/playerArm';
@@ -14,7 +14,7 @@ import { swayStyleOf } from './swayStyle';
 const MOD = 'weaponWidget';
 const DAGGER = templateNamed('Dagger').index;
 
-/** Which blows throw the weapon back. */
+/** Hits that cause a recoil, by setting. */
 const KICKS: Readonly<Record<string, readonly Met[]>> = {
   allAttacks: ['foe', 'parry', 'nothing'],
   hitsAndParries: ['foe', 'parry'],
@@ -41,7 +41,7 @@ function swingStyle(): SwingStyle {
   };
 }
 
-/** The setting that draws a weapon in the other hand. */
+/** The setting that shows this weapon in the other hand, or null. */
 function mirrorOf(weapon: ItemRecord): string | null {
   if (isBow(weapon)) return 'Miscellaneous.MirrorBows';
   if (!isTwoHanded(weapon)) return null;
@@ -58,7 +58,7 @@ function kicks(): ReadonlySet<Met> {
   return new Set([...KICKS[readModSetting<string>(MOD, 'Recoil.Condition', 'hitsAndParries')]!, ...wall]);
 }
 
-/** Moves the hands as the settings say, now and after every change, until the answer is called. */
+/** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchWeaponWidget(rig: WeaponRig, arm: PlayerArm): () => void {
   const choose = () => {
     const works = modEnabled(MOD);

@@ -1,4 +1,4 @@
-/** Every script, list and table of the quest packs, as one part of the game that is fetched with the world. */
+/** All scripts, lists and tables of the quest packs, as a separate chunk that is loaded on demand. */
 
 export const QUEST_FILES = import.meta.glob<string>('../../../data/quests/*/*.txt', {
   query: '?raw',

@@ -1,13 +1,15 @@
-/** Whoever has given the player something to do is found where they gave it, at any hour, unless the quest has taken them elsewhere. */
+/**
+ * Keeps quest givers at the place where they gave the quest, at any hour, unless the quest has moved them.
+ */
 
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import type { Uses } from '../uses';
 
-/** Somebody of a town as `QuestTalk` names them: its number on the map, the building, and who of those there. */
+/** Quest giver from a town, as `QuestTalk` writes them: map id of the town, building key, name seed. */
 const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
 
-/** Hidden, dead, or gone along with the player. */
+/** Hidden, dead, or moved by the quest. */
 function isAway({ questor, resources }: Quest): boolean {
   for (const person of resources.values()) {
     if (person.kind !== 'Person' || person.npc !== questor) continue;
@@ -18,7 +20,7 @@ function isAway({ questor, resources }: Quest): boolean {
 
 export class Askers {
   #known = '';
-  /** Buildings in which somebody waits, each with the town's number before it. */
+  /** Buildings with a waiting quest giver, as "mapId:buildingKey". */
   readonly #houses = new Set<string>();
 
   constructor(
@@ -26,14 +28,14 @@ export class Askers {
     private readonly engine: QuestEngine,
   ) {}
 
-  /** Once a game minute. */
+  /** Once per game minute. */
   look(): void {
     const towns = new Map<number, Map<number, number | null>>();
     const askers: string[] = [];
     this.#houses.clear();
     for (const quest of this.engine.quests.values()) {
       const [, town = 0, building = 0, seed = 0] = OF_A_TOWN.exec(quest.questor)?.map(Number) ?? [];
-      // Whoever asks under the open sky has no house to go to.
+      // Quest givers outdoors have no building to wait in.
       if (building === 0) continue;
       const away = isAway(quest);
       towns.set(town, (towns.get(town) ?? new Map()).set(seed, away ? null : building));

@@ -1,4 +1,4 @@
-/** Who goes with the player for the sake of a quest, and what comes of it when they are lost. */
+/** Companions from quests, and what happens if they are lost. */
 
 import type { Climate } from '../../core/codes/places';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -12,7 +12,7 @@ import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
 
-/** What a life is worth to those whose friend, child or brother it was. */
+/** Reputation lost with the faction of a companion who was lost. */
 const MOURNED = 10;
 
 export class QuestCompany {
@@ -24,7 +24,7 @@ export class QuestCompany {
     company.lost.on(({ id }) => this.#lost(id));
   }
 
-  /** After anything has changed in a quest. */
+  /** Call after any change in a quest. */
   look(): void {
     const fellows = [...this.engine.quests.values()].flatMap((quest) =>
       [...quest.resources.values()].flatMap((resource) => this.#fellow(quest, resource) ?? []),
@@ -49,7 +49,7 @@ export class QuestCompany {
     };
   }
 
-  /** Nobody is paid for a friend who never arrived. */
+  /** The quest ends without a reward. */
   #lost(id: string): void {
     const [uid, symbol = ''] = id.split(':');
     const quest = this.engine.getQuest(Number(uid));

@@ -10,10 +10,10 @@ import { testWorld } from '../testWorld';
 import { QuestFoes } from './questFoes';
 
 test.each([
-  { sent: 'the dead of the capital', quest: 'S0000977', level: 1, comes: false },
-  { sent: 'the dead of the capital', quest: 'S0000977', level: 12, comes: true },
-  { sent: 'whoever an errand is about', quest: 'M0B00Y00', level: 1, comes: true },
-])('$sent after a player of level $level: $comes', ({ quest, level, comes }) => {
+  { sent: 'the undead of the capital are', quest: 'S0000977', level: 1, comes: false },
+  { sent: 'the undead of the capital are', quest: 'S0000977', level: 12, comes: true },
+  { sent: 'the foes of an ordinary quest are', quest: 'M0B00Y00', level: 1, comes: true },
+])('$sent spawned for a player of level $level: $comes', ({ quest, level, comes }) => {
   expect(foesOf(quest, level, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
 });
 
@@ -45,9 +45,9 @@ function foesOf(quest: string, level: number, stage: FightStage | null, origin =
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([
   ['does nothing', () => {}, ['free', 'free']],
   ['removes them', ({ answers }) => answers.removeFoes(ORDERS.ref), []],
-  ['takes their place down', (_, takeDown) => takeDown(), []],
+  ['removes the place where they wait', (_, takeDown) => takeDown(), []],
   [
-    'tells them to wait',
+    'orders them to wait',
     ({ answers }) => answers.commandFoes({ ...ORDERS, restrained: true }),
     ['waits', 'waits'],
   ],
@@ -61,7 +61,7 @@ test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly str
   expect(stage.foes.map(({ stance, entity }) => (entity.health > 0 ? stance : 'killed'))).toEqual(expected);
 });
 
-test('foes that are still loading while the origin moves come where they were sent', async () => {
+test('foes that are still loading when the origin moves appear in the right place', async () => {
   const { stage } = testFight();
   const origin = new FloatingOrigin();
   foesOf('', 1, stage, origin).foes.place(ORDERS, 1, { position: [3, 0, 4], yaw: 0 });
@@ -70,7 +70,7 @@ test('foes that are still loading while the origin moves come where they were se
   expect(stage.foes[0]?.feet).toEqual([-797, 0, 1604]);
 });
 
-test('a quest hears of those who fall, but not again of those whom it killed and counted', async () => {
+test('a quest is notified of foes that die, but not of those that it killed itself', async () => {
   const { stage } = testFight();
   const { foes, handle, foeDied } = foesOf('', 1, stage);
   foes.place(ORDERS, 2, { position: [0, 0, 0], yaw: 0 });

@@ -1,4 +1,4 @@
-/** The foes of running quests: how they come into the world, what they are told there, and what quests hear of them. */
+/** The foes of running quests: spawning, orders, and events back to the quest. */
 
 import hauntsSource from '../../../data/tables/haunts.csv?raw';
 import type { Fighter } from '../../combat/battlefield';
@@ -22,30 +22,30 @@ import type { Spot } from './questPeople';
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
 const AT_HAND = [2.2, 6] as const;
 
-/** Metres that they may stand higher or lower than whom they are after. */
+/** Metres that a foe's floor may be higher or lower than the player's. */
 const STEP = 1.8;
 const PLAYERS_TEAM = 1;
 const HAUNTS = readTable('haunts', hauntsSource, { quest: text, level: whole });
-/** Seconds for which those who wait in a place have not noticed who comes in. */
+/** Seconds in which foes that wait in a place do not notice a player who comes in. */
 const UNAWARE = 2;
 
-/** What of a quest stands in a scene. */
+/** Something of a quest that is shown in a scene. */
 export interface PutUp {
   takeDown(): void;
-  /** It stays for now, although it belongs elsewhere. */
+  /** Must stay for now, although the quest no longer wants it here. */
   isBusy?(): boolean;
 }
 
-/** Foes that were ordered, and whose pictures are still loading. */
+/** Ordered foes whose sprites are still loading. */
 interface Coming {
-  /** The latest ones that the quest has given. */
+  /** The latest orders of the quest. */
   orders: FoeOrders;
-  /** The quest has killed them meanwhile. */
+  /** The quest has killed them before they appeared. */
   areKilled: boolean;
   readonly life: Lifetime;
 }
 
-/** The floor or the ground near a height; null over a pit, on a wall or in deep water. */
+/** Floor height near the point. Null over a pit, in a wall or in deep water. */
 function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
   const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
   return below < Infinity ? y + STEP - below : null;
@@ -57,14 +57,14 @@ type FoeAnswers = Pick<
 >;
 
 export class QuestFoes {
-  /** How many of its quest's spells a foe has on it. */
+  /** How many of its quest's spells have been applied to a foe. */
   readonly #spells = new WeakMap<Foe, number>();
-  /** Who has not noticed the player yet, and for how long. */
+  /** Foes that have not noticed the player yet, with the seconds left. */
   readonly #unaware = new Map<Foe, number>();
   readonly #coming = new Set<Coming>();
   /** Killed by their quest, which has counted them already. */
   readonly #slain = new WeakSet<Foe>();
-  /** Places on a deck that were given away. */
+  /** Number of deck places used, to spread boarding foes. */
   #aboard = 0;
   readonly #undo: (() => void)[];
 
@@ -74,7 +74,7 @@ export class QuestFoes {
     >,
     private readonly fights: Fights,
     private readonly sailing: Pick<Sailing, 'raidSpots'>,
-    /** It is made later: its host is made of these answers. */
+    /** A function, because the engine is created later: its host includes these answers. */
     private readonly engine: () => QuestEngine,
   ) {
     const { combat, events } = world;
@@ -87,7 +87,7 @@ export class QuestFoes {
         if (!ref) return;
         this.remember();
         if (this.#slain.has(foe)) return;
-        // One blow may wound and kill.
+        // The hit that kills also counts as an injury.
         if (byPlayer) engine().handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
         else engine().handle({ kind: 'killed', ...ref });
       }),
@@ -98,13 +98,13 @@ export class QuestFoes {
     for (const undo of this.#undo) undo();
   }
 
-  /** Once a game minute: some belong to a quest that ended while the player was elsewhere. */
+  /** Once per game minute. Frees foes whose quest ended while the player was elsewhere. */
   look(): void {
     for (const foe of this.living)
       if (foe.quest && !this.engine().getQuest(foe.quest.uid)) this.#release(foe);
   }
 
-  /** Those who wait somewhere are put up anew at each visit and after each load: as hurt as they were. */
+  /** Saves the health of waiting foes, as they are rebuilt at each visit and after loading. */
   remember(): void {
     for (const { uid, resources } of this.engine().quests.values()) {
       for (const foe of resources.values()) {
@@ -115,7 +115,7 @@ export class QuestFoes {
     }
   }
 
-  /** The living ones on stage. */
+  /** Living quest foes on stage. */
   get living(): readonly Foe[] {
     return this.#onStage.filter(({ owner, dead }) => !dead && owner === 'quest');
   }
@@ -171,27 +171,27 @@ export class QuestFoes {
   }
 
   #struck(fighter: Fighter, lost: number): void {
-    // A miss is no wound, and of the last one `foeDied` tells.
+    // Not for a miss, nor for the last hit: `foeDied` reports that one.
     if (lost <= 0 || isDown(fighter)) return;
     this.remember();
     const foe = this.#onStage.find(({ ai }) => ai === fighter);
     if (foe?.quest) this.engine().handle({ kind: 'injured', ...foe.quest });
   }
 
-  /** A group at a spot. */
+  /** Places a group of waiting foes around a spot. */
   place(orders: FoeOrders, count: number, { position: [x, y, z], yaw }: Spot): PutUp {
     const around = (number: number) => {
       const aside = number * 2.4;
       const away = number === 0 ? 0 : 1.2;
       return { at: [x + Math.sin(aside) * away, y, z + Math.cos(aside) * away] as const, yaw };
     };
-    // The quest knows how many wait here, and puts them up again at the next visit.
+    // The group is not saved: the quest knows its size and places it again at the next visit.
     const group: Foe[] = [];
     const life = this.#bring(orders, count, around, group);
     return {
-      // Whoever has their evening somewhere else finishes the fight first.
+      // A foe that is fighting stays until the fight is over, even if the quest has moved it.
       isBusy: () => group.some((foe) => foe.ai.target !== null && this.living.includes(foe)),
-      // The fallen lie where they fell.
+      // The dead stay where they are.
       takeDown: () => {
         life?.end();
         for (const foe of group) if (!foe.dead && foe.owner === 'quest') this.fights.stage?.remove(foe);
@@ -199,7 +199,10 @@ export class QuestFoes {
     };
   }
 
-  /** Foes near the player; false when there is no free ground, or the player is no match for them yet. */
+  /**
+   * Spawns foes near the player. Returns false if there is no free ground, or if the player's level is too
+   * low for them.
+   */
   #spawn(orders: FoeOrders, count: number): boolean {
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
     const haunt = HAUNTS.find(({ quest }) => quest === key);
@@ -209,7 +212,7 @@ export class QuestFoes {
     if (deck && deck.length > 0) {
       const { pos } = this.world.body;
       this.#bring(orders, count, () => {
-        // Everybody takes the next free place.
+        // Each foe takes the next deck place.
         const at = deck[this.#aboard++ % deck.length]!;
         return { at, yaw: Math.atan2(pos[0] - at[0], pos[2] - at[2]) };
       });
@@ -225,7 +228,7 @@ export class QuestFoes {
       });
       return true;
     }
-    // On a deck or in a closet they stand where there is room.
+    // In narrow places they stand wherever there is room.
     const close = [...this.#groundAround(...AT_HAND)];
     if (close.length === 0) return false;
     this.#bring(orders, count, (number) => {
@@ -235,7 +238,7 @@ export class QuestFoes {
     return true;
   }
 
-  /** Spots between two distances from the player that can be seen from there, in any order. */
+  /** Free spots between two distances that are visible from the player, in random directions. */
   *#groundAround(least: number, most: number): Generator<Spot> {
     const { body, controller } = this.world;
     const { collider } = controller.scene.stage;
@@ -253,8 +256,8 @@ export class QuestFoes {
   }
 
   /**
-   * Puts foes up as soon as their pictures are loaded, unless the lifetime that is returned has ended by then. Those of a
-   * `group`, which they join, wait for the player and are not saved.
+   * Spawns foes once their sprites are loaded, unless the returned lifetime has ended by then. Foes of a
+   * `group` are added to it, wait for the player and are not saved.
    */
   #bring(
     orders: FoeOrders,
@@ -301,13 +304,13 @@ export class QuestFoes {
     foe.entity.health = 0;
   }
 
-  /** From now on it is like any other. */
+  /** From now on it is an ordinary foe. */
   #release(foe: Foe): void {
     this.fights.stage?.mercy.release(foe);
     foe.leaveOwner();
   }
 
-  /** Tells one foe what its quest wants of it; each spell is laid on it once. */
+  /** Applies the quest's orders to a foe. Each spell is applied only once. */
   #command(foe: Foe, { restrained, spells, team, infighting }: FoeOrders): void {
     if (restrained) this.fights.stage?.mercy.hold(foe);
     else this.fights.stage?.mercy.release(foe);
@@ -322,7 +325,7 @@ export class QuestFoes {
     }
   }
 
-  /** The first of a kind carries what its quest gave it. */
+  /** Gives the first foe of a kind the items that the quest has placed on it. */
   #equip(loot: unknown[], { uid, symbol }: QuestRef): void {
     const quest = this.engine().getQuest(uid);
     for (const item of quest?.resources.values() ?? []) {

@@ -1,4 +1,4 @@
-/** Who of the people one meets speaks for whom, and may have work. */
+/** Which faction or group a person represents when asked for work. */
 
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
@@ -10,7 +10,7 @@ import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
 import { speaksForHouse } from '../towns/houseStaff';
 
-/** The letters that the quest lists give the temples. */
+/** Letters of the temples in the quest lists. */
 const TEMPLES: Readonly<Record<number, string>> = {
   [FACTION.AkatoshChantry]: 'T',
   [FACTION.OrderOfArkay]: 'A',
@@ -28,7 +28,7 @@ const HALLS: Readonly<Record<number, string>> = {
   [FACTION.DarkBrotherhood]: 'DarkBrotherHood',
   [FACTION.KnightlyOrder]: 'KnightlyOrder',
 };
-/** In halls with services, those whose service is work. */
+/** In guild halls with services, the members who give out quests. */
 const QUESTERS: readonly number[] = [FACTION.FighterQuesters, FACTION.OrderQuesters];
 const NOBLES: readonly number[] = [
   FACTION.RandomNoble,
@@ -40,20 +40,20 @@ const NOBLES: readonly number[] = [
 export const isWitch = ({ factionId }: Pick<StandingPerson, 'factionId'>): boolean =>
   factionOf(factionId)?.kind === 'coven';
 
-/** All witches look alike to a town's plan; each circle has the name of its place. */
+/** A town plan knows only one kind of witch. The coven has the name of its place. */
 export const covenOf = (person: StandingPerson): number =>
   FACTIONS.find(({ kind, name }) => kind === 'coven' && name === person.scene.location?.name)?.id ??
   person.factionId;
 
-/** The group of the lists that somebody speaks for; null for whoever has no work to give. */
+/** The person's group in the quest lists. Null if they give no quests. */
 function groupOf(person: StandingPerson): { group: string; temple?: string } | null {
   const { factionId, scene, who } = person;
-  // Whoever is on a visit is gone before anything is done.
+  // Visitors leave before a quest could be finished.
   if (who?.from) return null;
   const building = scene.site?.building.data;
   if (!building) return isWitch({ factionId }) ? { group: 'Witches' } : null;
   const { buildingType, factionId: owner } = building;
-  // Whoever is only a guest here speaks for nobody but themselves.
+  // Guests in a building speak only for themselves.
   if (!speaksForHouse(person)) return { group: 'Commoners' };
   const isOwn = factionId === owner || QUESTERS.includes(factionId);
   if (buildingType === BUILDING.Temple) {
@@ -77,7 +77,7 @@ export function giverFrom(
   return group && { ...facts, ...group };
 }
 
-/** What the giver sees in the player. */
+/** What the quest lists need to know about the player. */
 export function applicantFor({ faction }: QuestGiver, player: Entity): Applicant {
   const guild = GUILDS.find((row) => row.faction === faction);
   return {

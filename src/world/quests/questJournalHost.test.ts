@@ -15,7 +15,7 @@ _tide_ task:
 end quest
 `;
 
-test('while one can only wait, an errand keeps the card and whatever nobody asked for leaves it', () => {
+test('while a quest can only wait, it stays on the tracker if somebody gave it, and otherwise gives way to work', () => {
   const { engine, quest } = start(WAITS);
   const work = { name: 'Earning a living', text: 'Ask for work', site: null };
   const journal = new QuestJournalHost(
@@ -31,7 +31,7 @@ test('while one can only wait, an errand keeps the card and whatever nobody aske
   expect(journal.tracked()?.text).toBe(work.text);
 });
 
-test('a letter from the Emperor does not hide an errand that has its day', () => {
+test('a main quest that changed does not replace a quest with a deadline, unless it is pinned', () => {
   const { engine } = start(`Clock _day_ 5.00:00
 
 log 1030 step 0

@@ -1,4 +1,4 @@
-/** What the journal shows and does, what the player has put out of sight or pinned, and the notes that outlast a quest. */
+/** Data and actions of the quest journal: hidden and pinned quests, notes, and the quest on the tracker. */
 
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
@@ -22,7 +22,7 @@ import type { JournalHost, Note } from '../../ui/journal/questJournal';
 import type { TrackedQuest } from '../../ui/journal/questTracker';
 import { advicePages } from './host/smallVoice';
 
-/** The day that an entry begins with. */
+/** The date at the start of an entry. */
 const DATED = /^\d+[^:.]{2,40}:\s*/;
 
 export interface Meanwhile {
@@ -31,7 +31,7 @@ export interface Meanwhile {
   readonly site: QuestSite | null;
 }
 
-/** What cannot wait for any quest. */
+/** A duty that comes before any quest. */
 export interface Pressing extends Meanwhile {
   readonly timeLeft: number | null;
 }
@@ -47,23 +47,23 @@ const SAVED = savedForm('questJournal', {
 export class QuestJournalHost implements JournalHost {
   readonly #hidden = new Set<number>();
   #notes: Note[] = [];
-  /** The quest that the player follows, by uid as text; null follows whatever changed last. */
+  /** Uid of the quest that the player follows. Null follows the one that changed last. */
   pinned: string | null = null;
-  /** Where the quest on the screen leads now. */
+  /** Destination of the tracked quest. */
   goal: QuestSite | null = null;
   #changed = 0;
-  /** Quests that ended before this moment have been cleared from the archive. */
+  /** Quests that ended before this time have been removed from the archive. */
   #clearedAt = -1;
   readonly #actions;
 
   constructor(
     private readonly engine: QuestEngine,
     private readonly isOnMap: (site: QuestSite) => boolean,
-    /** What there is to do while no quest says so. */
+    /** What to do while every quest can only wait. */
     private readonly meanwhile: () => Meanwhile | null,
-    /** What tells the party of a quest; null for whoever goes alone. */
+    /** Returns a function that shares a quest with the party, or null without a party. */
     private readonly sharing: (key: string, name: string) => (() => string) | null = () => null,
-    /** What the player is about just now, whatever their quests are. */
+    /** A duty that comes before all quests. */
     private readonly pressing: () => Pressing | null = () => null,
   ) {
     this.#actions = journalActions(engine, this);
@@ -81,7 +81,7 @@ export class QuestJournalHost implements JournalHost {
     return { ...model, finished };
   }
 
-  /** The great story is everybody's own. */
+  /** Main quests cannot be shared. */
   share(uid: number): (() => string) | null {
     const quest = this.engine.getQuest(uid);
     if (!quest || isStory(quest.definition.key)) return null;
@@ -103,7 +103,7 @@ export class QuestJournalHost implements JournalHost {
     return t('quest.journal.abandoned', { name: quest.title });
   }
 
-  /** Whether there is something to be done for it now: what asks for more experience can only wait. */
+  /** Whether the player can do something for it now. Quests that only need a higher level have to wait. */
   #leadsOn({ id }: { readonly id: number }): boolean {
     const quest = this.engine.getQuest(id);
     const step = quest && nextStep(quest);
@@ -188,14 +188,14 @@ export class QuestJournalHost implements JournalHost {
     this.pinned = uid === null ? null : String(uid);
   }
 
-  /** A quest began, or its journal has a new entry. */
+  /** A quest began or has a new journal entry. */
   touched(uid: number): void {
     this.#changed = uid;
   }
 
   /**
-   * The quest that the screen shows: the pinned one, else the errand that changed last, else the great story. What has to
-   * be done by some day is not put off by a letter from the Emperor.
+   * The quest on the tracker: the pinned one, otherwise the side quest that changed last, the one with the
+   * nearest deadline, and finally the main quest.
    */
   tracked(): TrackedQuest | null {
     const pressing = this.pinned === null ? this.pressing() : null;
@@ -216,7 +216,7 @@ export class QuestJournalHost implements JournalHost {
       active.at(-1);
     const quest = entry && this.engine.getQuest(entry.id);
     this.goal = (quest && nextStep(quest)?.site) ?? null;
-    // An errand that does not say what comes next has words of its own; whatever nobody has asked for can wait.
+    // Quests that somebody gave show their latest entry if they have no next step. Others give way to work.
     const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
     const waits = !entry || (!isErrand && !this.#leadsOn(entry));
     const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;

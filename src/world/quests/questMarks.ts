@@ -1,4 +1,4 @@
-/** Marks on the compass and the map: houses of the town at hand that quests have told of, and where one is to go next. */
+/** Quest marks on compass and map: known buildings in this town, and the destination of the tracked quest. */
 
 import { directionOf, MAP_PIXEL_METRES, pixelOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
@@ -13,12 +13,15 @@ import type { QuestJournalHost } from './questJournalHost';
 
 const NONE: readonly CompassMark[] = [];
 
-/** Marks of what lies beyond the horizon are paler. */
+/** Opacity of marks outside this town. */
 const FAR = 0.6;
-/** Metres from which one has arrived. */
+/** Metres within which the player has arrived. */
 const THERE = 15;
 
-/** Houses of the quest that the player follows; without one, those of all. `goal` is where the card on the screen sends. */
+/**
+ * Marks the buildings of the pinned quest, or of all quests if none is pinned. `goal` is the destination on
+ * the tracker.
+ */
 export function questMarks(
   world: Uses<'controller' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
@@ -47,7 +50,10 @@ export function questMarks(
 const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>
   town?.plan.location.mapTableData.mapId === mapId;
 
-/** Where a place lies: a house of the town at hand, else the middle of its map pixel. Null for a town as one stands in it. */
+/**
+ * Position of a site: its building if it is in this town, otherwise the middle of its map pixel. Null for the
+ * town that the player is in.
+ */
 function groundOf(world: Uses<'streamer' | 'townHere'>, site: QuestSite): GroundPoint | null {
   const town = world.townHere();
   if (town && isInTown(town, site)) {
@@ -59,7 +65,7 @@ function groundOf(world: Uses<'streamer' | 'townHere'>, site: QuestSite): Ground
   return [east + MAP_PIXEL_METRES / 2, north + MAP_PIXEL_METRES / 2];
 }
 
-/** "240 m, north-east"; null under a roof, where no compass helps, and for whoever is there. */
+/** Distance and direction, such as "240 m, north-east". Null indoors and on arrival. */
 export function wayTo(
   world: Uses<'body' | 'controller' | 'streamer' | 'townHere'>,
   site: QuestSite | null,
@@ -75,7 +81,7 @@ export function wayTo(
     : t('quest.card.kilometres', { n: Math.round(away / 1000), direction });
 }
 
-/** The place that the card on the screen sends to, on the map of the land. */
+/** The destination on the tracker, for the travel map. */
 export function goalOnMap({ goal }: Pick<QuestJournalHost, 'goal'>): readonly MapPlace[] {
   if (!goal) return [];
   const { mapId, locationName, regionName } = goal;
@@ -83,7 +89,7 @@ export function goalOnMap({ goal }: Pick<QuestJournalHost, 'goal'>): readonly Ma
   return [{ name, region: regionName, kind: 'spots', rank: 0, pixel: pixelOf(mapId), isGoal: true }];
 }
 
-/** Where a house of the town stands; null for a place elsewhere. */
+/** Position of a building in this town. Null for other places. */
 export function positionIn(
   world: Uses<'streamer' | 'townHere'>,
   { plan, sites }: TownStage,

@@ -1,4 +1,4 @@
-/** The people and things of running quests, put up in the scene that the player is in; `QuestFoes` brings the foes. */
+/** Shows the people and items of running quests in the current scene. `QuestFoes` places the foes. */
 
 import type { Marker } from '../../assets/records';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
@@ -20,7 +20,7 @@ import type { Uses } from '../uses';
 import type { PutUp, QuestFoes } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 
-/** Metres from the way in, for places without a spot of their own for quests. */
+/** Metres from the entrance, for places without quest markers. */
 const FROM_THE_DOOR = 2.5;
 
 export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
@@ -46,7 +46,7 @@ export class QuestMounts {
     this.#up.clear();
   }
 
-  /** Puts up what belongs here now, and takes down what no longer does. */
+  /** Shows what belongs here now, and removes what no longer does. */
   mount(): void {
     const { inner } = this.world.controller;
     const wanted = new Map<string, () => PutUp>();
@@ -93,7 +93,7 @@ export class QuestMounts {
     }
   }
 
-  /** Those whom the land knows by name are at home unless a quest has them elsewhere. */
+  /** Named characters of the world are at home unless a quest has moved them. */
   #collectIndividuals(scene: InnerScene, wanted: Map<string, () => PutUp>): void {
     const put = (faction: number, spot: () => Spot) => {
       const individual = individualOf(faction);
@@ -106,12 +106,12 @@ export class QuestMounts {
       if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
     }
     if (scene.mode !== 'dungeon') return;
-    // A dungeon's own people stand at its far end.
+    // A dungeon's own characters stand at its far end.
     const far = () => this.#spot(scene, -1, 'quest', true);
     for (const { id } of individualsAt(scene.location.mapTableData.locationId, true)) put(id, far);
   }
 
-  /** The spot of this number, or the next one that nobody stands on. */
+  /** The marker with this number, otherwise a free one. */
   #spot(scene: InnerScene, marker: number, kind: 'quest' | 'questItem' = 'quest', last = false): Spot {
     const markers: Found<Marker>[] = [...scene.markers()];
     const own = markers.filter(({ what }) => what.kind === kind);
@@ -133,7 +133,7 @@ export class QuestMounts {
     };
   }
 
-  /** In a house without a spot of its own for them, foes keep away from the door. */
+  /** In houses without a fixed marker, foes stand as far from the door as possible. */
   #foeSpot(scene: InnerScene, marker: number): Spot {
     const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
     if (marker >= 0 || scene.mode === 'dungeon' || spots.length === 0) return this.#spot(scene, marker);
@@ -158,7 +158,7 @@ export class QuestMounts {
     return () => piles.removePile(pile);
   }
 
-  /** Gold goes into the purse at a touch, and is paid once. */
+  /** Gold goes directly to the player, and the quest pays it only once. */
   #gold({ stage }: InnerScene, position: Vec3, item: ItemResource, ref: QuestRef): () => void {
     const at: MutableVec3 = [...position];
     const { renderer } = stage.art;
@@ -180,7 +180,7 @@ export class QuestMounts {
   }
 }
 
-/** Where there is room a step or two from a spot: in a full house nobody stands inside a guest. */
+/** Free places a step or two from a spot, for crowded houses. */
 function besideOf({ stage: { collider } }: InnerScene, { position: [x, y, z], yaw }: Spot): readonly Spot[] {
   return Array.from({ length: 24 }, (_, turn): Spot => {
     const [angle, away] = [turn * 2.4, 0.9 + turn * 0.05];

@@ -1,4 +1,4 @@
-/** What the player sees of their quests: news as it comes, the card over the world, and the journal. */
+/** Quest news for the player: messages, the tracker on the screen, and the journal window. */
 
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Outcome, QuestSite } from '../../quests/questHost';
@@ -12,20 +12,20 @@ import { hudText } from '../../ui/notify';
 import { offerQuestRepair } from '../../ui/settings/questRepair';
 import type { QuestJournalHost } from './questJournalHost';
 
-/** Game minutes for which a quest counts as begun just now. */
+/** Game minutes for which a quest counts as new. */
 const NEW_MINUTES = 5;
 
 export class QuestNews {
   readonly #tracker: QuestTracker;
   readonly #undo: readonly (() => void)[];
-  /** Quests whose journal has changed since the screen was last told. */
+  /** Quests whose journal has changed since the last messages. */
   readonly #changed = new Set<number>();
 
   constructor(
     stage: HTMLElement,
     private readonly engine: QuestEngine,
     private readonly journal: QuestJournalHost,
-    /** How far it is to a place, and in which direction. */
+    /** Distance and direction to a site. */
     private readonly wayTo: (site: QuestSite | null) => string | null,
   ) {
     this.#tracker = new QuestTracker(stage);
@@ -45,7 +45,7 @@ export class QuestNews {
     showQuestJournal(this.journal, page, () => this.showCard());
   }
 
-  /** There is something to tell. */
+  /** There are unshown changes. */
   get waits(): boolean {
     return this.#changed.size > 0;
   }
@@ -59,7 +59,7 @@ export class QuestNews {
     this.#tell(uid, outcome);
   }
 
-  /** Tells what has changed, once for each quest. */
+  /** Shows one message per changed quest. */
   tell(): void {
     for (const uid of this.#changed) {
       const quest = this.engine.getQuest(uid);
@@ -75,7 +75,7 @@ export class QuestNews {
     this.#tracker.show(quest, this.wayTo(this.journal.goal));
   }
 
-  /** A quest without a title or a word in the journal runs unseen. */
+  /** Quests without a title or journal entries run unnoticed. */
   #tell(uid: number, news: 'begun' | 'entry' | Outcome): void {
     const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
     if (

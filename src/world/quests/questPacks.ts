@@ -1,11 +1,11 @@
-/** The quest packs that the player has switched on. */
+/** Loads the quest packs that are switched on. */
 
 import { QuestLibrary, type QuestPack } from '../../quests/script/library';
 import type { TableName } from '../../quests/script/tables';
 import { packQuests } from '../../systems/language/language';
 import { modEnabled } from '../../systems/settings/modSettings';
 
-/** Packs that belong to a mod; all others are always there. */
+/** Packs that belong to a mod. All others are always loaded. */
 const OF_MODS: Readonly<Record<string, string>> = {
   foraging: 'foraging',
   roleplay: 'roleplayRealism',
@@ -13,7 +13,7 @@ const OF_MODS: Readonly<Record<string, string>> = {
 };
 const OWN_TABLE = /^Quests-(\w+)\.txt$/;
 
-/** The texts of all quests: a large module that comes beside the rest. */
+/** The texts of all quests, in a separate chunk because of their size. */
 export const fetchQuests = () => import('./allScripts');
 
 export async function openQuestLibrary(): Promise<QuestLibrary> {

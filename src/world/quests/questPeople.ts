@@ -1,4 +1,4 @@
-/** Whoever is in a scene for the sake of a story: the people of running quests, and those whom the land knows by name. */
+/** People who are in a scene because of a quest or the story, including named characters. */
 
 import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
@@ -17,7 +17,7 @@ import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
 
 export interface Role {
-  /** Who they are to quests. */
+  /** Their id in quests. */
   readonly npc: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
@@ -33,13 +33,13 @@ export interface Spot {
 export interface Look {
   readonly archive: number;
   readonly record: number;
-  /** Drawn from all sides, and not only as seen from the front. */
+  /** A sprite with views from all sides, instead of a flat one. */
   readonly isFigure: boolean;
 }
 
 const PICTURES: readonly string[] = PEOPLE;
 
-/** Known people look like themselves, all others like somebody from the street. */
+/** Named characters have their own look. All others look like townspeople. */
 export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
   if (looks) {
     return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0, isFigure: true };
@@ -57,7 +57,7 @@ export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | '
 export const seedOf = (npc: string): number =>
   [...npc].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) & 0x7fff, 7);
 
-/** The head and the colours that they have wherever they stand. */
+/** The same face and colours wherever they appear. */
 export function personOf(
   role: Omit<Role, 'faction'> & { readonly faction?: number },
   climate: Climate,
@@ -67,7 +67,7 @@ export function personOf(
 }
 
 export class QuestPeople {
-  /** Who somebody on stage is. */
+  /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
 
   constructor(private readonly world: Uses<'personName' | 'talkTo'>) {}
@@ -76,12 +76,12 @@ export class QuestPeople {
     return this.#roles.get(person);
   }
 
-  /** Returns the function that takes them down again. */
+  /** Returns the function that removes them. */
   standUp(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
     const { stage } = scene;
     const nameSeed = seedOf(role.npc);
     const { archive, record, isFigure } = lookOf(role, nameSeed);
-    /** The stage moves it with the scene's origin, as it does with all things. */
+    /** The stage moves this point with the floating origin. */
     const at: MutableVec3 = [...position];
     const somebody: StandingPerson = {
       flat: { archive, record, position: [0, 0, 0] },

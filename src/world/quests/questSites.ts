@@ -1,4 +1,4 @@
-/** Finds the places that quests ask for among the towns and dungeons of the land. */
+/** Finds towns, buildings and dungeons for quests. */
 
 import type { LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -17,9 +17,9 @@ import { t } from '../../text/textManager';
 import { nameBeneath } from '../nameBeneath';
 import type { Uses } from '../uses';
 
-/** Quests reckon with travellers who sleep at night and take the ship. */
+/** Travel times in quests assume nights at inns, and ships. */
 const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
-/** Dungeons from here on lie open to the sky: nothing can be put there. */
+/** Dungeon types from here on are open to the sky, and have no place for quest items. */
 const FIRST_OPEN_DUNGEON = 17;
 
 const SHOPS: readonly number[] = [
@@ -35,7 +35,7 @@ const SHOPS: readonly number[] = [
 ];
 const HOUSES: readonly number[] = [BUILDING.House1, BUILDING.House2, BUILDING.House3, BUILDING.House4];
 
-/** A class of buildings: 1 houses, 2 shops, 0 any that one would visit. */
+/** Building classes of the quest scripts: 0 any, 1 houses, 2 shops. */
 const CLASSES: readonly (readonly number[])[] = [[...HOUSES, ...SHOPS, BUILDING.Tavern], HOUSES, SHOPS];
 
 export class QuestSites {
@@ -45,7 +45,7 @@ export class QuestSites {
     private readonly world: Uses<'buildingName' | 'controller' | 'data' | 'location' | 'quests' | 'streamer'>,
   ) {}
 
-  /** The location that the player is in, under any roof. */
+  /** The location that the player is in, outdoors or indoors. */
   here(): LocationRecord | null {
     return this.world.controller.scene.location ?? this.world.location();
   }
@@ -65,7 +65,7 @@ export class QuestSites {
     return null;
   }
 
-  /** A place of its own by its number; what lies beneath a place has the next number. */
+  /** A fixed place by its number. The dungeon beneath a place has the next number. */
   permanent(numbers: readonly number[]): QuestSite | null {
     const location = this.#numbered(numbers);
     if (!location) return null;
@@ -79,7 +79,7 @@ export class QuestSites {
     return found && maps.getLocation(found.region, found.location);
   }
 
-  /** Where somebody whom the land knows by name is to be found: a court in its palace. */
+  /** Home of a named character. Rulers and their court live in the palace. */
   homeOf(individual: Individual): QuestSite | null {
     const numbers = homeOf(individual);
     const site = numbers && this.permanent(numbers);
@@ -89,7 +89,7 @@ export class QuestSites {
     return palace ? { ...this.of(palace), daysAway: site.daysAway } : site;
   }
 
-  /** Found once: a large town has many houses. */
+  /** Cached, because large towns have many houses. */
   #palaceOf(location: LocationRecord): BuildingSite | undefined {
     const { mapId } = location.mapTableData;
     if (!this.#palaces.has(mapId)) {
@@ -99,7 +99,7 @@ export class QuestSites {
     return this.#palaces.get(mapId);
   }
 
-  /** The building of a site that has one. */
+  /** The site of a building. */
   of({ building, location, key }: BuildingSite): QuestSite {
     return {
       ...this.#site(location, 'Building'),
@@ -108,12 +108,12 @@ export class QuestSites {
     };
   }
 
-  /** A place itself, under the open sky. */
+  /** The site of a town, outdoors. */
   town(location: LocationRecord): QuestSite {
     return this.#site(location, 'Town');
   }
 
-  /** Whether a place stands on the player's map: towns always do. */
+  /** Whether the place is on the player's travel map. Towns always are. */
   isOnMap({ mapId }: QuestSite): boolean {
     const { data, quests } = this.world;
     const at = data.maps.atMapId(mapId);
@@ -121,7 +121,7 @@ export class QuestSites {
     return !row || isTown(row.locationType) || row.discovered || quests.knownPlaces.has(mapId);
   }
 
-  /** Houses are called by the family that lives there, so that one can ask for them. */
+  /** Houses are named after the family that lives there, so that the player can ask for them. */
   nameOf(site: BuildingSite): string {
     const { buildingType, nameSeed } = site.building.data;
     if (buildingType < BUILDING.House1) return this.world.buildingName(site);
@@ -129,7 +129,7 @@ export class QuestSites {
     return t('quest.house', { family: name.split(' ').at(-1) ?? name });
   }
 
-  /** The region that the player is in, and where one may go farther all others, the nearest first. */
+  /** The player's region; with `farAfield` all others as well, the nearest first. */
   #regions(farAfield: boolean): readonly RegionRecord[] {
     const { data, streamer } = this.world;
     const { x, y } = streamer.current;
@@ -170,7 +170,7 @@ export class QuestSites {
     const { mapId } = location.mapTableData;
     const suits = this.buildings(location).filter(({ building: { data }, key }) => {
       if (isTaken(mapId, key)) return false;
-      // A guild's den looks like any other house, but no family lives there.
+      // A guild's hideout looks like a house, but no family lives there.
       const isDen = data.factionId > 0 && HOUSES.includes(data.buildingType);
       if (type === -1) return !isDen && (CLASSES[detail]?.includes(data.buildingType) ?? false);
       return data.buildingType === type && (detail === 0 ? !isDen : data.factionId === detail);
@@ -179,8 +179,8 @@ export class QuestSites {
   }
 
   /**
-   * A save may be older than the town that it tells of: whoever waits in a house that is gone waits in another, and a
-   * house that was renamed goes by its new name.
+   * Adapts loaded quests to towns that have changed since the save: a building that is gone is replaced by
+   * another, and renamed ones get their new name.
    */
   rehouse(quests: Iterable<Quest>): void {
     for (const { resources } of quests) {

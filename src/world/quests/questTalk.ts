@@ -1,4 +1,4 @@
-/** Talk about quests: who offers one, what people say of those that run, and whom a quest has given a part. */
+/** Conversations about quests: quest givers, rumours, and people with a part in a quest. */
 
 import { residentOf } from '../../life/towns/resident';
 import type { QuestEngine } from '../../quests/machine/engine';
@@ -64,7 +64,7 @@ export class QuestTalk {
     return this.people.roleOf(person)?.npc ?? `${place}:${nameSeed}`;
   }
 
-  /** Whether a quest had something to say. */
+  /** True if a quest has taken over the conversation. */
   #hears(person: StandingPerson): boolean {
     noticeThings(this.engine, this.world.player);
     const npc = this.#npcOf(person);
@@ -89,7 +89,7 @@ export class QuestTalk {
     });
   }
 
-  /** The player asks for work. */
+  /** Offers the player a quest, or a choice of several. */
   #askForWork(giver: QuestGiver): null {
     const applicant = applicantFor(giver, this.world.player);
     const { engine } = this;
@@ -141,7 +141,7 @@ export class QuestTalk {
           answer: () => worded(answerTopic(this.engine, topic)),
         }),
       ),
-      // Nobody is asked where they are themselves, nor for the house that one stands in.
+      // Not about the person themselves, nor about the building that the player is in.
       ...soughtAfter(this.engine)
         .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
         .map(
@@ -159,7 +159,7 @@ export class QuestTalk {
     const applicant = giver && applicantFor(giver, this.world.player);
     const first = applicant && firstToDo(this.engine, giver, applicant);
     if (first) return { label, answer: () => t('quest.work.first', { name: first.title }) };
-    // Some keep their work for their own, and say so at once.
+    // Some guilds give work only to members, and say so at once.
     const hasWork =
       applicant &&
       (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
@@ -169,10 +169,10 @@ export class QuestTalk {
       : { label, answer: () => this.#whoHasWork(giver?.group) };
   }
 
-  /** Whoever has nothing to do for one knows somebody who has. */
+  /** People without work name the nearest place that has some. */
   #whoHasWork(group?: string): string {
     const site = this.nearby.nearest();
-    // Innkeepers do not send to themselves.
+    // Innkeepers do not recommend themselves.
     const isHost = group === 'Merchants' && this.nearby.isAtInn;
     if (!site || (isHost && this.nearby.isHere(site))) return t('quest.work.none');
     if (this.nearby.isHere(site)) {

@@ -1,4 +1,7 @@
-/** Things of quests that the player has taken from a heap or a body, or has put down: no window tells of either. */
+/**
+ * Tells quests which of their items the player has picked up or put down since the last call. Inventory
+ * windows do not report this.
+ */
 
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Entity } from '../../rules/entity';

@@ -1,4 +1,4 @@
-/** Where the player is as quests see it: they hear of each coming and going, and take the player elsewhere. */
+/** The player's location as quests see it: reports entering and leaving, and moves the player. */
 
 import type { LocationRecord } from '../../assets/records';
 import { pixelOf } from '../../core/units';
@@ -35,7 +35,7 @@ export class QuestTravels {
     };
   }
 
-  /** Every frame: whether the player has come into another place or gone out of one. */
+  /** Every frame. Reports to the quests when the player has entered or left a location. */
   look(engine: QuestEngine): void {
     const location = this.sites.here();
     if (location === this.#location) return;
@@ -45,7 +45,7 @@ export class QuestTravels {
     if (location) engine.handle({ kind: 'enters', locationType: location.mapTableData.locationType });
   }
 
-  /** Wakes the player elsewhere. */
+  /** Moves the player to a site, for quests. */
   async moveTo({ mapId, buildingKey, siteType }: QuestSite, marker: number | null): Promise<void> {
     const { world } = this;
     const pixel = pixelOf(mapId);

@@ -8,11 +8,14 @@ it.each([
   [{ FightersGuild: 5 }, 'Standing: Fighters Guild +5 (now 25)'],
   [{ FightersGuild: -3, MagesGuild: 1, Arkay: 2 }, 'Standing: Fighters Guild −3 (now 17), 2 other guilds'],
   [{ MagesGuild: 1 }, 'Standing moved with 1 guild you do not belong to.'],
-])('a fighter whose standing moves by %j reads %j', (moves: Record<string, number>, line) => {
-  const before = GUILDS.map(() => 20);
-  const factionReputation = Object.fromEntries(
-    GUILDS.map(({ key, faction }) => [faction, 20 + (moves[key] ?? 0)]),
-  );
-  const guilds = [{ guild: 'FightersGuild', rank: 1, joinedAt: 0 }];
-  expect(standingLine({ factionReputation, guilds } as unknown as Entity, before)).toBe(line);
-});
+])(
+  'a member of the Fighters Guild whose reputation changes by %j reads %j',
+  (moves: Record<string, number>, line) => {
+    const before = GUILDS.map(() => 20);
+    const factionReputation = Object.fromEntries(
+      GUILDS.map(({ key, faction }) => [faction, 20 + (moves[key] ?? 0)]),
+    );
+    const guilds = [{ guild: 'FightersGuild', rank: 1, joinedAt: 0 }];
+    expect(standingLine({ factionReputation, guilds } as unknown as Entity, before)).toBe(line);
+  },
+);

@@ -1,4 +1,4 @@
-/** What an errand has changed of the player's standing with the guilds, told in one line. */
+/** Shows in one line how a quest has changed the player's reputation with the guilds. */
 
 import type { Entity } from '../../rules/entity';
 import { reputationWith } from '../../rules/guilds/factions';
@@ -10,7 +10,7 @@ import { hudText } from '../../ui/notify';
 
 const standingsOf = (player: Entity) => GUILDS.map(({ faction }) => reputationWith(player, faction));
 
-/** The player's own guilds by name, the others by their number; null when none has changed its mind. */
+/** The player's own guilds by name, and the number of others. Null if nothing changed. */
 export function standingLine(player: Entity, before: readonly number[]): string | null {
   const moved = standingsOf(player).flatMap((now, index) => {
     const by = now - before[index]!;
@@ -26,7 +26,7 @@ export function standingLine(player: Entity, before: readonly number[]): string 
   return t('chapters.standing.line', { list: list.join(', ') });
 }
 
-/** To be called before each change; what one deed changes in several steps is told once. */
+/** Returns a function to call before each change. All changes of one tick are shown together. */
 export function watchStanding(player: () => Entity): () => void {
   let before: readonly number[] | null = null;
   const tell = () => {

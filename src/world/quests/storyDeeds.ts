@@ -1,6 +1,6 @@
 /**
- * What the great story has beside its scripts: the dead king's voice in the streets of his city, and two deeds that no
- * script can tell, the crossing of the Crux and the dust that gives him peace.
+ * Parts of the main quest that scripts cannot express: the dead king's voice in the streets of his city, the
+ * crossing of the Crux, and the dust that gives him peace.
  */
 
 import { SOUND } from '../../core/codes/sounds';
@@ -13,10 +13,10 @@ import type { Uses } from '../uses';
 
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
-/** Metres from the last hall's middle at which one has reached it. */
+/** Metres from the middle of the last hall within which the player has reached it. */
 const REACHED = 8;
 const THE_STORY = 'S0000999';
-/** He walks between these hours, and is heard again after so many game minutes. */
+/** Hours between which he is heard, and game minutes between two calls. */
 const [DARK, DAWN] = [21, 5];
 const CALLS_EVERY = 90;
 const CALLS = 4;
@@ -30,13 +30,13 @@ export class StoryDeeds {
     private readonly engine: QuestEngine,
   ) {}
 
-  /** Once a game minute. */
+  /** Once per game minute. */
   look(): void {
     this.#hearKing();
     this.#crossCrux();
   }
 
-  /** Until he has peace, whoever is in the streets of his city by night hears what he says. */
+  /** Outdoors in his city at night, until he has peace. */
   #hearKing(): void {
     const { controller, clock, combat, body } = this.world;
     const isNight = clock.hour >= DARK || clock.hour < DAWN;
@@ -49,7 +49,7 @@ export class StoryDeeds {
     hudText(t(`quest.king.${Math.floor(this.engine.host.random() * CALLS)}`));
   }
 
-  /** Whether the player has reached the far end of the Crux. */
+  /** Completes the crossing when the player reaches the far end. */
   #crossCrux(): void {
     const { inner } = this.world.controller;
     if (!inner || !this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
@@ -58,7 +58,7 @@ export class StoryDeeds {
     if (goal && Math.hypot(goal[0] - x, goal[2] - z) < REACHED) this.#done('FinishedMantellanCrux');
   }
 
-  /** The player used a thing of a quest; true when that was a deed of the story. */
+  /** Called when the player uses a quest item. Returns true if the main quest handled it. */
   used({ uid }: QuestRef): boolean {
     if (this.engine.getQuest(uid)?.definition.key !== THE_DUST || !this.#isIn('LysandusTomb1')) return false;
     this.#done('LysandusSatisfied');

@@ -1,4 +1,7 @@
-/** Where there is always work, and so something to do: an inn for whoever is new here, later a guild of their calling. */
+/**
+ * Finds the nearest place with work for the player: an inn for beginners, later a guild that suits their
+ * class.
+ */
 
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
@@ -13,7 +16,7 @@ import type { Uses } from '../uses';
 import { positionIn } from './questMarks';
 import type { QuestSites } from './questSites';
 
-/** An innkeeper as the lists see them. */
+/** An innkeeper as the quest lists see one. */
 const HOST = { npc: '', name: '', sex: 'female', faction: 0, site: null, group: 'Merchants' } as const;
 
 const isInn = ({ building: { data } }: BuildingSite): boolean => data.buildingType === BUILDING.Tavern;
@@ -23,7 +26,7 @@ const isHallOf =
     data.factionId === faction;
 
 export class WorkNearby {
-  /** What was found last, and from where one looked: nobody is sent to another inn at every corner. */
+  /** Cached by location, so that the destination does not change at every corner. */
   #found: { readonly from: string; readonly site: QuestSite | null } | null = null;
 
   constructor(
@@ -32,12 +35,12 @@ export class WorkNearby {
     private readonly sites: QuestSites,
   ) {}
 
-  /** The nearest house where somebody has work for this player; from outside a town, the town that has one. */
+  /** The nearest building with work for this player. Outside a town: the nearest town that has one. */
   nearest(): QuestSite | null {
     const { level, gender: sex } = this.world.player;
     const isNew = firstErrands(this.engine, HOST, { level, sex, rank: null, reputation: 0 }).length > 0;
     const guild = guildOfCalling(this.world.player).faction;
-    // Where the town has no hall of one's own guild, the fighters have work for anybody.
+    // Without a hall of the player's own guild, the Fighters Guild has work for everybody.
     const wanted = isNew ? [isInn] : [isHallOf(guild), isHallOf(FACTION.FightersGuild)];
     const { site } = this.world.controller.scene;
     if (site && wanted[0]?.(site)) return this.sites.of(site);
@@ -48,7 +51,7 @@ export class WorkNearby {
     return this.#found.site;
   }
 
-  /** The guild whose house that is, when it keeps its work for its own and the player is not one of them yet. */
+  /** The guild of that building, if it gives work only to members and the player is not one. */
   closedCircle(house: QuestSite): GuildRow | null {
     const { player } = this.world;
     const guild = guildOfCalling(player);
@@ -57,7 +60,7 @@ export class WorkNearby {
     return this.world.townHere()?.sites.some(isTheirs) ? guild : null;
   }
 
-  /** The nearest inn, as long as the house where there is work is shut: there is no work before it opens. */
+  /** The nearest inn, while the building with the work is closed. Null if it is open. */
   bedUntil(work: QuestSite): QuestSite | null {
     const town = this.world.townHere();
     const house = town?.sites.find((site) => this.#isAt(work, site));
@@ -65,13 +68,13 @@ export class WorkNearby {
     return isShut ? this.#look(town, [isInn]) : null;
   }
 
-  /** Whether one stands in an inn: of all the people there its keeper has the work. */
+  /** In an inn only the innkeeper gives work. */
   get isAtInn(): boolean {
     const { site } = this.world.controller.scene;
     return site !== null && isInn(site);
   }
 
-  /** Whether one already stands in that house. */
+  /** Whether the player is in that building. */
   isHere(house: QuestSite): boolean {
     const { site } = this.world.controller.scene;
     return site !== null && this.#isAt(house, site);
@@ -81,7 +84,9 @@ export class WorkNearby {
     return key === buildingKey && location.mapTableData.mapId === mapId;
   }
 
-  /** The nearest house of the first kind that the town has; else the nearest town with any of them. */
+  /**
+   * The nearest building of the first kind that this town has, otherwise the nearest town with any of them.
+   */
   #look(town: TownStage | null, wanted: readonly ((site: BuildingSite) => boolean)[]): QuestSite | null {
     const { world, sites } = this;
     const [outsideX, , outsideZ] = world.controller.outsidePosition;
@@ -98,7 +103,7 @@ export class WorkNearby {
     return other ? sites.town(other) : null;
   }
 
-  /** Those of the region, the nearest first. */
+  /** Towns of this region, the nearest first. */
   #towns(): readonly LocationRecord[] {
     const { maps } = this.world.data;
     const { x, y } = this.world.streamer.current;

@@ -1,7 +1,7 @@
 /**
- * Quests in the running game. The machine knows tasks and clocks; this joins it to the world through parts that each
- * answer for one subject: `host` for what scripts ask, `QuestMounts` and `QuestFoes` for what they bring,
- * `QuestTravels`, `QuestTalk` and `QuestNews` for where the player is, what people say, and what the player reads.
+ * Connects the quest engine to the world. `host` answers the scripts; `QuestMounts` and `QuestFoes` show
+ * people, items and foes; `QuestTravels`, `QuestTalk` and `QuestNews` handle location, conversations and
+ * messages.
  */
 
 import * as v from 'valibot';
@@ -57,7 +57,7 @@ import { WorldUpdates } from './worldUpdates';
 
 const FIRST_STORIES = ['_BRISIEN', '_TUTOR__', 'TWOSWIM1'];
 
-/** Other features that quests give orders to. */
+/** Other features that quests control. */
 export interface QuestNeighbours {
   readonly company: Company;
   readonly sailing: Sailing;
@@ -65,7 +65,7 @@ export interface QuestNeighbours {
   readonly soundscape: Soundscape;
 }
 
-/** Map numbers of the places that the player has heard of. */
+/** Map ids of the places that the player knows. */
 const KNOWN_PLACES = savedForm('knownPlaces', list(v.number(), 15_000));
 
 export class WorldQuests {
@@ -85,7 +85,7 @@ export class WorldQuests {
   readonly #askers: Askers;
   readonly #undo: readonly (() => void)[];
   #minute = 0;
-  /** Somebody has spoken, or a door leads on: the card says what comes next before the minute is over. */
+  /** The tracker must be updated before the next game minute, for example after a conversation or a door. */
   #isCardOld = false;
 
   static async open(world: WorldRuntime, fights: Fights, near: QuestNeighbours): Promise<WorldQuests> {
@@ -128,7 +128,7 @@ export class WorldQuests {
     this.#undo = [this.#showMarks(), ...this.#listen()];
   }
 
-  /** All that scripts ask of the game. What the parts below answer is asked only once a quest runs. */
+  /** The engine's interface to the game. The parts that are created later are used only once a quest runs. */
   #host(): QuestHost {
     const { world, travels } = this;
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
@@ -160,10 +160,13 @@ export class WorldQuests {
     };
   }
 
-  /** Houses that a quest or the card on the screen leads to have a name, as the den of one's own guild, and whoever is expected there is let in at any hour. */
+  /**
+   * Names buildings that a quest or the tracker leads to, and the player's own guild hall. Where a quest
+   * giver waits, the door is open at any hour.
+   */
   #answerForHouses(): void {
     const { quests, doors } = this.world;
-    /** What people have said of the way to each of them. */
+    /** What people have said about the way to each building. */
     const toldOf = new Map<string, QuestPlace>();
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
       this.engine.usesSite(mapTableData.mapId, key) || this.#askers.isExpected(mapTableData.mapId, key);
@@ -195,16 +198,19 @@ export class WorldQuests {
     });
   }
 
-  /** What takes on a quest that somebody else has; null if it is nothing for the player. */
+  /** Returns a function that starts a quest shared by a party member. Null if this player cannot take it. */
   joinQuest(key: string): (() => void) | null {
     const { engine } = this;
-    // What people offer can be handed on; what comes by itself cannot.
+    // Only quests that people offer can be shared.
     const isWork = engine.library.rows.some(({ name }) => name === key);
     if (!isWork || isStory(key) || engine.running(key)) return null;
     return () => void engine.startQuest(key);
   }
 
-  /** Begins the tale of work with a tool, which counts the hours and the sweat: false if there is none. */
+  /**
+   * Starts the quest about work with a tool, which brings its own duration and fatigue. False if there is
+   * none.
+   */
   tellWork(tool: string): boolean {
     const { engine, world } = this;
     const tale = taleOfWork(world, tool);
@@ -231,7 +237,7 @@ export class WorldQuests {
     return { name, text: task, timeLeft, site: to && this.sites.town(to) };
   }
 
-  /** The great story takes its time: until it goes on one gets out of where one is, and earns a living. */
+  /** What to do while the main quest can only wait: leave the dungeon, sleep or find work. */
   #meanwhile(work: WorkNearby): Meanwhile | null {
     if (this.world.controller.mode === 'dungeon')
       return { name: t('quest.meanwhile.way'), text: t('quest.meanwhile.out'), site: null };
@@ -284,7 +290,7 @@ export class WorldQuests {
 
   #left(scene: Scene): void {
     this.#mounts.clear();
-    // Whoever came for the player loses the trail.
+    // Spawned foes lose the player and may spawn again.
     for (const { resources } of this.engine.quests.values()) {
       for (const foe of resources.values()) if (foe.kind === 'Foe') foe.spawned = 0;
     }
@@ -312,12 +318,12 @@ export class WorldQuests {
     this.#voyages.look();
   }
 
-  /** A new life begins with the stories that are written for its first moments. */
+  /** Starts the quests for a new character. */
   beginStory(): void {
     for (const key of FIRST_STORIES) if (this.engine.library.definition(key)) this.engine.startQuest(key);
   }
 
-  /** Wakes the player elsewhere. */
+  /** Moves the player to a site. */
   moveTo(site: QuestSite, marker: number | null): Promise<void> {
     return this.travels.moveTo(site, marker);
   }

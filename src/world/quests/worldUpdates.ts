@@ -1,4 +1,4 @@
-/** What quests change of the land until they change it again: a building, or the deck of a ship. */
+/** Changes that quests make to buildings and ships. They last until a quest changes them again. */
 
 import * as v from 'valibot';
 import type { LocationRecord } from '../../assets/records';
@@ -30,11 +30,11 @@ const SAVED = savedForm('worldVariants', {
 });
 
 export class WorldUpdates {
-  /** The harbour in which the ship lies that the player is on. */
+  /** Harbour of the ship that the player is on. */
   aboard: LocationRecord | null = null;
 
   constructor(private readonly world: Uses<'data' | 'streamer'>) {
-    // The page may have played another life before.
+    // Another character may have been played since the page was loaded.
     setWorldDataVariants(NOTHING_CHANGED);
   }
 

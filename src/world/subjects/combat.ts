@@ -1,4 +1,4 @@
-/** Fights, as those who are no part of them ask about them. */
+/** What other features can ask about fights. */
 
 import { answeredBy, query } from '../../core/query';
 import type { Swing } from '../../rules/combat/blow';
@@ -8,17 +8,17 @@ import type { Foe } from '../../scenes/foes/foe';
 import type { Creature } from '../../scenes/people/creatures';
 import type { TrapKind } from '../../scenes/stage';
 
-/** `about` stands under the name while the player fights them. */
+/** `about` is shown below the name during a fight. */
 export interface FoeCall {
   readonly name: string;
   readonly about: string;
 }
 
 export class Combat {
-  /** Whether somebody is after the player. */
+  /** Whether a foe has noticed the player and targets them. */
   readonly inBattle = answeredBy<[], boolean>()('fights');
   readonly harmPlayer = answeredBy<[points: number, by: TrapKind], void>()('fights');
-  /** At the last moment: true if a feature keeps the player alive, and has seen to what follows. */
+  /** Called when the player's health reaches 0. True if a feature keeps them alive and handles the rest. */
   readonly savedFromDeath = query<[], true>()('duel', 'guildBattle', 'arena');
   /** A blow that meets no foe: true if it was for another player. */
   readonly strikeOther = query<[weapon: ItemRecord | null, swing: Swing, reach: number], true>()(
@@ -29,10 +29,10 @@ export class Combat {
   readonly strikePerson = answeredBy<[creature: Creature, by: ItemRecord | SpellRecord | null], void>()(
     'violence',
   );
-  /** Whether nobody may stand by the player, as on the sand of an arena. */
+  /** Whether companions must stay away, as in the arena. */
   readonly alone = answeredBy<[], boolean>()('arena');
-  /** The player speaks to a foe that was told to wait: false if it has nothing to say. */
+  /** The player talks to a foe that was ordered to wait. False if it has nothing to say. */
   readonly speakToFoe = answeredBy<[foe: Foe], boolean>()('quest');
-  /** For a foe that has a name of its own. */
+  /** Name and description of a named foe. */
   readonly foeCall = answeredBy<[foe: Foe], FoeCall | null>()('bands');
 }

@@ -5,10 +5,10 @@ import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 
 export class Crafts {
-  /** The player uses a tool: what they read afterwards. */
+  /** The player uses a tool. Returns the message. */
   readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging');
-  /** Fires in the open, by which the player can cook and keep warm. */
+  /** Fires outdoors, for cooking and warmth. */
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
-  /** Percent that a player who knows enchanting pays less for it. */
+  /** Discount in percent for players who can enchant. */
   readonly enchantersDiscount = answeredBy<[], number>()('work');
 }

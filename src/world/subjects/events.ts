@@ -1,4 +1,4 @@
-/** What has just happened, for every feature that follows it. */
+/** Events that any feature can subscribe to. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
@@ -9,12 +9,12 @@ import type { Creature } from '../../scenes/people/creatures';
 import type { Aim } from '../../scenes/things';
 
 export class Events {
-  /** The player has struck at a foe; `lost` is the health that it took, 0 for a miss. */
+  /** The player has attacked a foe. `lost` is the damage, 0 for a miss. */
   readonly foeStruck = new Emitter<[foe: Fighter, lost: number]>();
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
-  /** A blow of the player's has met nothing but walls and doors within its reach, in metres. */
+  /** The player's attack has hit no foe. `reach` is in metres. */
   readonly wallStruck = new Emitter<[reach: number]>();
-  /** A spell of the player's has reached its target, or nobody: for effects that only the world can carry out. */
+  /** A spell of the player has hit its target, or nothing. For effects that only the world can apply. */
   readonly spellCast = new Emitter<[spell: SpellRecord, target: Entity | null]>();
   /** The player has killed a person who did not fight. */
   readonly personSlain = new Emitter<[creature: Creature]>();
@@ -22,14 +22,14 @@ export class Events {
   readonly crime = new Emitter<[crime: string, region?: number]>();
   /** The town that the player is in is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
-  /** The lord of a breach has fallen, by whoever it was. */
+  /** The lord of a breach has died, whoever killed him. */
   readonly breachClosed = new Emitter();
-  /** The player has taken something from the land by the work of their hands. */
+  /** The player has gathered something. */
   readonly gathered = new Emitter();
-  /** The player goes to sleep, in a bed or by a fire. */
+  /** The player starts to sleep, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
-  /** Before each step of the player: adds what they may bump into, beside people and the trees of the ground. */
+  /** Before each movement step: subscribers add obstacles to `to`, besides people and trees. */
   readonly seeksObstacles = new Emitter<[to: SoftBody[]]>();
-  /** What the player looks at, several times a second; null for nothing in view. */
+  /** The player's target, several times per second. Null if there is none. */
   readonly aimed = new Emitter<[aim: Aim | null, inReach: boolean]>();
 }

@@ -1,33 +1,33 @@
-/** What keys, buttons and wheel mean just now. */
+/** What keys, buttons and the mouse wheel do at the moment. */
 
 import { answeredBy } from '../../core/query';
 import type { Thing } from '../../scenes/things';
 import type { Sea } from './sea';
 
 export class Hands {
-  /** The player carries furniture about: buttons set it down, and nobody strikes or opens anything. */
+  /** The player is placing furniture: buttons move it, and attacks and doors are off. */
   full = false;
-  /** Meanwhile the player rises to roofs and high shelves. */
+  /** While placing furniture, the player can float up to roofs and high shelves. */
   floats = false;
 
   constructor(private readonly sea: Sea) {}
 
-  /** At a helm, at guns and with furniture in hand, keys do other things than on foot. */
+  /** While steering, at the guns or placing furniture, keys have other functions than on foot. */
   get keysTaken(): boolean {
     return this.sea.steers() || this.sea.atGuns() || this.full;
   }
 
-  /** The player is at some work in the wild: the button that uses things belongs to it. */
+  /** The player is gathering, which takes over the use button. */
   readonly atWork = answeredBy<[], boolean>()('gathering');
-  /** Whether the button that uses things means a blow. */
+  /** Whether the use button attacks. */
   readonly strikesInstead = answeredBy<[], boolean>()('weapon');
-  /** Whether the wheel turns something else than the view. */
+  /** Whether the wheel controls something other than the camera distance. */
   readonly wheelTaken = answeredBy<[], boolean>()('quickLoot');
-  /** Whether the wheel draws the eye back, so that the player sees themselves. */
+  /** Whether the wheel can switch to third person. */
   readonly eyeLeaves = answeredBy<[], boolean>()('playerBody');
-  /** Whether the player takes things away rather than uses them. */
+  /** Whether using a thing steals it. */
   readonly takesThings = answeredBy<[], boolean>()('thieving');
-  /** What the player does with things instead of using them, beside the crosshair; empty for a player who uses them. */
+  /** What happens to a thing instead of using it, for the crosshair. Empty for normal use. */
   readonly manner = answeredBy<[], string>()('thieving');
   /** The player uses a thing. */
   readonly touch = answeredBy<[thing: Thing], void>()('thieving');

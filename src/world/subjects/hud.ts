@@ -1,4 +1,4 @@
-/** What compass, maps and the cards on the screen show. */
+/** Data for the compass, the maps and the quest tracker. */
 
 import type { LocationRecord } from '../../assets/records';
 import { query } from '../../core/query';
@@ -6,18 +6,18 @@ import type { CompassMark } from '../../ui/hud/compass';
 import type { PartyMember } from '../../ui/hud/partyPanel';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 
-/** What cannot wait for any quest: a cargo aboard, a term to be served. */
+/** A task that comes before any quest, such as a cargo or a sentence. */
 export interface Duty {
   readonly name: string;
   readonly task: string;
-  /** Game minutes until it is too late; null when nothing presses. */
+  /** Game minutes left. Null without a deadline. */
   readonly timeLeft: number | null;
-  /** The town that it leads to; null for what is done on the spot. */
+  /** The destination. Null if it is done here. */
   readonly to: LocationRecord | null;
 }
 
 export class HudFacts {
-  /** In metres of the scene. Asked ten times a second. */
+  /** In scene metres. Called ten times per second. */
   readonly compassMarks = query<[], readonly CompassMark[]>()(
     'town',
     'sea',
@@ -33,7 +33,7 @@ export class HudFacts {
     'party',
     'pointing',
   );
-  /** On the map of the land, beside its places. */
+  /** On the travel map, besides its places. */
   readonly mapMarks = query<[], readonly MapPlace[]>()(
     'sea',
     'ownPlaces',
@@ -46,8 +46,8 @@ export class HudFacts {
     'players',
     'pointing',
   );
-  /** Who goes with the player. */
+  /** Companions and party members. */
   readonly party = query<[], readonly PartyMember[]>()('company', 'players');
-  /** On the card, before all quests. */
+  /** Shown on the quest tracker instead of a quest. */
   readonly duty = query<[], Duty>()('voyage', 'raid', 'guildBattle', 'arena', 'wayfarers');
 }

@@ -1,4 +1,4 @@
-/** The player's horse and wagon, and how fast and loud the player goes with them. */
+/** The player's horse and wagon, with their speed and sounds. */
 
 import { answeredBy } from '../../core/query';
 
@@ -9,8 +9,8 @@ export class Mount {
   readonly dismount = answeredBy<[], void>()('riding');
   /** Speed relative to a player on foot. */
   readonly pace = answeredBy<[], number>()('riding');
-  /** The same for long ways over land, with a horse that comes along. */
+  /** The same for long journeys over land, with a horse that comes along. */
   readonly journeyPace = answeredBy<[], number>()('riding');
-  /** Whether the player's steps, or the horse's, are heard. */
+  /** Whether footsteps and hooves are audible. */
   readonly stepsHeard = answeredBy<[], boolean>()('journey');
 }

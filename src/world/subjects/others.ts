@@ -1,4 +1,4 @@
-/** What only play with other players answers. */
+/** What only the online game can answer. */
 
 import type { LocationRecord } from '../../assets/records';
 import type { UnknownRecord } from '../../core/loose';
@@ -11,27 +11,30 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { CheckpointGate } from '../character/deathCheckpoint';
 
 export interface Others {
-  /** Where players of a region ask each other for pieces; null if the region's own crafters do it. */
+  /** The players' commissions of a region. Null if its townspeople do the work. */
   commissions(region: number): CommissionDesk | null;
   /** Sits down with other players at a card table; null if there are none. */
   readonly playCards: ((table: Vec3, game: TableGame) => void) | null;
-  /** Names of those who sit at a card table for a game with each other. */
+  /** Names of players at a card table for this game. */
   playersAt(table: Vec3, game: TableGame): readonly string[];
-  /** A choice before a dungeon is entered: false if the player stays outside. */
+  /** Asks before a dungeon is entered. False if the player stays outside. */
   mayEnterDungeon(location: LocationRecord): Promise<boolean>;
-  /** What tells the party of a quest, and returns what the player reads of it; null without a party. */
+  /** Returns a function that shares a quest with the party and returns the message. Null without a party. */
   shareQuest(key: string, name: string): (() => string) | null;
-  /** The player is ready to set out on a journey: true once it is time, false if they stay after all. */
+  /** Waits until the party is ready for a journey. False if the player stays. */
   setsOut(to: MapPlace): Promise<boolean>;
-  /** A spell with no foe in its way: true if a player got it. `pays` returns whether it could be cast. */
+  /**
+   * The player's spell has no foe as its target: true if another player was hit. `pays` takes the cost and
+   * returns whether the spell could be cast.
+   */
   castOnOther(spell: SpellRecord, pays: () => boolean): boolean;
-  /** Others who have beaten the arena's champions; null if the service does not answer. */
+  /** Players who have beaten the arena's champions. Null if the service does not answer. */
   arenaHall(): Promise<readonly UnknownRecord[] | null>;
-  /** What the arena's window tells of others. */
+  /** Leaderboards for the arena's window. */
   arenaBoards(): Promise<readonly HallCard[]>;
-  /** The highest rank to which a guild's own review raises a member. */
+  /** Highest guild rank that the usual review can give. */
   readonly highestReview: number;
-  /** Whether a character is saved where it falls. */
+  /** Facts that decide whether a character is saved at the moment of death. */
   checkpointGate(): CheckpointGate;
 }
 

@@ -1,4 +1,4 @@
-/** What quests have to do with houses, things and places. */
+/** Buildings, items and places of quests. */
 
 import { answeredBy } from '../../core/query';
 import type { ItemRecord } from '../../rules/items/item';
@@ -6,10 +6,10 @@ import type { QuestPlace } from '../../rules/talk/keySubjectHints';
 import type { BuildingSite } from '../../scenes/scene';
 
 export class Quests {
-  /** Places that the player was told of, by their map number: they are on the map of the land. */
+  /** Map ids of places that the player has learnt about. They are on the travel map. */
   readonly knownPlaces = new Set<number>();
-  /** What people have said of a house that a quest leads to; null for any other house. */
+  /** What people have said about a building that a quest leads to. Null for other buildings. */
   readonly placeTold = answeredBy<[site: BuildingSite], QuestPlace | null>()('quest');
-  /** The player uses a thing of a quest: true if that was all there is to it, as with a letter that was read. */
+  /** The player uses a quest item. True if nothing else should happen, as after reading a letter. */
   readonly useItem = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
 }

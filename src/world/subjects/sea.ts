@@ -5,18 +5,18 @@ import type { MapPixel } from '../../core/units';
 
 export class Sea {
   readonly steers = answeredBy<[], boolean>()('helm');
-  /** Where the boat that the player steers is heading; null for a player who steers none. */
+  /** Yaw of the boat that the player steers. Null if they steer none. */
   readonly heading = answeredBy<[], number | null>()('helm');
-  /** The player lets go of the helm: false if they hold none. */
+  /** The player lets go of the helm. False if they were not steering. */
   readonly leaveHelm = answeredBy<[], boolean>()('helm');
-  /** The player lays a ship's guns: the weapon in hand strikes nobody meanwhile. */
+  /** The player aims a ship's guns, so the weapon in hand must not attack. */
   readonly atGuns = answeredBy<[], boolean>()('gunDeck');
-  /** A player who has a ship pays for no passage. */
+  /** Players with a ship pay no fares. */
   readonly ownsShip = answeredBy<[], boolean>()('fleet');
-  /** Whether all decks float again on which people stood in a save: before that nobody comes back. */
+  /** Whether all decks exist on which people stood in a save. They are placed only then. */
   readonly footing = answeredBy<[], boolean>()('sailing');
-  /** Pirates board the player's own boat: true if a quest tells of it, and sends them. */
+  /** Pirates board the player's boat. True if a quest handles the raid. */
   readonly raidByQuest = answeredBy<[], boolean>()('quest');
-  /** A ship carries the player somewhere: true if they are kept from arriving. */
+  /** The player travels by ship. Resolves to true if they are kept from arriving. */
   readonly waylaid = answeredBy<[to: MapPixel], Promise<boolean>>()('quest');
 }

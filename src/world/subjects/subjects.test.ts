@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Subjects } from './subjects';
 
-it('a world in which a required answer is missing does not start, and says which', () => {
+it('the start fails and names the question if a required answer is missing', () => {
   const subjects = new Subjects();
   const isMissing = (name: string) => expect(() => subjects.checkAnswers()).toThrow(name);
   isMissing('mount.pace');

@@ -1,4 +1,7 @@
-/** What features ask and tell each other, by subject. Each subject is a member of the world: `world.doors`. */
+/**
+ * Questions and events between features, grouped by subject. Each subject is a member of the world:
+ * `world.doors`.
+ */
 
 import { Boards } from './boards';
 import { Combat } from './combat';
@@ -30,13 +33,13 @@ export class Subjects {
   readonly quests = new Quests();
   readonly hud = new HudFacts();
 
-  /** Replaced once, by the online world: read it here whenever it is needed. */
+  /** Replaced once by the online game, so do not store it. */
   others: Others = ALONE;
 
-  // The last field: it sees those above, and none of the world's own.
+  // Must be the last field: it lists those above, and none of the subclass.
   readonly #all: readonly [string, object][] = Object.entries(this);
 
-  /** Throws if a feature has not answered what only it can. Called once all features are there. */
+  /** Throws if a required answer is missing. Called once all features exist. */
   checkAnswers(): void {
     const open = this.#all.flatMap(([subject, questions]) =>
       Object.entries(questions)

@@ -1,16 +1,16 @@
-/** People in towns and what they say. */
+/** Conversations with people in towns. */
 
 import { query } from '../../core/query';
 import type { StandingPerson } from '../../scenes/scene';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 
 export class Talk {
-  /** The player speaks to a person: true from the feature that has dealt with it. */
+  /** The player talks to a person. True if a feature has handled it. */
   readonly begins = query<[person: StandingPerson], true>()('thieving', 'curse', 'quest', 'giant', 'town');
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');
-  /** Instead of the usual words. */
+  /** Replaces the usual greeting. */
   readonly greeting = query<[person: StandingPerson], string>()('household', 'quest', 'wayfarers');
-  /** What this person can be asked about, beside their trade and the town. */
+  /** Topics besides the person's trade and the town. */
   readonly topics = query<[person: StandingPerson], readonly TalkTopic[]>()(
     'harbour',
     'stables',
@@ -22,6 +22,6 @@ export class Talk {
     'family',
     'wayfarers',
   );
-  /** News of the region that is more than idle talk. */
+  /** News of the region, which replaces idle talk. */
   readonly rumour = query<[], string>()('raids', 'quest', 'breach', 'bands', 'lawless');
 }

@@ -11,8 +11,8 @@ it.each<[string, (horse: Horse) => void, number, boolean]>([
   ['with its owner', () => {}, 0, true],
   ['loose nearby', (horse) => leaveHorse(horse, 5, 5, 0), 10, true],
   ['loose far off', (horse) => leaveHorse(horse, 5, 5, 0), 100, false],
-  ['in a stable, wherever that is', (horse) => stable(horse, 5, 5, true), 10, false],
-])('only a horse at hand is ridden, fed or given into a stable: one %s', (_, leave, away, isAtHand) => {
+  ['in a stable, even a near one', (horse) => stable(horse, 5, 5, true), 10, false],
+])('whether a horse can be ridden, fed and stabled: one %s', (_, leave, away, isAtHand) => {
   const record = freshTransport();
   leave(record);
   const world = testWorld({

@@ -1,4 +1,6 @@
-/** Where horse and wagon are for their owner: with them, within reach, or left somewhere, and then on compass and map. */
+/**
+ * Where the horse and wagon are: with the player, in reach, or left somewhere and marked on compass and map.
+ */
 
 import { type MapPixel, mapIdOf, mapPixelAt } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
@@ -9,10 +11,10 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
-/** Metres within which both are at hand, and from how near one reaches into the wagon. */
+/** Metres within which both can be used, and within which the player reaches into the wagon. */
 const NEAR = 40;
 const ARMS_LENGTH = 9;
-/** Metres between which the compass shows the way to them: nearer one sees them. */
+/** Distances in metres at which the compass marks them. Nearer, the player sees them. */
 const SHOWN = { from: 12, to: 1500 } as const;
 
 interface Waiting {
@@ -52,7 +54,7 @@ export class AtHand {
       : this.team.away(record.HorseWorldX, record.HorseWorldZ) < NEAR;
   }
 
-  /** A wagon that was never left anywhere is with its owner. */
+  /** A wagon that was never parked counts as being with the player. */
   wagon(metres = NEAR): boolean {
     const { record, wishes } = this.host;
     if (record.WagonStabled) return false;
@@ -61,17 +63,17 @@ export class AtHand {
     return this.team.away(record.WorldX, record.WorldZ) < metres;
   }
 
-  /** Whether the player can reach into their wagon from here. */
+  /** Whether the player can open the wagon's inventory from here. */
   reachesWagon(): boolean {
     const inside = this.world.controller.mode !== 'exterior';
-    // One that stands nowhere is no nearer to a room than to a vault.
+    // From inside a building only a parked wagon can be reached.
     if (inside && this.host.record.Mode !== 'Deployed') return false;
     return this.wagon(inside ? this.host.wishes.reachFromInside : ARMS_LENGTH);
   }
 
-  // --- In a stable
+  // --- Stable
 
-  /** Null for a horse that nobody keeps, and for one that a save of long ago has in some stable. */
+  /** Map pixel of the stable. Null if the horse is in none, or if an old save did not record which one. */
   get #stable(): MapPixel | null {
     const { HorseStabled, HorseWorldX, HorseWorldZ } = this.host.record;
     return HorseStabled && HorseWorldX !== 0 ? mapPixelAt(HorseWorldX, HorseWorldZ) : null;
@@ -88,7 +90,7 @@ export class AtHand {
     return place ? t('ride.inStableOf', { place }) : t('ride.inStable');
   }
 
-  // --- What waits somewhere
+  // --- Marks on compass and map
 
   #waiting(): readonly Waiting[] {
     const { player } = this.world;

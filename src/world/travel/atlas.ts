@@ -1,4 +1,4 @@
-/** The whole land for the map of it, drawn once and kept. */
+/** Draws the image of the whole province for the travel map. The caller caches it. */
 
 import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { runInSlices, SLICE_MS } from '../../core/steps';
@@ -9,10 +9,12 @@ import { cachedWaterways } from '../../systems/workers/waterwaysCache';
 import { type Atlas, drawAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
-/** Milliseconds of a slice while somebody waits for the map. */
+/** Milliseconds per slice while the player waits for the map. */
 const AWAITED = 150;
 
-/** While nobody waits for it, no frame notices the work; else a slow machine would take minutes. */
+/**
+ * In short slices in the background; in long ones if `isAwaited`, as it would take minutes on a slow machine.
+ */
 export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
   const slice = () => (isAwaited() ? AWAITED : SLICE_MS);
   const heights = new WoodsWldReader();

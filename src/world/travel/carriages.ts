@@ -1,4 +1,4 @@
-/** Carriages at the gates and masters in the harbours: a fare buys a way over land, or over water. */
+/** Carriage drivers and ship masters: for a fare they take the player to another town by land or by sea. */
 
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
@@ -16,15 +16,15 @@ import { offerWays, type Way } from './fares';
 const MOD = 'immersive-travel';
 const TOWNS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet];
 const DRIVES_TO = 16;
-/** Gold for an hour in a carriage, and for each map pixel of the sea; nobody drives for less. */
+/** Gold per hour in a carriage and per map pixel by sea, and the minimum fare. */
 const HOUR_PRICE = 3;
 const SEA_PRICE = 0.6;
 const LEAST_FARE = 5;
-/** A carriage changes its horses. */
+/** Fraction of the usual travel time, as carriages change their horses. */
 const FASTER = 0.6;
 const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true };
 
-/** Adds what drivers and seafarers offer to what they say. */
+/** Adds the journeys to the topics of drivers and seafarers. */
 export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   registerTravelFactions(modEnabled(MOD));
   world.talk.topics.answer('carriages', ({ factionId }): readonly TalkTopic[] => {
@@ -66,7 +66,7 @@ function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly 
   const { maps } = world.data;
   const land = {
     climateAt: (x: number, y: number) => maps.getClimateIndex(x, y),
-    // Whoever drives knows every road.
+    // Drivers know every road.
     hasRoad: () => true,
   };
   const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);

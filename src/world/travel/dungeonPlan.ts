@@ -1,4 +1,4 @@
-/** Draws up what the map of a dungeon shows: seen floors, water and stairs, and what one may want to find again. */
+/** Data for the dungeon map: explored floors, water, stairs, and marks for doors, levers and chests. */
 
 import type { Vec3 } from '../../core/units';
 import type { FightStage } from '../../scenes/foes/fightStage';
@@ -6,13 +6,16 @@ import type { InnerScene } from '../../scenes/innerScene';
 import type { DungeonMapHost, DungeonSign, SeenFloor } from '../../ui/map/dungeonMap';
 import { CELL, ExploredMap } from './exploredMap';
 
-/** Metres that the floor rises over two cells where there are stairs, and by which their middle may be off. */
+/**
+ * Stairs: how many metres the floor rises over two cells, and how far the middle may deviate from an even
+ * slope.
+ */
 const STAIRS = { least: 0.9, most: 3.4, uneven: 0.25 } as const;
 
-/** Height of the floor under a seen cell, as the scene has it. */
+/** Floor height under an explored cell, in scene coordinates. */
 function groundUnder(scene: InnerScene, level: number, column: number, row: number): number {
   const [x, y, z] = scene.toScene([(column + 0.5) * CELL, ExploredMap.heightOf(level), (row + 0.5) * CELL]);
-  // From the height of somebody's belt, so that no ceiling below counts.
+  // Starts 1 m above the floor, so that it hits no lower ceiling.
   return y + 1 - scene.stage.collider.raycast([x, y + 1, z], [0, -1, 0], 12);
 }
 
@@ -37,7 +40,7 @@ function seenFloor(scene: InnerScene, map: ExploredMap, level: number): SeenFloo
   };
 }
 
-/** Everything worth a sign, seen or not. */
+/** All possible marks, explored or not. */
 function* signsIn(scene: InnerScene, fights: FightStage | null): Generator<readonly [DungeonSign, Vec3]> {
   yield ['exit', scene.arrival(0).position];
   for (const { entry, position } of scene.stage.doors.values())
@@ -55,7 +58,7 @@ export function dungeonMapOf(
   const levels = [...map.floors.keys()].sort((a, b) => a - b);
   const isSeen = (level: number, x: number, z: number) => {
     const cells = map.floors.get(level);
-    // What stands in a wall is seen from beside it.
+    // Doors and levers lie in walls, so the cells next to them count as well.
     return [-0.5, 0, 0.5].some((dx) =>
       [-0.5, 0, 0.5].some((dz) => cells?.has(`${Math.floor(x + dx)},${Math.floor(z + dz)}`)),
     );

@@ -1,18 +1,18 @@
-/** What the player has seen of a dungeon: cells of its floors, as far as the eye reached. */
+/** The explored part of a dungeon: cells on each floor, as far as the player could see. */
 
 import * as v from 'valibot';
 import { book, prepared, text, type Value, whole } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
-/** Metres across a cell, and between two floors. */
+/** Metres per cell, and between two floors. */
 export const CELL = 1.6;
 const FLOOR = 4.2;
 const SIGHT = 16;
-/** So many that no cell lies unseen between two of them, however wide the room. */
+/** Rays per look: enough that they are at most a cell apart at full distance. */
 const LOOKS = Math.ceil((2 * Math.PI * SIGHT) / CELL);
 
-/** The rows of a floor from its first seen row and column on, one bit for each cell. */
+/** A floor as a bitmap, starting at its first explored row and column. */
 const PACKED_FLOOR = v.object({
   column: v.number(),
   row: v.number(),
@@ -26,9 +26,9 @@ export const SAVED_MAP = book(prepared(PACKED_FLOOR, packOld), 20);
 type SavedMap = Value<typeof SAVED_MAP>;
 
 export class ExploredMap {
-  /** Unpacked when the map is first looked at or added to. */
+  /** Unpacked on first use. */
   #floors: Map<number, Set<string>> | null = null;
-  /** Null once the player has seen more. */
+  /** The packed form. Null once it is out of date. */
   #saved: SavedMap | null;
 
   constructor(saved: SavedMap = {}) {
@@ -43,7 +43,7 @@ export class ExploredMap {
     return this.#floors;
   }
 
-  /** The floor of a height in the rooms' own frame. */
+  /** Floor number for a height in dungeon coordinates. */
   static floorOf(height: number): number {
     return Math.round(height / FLOOR);
   }
@@ -59,7 +59,7 @@ export class ExploredMap {
     });
   }
 
-  /** Looks all around from where one stands; `at` is the same point in the rooms' own frame. */
+  /** Adds what is visible around `eye` (scene coordinates). `at` is the player in dungeon coordinates. */
   look(eye: Vec3, at: Vec3, collider: ColliderQueries): void {
     const floor = ExploredMap.floorOf(at[1]);
     const seen = this.floors.get(floor) ?? new Set<string>();
@@ -111,7 +111,7 @@ function unpack({ column, row, width, bits }: PackedFloor): readonly string[] {
   return cells;
 }
 
-/** Saves of before list the cells, each as "column,row". */
+/** Older saves list the cells, each as "column,row". */
 function packOld(raw: unknown): unknown {
   if (!Array.isArray(raw)) return raw;
   return pack(

@@ -1,4 +1,4 @@
-/** Ways that others take one: carriages, ships, and a mage's door. Each names where it goes, and what it asks. */
+/** Paid journeys with carriages, ships and mage portals: a list of destinations with prices. */
 
 import type { MapPixel } from '../../core/units';
 import { pay } from '../../rules/shops/services';
@@ -19,10 +19,10 @@ export interface Way {
   readonly minutes: number;
 }
 
-/** Rest on the way counts for no more than a day's. */
+/** Hours of rest that a journey can give at most. */
 const MOST_RESTED = 24;
 
-/** Lists the ways; whoever pays is there, where `getOff` says. */
+/** Shows the destinations. Paying moves the player to the landing that `getOff` returns. */
 export function offerWays(
   world: Uses<'clock' | 'data' | 'mayLeave' | 'moveTo' | 'player'>,
   life: PlayerLife,

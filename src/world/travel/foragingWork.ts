@@ -1,4 +1,4 @@
-/** Work in the wild with one's own tools, and arrows from what one brings home. */
+/** Foraging with tools in the wild, and making arrows. */
 
 import { DUNGEON, isTown } from '../../core/codes/places';
 import { seasonAt } from '../../land/weather/season';
@@ -15,9 +15,9 @@ import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
-/** Tools whose tales tell only of what else there was. */
+/** Tools that also find something when the work is done for a quest. */
 const WORTH_THE_WORK: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
-/** Metres around one in which water is near enough for a net. */
+/** Metres within which water is near enough for a net. */
 const BANK = 12;
 
 export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife, quests: WorldQuests): void {

@@ -1,4 +1,4 @@
-/** How long a horse can gallop: its breath, and the bar that shows it. */
+/** Galloping: uses the horse's stamina, which a bar shows. */
 
 import type { Upkeep } from '../../rules/lifeRecords';
 import { breathe, canGallop } from '../../rules/property/horse';
@@ -18,7 +18,7 @@ export class Gallop {
     this.#bar = new BreathBar(hud);
   }
 
-  /** Held to run, it gallops for as long as it has breath. */
+  /** The horse gallops while the run key is held and it has stamina. */
   update(seconds: number, rides: boolean, upkeep: Upkeep, forbidden: boolean): void {
     const { body, clock } = this.world;
     const care = readSetting('World', 'HorseCare');

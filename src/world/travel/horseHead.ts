@@ -1,17 +1,17 @@
-/** What one sees of one's horse from the saddle. */
+/** The horse's head in the first-person view. */
 
 import { HANDS_VIEW, HANDS_VIEW_ARCHIVE, VIEW_BEYOND } from '../../core/codes/textures';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Metres of ground for each nod of the horse's head, and how deep it is. */
+/** Metres per nod of the head. NOD is its size as a fraction of the view. */
 export const STRIDE = 2.6;
 const NOD = 0.022;
 const FRAMES = 2;
-/** Part of the view by which one looks over its ears. */
+/** Fraction of the view height by which the head is lowered, so that the player can see over it. */
 const LOW = 0.1;
 
-/** Neck and ears before one's eyes, nodding with the metres that were ridden. */
+/** Draws the neck and ears. They nod with the distance `ridden`, in metres. */
 export function drawHorseHead(
   { renderer, control }: WorldRuntime,
   hands: Fights['weapon'],

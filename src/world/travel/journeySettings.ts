@@ -1,23 +1,23 @@
-/** How the player likes to be led along the road: the settings of journeys, as they stand when one begins. */
+/** Settings of the mod Travel Options, read when a journey begins. */
 
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'travelOptions';
 
-/** Whether one can go a long way oneself, while time runs faster. */
+/** Whether the player can travel along the roads themselves, with time running faster. */
 export const goesOneself = (): boolean => modEnabled(MOD);
 
-/** Passes by places, halts where one comes near, or only once one stands in the streets. */
+/** Where a journey pauses at a place: nowhere, near it, or only inside it. */
 export type LocationPause = 'off' | 'nearby' | 'entered';
 
 export const journeySettings = () => {
   const firstPerson = readModSetting(MOD, 'GeneralOptions.FirstPersonTravel', false);
   return {
     maxAvoidChance: readModSetting(MOD, 'CautiousTravel.MaxChanceToAvoidEncounter', 90),
-    /** Whether care is taken on such a way, and a bed at an inn, as the map says. */
+    /** Whether the travel map's options for caution and inns also apply to these journeys. */
     mayBeCareful: readModSetting(MOD, 'CautiousTravel.PlayerControlledCautiousTravel', true),
     sleepsAtInns: readModSetting(MOD, 'StopAtInnsTravel.PlayerControlledInnsTravel', true),
-    /** Percent by which whoever is careful goes slower, and what ends a careful journey. */
+    /** A careful journey is this many percent slower, and ends below these values. */
     speedPenalty: readModSetting(MOD, 'CautiousTravel.SpeedPenalty', 20),
     leastHealth: readModSetting(MOD, 'CautiousTravel.HealthMinimumPercentage', 5),
     leastFatigue: readModSetting(MOD, 'CautiousTravel.FatigueMinimumValue', 6),
@@ -25,7 +25,7 @@ export const journeySettings = () => {
     firstPerson,
     avoidsObstacles: readModSetting(MOD, 'GeneralOptions.AvoidObstacles', true),
     roads: !firstPerson || readModSetting(MOD, 'GeneralOptions.FirstPersonTravelFollowsRoads', true),
-    /** What one hears and sees of the way. */
+    /** Sounds and sights during the journey. */
     steps: readModSetting(MOD, 'GeneralOptions.AllowAnnoyingSounds', false),
     grass: readModSetting(MOD, 'GeneralOptions.AllowRealGrass', true),
     weather: readModSetting(MOD, 'GeneralOptions.AllowWeather', true),
@@ -33,7 +33,7 @@ export const journeySettings = () => {
 };
 export type JourneySettings = ReturnType<typeof journeySettings>;
 
-/** The keys that follow the road, or go on with a journey; a dash is none. */
+/** Keys that follow the road or continue a journey. A dash means no key. */
 export const followKeys = (): readonly string[] =>
   [
     readModSetting(MOD, 'RoadsIntegration.FollowPathsKey', 'KeyF'),
@@ -42,7 +42,7 @@ export const followKeys = (): readonly string[] =>
 
 export const watchJourneySettings = (changed: () => void) => watchMod(MOD, changed);
 
-/** The inks that a mapmaker has. */
+/** Colours for the maps. */
 const INKS = {
   paper: '#e2cda4',
   ink: '#2a1a12',
@@ -54,7 +54,7 @@ const INKS = {
 type Ink = keyof typeof INKS;
 const inkOf = (setting: string, usual: Ink): string => INKS[readModSetting<Ink>(MOD, setting, usual)];
 
-/** What the map of the land shows, and whether open land can be chosen on it. */
+/** What the travel map shows, and whether any point on it can be chosen. */
 export const landMapSettings = () => ({
   ways: readModSetting(MOD, 'RoadsIntegration.Enable', true),
   rivers: readModSetting(MOD, 'RoadsIntegration.EnableWaterways', true),
@@ -65,7 +65,7 @@ export const landMapSettings = () => ({
   anywhere: readModSetting(MOD, 'GeneralOptions.AllowTargetingMapCoordinates', true),
 });
 
-/** What beds and passages cost, and where ships put in. */
+/** Costs of inns and ships, and which towns ships call at. */
 export const passageSettings = () => ({
   beds: readModSetting(MOD, 'FastTravelCostScaling.FastTravelCostScaleFactor', 1),
   passages: readModSetting(MOD, 'FastTravelCostScaling.ShipTravelCostScaleFactor', 1),
@@ -73,10 +73,10 @@ export const passageSettings = () => ({
   onlyToPorts: readModSetting(MOD, 'ShipTravel.OnlyToPorts', false),
 });
 
-/** Whether a guild of mages opens its door for gold to members who have not earned it yet. */
+/** Whether mages' guilds sell teleportation to members whose rank does not include it yet. */
 export const sellsSteps = (): boolean => readModSetting(MOD, 'Teleportation.EnablePaidTeleportation', false);
 
-/** The map of the roads around, and where on the screen it lies, in shares of it. */
+/** The minimap of the roads. Position and size are fractions of the screen. */
 export const junctionMapSettings = () => ({
   on: readModSetting(MOD, 'RoadsJunctionMap.Enable', true),
   stays: readModSetting(MOD, 'RoadsJunctionMap.PersistentMap', false),

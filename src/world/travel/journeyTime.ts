@@ -1,4 +1,4 @@
-/** Long ways: how long they are, and what they do to whoever went them, apart from the place where they are then. */
+/** Journeys on the travel map: length, and their effects on the player other than the new position. */
 
 import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
 import { recoverHour } from '../../rules/survival/recovery';
@@ -16,13 +16,13 @@ import { isPort } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { passageSettings } from './journeySettings';
 
-/** The land as whoever plans a journey sees it. */
+/** Climate and roads, as the journey planner needs them. */
 export const travelLand = ({ maps }: WorldData): TravelLand => ({
   climateAt: (x, y) => maps.getClimateIndex(x, y),
   hasRoad: (x, y) => isOnMap(x, y) && maps.planes.roads[mapIdOf({ x, y })]! > 0,
 });
 
-/** Whether a ship takes one from here to there: some put in at ports alone. */
+/** Whether a ship goes there. By settings, some only sail between ports. */
 export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): boolean {
   const { onlyFromPorts, onlyToPorts } = passageSettings();
   const isReal = modWants('roleplayRealism', 'shipPorts');
@@ -34,7 +34,7 @@ export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): bo
   return leaves && (!onlyFromPorts || !onlyToPorts || isHarbour(to));
 }
 
-/** The way from here as the player's map tells it. */
+/** Plans a journey from here with the options of the travel map. */
 export function planFromHere(
   world: WorldRuntime,
   to: MapPixel,
@@ -49,7 +49,7 @@ export function planFromHere(
   });
 }
 
-/** A cautious night leaves one well; who hurries arrives worn out. */
+/** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
 const WORN = 0.35;
 
 export function passJourney(

@@ -1,4 +1,4 @@
-/** Somebody else decides where the player walks: along a few points, and no longer than it may take. */
+/** Walks the player along given points, with a time limit. */
 
 import { yawBetween } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
@@ -16,7 +16,7 @@ export class LedWalk {
     return this.#stop !== null;
   }
 
-  /** False while somebody leads already. Whoever is not there in time is put there. */
+  /** Returns false if the player is already being led. On timeout the player is placed at the destination. */
   begin({ to, points, timeoutMs }: LedWalkWish): boolean {
     const { control, body, played } = this.world;
     if (this.#stop || control.pilot) return false;

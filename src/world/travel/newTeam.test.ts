@@ -4,7 +4,7 @@ import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
 import { type Buyer, NewTeam } from './newTeam';
 
-it('what lay in a wagon is in the pack once it was sold, also if the game was loaded in the shop', () => {
+it('selling the wagon moves its contents to the pack, also if the game was loaded inside the shop', () => {
   const player = testCharacter({ items: [], wagonItems: [makeByName('Lamp Oil')] });
   const team = new NewTeam(testWorld({ player, controller: { mode: 'interior' } }), {} as Buyer);
   team.remember();

@@ -1,4 +1,7 @@
-/** Notices what the player has bought and sold: new horses and wagons stand before the door, and a wagon goes empty. */
+/**
+ * Notices bought and sold horses and wagons: new ones are placed near the player, and the contents of a sold
+ * wagon go to the pack.
+ */
 
 import { hasWagon } from '../../rules/items/carry';
 import { addItemToList } from '../../rules/items/stacks';
@@ -12,9 +15,9 @@ import type { Uses } from '../uses';
 import type { TeamHost } from './team';
 
 export interface Buyer extends TeamHost {
-  /** World units and a yaw, where a wagon has room near the player. */
+  /** World units and yaw of a place near the player with room for a wagon. */
   besideWithWagon(): readonly [x: number, z: number, yaw: number];
-  /** Horse and wagon, as far as they are at hand, stand there. */
+  /** Moves the horse and wagon next to the player, if they are in reach. */
   standBy(): void;
 }
 
@@ -27,13 +30,13 @@ export class NewTeam {
     private readonly buyer: Buyer,
   ) {}
 
-  /** What a save has is nothing new. */
+  /** Called after loading: what the save contains is not new. */
   remember(): void {
     const { player } = this.world;
     [this.#horses, this.#wagon] = [horsesOf(player), hasWagon(player)];
   }
 
-  /** Whoever buys a horse in a shop finds it before the door. */
+  /** New animals and wagons appear once the player is outdoors. */
   look(): void {
     const { buyer } = this;
     const { player, controller } = this.world;
@@ -42,7 +45,7 @@ export class NewTeam {
     const [had, hadWagon] = [this.#horses, this.#wagon];
     this.remember();
     const isNewHorse = this.#horses > had;
-    // Wherever the old one was left, the new one is here.
+    // The new horse must not take over the place where the old one was left.
     if (isNewHorse || (had > 0 && !hasHorse(player))) freeHorse(buyer.record);
     if (isNewHorse) this.#greet();
     if (this.#wagon && !hadWagon) deploy(buyer.record, ...buyer.besideWithWagon(), buyer.record.HorseMode);

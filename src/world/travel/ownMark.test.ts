@@ -17,7 +17,7 @@ function markIn(body: readonly [number, number, number]) {
   return { mark, played, shown: () => world.hud.compassMarks.all().flat() };
 }
 
-it('leads to the marked place, also after a save, and goes once one is there', () => {
+it('the compass leads to the marked place, also after loading, and the mark disappears on arrival', () => {
   const before = markIn([0, 0, 0]);
   before.mark.put({ x: 3, y: 4 });
   const saved = JSON.parse(JSON.stringify(before.mark.section.write()));

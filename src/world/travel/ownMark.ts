@@ -1,4 +1,4 @@
-/** The place that the player has marked on the map: a cross there, and the way to it on the compass until one is there. */
+/** The player's own mark on the travel map, with a compass mark until they arrive. */
 
 import * as v from 'valibot';
 import { savedForm, section } from '../../core/saveSection';
@@ -10,13 +10,13 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
 const HALF = MAP_PIXEL_METRES / 2;
-/** Metres from the middle of the marked land at which one is there. */
+/** Metres from the middle of the marked map pixel at which the player has arrived. */
 const REACHED = 250;
-/** Seconds between two looks at the way there. */
+/** Check interval in seconds. */
 const EVERY = 0.5;
 
 const PIXEL = v.pipe(v.number(), v.safeInteger());
-/** Both are absent while there is no mark. */
+/** Both are absent if there is no mark. */
 const SAVED = savedForm('ownMark', { x: v.optional(PIXEL), y: v.optional(PIXEL) });
 
 export class OwnMark {

@@ -1,4 +1,4 @@
-/** The player's maps: the plan of a town, what was seen under the ground, and the land with the ways across it. */
+/** The player's maps: town plan, explored dungeon, and travel map with its journeys. */
 
 import { hourText } from '../../core/clock';
 import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
@@ -38,7 +38,7 @@ import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
 const LOOK_EVERY = 0.5;
-/** Dungeons and houses whose explored maps are saved: the ones that the player was in last. */
+/** Number of explored dungeons and houses that a save keeps. The most recently visited ones stay. */
 const MAX_MAPS = 200;
 const SAVED = savedForm('maps', book(SAVED_MAP, MAX_MAPS));
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
@@ -70,9 +70,10 @@ export class PlayerMaps {
     private readonly own: OwnMark,
     private readonly work: Work,
   ) {
-    // Journeys that others call for are planned by them, too.
+    // Loaded before the map is first opened, because journeys that a party member starts use these options
+    // too.
     applyTravelMapFilters(getPref('travel'));
-    // Drawn while one plays, so that the map opens at once.
+    // Drawn in the background, so that the map opens at once.
     world.deferWork(() => {
       this.#atlas ??= this.#drawAtlas();
     });
@@ -89,7 +90,7 @@ export class PlayerMaps {
     if (!inner || this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
     const map = this.#seen.get(inner.plan.key) ?? new ExploredMap();
-    // The latest place is the last in the map.
+    // Moved to the end, so that the map is in order of the last visit.
     this.#seen.delete(inner.plan.key);
     this.#seen.set(inner.plan.key, map);
     const { body } = this.world;
@@ -123,7 +124,7 @@ export class PlayerMaps {
     const [first] = town.plan.blocks;
     const { x, y } = world.streamer.current;
     const corner = world.streamer.pixelTranslation(x, y);
-    // Metres of the scene to blocks from the town's south-west corner.
+    // Converts scene metres to blocks, counted from the town's south-west corner.
     const west = corner[0] + (first ? first.x - first.column * TOWN_BLOCK_METRES : 0);
     const south = corner[2] + (first ? first.z - first.row * TOWN_BLOCK_METRES : 0);
     const inBlocks = (px: number, pz: number) => ({
@@ -175,7 +176,7 @@ export class PlayerMaps {
     });
   }
 
-  // --- The land
+  // --- Travel map
 
   #places(): readonly MapPlace[] {
     return this.world.data.maps.regions.flatMap(({ index, name, mapTable }) =>
@@ -195,7 +196,7 @@ export class PlayerMaps {
     return this.#openLandMap();
   }
 
-  /** A map on which every place is but a step away; it is paid for as one takes it. */
+  /** Opens the travel map for teleportation. The price is paid when a place is chosen. */
   openTeleportMap(price: number): void {
     if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
     else if (this.world.mayLeave())
@@ -219,7 +220,7 @@ export class PlayerMaps {
       hudText(t('travel.loading.locations'));
     }
     const atlas = await this.#atlas;
-    // The first time takes a moment, in which the player may have opened something else.
+    // The first drawing takes a while: the player may have opened another window or left the world.
     if (world.life.over || (!teleport && anyWindowOpen())) return;
     const { maps } = world.data;
     const land = travelLand(world.data);
@@ -257,7 +258,7 @@ export class PlayerMaps {
       plan: (to, options) => planFromHere(world, to, options),
       sails: (to) => sailsTo(world, to),
       arrival: ({ kind }, plan) => {
-        // Where others are, their day goes on while one travels: one is there at once.
+        // In the shared world the journey takes no time.
         const minutes = world.minutes() + (world.sharesLand ? 0 : plan.minutes);
         const isLate = kind === 'towns' && areGatesLocked((minutes / 60) % 24);
         return t(isLate ? 'travel.arrivesLate' : 'travel.arrives', { hour: hourText(minutes) });
@@ -271,7 +272,7 @@ export class PlayerMaps {
     });
   }
 
-  /** Rivers that do not run are on no map. */
+  /** Hides rivers if the rivers of the land are turned off. */
   #shownLines() {
     const shows = landMapSettings();
     const { rained } = landWishes();
@@ -283,7 +284,7 @@ export class PlayerMaps {
       await this.#travel(to, plan);
   }
 
-  /** Tells the player if it is not: no way leads to a boat at sea, or to a friend in one. */
+  /** Shows a message and returns false if the place is at sea, for example a boat. */
   #isLand({ pixel: { x, y } }: Pick<MapPlace, 'pixel'>): boolean {
     const { maps } = this.world.data;
     const isLand = maps.getClimateIndex(x, y) !== CLIMATE.Sea || maps.placeOn(x, y) !== null;
@@ -291,12 +292,12 @@ export class PlayerMaps {
     return isLand;
   }
 
-  /** Goes where somebody else has chosen to go. */
+  /** Travels to a place that a party member has chosen. */
   travelTo(to: MapPlace): Promise<void> {
     return this.#travel(to, planFromHere(this.world, to.pixel));
   }
 
-  /** Tells why not. */
+  /** Shows a message if not. */
   mayTravel(): boolean {
     const { world, fights } = this;
     const isFree = !fights.enemiesNearby && world.controller.mode === 'exterior';
@@ -307,7 +308,7 @@ export class PlayerMaps {
     return warning === null && world.mayLeave();
   }
 
-  /** Goes there: the time passes, the bill is paid, and one stands before the place. */
+  /** Pays, lets the time pass and moves the player to the edge of the place, or to its quay. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
     const { world, life } = this;
     if (!this.#isLand({ pixel }) || !this.mayTravel()) return;

@@ -1,6 +1,6 @@
 /**
- * On horseback and behind a horse: getting up and down, what one sees from the saddle, and what one's horse and wagon are
- * told to do. `Team` shows both in the open; the record says where they are.
+ * Horse and wagon of the player: mounting, dismounting, commands, stables and wear. `Team` shows both in the
+ * land; `record` says where they are.
  */
 
 import * as v from 'valibot';
@@ -53,14 +53,14 @@ import { horseCartSettings } from './transportWishes';
 import { WagonWear } from './wagonWear';
 import { Whistle } from './whistle';
 
-/** How much faster than one's own feet, and on a long way with all its rests. */
+/** Speed compared with walking, and the same for long journeys with all rests. */
 const PACES = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
 const LONG_PACES = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
-/** What a wagon rolls in an hour of a long way. */
+/** Metres that a wagon rolls per hour of a long journey, for its wear. */
 const METRES_AN_HOUR = 3500;
-/** Metres by which one sits higher. */
+/** Metres that the eye is higher in the saddle. */
 const SADDLE = 0.75;
-/** Seconds between two looks at settings, and at what one owns. */
+/** Seconds between checks of settings and possessions. */
 const LOOK_EVERY = 0.5;
 
 const SAVED = savedForm('transport', {
@@ -81,11 +81,11 @@ export class Riding implements Buyer {
   readonly #saddle: Saddle;
   readonly #wear: WagonWear;
   readonly #bought: NewTeam;
-  /** What one rode last, for the key that mounts it again. */
+  /** What the mount key uses. */
   #last: Exclude<Transport, 'Foot'> = 'Horse';
   #gone = 0;
   #untilLook = 0;
-  /** Horse and wagon go along on a journey that has begun. */
+  /** Set while horse and wagon accompany the player on a journey. */
   #comesAlong: { readonly wagon: boolean; readonly from: number } | null = null;
   readonly #undo: (() => void)[];
 
@@ -143,7 +143,7 @@ export class Riding implements Buyer {
     return upkeepOf(this.world.player, this.world.clock.ownMinutes);
   }
 
-  /** What care, wear and a gallop make of the beast's pace. */
+  /** Speed factor from care, wear and galloping. */
   #care(): number {
     if (this.transport === 'Foot') return 1;
     const now = this.world.clock.ownMinutes;
@@ -158,7 +158,7 @@ export class Riding implements Buyer {
     return this.#atHand.reachesWagon();
   }
 
-  /** A horse that comes along makes every way over land shorter. */
+  /** Speed factor for journeys over land. Above 1 if a horse comes along. */
   #journeyPace(): number {
     if (!hasHorse(this.world.player) || !this.#atHand.horse) return 1;
     const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
@@ -166,7 +166,7 @@ export class Riding implements Buyer {
     return Math.max(1, LONG_PACES[way] * care);
   }
 
-  // --- What can be done
+  // --- Commands
 
   choose(): void {
     const { player, controller, body, sea } = this.world;
@@ -221,14 +221,14 @@ export class Riding implements Buyer {
     ];
   }
 
-  /** Canvas, then each of the colours, and canvas again. */
+  /** Goes through plain canvas and all colours. */
   #changeCover(): void {
     const covers = ['', ...Object.keys(CART_COVERS)];
     this.cover = covers[(covers.indexOf(this.cover) + 1) % covers.length]!;
     this.#team.takeDown();
   }
 
-  /** However far away it was left, it finds its owner. */
+  /** Calls the horse, however far away it is. */
   call(): void {
     const { controller, player } = this.world;
     const isFree = this.transport === 'Foot' && controller.mode === 'exterior' && this.wishes.persistence;
@@ -236,7 +236,7 @@ export class Riding implements Buyer {
     this.#whistle.call();
   }
 
-  /** Gets up, or down. */
+  /** Mounts or dismounts. */
   take(transport: Transport): void {
     const { world, record } = this;
     if (transport === this.transport) return;
@@ -262,7 +262,7 @@ export class Riding implements Buyer {
     world.playAt(SOUND.HoofsTrot, world.body.pos, 0.7);
   }
 
-  /** Why one cannot ride so just now. */
+  /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
     if (this.#atHand.whereabouts() === 'stabled') return this.#atHand.stableName;
     if (!this.#atHand.horse) return t('ride.tooFar');
@@ -291,7 +291,7 @@ export class Riding implements Buyer {
     else this.#leaveHorse();
   }
 
-  /** Whoever drove stood where the horse stands now. */
+  /** The horse would stand exactly where the driver is, so the player moves to the side. */
   #stepAside(yaw: number): void {
     const { body, controller } = this.world;
     if (controller.mode !== 'exterior') return;
@@ -304,7 +304,7 @@ export class Riding implements Buyer {
     }
   }
 
-  /** The horse waits beside its owner, or before the door that the owner went through. */
+  /** Leaves the horse beside the player, or at the door that the player went in by. */
   #leaveHorse(): void {
     const [x, z, yaw] = this.#beside(1.3);
     leaveHorse(this.record, x, z, yaw);
@@ -320,7 +320,7 @@ export class Riding implements Buyer {
     return spot ? [...this.#team.toWorld(spot.x, spot.z), spot.yaw] : this.#beside(2.6);
   }
 
-  /** Both stand beside their owner, or before the door. */
+  /** Places both next to the player, or at the door. */
   standBy(): void {
     const { player } = this.world;
     if (!this.wishes.persistence || this.transport !== 'Foot' || !hasHorse(player)) return;
@@ -329,7 +329,10 @@ export class Riding implements Buyer {
     else this.#leaveHorse();
   }
 
-  /** At the right if there is room, or else at the left, behind or before the player; aside of a door they went in by. */
+  /**
+   * A free place to the right of the player, otherwise left, behind or in front. Indoors: beside the door
+   * outside.
+   */
   #beside(metres: number): readonly [x: number, z: number, yaw: number] {
     const { controller, control, body } = this.world;
     const [x, y, z] = controller.outsidePosition;
@@ -351,10 +354,10 @@ export class Riding implements Buyer {
     this.openWagon();
   }
 
-  /** Shows what lies in the wagon. */
+  /** Opens the wagon's inventory. Set by the inventory. */
   openWagon: () => void = () => {};
 
-  // --- Long ways
+  // --- Journeys
 
   #depart(): void {
     const { world, wishes } = this;
@@ -379,7 +382,7 @@ export class Riding implements Buyer {
     if (followed) command(this.record, true);
   }
 
-  /** A groom looks after both until they are fetched. */
+  /** Leaves both in the stable here. */
   giveIntoStable(): void {
     this.#getOff();
     this.#team.takeDown();
@@ -387,23 +390,23 @@ export class Riding implements Buyer {
     stable(this.record, x, z, hasWagon(this.world.player) && this.#atHand.wagon());
   }
 
-  /** Both are brought before the door. */
+  /** Brings both out to the player. */
   fetchFromStable(): void {
     freeHorse(this.record);
     this.standBy();
   }
 
-  /** It stands in the stable of the place at hand. */
+  /** The horse is in the stable of this place. */
   get stabled(): boolean {
     return this.#atHand.isStabledHere;
   }
 
-  /** Horse at hand, for whoever would take it in. */
+  /** The player's horse is in reach. */
   get atHand(): boolean {
     return hasHorse(this.world.player) && this.#atHand.horse;
   }
 
-  // --- In each frame
+  // --- Frame
 
   #ride(seconds: number): void {
     const { world } = this;
@@ -430,7 +433,7 @@ export class Riding implements Buyer {
     if (this.#untilLook > 0) return;
     this.#untilLook = LOOK_EVERY;
     this.#followSettings();
-    // A groom sees to it that it wants for nothing.
+    // A stabled horse is always fed.
     if (this.#atHand.whereabouts() === 'stabled') this.#upkeep.fedAt = world.clock.ownMinutes;
     this.#bought.look();
     this.#wear.look(this.#upkeep);
@@ -444,7 +447,7 @@ export class Riding implements Buyer {
       this.call();
   }
 
-  /** What no longer stays in the land is with its owner again. */
+  /** When the setting for parked horses changes, both return to the player. */
   #followSettings(): void {
     const { persistence } = this.wishes;
     this.wishes = horseCartSettings();

@@ -1,6 +1,6 @@
 /**
- * Walking or riding to a place by oneself while time runs faster: the road leads, and any step takes over again. The key
- * that follows a road leads on from wherever one halted, or along the road at hand to where it meets another.
+ * Travelling along the roads with time running faster. The player walks or rides automatically; any movement
+ * key stops. The follow key continues an interrupted journey, or follows the road to the next crossing.
  */
 
 import * as v from 'valibot';
@@ -37,7 +37,7 @@ import {
 import { plainPicture, TravelView } from './travelView';
 import { WayAhead } from './wayAhead';
 
-/** Moments of play in each frame. */
+/** Time steps of 1/20 s that are simulated per frame while travelling, and their limits. */
 const HASTE = 5;
 const [SLOWEST, FASTEST] = [1, 10];
 const BY_JUMPING = { faster: 'jump', slower: 'crouch' } as const;
@@ -47,19 +47,19 @@ const PACE_KEYS = {
   touch: BY_JUMPING,
 } as const;
 const UNTOLD = { left: -1, haste: 0 } as const;
-/** How much longer a road is than the straight way. */
+/** Length of a road compared with the straight line. */
 const BENDS = 1.15;
-/** Metres from a point of the road at which one looks to the next. */
+/** Metres from a point of the road at which the player turns to the next one. */
 const TURNING = 6;
-/** Seconds without a step forwards until one looks for a way around, and until one admits that there is none. */
+/** Seconds without progress until a way around is tried, and until the journey stops. */
 const HELD_UP = 0.8;
 const STUCK_AFTER = 14;
-/** Seconds for which one keeps to one side of what stands in the way, and metres that are free beside it. */
+/** Seconds for which one side of an obstacle is tried, and metres that must be free there. */
 const SIDE_FOR = 4;
 const FEELER = 2.5;
 const TURNS = [0.5, 0.9, 1.3, 1.8, 2.3] as const;
 const TURN_SPEED = 3.5;
-/** Hours between which one looks for a bed. */
+/** Hours between which a journey stops at an inn. */
 const [DUSK, DAWN] = [20, 5];
 
 interface Halted {
@@ -75,7 +75,7 @@ const spotNamed = (name: string, pixel: MapPixel): MapPlace => ({
   pixel,
 });
 
-/** Where the player is bound on foot. */
+/** Destination of the current or interrupted journey. */
 const SAVED = savedForm(
   'journey',
   v.nullable(v.object({ name: text(80), x: v.number(), y: v.number(), cautious: flag() })),
@@ -87,16 +87,16 @@ export class RoadJourney {
   #seconds = 0;
   #best = Infinity;
   #stuck = 0;
-  /** One is still among the houses where one began. */
+  /** Still in the town where the journey began. */
   #leaving = false;
   #haste = HASTE;
-  /** What the player reads of the way and the pace. */
+  /** What the key bar shows now. */
   #told: { readonly left: number; readonly haste: number; readonly device?: Device } = UNTOLD;
-  /** The map of the roads stays after a journey. */
+  /** The minimap stays visible after the journey. */
   #keepsMap = false;
-  /** Ends what the player did not want to see on the way. */
+  /** Restores the grass and weather that the journey turned off. */
   #showAll: (() => void) | null = null;
-  /** A journey that can go on from here. */
+  /** An interrupted journey that can be continued. */
   #halted: Halted | null = null;
   #settings: JourneySettings = journeySettings();
   #followKeys = followKeys();
@@ -147,7 +147,7 @@ export class RoadJourney {
     ];
   }
 
-  /** The map pixels of the way there; null when there is water in it. */
+  /** Map pixels of the route. Null if water blocks it. */
   wayTo(pixel: MapPixel): readonly MapPixel[] | null {
     const { maps } = this.world.data;
     const { roads } = journeySettings();
@@ -177,14 +177,14 @@ export class RoadJourney {
     this.#travel.beginJourneyTo(place, cautious, this.#minutesFor(way.length - 1));
   }
 
-  /** Game minutes for so many map pixels of road, at the pace of whoever goes them. */
+  /** Game minutes for `pixels` map pixels of road at the current speed. */
   #minutesFor(pixels: number): number {
     const { mount } = this.world;
     const speed = mount.pace() > 1 ? RUN_SPEED * mount.pace() : WALK_SPEED;
     return (pixels * MAP_PIXEL_METRES * BENDS * GAME_SECONDS_PER_SECOND) / speed / 60;
   }
 
-  /** On from where one halted, or along the road that one stands on. */
+  /** Continues the interrupted journey, or follows the road under the player. */
   #follow(): void {
     const { world } = this;
     const isFree = world.target === '' && !world.hands.keysTaken;
@@ -224,14 +224,14 @@ export class RoadJourney {
       camera.pitch *= 1 - Math.min(1, seconds * 2);
       wish.x = Math.sin(camera.yaw);
       wish.z = Math.cos(camera.yaw);
-      // A horse has breath for both; one's own lasts for a mile or two.
+      // A horse can run all the way; a player on foot would tire after a mile or two.
       wish.gait = world.mount.pace() > 1 ? 'run' : 'walk';
-      // What is low is jumped.
+      // Jumps over low obstacles.
       wish.jump = this.#settings.avoidsObstacles && this.#stuck > 1 && Math.floor(this.#stuck * 2) % 2 === 0;
     };
   }
 
-  /** Round what holds one up: for a while on the right of it, then on the left. */
+  /** Steers around an obstacle: first to the right, after a while to the left. */
   #pastObstacles(yaw: number): number {
     if (!this.#settings.avoidsObstacles || this.#stuck < HELD_UP) return yaw;
     const { body, controller } = this.world;
@@ -284,7 +284,7 @@ export class RoadJourney {
     if (!comesByTown) this.#leaving = false;
     const isLast = this.#way.ends;
     if (comesByTown && !this.#leaving) {
-      // A town on the way is a place to look at, and its houses are no road.
+      // Any building of the destination counts as arrival. Inside a town there is no road to follow.
       if (isLast || this.#isGoal) {
         this.#arrive();
         return;
@@ -295,7 +295,7 @@ export class RoadJourney {
         return;
       }
     }
-    // Whoever goes round a town has another way before them now.
+    // Read only now: passing around a town has changed the next point.
     const { away } = this.#way;
     if (away < TURNING) {
       if (isLast) {
@@ -324,7 +324,7 @@ export class RoadJourney {
     return goal?.x === x && goal.y === y;
   }
 
-  /** Night has fallen, and there is an inn. */
+  /** It is night and there is an inn here. */
   #wantsBed(): boolean {
     const { clock } = this.world;
     const { hour } = clock;
@@ -345,7 +345,7 @@ export class RoadJourney {
     const place = maps.placeOn(x, y) ? world.placeName() : '';
     const hours = Math.round((world.clock.ownMinutes - this.#travel.beginTime) / 60);
     const ways = waysAt(maps.planes, x, y);
-    // More than one way leads on.
+    // More than two roads meet here.
     const meets = !place && RoadDirectionBits.filter(({ bit }) => ways & bit).length > 2;
     this.stop();
     hudText(
@@ -360,7 +360,7 @@ export class RoadJourney {
     return code ? buttonText(code) : '';
   }
 
-  /** Stays here for now, and says how one goes on. */
+  /** Interrupts the journey, and shows how to continue it. */
   #halt(why = ''): void {
     const { destinationName } = this.#travel;
     this.stop();
@@ -370,7 +370,7 @@ export class RoadJourney {
     if (told) hudText(told);
   }
 
-  /** Whoever is careful rests before they drop. */
+  /** Careful travellers stop before they are exhausted. */
   #isSpent(): boolean {
     const { health, maxHealth, fatigue } = this.world.player;
     const { leastHealth, leastFatigue } = this.#settings;
@@ -379,7 +379,7 @@ export class RoadJourney {
     );
   }
 
-  /** Round a town that is not where one goes, if the player wants no halt there; false to halt. */
+  /** Leads the journey around or past a town. Returns false if it should stop there. */
   #passesBy(): boolean {
     const { pause } = this.#settings;
     const here = this.world.townHere()?.plan;
@@ -391,7 +391,7 @@ export class RoadJourney {
     return true;
   }
 
-  /** Time runs faster or slower on the way, by the keys that rise and sink elsewhere: on a pad as one flies with it. */
+  /** Changes the speed of time with the keys that otherwise move up and down. */
   #changePace(): void {
     const { faster, slower } = PACE_KEYS[input.device];
     const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
@@ -444,7 +444,7 @@ export class RoadJourney {
     if (this.#travel.autopilot) this.#travel.endJourney();
   }
 
-  /** Whoever saves on the way goes on from there. */
+  /** A journey can be continued after loading. */
   readonly section = section(SAVED, {
     write: () => {
       const goal = this.#travel.autopilot ? this.#goal : this.#halted;

@@ -1,4 +1,7 @@
-/** Riding with weight to it, for whoever has asked for that: a horse gathers speed, leans with the hill, and runs people down. */
+/**
+ * Optional realistic riding: the horse accelerates slowly, the view follows the slope, and people in the way
+ * are hit.
+ */
 
 import { setPlayerAttackHook } from '../../rules/combat/registry';
 import type { Creature } from '../../scenes/people/creatures';
@@ -10,19 +13,19 @@ const REALISM = 'roleplayRealism';
 const isOn = (setting: string) =>
   modWants(REALISM, 'EnhancedRiding.enhancedRiding') && modWants(REALISM, setting);
 
-/** How much longer a horse takes than its rider's own feet to gather speed, to turn and to stop. */
+/** How much slower a horse accelerates, turns and stops than a person on foot. */
 const HEFT = 5;
-/** Metres a second from which a horse strikes down whoever is in its way, how near, and how long until the next. */
+/** Minimum speed in m/s for hitting people, range in metres, and seconds until the next hit. */
 const TRAMPLES = { from: 6, within: 1.3, every: 1.5 } as const;
-/** What a blow at full gallop does beside one on foot, and the speed of a full gallop. */
+/** Damage factor of attacks at full gallop, and the speed in m/s that counts as full. */
 const CHARGE = { times: 1.5, speed: 10 } as const;
-/** Metres before and behind the horse between which the slope is felt, and how fast the view follows it. */
+/** Metres ahead and behind between which the slope is measured, and how fast the view follows it. */
 const SLOPE = { reach: 1.5, rate: 3 } as const;
 
 export class Saddle {
   #lean = 0;
   #untilTrample = 0;
-  /** Metres a second in the saddle. */
+  /** Metres per second while riding. */
   #speed = 0;
 
   constructor(
@@ -35,7 +38,7 @@ export class Saddle {
     return 1 + (CHARGE.times - 1) * Math.min(1, this.#speed / CHARGE.speed);
   }
 
-  /** Whether nobody may gallop here: among houses only whoever has asked for it. */
+  /** In towns galloping needs a setting. */
   get forbidsGallop(): boolean {
     const minds = isOn('EnhancedRiding.enhancedRiding') && !isOn('EnhancedRiding.GallopingInTowns');
     return minds && isNearTown(this.world);
@@ -52,7 +55,7 @@ export class Saddle {
       this.#trample();
   }
 
-  /** How steeply the way goes up, in radians, as much of it as the rider wants to feel. */
+  /** Slope in radians, softened by a setting. */
   #slope(): number {
     const { body, control, controller } = this.world;
     const { collider } = controller.scene.stage;
@@ -64,7 +67,7 @@ export class Saddle {
     return Number.isFinite(rise) ? Math.atan2(rise, SLOPE.reach * 2) / (1 + soften / 8) : 0;
   }
 
-  /** The view leans with the hill, on top of where the player looks. */
+  /** Adds the slope to the pitch that the player has chosen. */
   #follow(seconds: number, slope: number): void {
     const by = (slope - this.#lean) * (1 - Math.exp(-seconds * SLOPE.rate));
     this.#lean += by;

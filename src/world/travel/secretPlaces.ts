@@ -1,9 +1,9 @@
-/** What lies in the region and stands on no map of the player's yet. */
+/** Undiscovered dungeons of a region. */
 
 import { pick } from '../../core/random';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** What tells the player of one such place and answers its name; null for whoever knows them all. */
+/** Returns a function that reveals a random one and returns its name, or null if all are known. */
 export function secretPlace({ data, quests, streamer }: WorldRuntime): (() => string) | null {
   const { maps } = data;
   const { x, y } = streamer.current;

@@ -1,4 +1,4 @@
-/** Where horse and wagon are looked after: inns have a stable, and whoever drives a carriage mends wagons as well. */
+/** Stables at inns and with carriage drivers, who also repair wagons. */
 
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
@@ -12,7 +12,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Riding } from './riding';
 
 const STABLE_PRICE = 4;
-/** Gold for each hundredth of wear. */
+/** Gold per percent of wear. */
 const MENDING = 1.5;
 
 export function keepStables(world: WorldRuntime, riding: Riding): void {

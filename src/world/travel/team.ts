@@ -1,6 +1,6 @@
 /**
- * The player's horse and wagon as one meets them in the open: they stand where the record has them, come along when they
- * are told to, and the wagon rolls after whoever pulls it.
+ * Shows the player's horse and wagon in the land. They stand where the record says, follow on command, and
+ * the wagon rolls behind whatever pulls it.
  */
 
 import { FOE } from '../../core/codes/foes';
@@ -22,27 +22,30 @@ import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TransportWishes } from './transportWishes';
 
-/** Metres a second of a horse that comes along, and the way at which it gives up walking and is simply there. */
+/**
+ * Greatest speed in m/s of a horse that follows, and the distance in metres at which it is moved to the
+ * player.
+ */
 const FASTEST = 9;
 const LOST = 90;
-/** A fight is far enough away from here. */
+/** Metres that it keeps from a fight. */
 const OUT_OF_IT = 22;
-/** Ways around what stands before it, in radians. */
+/** Detours around obstacles, in radians. */
 const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
-/** Metres that a wagon needs to each side of its middle, and the height at which walls are felt for. */
+/** Half the width that a wagon needs, and the height at which walls are tested, in metres. */
 const [BREADTH, BREAST] = [1.3, 0.9];
-/** Where room is looked for around the player: first at the right and the left. */
+/** Directions in which to look for room around the player: right and left first. */
 const ASIDE = [0.5, -0.5, 0.25, -0.25, 0.75, -0.75, 1, 0].map((turns) => turns * Math.PI);
-/** Seconds between two looks at whether both still stand there. */
+/** Check interval in seconds. ROLLS_EVERY: metres between two wagon sounds. */
 const LOOK_EVERY = 0.5;
 const ROLLS_EVERY = 6;
 
 interface Standing {
   readonly creature: Creature;
   readonly thing: Thing;
-  /** In place of its picture, where there are bodies in the round. */
+  /** Replaces the sprite if 3D bodies are installed. */
   readonly round: RoundHorse | null;
-  /** Of the files that bodies are made of. */
+  /** Generation of the body files, to notice a change. */
   readonly generation: number;
 }
 
@@ -50,7 +53,7 @@ export interface TeamHost {
   readonly record: HorseWagonRecord;
   readonly transport: Transport;
   readonly wishes: TransportWishes;
-  /** The colour of the wagon's cover; empty for plain canvas. */
+  /** Colour of the wagon's cover. Empty for plain canvas. */
   readonly cover: string;
   useHorse(): void;
   useWagon(): void;
@@ -59,10 +62,10 @@ export interface TeamHost {
 export class Team {
   #horse: Standing | null = null;
   #wagon: { readonly body: WagonBody; readonly thing: Thing } | null = null;
-  /** While each of them stands or is loading. */
+  /** Set while each of them is shown or loading. */
   #horseLife: Lifetime | null = null;
   #wagonLife: Lifetime | null = null;
-  /** Metres a second at which the horse goes by itself. */
+  /** Metres per second of a following horse. */
   #pace = 0;
   #untilLook = 0;
   #rolled = 0;
@@ -72,7 +75,7 @@ export class Team {
     private readonly host: TeamHost,
   ) {
     world.events.seeksObstacles.on((to) => {
-      // Whoever drives it sits on it.
+      // While driven, the wagon must not block its own driver.
       if (this.#wagon && host.transport !== 'Cart') to.push(...this.#wagon.body.bulk);
     });
   }
@@ -93,21 +96,21 @@ export class Team {
     return Math.abs(px - here.x) <= 1 && Math.abs(py - here.y) <= 1;
   }
 
-  /** Metres from the player, or from the door that they went through, to a place of the record. */
+  /** Metres from the player, or from the door that they went in by, to a place in world units. */
   away(x: number, z: number): number {
     const [px, , pz] = this.world.controller.outsidePosition;
     const [lx, lz] = this.world.streamer.localFromWorld(x, z);
     return Math.hypot(lx - px, lz - pz);
   }
 
-  /** Metres to the horse that stands or walks here; null while none does. */
+  /** Metres to the horse that is shown here. Null if there is none. */
   get horseAway(): number | null {
     const feet = this.#horse?.creature.feet;
     const { pos } = this.world.body;
     return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : null;
   }
 
-  /** Where the wagon is now, for whoever leaves it standing. */
+  /** Position of the wagon in world units. */
   get wagonPlace(): { readonly x: number; readonly z: number; readonly yaw: number } | null {
     const body = this.#wagon?.body;
     if (!body) return null;
@@ -115,7 +118,7 @@ export class Team {
     return { x, z, yaw: body.yaw };
   }
 
-  /** Where a horse with its wagon has room around the player; null among so many walls that there is none. */
+  /** A place near the player with room for wagon and horse. Null if there is none. */
   roomNear(yaw: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
     const [px, , pz] = this.world.body.pos;
     for (const away of [2.6, 4, 5.5, 7.5]) {
@@ -128,7 +131,7 @@ export class Team {
     return null;
   }
 
-  /** Nothing stands where the wagon would, nor between it and the player, nor where its horse would. */
+  /** Whether wagon and horse have room, and no wall is between them and the player. */
   #hasRoom(x: number, z: number, yaw: number): boolean {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
@@ -148,7 +151,7 @@ export class Team {
     );
   }
 
-  // --- Who is there
+  // --- Showing and hiding
 
   update(seconds: number): number {
     this.#untilLook -= seconds;
@@ -166,7 +169,7 @@ export class Team {
     return this.#roll();
   }
 
-  /** Puts up and takes down what the record asks for. */
+  /** Shows and removes both as the record requires. */
   #look(): void {
     const { world, host } = this;
     const { record, transport, wishes } = host;
@@ -196,7 +199,7 @@ export class Team {
     this.#note();
   }
 
-  /** What walks and rolls is remembered where it is. */
+  /** Saves the positions of a following horse and wagon to the record. */
   #note(): void {
     const { record, transport } = this.host;
     const horse = this.#horse?.creature;
@@ -216,7 +219,7 @@ export class Team {
     const archive = foeArchive(FOE.Horse);
     const life = new Lifetime();
     this.#horseLife = life;
-    // If bodies come from other files meanwhile, the next look puts up another horse.
+    // If the body files change during loading, the next check rebuilds the horse.
     const { generation } = world.wardrobe;
     await stage.art.showArchives([archive]);
     const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.lead();
@@ -326,9 +329,9 @@ export class Team {
     this.#untilLook = 0;
   }
 
-  // --- How they move
+  // --- Movement
 
-  /** Keeps a little behind the player; in a fight it keeps away from it. */
+  /** Follows at a distance; keeps away from fights. */
   #comeAlong(horse: Creature, seconds: number): void {
     const { world, host } = this;
     const { pos } = world.body;
@@ -371,7 +374,7 @@ export class Team {
     if (thing) [thing[0], thing[1], thing[2]] = feet;
   }
 
-  /** The wagon comes after its driver, or after the horse before it; answers the metres. */
+  /** Pulls the wagon behind its driver or horse. Returns the metres. */
   #roll(): number {
     const wagon = this.#wagon;
     if (!wagon) return 0;

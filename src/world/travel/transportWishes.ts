@@ -1,22 +1,22 @@
-/** How the player wants horse and wagon to behave, read anew whenever it counts. */
+/** Settings for horse and wagon. */
 
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 
 const MOD = 'horseCartAndCargo';
 
 export interface TransportWishes {
-  /** Both stay in the land where they are left; else they are always with their owner. */
+  /** Both stay where they are left. Otherwise they are always with the player. */
   readonly persistence: boolean;
-  /** The wagon is seen behind whoever drives it. */
+  /** Shows the wagon behind a driving player. */
   readonly showWagon: boolean;
-  /** Metres that a horse keeps behind its owner. */
+  /** Metres that a following horse keeps from the player. */
   readonly distance: number;
   readonly avoidsCombat: boolean;
-  /** Whoever comes along does so on long journeys, too. */
+  /** A following horse comes along on long journeys. */
   readonly travelsAlong: boolean;
-  /** Metres from a door within which one reaches the wagon from inside. */
+  /** Metres from a door within which the wagon can be used from inside. */
   readonly reachFromInside: number;
-  /** Keys of their own; a dash for none. */
+  /** Extra key codes; a dash means none. */
   readonly mountKey: string;
   readonly summonKey: string;
 }

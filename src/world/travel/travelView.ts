@@ -1,4 +1,4 @@
-/** Whoever walks a long way sees themselves from behind and above, with the land around them. */
+/** Camera for journeys along the road: behind and above the player. */
 
 import { RIDERS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
@@ -10,7 +10,9 @@ import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import type { JourneySettings } from './journeySettings';
 
-/** Leaves out of the picture what the player does not want to see on the way; answers what brings it back. */
+/**
+ * Hides grass and weather for the journey, as the player has set. Returns the function that restores them.
+ */
 export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySettings): () => void {
   const { grass } = renderer.look;
   const grow = (amount: number) => renderer.setLook({ ...renderer.look, grass: amount });
@@ -22,18 +24,23 @@ export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySet
   };
 }
 
-/** Metres above the shoulders on level ground; where the land rises ahead one looks over it from twice as high. */
+/**
+ * Metres above the shoulders on level ground, and the maximum when the land rises ahead. AHEAD: metres ahead
+ * at which the rise is measured.
+ */
 const HEIGHT = 3.6;
 const FULL_HEIGHT = 8;
 const AHEAD = 14;
-/** Share of a change of height that a moment of the journey brings. */
+/** Fraction of a height change that is applied per time step. */
 const RISES = 0.01;
-/** How steeply one looks down at least, and metres to the right, past the traveller's head. */
+/**
+ * Smallest downward tilt in radians, and metres to the right, so that the traveller does not hide the road.
+ */
 const TILT = 0.42;
 const ASIDE = 0.9;
-/** What the look goes to: the traveller's shoulders. */
+/** Metres above the ground of the point that the camera looks at. */
 const SHOULDERS = 1.4;
-/** The look passes over the traveller's head, to where the way leads. */
+/** Fraction of the tilt that the camera uses, to look past the traveller at the road ahead. */
 const LOOKS_AHEAD = 0.92;
 
 export class TravelView {
@@ -58,7 +65,7 @@ export class TravelView {
     if (this.#wanted && !this.#figure) this.#figure = renderer.createFigure(archive);
   }
 
-  /** Once the player has moved. */
+  /** Call after the player has moved. */
   follow(): void {
     const figure = this.#figure;
     if (!figure) return;

@@ -1,4 +1,4 @@
-/** Says once when the player's wagon has come to a worse state. */
+/** Shows a message once when the wagon's condition gets worse. */
 
 import { hasWagon } from '../../rules/items/carry';
 import type { Upkeep } from '../../rules/lifeRecords';

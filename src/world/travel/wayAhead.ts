@@ -1,4 +1,4 @@
-/** The way before somebody on a journey: points of the road as it lies on the ground, laid out a stretch at a time. */
+/** The route of a journey as points on the ground, computed a few map pixels ahead. */
 
 import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
@@ -6,18 +6,18 @@ import { roadLine } from '../../land/roads/roadLine';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
 import type { Uses } from '../uses';
 
-/** Metres of open green between the edge of a walled town's squares and its walls. */
+/** Metres of grass between the outermost blocks of a walled town and its walls. */
 const GREEN = 24;
-/** Map pixels of road that are laid out at a time. */
+/** Map pixels of road that are computed at a time: all at once would stall a frame. */
 const AHEAD = 8;
 
 export class WayAhead {
-  /** Map pixels of the way there, and how many of them have their road laid out. */
+  /** The route in map pixels, and how many of them have been computed. */
   #pixels: readonly MapPixel[] = [];
   #laid = 0;
-  /** How many of them lie behind. */
+  /** How many map pixels have been passed. */
   #gone = 0;
-  /** In metres of the land. */
+  /** In metres from the south-west corner of the province. */
   #points: readonly Point[] = [];
   #next = 0;
   readonly #corner: MutableVec3 = [0, 0, 0];
@@ -33,11 +33,11 @@ export class WayAhead {
     this.#points = [...this.#roundTown(this.#points[first]!), ...this.#points.slice(first)];
   }
 
-  /** The next stretch of the road: to reckon a long way at once would hold up the picture. */
+  /** Computes the next stretch of the road. */
   #layAhead(): void {
     const { maps } = this.world.data;
     const end = this.#laid + AHEAD;
-    // One more at either end tells how the road comes in and goes on.
+    // One more map pixel at each end determines how the road enters and leaves the stretch.
     const stretch = this.#pixels.slice(Math.max(0, this.#laid - 1), end + 1);
     const line = roadLine(maps.planes, stretch, (x, y) => maps.locationAt(x, y) !== null);
     this.#points = line.slice(this.#laid > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
@@ -45,7 +45,7 @@ export class WayAhead {
     this.#next = 0;
   }
 
-  /** From a gate one goes round the town to the road, and not along its wall. */
+  /** Points that lead around the town to the road, instead of against its wall. */
   #roundTown(to: Point): readonly Point[] {
     const { streamer, body } = this.world;
     const plan = this.world.townHere()?.plan;
@@ -63,13 +63,13 @@ export class WayAhead {
     });
   }
 
-  /** Where one comes onto the road: the point after the nearest one, so that nobody turns back first. */
+  /** Index of the point after the nearest one, so that the journey does not begin with a step back. */
   #nearest(road: readonly Point[]): number {
     const away = road.map((point) => this.#awayFrom(point));
     return Math.min(away.indexOf(Math.min(...away)) + 1, away.length - 1);
   }
 
-  /** Scene position of the land's south-western corner, from which the way is counted. */
+  /** Scene position of the province's south-west corner. */
   get #land(): MutableVec3 {
     return this.world.streamer.pixelTranslation(0, WORLD_HEIGHT - 1, this.#corner);
   }
@@ -80,7 +80,7 @@ export class WayAhead {
     return Math.hypot(land[0] + x - pos[0], land[2] + z - pos[2]);
   }
 
-  /** Metres to the point that comes next. */
+  /** Metres to the next point. */
   get away(): number {
     return this.#awayFrom(this.#points[this.#next]!);
   }
@@ -92,18 +92,18 @@ export class WayAhead {
     return Math.atan2(land[0] + x - pos[0], land[2] + z - pos[2]);
   }
 
-  /** The next point is where the way ends. */
+  /** The next point is the last one. */
   get ends(): boolean {
     return this.#next === this.#points.length - 1 && this.#laid >= this.#pixels.length;
   }
 
-  /** Looks to the point after the next one. */
+  /** Moves on to the next point. */
   turn(): void {
     this.#next++;
     if (this.#next === this.#points.length) this.#layAhead();
   }
 
-  /** Map pixels from here to the end; beside the way as many as when one left it. */
+  /** Map pixels left. Off the route: as many as when the player left it. */
   get left(): number {
     const { x, y } = this.world.streamer.current;
     const at = this.#pixels.findIndex((pixel) => pixel.x === x && pixel.y === y);
@@ -111,7 +111,7 @@ export class WayAhead {
     return this.#pixels.length - 1 - this.#gone;
   }
 
-  /** Leads on beyond the place at hand, round its houses; false where the way ends there. */
+  /** Leads the route around the town here. Returns false if it ends in the town. */
   passRound(rect: LocationRect): boolean {
     const { x, y } = this.world.streamer.current;
     const [, height] = this.world.streamer.pixelTranslation(x, y);

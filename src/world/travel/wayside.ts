@@ -1,4 +1,4 @@
-/** What one reads on milestones and signposts, and what a prayer at a shrine by the road does. */
+/** Texts on signposts, and the effect of praying at a shrine by the road. */
 
 import { isTown } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
@@ -11,10 +11,10 @@ import { prayAtShrine } from '../../rules/shops/services';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
 
-/** Nobody carves the name of a town that lies farther along the way than so many map pixels. */
+/** Map pixels along the road within which a town is named on a signpost. */
 const FARTHEST = 60;
 
-/** Returns what reads the signpost on a map pixel. It keeps what it has read, as a long way may lead to a town. */
+/** Returns a cached reader of signposts: finding the next town can mean a long search. */
 export function signReader(data: WorldData): (pixel: MapPixel) => string {
   const known = new Map<number, string>();
   return (pixel) => {
@@ -24,14 +24,14 @@ export function signReader(data: WorldData): (pixel: MapPixel) => string {
   };
 }
 
-/** The player kneels before a shrine in the open. Returns what they read. */
+/** The player prays at a shrine outdoors. Returns the message. */
 export function prayOutdoors(player: Entity, { x, y }: MapPixel): string {
   const temples = GUILDS.filter(({ kind }) => kind === 'divine');
   const god = temples[Math.floor(hashPoint(x, y, 743) * temples.length)]?.name ?? '';
   return prayAtShrine(player, god) ? t('wayside.prayed', { god }) : t('serve.blessedAlready');
 }
 
-/** The first town along each way, and where one goes for it. */
+/** Names the first town along each road, with its direction. */
 function signAt(data: WorldData, pixel: MapPixel): string {
   const ways = RoadDirectionBits.filter(({ bit }) => waysAt(data.maps.planes, pixel.x, pixel.y) & bit);
   const lines = ways.flatMap(({ dx, dy }) => {

@@ -1,4 +1,4 @@
-/** Calling one's horse: it comes running from behind, with the wagon if it stands before one, and waits where it was called. */
+/** Calling the horse: it comes running with its wagon, and waits where it was called. */
 
 import { SOUND } from '../../core/codes/sounds';
 import { command, deploy, leaveHorse } from '../../rules/property/transport';
@@ -7,22 +7,22 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
-/** Metres from which it comes into sight, when it was farther away. */
+/** If it is farther away, it appears this many metres behind the player. */
 const COMES_FROM = 34;
-/** Seconds after which it has found another way around the houses. */
+/** Seconds after which it is placed beside the player, if houses block its way. */
 const PATIENCE = 14;
-/** Metres by which it may stand off its usual distance. */
+/** Tolerance in metres around its usual distance. */
 const NEAR_ENOUGH = 2.5;
 
 export class Whistle {
-  /** Seconds for which it is still on its way. */
+  /** Seconds left for it to arrive. */
   #left = 0;
 
   constructor(
     private readonly world: Uses<'body' | 'control' | 'controller' | 'freeGround' | 'playAt'>,
     private readonly host: TeamHost,
     private readonly team: Team,
-    /** Stands it beside its owner. */
+    /** Places it beside the player. */
     private readonly isThere: () => void,
   ) {}
 

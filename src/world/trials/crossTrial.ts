@@ -1,4 +1,4 @@
-/** Crosses map pixels eastwards and comes back, so that the page's memory can be compared with one that stayed. */
+/** Crosses map pixels eastwards and returns, to compare memory use with a page that stayed in place. */
 
 import { MAP_PIXEL_METRES } from '../../core/units';
 import type { WorldRuntime } from '../worldRuntime';

@@ -1,7 +1,6 @@
 /**
- * Sends a clumsy sailor about the deck of every kind of boat, in whatever weather there is: `&boat=SmallShip&trial=decks`.
- * They steer hard over, let go of the helm under way, run and jump about, and come back out of a save. Nobody may ever
- * be found below the planks.
+ * Tests the decks of all boats in any weather: `&boat=SmallShip&trial=decks`. A random player steers, lets go
+ * of the helm, runs and jumps, and is restored from a save. They must never end up below the deck.
  */
 
 import { type RandomSource, seededRandom } from '../../core/random';
@@ -13,13 +12,16 @@ import type { Boat } from '../sailing/boat';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Moments a frame, and seconds at the helm and on deck. */
+/** Time steps per frame, and seconds at the helm and on deck. */
 const HASTE = 20;
 const [STEERS, WALKS] = [12, 40];
 const [STEERED, SAVED] = [2, 4] as const;
-/** Metres below the planks at which one has fallen through them, and how near the rail one may as well climb over it. */
+/**
+ * Metres below the deck that count as fallen through, and the margin at the rail, where the player can climb
+ * over.
+ */
 const [BELOW, RAIL] = [0.5, 0.4];
-/** Metres from where one stood at which one comes back out of a save. */
+/** Greatest distance in metres between the positions before saving and after loading. */
 const SAME_PLACE = 0.6;
 
 export async function deckTrial(
@@ -46,7 +48,7 @@ export async function deckTrial(
       wish.z = Math.cos(yaw) - Math.sin(yaw);
     };
   };
-  // Nobody comes aboard meanwhile.
+  // No boarders during the test.
   writeSetting('Naval', 'NavalCombat', false);
   world.unseen = true;
   world.haste = HASTE;
@@ -75,7 +77,7 @@ export async function deckTrial(
         const at = fleet.pointOn(boat, world.body.pos);
         if (isBelow(hull, at) && !fell) tell(`fell through at ${at.map((part) => part.toFixed(2))}`);
         fell = isBelow(hull, at);
-        // Whoever has gone over the rail is fished out.
+        // Players who went overboard are put back.
         if (fleet.underfoot() !== boat && world.body.isPlayerSwimming) comeAboard(world, fleet, boat, random);
       });
     }
@@ -106,7 +108,7 @@ export async function deckTrial(
   return { decks: HULLS.length, moments, faults: faults.length };
 }
 
-/** Somewhere on her deck, as far forward or astern as one can stand. */
+/** Places the player at a random point of the deck. */
 function comeAboard({ body }: WorldRuntime, fleet: Sailing['fleet'], boat: Boat, random: RandomSource): void {
   const places = [...fleet.deckOf(boat), boat.hull.helm];
   const at = fleet.deckPoint(boat, places[Math.floor(random() * places.length)]!);

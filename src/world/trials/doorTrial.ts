@@ -1,9 +1,9 @@
-/** Goes into the nearest houses and out again, and tells how long one waits at a door for the room behind it. */
+/** Enters and leaves the nearest buildings, and measures how long the player waits at each door. */
 
 import type { WorldRuntime } from '../worldRuntime';
 
 const HOUSES = 12;
-/** Milliseconds that one looks around outside: pictures still under way would count for the next door. */
+/** Milliseconds outside between two doors, so that pending downloads do not count for the next one. */
 const BETWEEN = 600;
 
 export async function doorTrial(world: WorldRuntime): Promise<Record<string, number>> {

@@ -1,4 +1,7 @@
-/** Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`, or `&duel=Orc,Giant Rat` against two. */
+/**
+ * Sets up a fight to look at: `?place=crypt&duel=Orc&holds=Steel:Longsword,Kite Shield`, or `&duel=Orc,Giant
+ * Rat` against two.
+ */
 
 import { createFoe } from '../../rules/foes/createFoe';
 import { FOES } from '../../rules/foes/foeTable';
@@ -8,12 +11,12 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 const APART = 5;
-/** Radians between two who come together. */
+/** Radians between two foes. */
 const ASIDE = 0.35;
-/** Nobody wants to look at a fight that is over at once. */
+/** Player's health, so that the fight does not end at once. */
 const HEALTH = 500;
 
-/** Takes the named things in hand, and stands the named foes before the player, who has been seen. */
+/** Equips the player with the named items and places the named foes in front of them, ready to attack. */
 export async function duel(world: WorldRuntime, fights: Fights, names: string, holds: string): Promise<void> {
   await world.until(() => fights.stage !== null);
   const stage = fights.stage!;

@@ -1,4 +1,4 @@
-/** Lets a crowd of foes fight the player at once, and tells what that costs a frame; then a hundred who sleep. */
+/** Measures the frame time of a fight against many foes, and then of a hundred foes that sleep. */
 
 import { FOE } from '../../core/codes/foes';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -20,13 +20,15 @@ const CROWD = [
 const FRAME = 1 / 60;
 const ASLEEP = 100;
 const NOBODY_NEAR = 300;
-/** Looks through the dungeon, as a measure of the machine. */
+/** Raycasts through the dungeon, as a measure of the machine. */
 const RAYS = 1000;
 
-/** Frames that are timed together: foes think in some of them only, and the page's clock is coarse. */
+/** Frames that are timed together: foes think only in some of them, and the page's clock is coarse. */
 const TOGETHER = 10;
 
-/** A frame of the group in the middle: on a busy machine a few take long for reasons of their own. */
+/**
+ * Median and worst time per frame. The median, because a few take long for other reasons on a busy machine.
+ */
 function measure(stage: FightStage, frames: number): { readonly median: number; readonly worst: number } {
   const took = Array.from({ length: frames / TOGETHER }, () => {
     const begun = performance.now();

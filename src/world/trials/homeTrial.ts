@@ -1,4 +1,7 @@
-/** A house of one's own to look at, with so many pieces in it: `?place=HouseForSale&pieces=300`, or 0 for none. */
+/**
+ * Gives the player a house with this many pieces of furniture: `?place=HouseForSale&pieces=300`, or 0 for
+ * none.
+ */
 
 import { FURNISHINGS, type PlacedPiece } from '../../rules/property/furnishings';
 import type { Furnishing } from '../home/furnishing';
@@ -6,15 +9,18 @@ import type { Bank } from '../towns/bank';
 import type { WorldRuntime } from '../worldRuntime';
 
 const RICH = 20_000;
-/** Pieces in a row, and metres between them. */
+/** Pieces per row, and metres between them. */
 const ROW = 50;
 const APART = 0.35;
 /** Metres around the player that stay free. */
 const ROOM = 1.8;
-/** The house is entered so often without and then with its pieces; the quickest of each counts, since nothing held it up. */
+/**
+ * How often the house is entered without and with its pieces. The fastest of each counts, as nothing else
+ * delayed it.
+ */
 const PAIRS = 12;
 
-/** Answers the milliseconds that one waits before the door, and longer with the pieces, and what they cost to draw. */
+/** Returns the loading time in milliseconds, the additional time with the pieces, and their draw calls. */
 export async function homeTrial(
   world: WorldRuntime,
   bank: Bank,
@@ -38,7 +44,7 @@ export async function homeTrial(
   await enter();
   const { house } = furnishing.place!;
   const { inner, scene } = controller;
-  // One sees nothing from within a cupboard.
+  // No furniture around the player, as it would hide the room.
   const pieces = somePieces(count, (at) => {
     const [x, y, z] = inner!.toScene(at);
     const hasFloor = Number.isFinite(scene.stage.collider.raycast([x, y + 0.2, z], [0, -1, 0], 1));
@@ -62,7 +68,7 @@ export async function homeTrial(
   };
 }
 
-/** Every kind that stands, in rows over the whole floor. */
+/** All kinds of furniture for the floor, in rows. */
 function somePieces(count: number, isFree: (at: PlacedPiece['position']) => boolean): PlacedPiece[] {
   const kinds = FURNISHINGS.filter(({ stands }) => stands === 'floor' || stands === 'top');
   const pieces: PlacedPiece[] = [];

@@ -1,7 +1,7 @@
 /**
- * Hands for a player made of code. They see the world as a player does and work it only through keys and the view;
- * `?hands` lays them into the page, for the live cases. While they are at work time passes quickly and evenly, and
- * nothing is drawn, so that a slow machine plays the same game as a fast one.
+ * A bot that plays through key presses and view changes only, and sees what a player can see. `?hands` makes
+ * it available to the live tests. While it acts, time runs fast in equal steps and nothing is drawn, so that
+ * slow and fast machines play the same game.
  */
 
 import type { TimePaths } from '../../core/saveSection';
@@ -21,35 +21,38 @@ import { Navigation } from '../navigation';
 import type { WorldRuntime } from '../worldRuntime';
 import { StreetWay } from './streetWay';
 
-/** Moments a frame while the hands are at work. */
+/** Time steps per frame while the bot acts. */
 const HASTE = 20;
-/** Pixels that a finger moves for a radian. */
+/** Pixels of a drag gesture per radian. */
 export const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
-/** From how near a thing is used, and a foe struck. */
+/** Metres within which it uses things, reaches over a counter, and attacks. */
 const REACH = 1.6;
 const OVER_A_COUNTER = 2.7;
 const BLOW_REACH = 2.1;
-/** One goes round what lies across the way: how far one looks for it, and in which steps one looks aside. */
+/** Metres that it looks ahead for obstacles, and the step in radians for a way around them. */
 const FEELER = 5;
-/** The way through the streets leads past all that stands there; between two houses one must not look for a wider one. */
+/**
+ * Shorter in streets: the planned path already avoids obstacles, and between two houses it must not look for
+ * a wider way.
+ */
 const STREET_FEELER = 1.2;
 const NEAR = 30;
-/** Metres from which one shoots, and moments that one holds the string. */
+/** Shooting range in metres, and time steps for which the bow is drawn. */
 const SHOT = 12;
 const WHOLE_DRAW = 24;
 const FEELER_STEP = 0.35;
 const STRAIGHT = 0.03;
-/** Whoever is stuck so many times goes anywhere else for a moment, in seconds. */
+/** After being stuck this many times it walks in a random direction for STRAYS seconds. */
 const PATIENT = 4;
 const STRAYS = 1.5;
-/** Moments after which a button is let go, and pixels between two rings that lie on each other. */
+/** Time steps after which a button is released, and pixels within which two rings count as aligned. */
 const LONG_PRESS = 12;
 const NEAR_RING = 9;
-/** Seconds in which one looks for a thing, and in the last of which one pushes past whoever stands before it. */
+/** Seconds of trying to aim at a thing. For the last PUSHES of them it walks on, past people in the way. */
 const LOOKS = 1.5;
 const PUSHES = 0.5;
 
-/** Moments for which one has a thing before one's eyes when one reaches for it. */
+/** Time steps for which the thing must stay the target before it is used. */
 const STEADY = 4;
 
 export interface Surroundings {
@@ -69,19 +72,19 @@ export class KeyHands {
   #ways: NavWays | null = null;
   readonly #corners = new Float32Array(192);
   readonly #streets: StreetWay;
-  /** On which side one goes round what is in the way. */
+  /** The side on which it passes obstacles. */
   #side = 1;
   #detour = 0;
   #feeler = FEELER;
   #stuck = 0;
-  /** How often nothing led on, and the seconds for which one goes another way because of it. */
+  /** How often it was stuck, and seconds left of walking in a random direction. */
   #troubles = 0;
   #astray = 0;
   #anyway = 0;
   #swings = false;
-  /** Moments since the string of the bow was taken. */
+  /** Time steps since the bow was drawn. */
   #drawn = 0;
-  /** Seconds of play since the world came up, and those of them that a save knows. */
+  /** Seconds played since the start, and up to the last save. */
   played = 0;
   kept = 0;
 
@@ -99,12 +102,12 @@ export class KeyHands {
     });
   }
 
-  /** Where the saves of the running game keep moments, by section. */
+  /** Paths of time values in the saved game, by section. */
   moments(): Readonly<Record<string, TimePaths>> {
     return Object.fromEntries(saveSections.moments());
   }
 
-  /** What a player would say of where they are. */
+  /** What a player knows of the situation. */
   look(): Surroundings {
     const { world } = this;
     const { player, controller } = world;
@@ -121,18 +124,18 @@ export class KeyHands {
     };
   }
 
-  /** Metres to the nearest thing of that kind and name. */
+  /** Metres to the nearest thing of this kind and name. */
   distance(kind: string, name: string): number {
     const thing = this.#things().find((one) => one.kind === kind && one.name() === name);
     return thing ? this.#away(thing.position) : Infinity;
   }
 
-  /** Whether such a thing stands: what lies further off is built after one has come into the open. */
+  /** Whether such a thing exists. Distant ones are created only some time after the player comes outdoors. */
   stands(kind: string, name = ''): boolean {
     return this.#named(kind, name).length > 0;
   }
 
-  /** Before a gate that is shut. */
+  /** Whether a closed gate is near. */
   isShutOut(): boolean {
     const { doors } = this.world.controller.scene.stage;
     return [...doors.values()].some(
@@ -145,7 +148,7 @@ export class KeyHands {
     return this.#things().filter((thing) => thing.kind === kind && wanted.test(thing.name() ?? ''));
   }
 
-  /** Goes to the nearest thing of that kind and name and uses it. False when none can be reached. */
+  /** Walks to the nearest thing of this kind and name and uses it. False if none can be reached. */
   async use(kind: string, name = ''): Promise<boolean> {
     for (const thing of this.#named(kind, name).slice(0, 4)) {
       if ((await this.#walkTo(thing)) && (await this.#touch(thing))) return true;
@@ -153,12 +156,12 @@ export class KeyHands {
     return false;
   }
 
-  /** Goes to a place, as near as one comes. */
+  /** Walks to a place, or as near as possible. */
   go(position: Vec3): Promise<boolean> {
     return this.#walkTo({ position: [...position], height: 1 });
   }
 
-  /** Goes on with the work in the wild that was begun, by the marks around the crosshair; false when it has no end. */
+  /** Plays the gathering mini-game by the marks around the crosshair. False if it does not end. */
   async work(): Promise<boolean> {
     let moments = 0;
     return this.#act(90, () => {
@@ -167,7 +170,7 @@ export class KeyHands {
     });
   }
 
-  /** Whether the button has to be down now. */
+  /** Whether the button must be held now. */
   #wants(moments: number): boolean {
     const at = (mark: string, name: string): number =>
       Number(document.querySelector(`.reticle-hand ${mark}`)?.getAttribute(name) ?? Number.NaN);
@@ -175,13 +178,13 @@ export class KeyHands {
     if (weight) return weight < at('.band', 'y') + at('.band', 'height') / 2;
     const ring = at('.ring', 'r');
     if (ring) return Math.abs(ring - at('.notch', 'r')) < NEAR_RING;
-    // What is only held goes on until it is done; a net is thrown and watched.
+    // Plain holding goes on until the end. A net is cast with a short press.
     return at('.notch', 'r') > 0 || moments % LONG_PRESS < (at('.done', 'r') ? LONG_PRESS - 2 : 2);
   }
 
   /**
-   * Goes for the nearest foe of that name and fights until it falls, or only until it bleeds. Whoever ran to meet the
-   * player may lie there already. False when the player falls, or nobody of that name was ever here.
+   * Attacks the nearest foe of this name until it dies, or with 'blood' until it is hurt. True if it is dead
+   * already. False if the player dies, or if there was no such foe.
    */
   async fight(name: string, enough: 'death' | 'blood' = 'death'): Promise<boolean> {
     await this.#learnWay();
@@ -197,8 +200,8 @@ export class KeyHands {
   }
 
   /**
-   * Throws a spell, shoots or strikes at whoever can be met, as the character can; false when nobody can. Who comes in
-   * peace is left alone, unless it is the one to fight.
+   * Casts, shoots or strikes at the nearest foe in range, whatever the character can do. False if there is
+   * none. Leaves peaceful ones alone, except `wanted`.
    */
   #strike(wanted?: Foe): boolean {
     const foe = this.#foes().find((one) => one.isHostile || one === wanted);
@@ -223,7 +226,7 @@ export class KeyHands {
     return near;
   }
 
-  /** The last key of a caster throws the first spell that they know. */
+  /** Whether the bot attacks with its first spell. */
   get #throwsSpell(): boolean {
     const { player } = this.world;
     const [spell] = player.spells;
@@ -269,7 +272,7 @@ export class KeyHands {
         return false;
       }
       this.#hold('KeyW', false);
-      // Whoever still walks or turns would find something else before them by the time the key is heard.
+      // While the player moves or turns, the target could change before the key takes effect.
       steady = world.lookedAt()?.thing === thing && world.target !== '' ? steady + 1 : 0;
       if (steady === 0) {
         const [x, y, z] = thing.position;
@@ -288,7 +291,7 @@ export class KeyHands {
     this.#ways = scene instanceof InnerScene ? await this.#navigation.waysOf(scene) : null;
   }
 
-  /** Where one turns first on the way to a point. */
+  /** The next corner on the way to a point. */
   #way(to: Vec3): Vec3 {
     const corner = this.#ways ? null : this.#streets.next(to);
     this.#feeler = corner ? STREET_FEELER : FEELER;
@@ -311,7 +314,7 @@ export class KeyHands {
     });
   }
 
-  /** Runs a moment's way towards a point. */
+  /** Runs towards a point for one time step. */
   #stride(to: Vec3, seconds: number): void {
     const { world } = this;
     const { pos, velocity } = world.body;
@@ -323,7 +326,7 @@ export class KeyHands {
     this.#hold('ShiftLeft', true);
     this.#stuck = Math.hypot(velocity[0], velocity[2]) < 0.6 ? this.#stuck + seconds : 0;
     if (this.#stuck < 0.7) return;
-    // A door that is shut is opened; a crate or a fence is jumped.
+    // Opens a closed door, and jumps over crates and fences.
     if (world.lookedAt()?.thing.kind === 'door') this.#press('KeyE');
     else this.#press('Space');
     this.#streets.forget();
@@ -333,7 +336,7 @@ export class KeyHands {
     this.#anyway = Math.random() * Math.PI * 2;
   }
 
-  /** Turns towards a point, or past what stands before it. */
+  /** Turns towards a point, or past what is in the way. */
   #steer(to: Vec3): void {
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
@@ -349,7 +352,7 @@ export class KeyHands {
     let turn = 0;
     if (!this.#ways) {
       while (Math.abs(turn) < Math.PI && !isFree(turn * this.#side)) turn += FEELER_STEP;
-      // The other side may be the shorter way round, but one does not change one's mind at every step.
+      // Changes sides if the detour is long, but not at every step.
       if (turn > Math.PI / 2 && this.#detour <= 0) {
         this.#side = -this.#side;
         this.#detour = 100;
@@ -360,14 +363,17 @@ export class KeyHands {
     this.#face([x + Math.sin(way) * 10, y + 1.6, z + Math.cos(way) * 10]);
   }
 
-  /** Does something in every moment of play until it is done; false when it takes too long or something ends it. */
+  /**
+   * Calls `moment` in each time step until it returns true. Resolves to false on timeout or if something
+   * interrupts it.
+   */
   #act(seconds: number, moment: (seconds: number) => boolean): Promise<boolean> {
     const { world } = this;
     const { scene } = world.controller;
     let left = seconds;
     let isOver = false;
     world.haste = HASTE;
-    // In the shared world it is drawn, and others are told: somebody may come at any time.
+    // In the shared world it must be drawn, and others must be told of the movement.
     world.unseen = world.waits && !world.sharesLand;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
@@ -378,7 +384,7 @@ export class KeyHands {
         world.unseen = false;
         for (const key of [...this.#held]) this.#hold(key, false);
         this.#mouse(2, false);
-        // One looks up, and sees how things stand now.
+        // Two frames later the page shows the current state.
         requestAnimationFrame(() => requestAnimationFrame(() => resolve(done)));
       };
       const stop = world.played.on((passed) => {
@@ -386,7 +392,7 @@ export class KeyHands {
         if (left <= 0 || world.controller.scene !== scene) end(false);
         else if (moment(passed)) end(true);
       });
-      // A window has come up: somebody speaks, or the player has fallen.
+      // A window has opened: a conversation, or the player's death.
       void world.until(() => isOver || !input.playing).then(() => end(false));
     });
   }

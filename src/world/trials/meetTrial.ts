@@ -1,7 +1,7 @@
 /**
- * Stands the player where something happens, and waits until it does: before a party on the road near by
- * (`?place=gate&meet=merchants`), before what robbers have left of one (`meet=remains`), at the breach of the day
- * (`meet=breach`), or in a town on a bad day (`meet=raid`).
+ * Places the player at an event and waits until it happens: a party on a road nearby
+ * (`?place=gate&meet=merchants`), the remains of a robbed one (`meet=remains`), today's breach
+ * (`meet=breach`), or a town that is raided (`meet=raid`).
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -14,11 +14,11 @@ import { RoadsAround } from '../events/roadsAround';
 import { inMiddle } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Minutes that a party takes to where the player stands. */
+/** Game minutes until the party reaches the player. */
 const AHEAD = 2.5;
-/** Metres from which one sees it whole. */
+/** Distance in metres for a full view. */
 const SOUTH = 9;
-/** Nobody raids a town for a beginner. */
+/** Minimum level for raids. */
 const TRIED = 5;
 
 export async function meetTrial(
@@ -54,7 +54,7 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
   await world.moveTo(inMiddle(find()!.pixel, 34, -30, -0.85));
 }
 
-/** In metres of the land; false where a town lies. */
+/** `x` and `z` are metres from the south-west corner of the province. False if there is a town. */
 async function standAt(world: WorldRuntime, x: number, z: number, yaw: number): Promise<boolean> {
   const pixel = mapPixelAt(unitsFromMetres(x), unitsFromMetres(z));
   if (world.data.maps.locationAt(pixel.x, pixel.y)) return false;

@@ -1,4 +1,4 @@
-/** A quest played through in the real world: taken in a guild hall, done in a dungeon, paid for in the hall. */
+/** Plays a whole quest: accepts it in a guild hall, completes it in a dungeon, and collects the reward. */
 
 import { FACTION } from '../../core/codes/factions';
 import type { Quest } from '../../quests/machine/quest';
@@ -10,13 +10,13 @@ import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const LONGEST = 40_000;
-/** Of all that the hall has to offer, the errand that leads to a foe and back, and no further. */
+/** A quest of the hall that only leads to a foe and back. */
 const THERE_AND_BACK = 'M0B00Y00';
 const MOST_ASKED = 80;
 const SEASONED = 15;
 const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
-/** What one says is there in the next moments. */
+/** Resolves once a message that was just requested is visible. */
 const shown = () => new Promise((done) => setTimeout(done, 250));
 
 function press(label: string): boolean {
@@ -27,7 +27,7 @@ function press(label: string): boolean {
   return button !== undefined;
 }
 
-/** Answers what came of it; throws with what went wrong. */
+/** Returns the figures, or throws an error that says what went wrong. */
 export async function questTrial(
   world: WorldRuntime,
   fights: Fights,
@@ -35,7 +35,7 @@ export async function questTrial(
 ): Promise<Readonly<Record<string, number>>> {
   const { engine } = quests;
   const read: string[] = [];
-  // Reads everything at once, and says yes.
+  // Closes every message at once, with the first choice.
   const stop = registerPresenter(({ rows, answer }) => {
     read.push(rows.join(' '));
     setTimeout(() => answer(0));
@@ -48,13 +48,13 @@ export async function questTrial(
   };
   try {
     const guild = GUILDS.find(({ faction }) => faction === FACTION.FightersGuild);
-    // No guild sends a beginner to their death.
+    // The guild gives beginners no such quest.
     world.player.level = SEASONED;
     world.player.guilds = [{ guild: guild?.key ?? '', rank: 0, joinedAt: 0 }];
     const hall = world.townHere()?.sites.find(({ building }) => building.data.factionId === guild?.faction);
     if (!hall) throw new Error('[trial] the town has no hall of the Fighters Guild');
     const site = quests.sites.of(hall);
-    /** Speaks to one after another, as far as somebody has something to say about work. */
+    /** Talks to people until one of them has something to say about work. */
     const talkToQuester = async () => {
       read.length = 0;
       for (const thing of [...world.controller.scene.stage.things]) {
@@ -96,7 +96,7 @@ export async function questTrial(
     const isWon = engine.ended.at(-1)?.outcome === 'won';
     if (!isWon || world.player.gold <= gold) throw new Error(`[trial] ${key} was not paid`);
     const questPaid = world.player.gold - gold;
-    // Every quest that is written finds its places in this land.
+    // Every quest must find its places in this province.
     const homeless = engine.library.keys.filter((wanted) => !engine.setUp(wanted, GIVER));
     return { questPaid, questsRefused: homeless.length };
   } finally {

@@ -1,12 +1,12 @@
-/** Plays at random, much faster than anyone could, and tells whether the body ever left the world. */
+/** Plays randomly and very fast, and reports whether the player ever left the world. */
 
 import { type RandomSource, seededRandom } from '../../core/random';
 import type { WorldRuntime } from '../worldRuntime';
 
 const STEP = 1 / 30;
-/** Simulated seconds between two breaths, in which the land can be built and doors can open. */
+/** Simulated seconds between two pauses, in which the land can be built and doors can open. */
 const BREATH = 2;
-/** Nobody stands this far below the ground. */
+/** Metres below the ground that count as left the world. */
 const SUNK = 2;
 
 export async function randomPlay(

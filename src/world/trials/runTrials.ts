@@ -1,4 +1,7 @@
-/** What the page's address asks of a place before it counts as loaded: something to look at, or to measure. */
+/**
+ * Runs what the page's address asks for before a place counts as loaded: a scene to look at, or a
+ * measurement.
+ */
 
 import { parseInt32 } from '../../core/parseInt32';
 import type { Thing } from '../../scenes/things';
@@ -22,7 +25,7 @@ export interface TrialGround {
 
 type Figures = Readonly<Record<string, number>>;
 
-/** Sets up what is to be seen, then runs the trial. */
+/** Sets up the scene, then runs the trial. */
 export async function runTrials(ground: TrialGround, place: string, places: NamedPlaces): Promise<Figures> {
   const { world, quests, sailing } = ground;
   const purse = queryParam('purse');
@@ -48,10 +51,11 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
 }
 
 /**
- * `?place=walk`, `?place=square&play=10000`,
- * `?place=crypt&foes=40`, `?place=square&trial=quest`, `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=hills&cross=200`,
- * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`;
- * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` gives one so much gold. */
+ * `?place=walk`, `?place=square&play=10000`, `?place=crypt&foes=40`, `?place=square&trial=quest`,
+ * `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=hills&cross=200`,
+ * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`.
+ * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` sets the player's gold.
+ */
 async function runTrial(
   { world, fights, quests, bank, furnishing }: TrialGround,
   place: string,
@@ -109,7 +113,10 @@ async function runTrial(
   return walkTrial(world, places.gateOfCity());
 }
 
-/** For pictures: uses the nearest thing of a kind, as `?use=person`, or one farther away: `?use=person.2`. */
+/**
+ * For screenshots: uses the nearest thing of a kind, as in `?use=person`, or a more distant one:
+ * `?use=person.2`.
+ */
 function useNearest({ body, controller }: WorldRuntime, wish: string | null): void {
   if (wish === null) return;
   const [kind, place = '0'] = wish.split('.');

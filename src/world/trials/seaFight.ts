@@ -1,4 +1,4 @@
-/** Ships that fight around the player's own, for as many frames as a measurement needs: `&boat=SmallShip&fleet=8`. */
+/** Measures a sea fight around the player's ship: `&boat=SmallShip&fleet=8`. */
 
 import { asBuilt } from '../../life/sea/condition';
 import { SEA_SHIPS } from '../../life/sea/ships';
@@ -7,9 +7,9 @@ import type { Sailing } from '../sailing/sailing';
 import type { SeaShip } from '../sailing/ships/seaShip';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Metres around the player at which they begin, and how many frames are looked at. */
+/** Starting distances in metres from the player, and the number of measured frames. */
 const [NEAR, FARTHER, FRAMES] = [110, 22, 900];
-/** Moments of an empty sea that are timed together: the page's clock is coarse. */
+/** Updates of an empty sea that are timed together, as the page's clock is coarse. */
 const MOMENTS = 20_000;
 
 export async function seaFight(
@@ -17,7 +17,7 @@ export async function seaFight(
   { fleet, ships }: Sailing,
   count: number,
 ): Promise<Record<string, number>> {
-  // Nobody leaves the fight for a deck.
+  // No boarding, which would end the fight.
   writeSetting('Naval', 'Boarders', false);
   ships.clear();
   const begun = performance.now();
@@ -35,7 +35,7 @@ export async function seaFight(
     if (ship) met.push(ship);
   }
   await world.until(() => met.every(({ boat }) => fleet.isUp(boat)));
-  // Whoever is measured may not go down.
+  // Repairs all ships, so that none sinks during the measurement.
   const stop = world.played.on(() => {
     for (const ship of met) {
       ship.mood = 'free';
@@ -52,7 +52,7 @@ export async function seaFight(
   });
   performance.mark('sea');
   await world.until(() => frames > FRAMES / 3);
-  // By now everything is compiled.
+  // By now all shaders and code are compiled.
   performance.mark('fight');
   await world.until(() => frames > FRAMES);
   performance.mark('fought');

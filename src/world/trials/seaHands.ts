@@ -1,4 +1,4 @@
-/** Hands at a helm, for the live cases: they steer from port to port by the keys, as a player does who has a chart. */
+/** A bot for the live tests that steers a boat from port to port by key presses. */
 
 import { CLIMATE } from '../../core/codes/places';
 import { yawBetween } from '../../core/maths/scalar';
@@ -23,16 +23,16 @@ import type { SeaShip } from '../sailing/ships/seaShip';
 import type { WorldRuntime } from '../worldRuntime';
 import { PIXELS_A_RADIAN } from './keyHands';
 
-/** Moments a frame while they steer, and seconds of play after which nobody arrives any more. */
+/** Time steps per frame, and seconds of play until it gives up. */
 const HASTE = 20;
 const LONGEST = 6000;
-/** Metres from a mark of the way at which the next one is steered for, and from the quay at which one stops. */
+/** Metres from a waypoint at which it steers for the next, and from the quay at which it stops. */
 const [PASSED, ARRIVED] = [260, 210];
-/** Metres that they look ahead, and how far they turn away from what is there. */
+/** Metres that it looks ahead for obstacles, and the turns in radians that it tries. */
 const AHEAD = 60;
 const TURNS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4] as const;
 const STRAIGHT = 0.06;
-/** Moments without way after which they back out of a corner, and for as many. */
+/** Time steps without movement after which it rows backwards, and for how many. */
 const CORNERED = 100;
 
 type Place = readonly [x: number, z: number];
@@ -43,7 +43,7 @@ export class SeaHands {
     private readonly sailing: Sailing,
   ) {}
 
-  /** What somebody at the helm would say of the voyage. */
+  /** The state of the voyage. */
   look(): Readonly<Record<string, unknown>> {
     const { boarding, desk, fleet, ships } = this.sailing;
     const boat = fleet.playersBoat();
@@ -69,7 +69,7 @@ export class SeaHands {
     };
   }
 
-  /** Where one goes aboard in this town, for the hands on land. */
+  /** The quay of this town, for the bot on land. */
   quay(): Vec3 {
     const { data, streamer, body } = this.world;
     const { x, y } = streamer.current;
@@ -78,19 +78,19 @@ export class SeaHands {
     return [corner[0] + east, body.pos[1], corner[2] + north];
   }
 
-  /** A voyage without pirates, for whoever only wants to arrive. */
+  /** Turns pirates off. */
   calmSea(): void {
     writeSetting('Naval', 'NavalCombat', false);
   }
 
-  /** Whoever is after the player, or has just boarded. */
+  /** A ship that hunts or boards the player. */
   get #hunter(): SeaShip | undefined {
     return this.sailing.ships.ships.find(({ chases }) => chases);
   }
 
   /**
-   * Steers to a port until the boat lies before its quay, or somebody comes after her; or only until she is so many
-   * metres from here.
+   * Steers to a port until the boat reaches its quay or is hunted, or until it is `enough` metres from its
+   * start.
    */
   async sail(name: string, enough = Infinity): Promise<'arrived' | 'hunted' | 'ended' | 'out'> {
     const { world, sailing } = this;
@@ -100,7 +100,7 @@ export class SeaHands {
     const way = this.#wayTo(port, boat);
     const { x: fromX, z: fromZ } = boat;
     const isOut = () => Math.hypot(boat.x - fromX, boat.z - fromZ) > enough;
-    // Nobody watches: the voyage takes as long as the processor needs for it.
+    // Nothing is drawn, so the voyage runs as fast as the processor allows.
     world.unseen = world.waits;
     await new Promise<void>((resolve) => {
       let left = LONGEST;
@@ -133,7 +133,7 @@ export class SeaHands {
     for (const key of ['KeyA', 'KeyD', 'KeyW', 'KeyS']) this.#hold(key, false);
   }
 
-  /** Middles of the map pixels of sea that lead there, and the water before the quay. */
+  /** Route through map pixels of sea, ending at the quay. */
   #wayTo({ pixel, key }: Port, boat: Boat): Place[] {
     const { maps } = this.world.data;
     const from = mapIdOf(this.sailing.fleet.pixelOf(boat));
@@ -183,7 +183,7 @@ export class SeaHands {
     const right = yawBetween(boat.motion.yaw, bearing + turn);
     this.#hold('KeyD', right > STRAIGHT);
     this.#hold('KeyA', right < -STRAIGHT);
-    // Against the wind there are oars, and out of a corner one rows backwards for a while.
+    // Rows if the wind gives too little speed, and backwards to leave a corner.
     this.#stuck = Math.abs(boat.motion.speed) < 0.3 ? this.#stuck + 1 : Math.max(0, this.#stuck - 1);
     if (this.#stuck > CORNERED) this.#backs = CORNERED;
     this.#backs = Math.max(0, this.#backs - 1);
@@ -192,8 +192,8 @@ export class SeaHands {
   }
 
   /**
-   * Fights whoever is after the player with the guns, the way that a player does: shows her the side, looks at her as
-   * high as the range asks for, holds the button and lets go. `beaten`: she has given up, gone down, or turned away.
+   * Fights a hunting ship with the guns, as a player would: turns the side to it, aims at the right height,
+   * holds and releases the button. `beaten`: it has surrendered, sunk or fled.
    */
   async fight(seconds = 600): Promise<'beaten' | 'boarded' | 'lost'> {
     const { world, sailing } = this;
@@ -234,7 +234,7 @@ export class SeaHands {
     return sailing.boarding.on ? 'boarded' : 'lost';
   }
 
-  /** Waits until somebody is after the player, and runs where the sails draw best until she gives up. */
+  /** Waits for a hunting ship and sails away on the fastest course. Resolves to true once it gives up. */
   async flee(seconds = 900): Promise<boolean> {
     const { world, sailing } = this;
     const { fleet, helm } = sailing;

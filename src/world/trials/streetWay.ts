@@ -1,4 +1,4 @@
-/** The way through a town's streets, for hands that see no further than the next corner. */
+/** Finds paths through a town's streets for the bot. */
 
 import { clamp } from '../../core/maths/scalar';
 import { runToEnd } from '../../core/steps';
@@ -8,10 +8,10 @@ import type { TownStage } from '../../scenes/exterior/townStage';
 import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Metres within which a corner counts as turned, and a goal as the same. */
+/** Metres within which a corner counts as reached, and two destinations as the same. */
 const TURNED = 1.3;
 const SAME = 2;
-/** Cells that are looked at for a way: enough for the largest town. */
+/** Greatest number of cells that are searched: enough for the largest town. */
 const WHOLE_TOWN = 200_000;
 
 export class StreetWay {
@@ -22,7 +22,7 @@ export class StreetWay {
 
   constructor(private readonly world: WorldRuntime) {}
 
-  /** Where one turns first on the way to a point; null where no street leads there. */
+  /** The next corner on the way to a point. Null if no street leads there. */
   next(to: Vec3): Vec3 | null {
     const { world } = this;
     const town = world.townHere();
@@ -32,7 +32,7 @@ export class StreetWay {
       this.#grid = runToEnd(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
       this.forget();
     }
-    // The origin may move on the way; the town's corner moves with it.
+    // The floating origin may move during the walk, and the town's corner with it.
     const [west, level, south] = town.corner;
     const here: PathPoint = [world.body.pos[0] - west, world.body.pos[2] - south];
     const goal: PathPoint = [to[0] - west, to[2] - south];
@@ -45,13 +45,13 @@ export class StreetWay {
     return corner ? [west + corner[0], level, south + corner[1]] : null;
   }
 
-  /** Looks for the way anew, from where one stands now. */
+  /** Forces a new search from the current position. */
   forget(): void {
     this.#goal = [Infinity, Infinity];
   }
 }
 
-/** Where one comes onto the town's map from outside it. */
+/** The nearest point of the town's grid, for a start outside of it. */
 function entryOf({ plan: { blocks } }: TownStage, [x, z]: PathPoint): PathPoint {
   const within = (at: number, starts: readonly number[]) =>
     clamp(at, Math.min(...starts) + 1, Math.max(...starts) + TOWN_BLOCK_METRES - 1);

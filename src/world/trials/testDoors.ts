@@ -1,4 +1,4 @@
-/** What the doors of the test room lead to, beside the place itself. */
+/** Actions of the doors in the test room that do more than change the place. */
 
 import { makeByName } from '../../rules/items/makeItem';
 import type { TestDoor } from '../../systems/worldStart';

@@ -1,4 +1,4 @@
-/** Whether all that quests put into the world is found there: begins each, goes to its places, and looks round. */
+/** Checks that everything quests place in the world can be found: starts each quest and visits its places. */
 
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite } from '../../quests/questHost';
@@ -23,7 +23,7 @@ function expectedOf(world: WorldRuntime, quests: WorldQuests, quest: Quest): rea
     const { symbol } = resource;
     if (resource.kind === 'Person' && !resource.hidden) {
       const site = resource.at === 'home' ? resource.home : siteAt(resource.at);
-      // Some give way to a foe as soon as the player comes.
+      // Some hide as soon as the player comes, to be replaced by a foe.
       const isThere = () => resource.hidden || isSeen(resource.name)();
       return site ? [{ site, what: `${symbol} ${resource.name}`, isThere }] : [];
     }
@@ -38,7 +38,7 @@ function expectedOf(world: WorldRuntime, quests: WorldQuests, quest: Quest): rea
   });
 }
 
-/** Answers how much was looked for, and throws with what was missing. */
+/** Returns the number of things found, or throws an error that lists the missing ones. */
 export async function visitTrial(
   world: WorldRuntime,
   quests: WorldQuests,
@@ -54,7 +54,7 @@ export async function visitTrial(
   });
   try {
     for (const key of keys) {
-      // What is wanted nearby is near the town in which one begins.
+      // Each quest starts from the same town, so that its places are near it.
       if (town) await quests.moveTo(quests.sites.town(town), null);
       const quest = engine.setUp(key, GIVER);
       if (!quest) {

@@ -1,8 +1,8 @@
 /**
- * Puts the player to sea, to look at it: `?place=harbour&boat=Rowboat`. `&out=300` is so many metres off, `&heading=90`
- * eastwards, `&course=45` looks north-east there, `&weather=thunder` and `&hour=19` as one likes, and `&helm=no` stays ashore.
- * `&crew=6` has sailors aboard, and `&meets=MerryNoose` a ship of that name, `&away=160` metres off;
- * `&meets=SeaSerpent` wakes what lives in the deep.
+ * Puts the player on a boat: `?place=harbour&boat=Rowboat`. `&out=300` is its distance from the harbour in
+ * metres, `&heading=90` the direction (east), `&course=45` where it points. `&weather=thunder` and `&hour=19`
+ * set weather and time, and `&helm=no` leaves the player ashore. `&crew=6` adds sailors, and
+ * `&meets=MerryNoose&away=160` a ship at that distance in metres. `&meets=SeaSerpent` calls a sea serpent.
  */
 
 import { parseInt32 } from '../../core/parseInt32';
@@ -15,9 +15,9 @@ import { findBerth } from '../sailing/berths';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Directions in which one looks for open water. */
+/** Number of directions that are searched for open water. */
 const WAYS_OUT = 24;
-/** Metres from where one stands to the berth. */
+/** Greatest distance in metres from the player to the berth. */
 const REACH = 160;
 
 export async function putToSea(
@@ -52,7 +52,7 @@ export async function putToSea(
   if (hull.guns > 0) stow(boat.hold, 'Round shot', hull.guns * 40);
   const steers = queryParam('helm') !== 'no';
   if (steers) {
-    // From the quay a boat far out would never come into sight.
+    // Placed there at once: a boat far out would never load from the quay.
     helm.waits = true;
     world.body.place(fleet.pointOf(boat, hull.helm, [0, 0, 0]));
   }

@@ -1,4 +1,4 @@
-/** Walks a fixed way by itself, from the market through the gate into the hills, and tells how the frames were. */
+/** Walks a fixed route from the market through the gate into the hills, and measures the frames. */
 
 import { HEIGHT_COUNT } from '../../core/groundGrid';
 import { runToEnd } from '../../core/steps';
@@ -8,9 +8,9 @@ import type { MotorWish, PlayerMotor } from '../../player/playerMotor';
 import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Metres that are walked on beyond the gate. */
+/** Metres from the gate to the end of the route. */
 const INTO_THE_HILLS = 900;
-/** Real seconds after which the way counts as walked: a slow machine shows fewer frames, not fewer figures. */
+/** Seconds until the walk is stopped: a slow machine then returns fewer frames. */
 const LONGEST = 240;
 
 export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<Record<string, number>> {
@@ -32,7 +32,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   });
   let stuck = 0;
   let heldUp = 0;
-  // Whoever records the page finds the walk between these two.
+  // Marks the walk in recorded profiles.
   performance.mark('walk');
   world.control.pilot = (wish, camera, seconds) => {
     const corner = town.corner ?? [0, 0, 0];
@@ -45,7 +45,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
     const dx = corner[0] + next[0] - pos[0];
     const dz = corner[2] + next[1] - pos[2];
     if (Math.hypot(dx, dz) < 1.5) way.shift();
-    // Whoever is held up jumps, and in the end goes on to the next point.
+    // Jumps when stuck, and after a while skips the point.
     const speed = Math.hypot(velocity[0], velocity[2]);
     stuck = speed < 0.5 ? stuck + seconds : 0;
     wish.jump = stuck > 0.7;
@@ -86,7 +86,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   };
 }
 
-/** What a step of the body takes where the walk ended. */
+/** Time per step of the player's body at the end of the walk. */
 function bodySteps(body: PlayerMotor): Record<string, number> {
   const wish: MotorWish = { x: 0, z: 1, gait: 'run', crouch: false, jump: false, rise: 0, yaw: 0, pitch: 0 };
   const steps = Array.from({ length: 6000 }, (_, step) => {
@@ -94,14 +94,14 @@ function bodySteps(body: PlayerMotor): Record<string, number> {
     wish.x = Math.sin(wish.yaw);
     wish.z = Math.cos(wish.yaw);
     const begun = performance.now();
-    // The page's clock is too coarse for one.
+    // The page's clock is too coarse for a single step.
     for (let i = 0; i < 10; i++) body.step(wish);
     return (performance.now() - begun) / 10;
   }).sort((a, b) => a - b);
   return { bodyStepMs: steps[steps.length >> 1]!, bodyStep99Ms: steps[Math.floor(steps.length * 0.99)]! };
 }
 
-/** Something plain beside which the figures of a busy machine can be read. */
+/** Time to sort a fixed amount of numbers, to compare results of machines under load. */
 function sortMs(): number {
   const heights = Float32Array.from({ length: HEIGHT_COUNT }, () => Math.random());
   const times = Array.from({ length: 15 }, () => {

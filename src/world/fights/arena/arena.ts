@@ -1,6 +1,6 @@
 /**
- * The arena under the town: bouts for gold by one's own will, and a cell for whom a court has sent. `Sand` knows the
- * bout that is on, `Pit` the term of the condemned, `Keepers` the men who see to both; here they are joined to the town.
+ * The arena under the town hall: bouts for gold, and sentences to fight there. `Sand` runs a bout, `Pit` a
+ * sentence, and `Keepers` the guards.
  */
 
 import * as v from 'valibot';
@@ -33,9 +33,9 @@ import { Keepers } from './keepers';
 import { Pit } from './pit';
 import { Sand } from './sand';
 
-/** Part of one's health with which one wakes from a bout that was lost. */
+/** Health fraction after a lost bout. */
 const WAKES_WITH = 0.3;
-/** Days for whom the watch has struck down. */
+/** Days of a sentence after a defeat by the town watch. */
 const TERM_DAYS = 4;
 
 const SAVED = savedForm('arena', {
@@ -97,27 +97,27 @@ export class Arena {
     ];
   }
 
-  /** Whether there is an arena under the town that the player is in. */
+  /** Whether this town has an arena. */
   get isHere(): boolean {
     return this.#house.isHere;
   }
 
-  /** Takes the player onto the sand, to one side or the other: false where there is no way. */
+  /** Places the player on one side of the sand. False if there is no arena. */
   stepOntoSand(side: 0 | 1): Promise<boolean> {
     return this.#house.enter((scene) => this.#house.mark(scene, side));
   }
 
-  /** A court sends the player to fight for so many days: false where there is no arena. */
+  /** Starts a sentence of `days`. False if there is no arena. */
   sentence(days: number): Promise<boolean> {
     return this.#pit.sentence(days);
   }
 
-  /** Game minutes until a sleeper is called to the sand. */
+  /** Game minutes until a sleeping player is called to fight. Infinity without a sentence. */
   get wakesIn(): number {
     return this.#pit.wakesIn;
   }
 
-  // --- The ladder
+  // --- The ladder of bouts
 
   #show(): void {
     const bout = nextBout(this.#progress);
@@ -144,7 +144,7 @@ export class Arena {
     await messageBox([...lines, ...trouble].join('\n'), { title: t('arena.ladder.hall') });
   }
 
-  /** The fee is paid once somebody stands on the sand for it. */
+  /** The fee is paid once the opponent has appeared. */
   async #call(bout: Bout): Promise<void> {
     const { player, controller } = this.world;
     if (bout.fee > player.gold) {
@@ -175,7 +175,7 @@ export class Arena {
       hudText(t('arena.ladder.risen', { tier: tierName(this.#progress.tier) }));
   }
 
-  // --- Nobody dies on the sand whom the house would rather see again
+  // --- Defeats: the player survives
 
   #revive(): void {
     const { player } = this.world;
@@ -192,7 +192,7 @@ export class Arena {
     hudText(t('arena.pit.wokeDown'));
   }
 
-  /** Whom the watch has struck down is heard by no court: what is known against him is settled on the sand. */
+  /** After a defeat by the watch there is no trial: the arena is the sentence. */
   #arrest(): void {
     this.#revive();
     const { player, clock, data, streamer } = this.world;

@@ -1,4 +1,4 @@
-/** The house under the town hall: whether the player is in it, how one gets there, and where its marks are. */
+/** The arena's rooms: whether the player is inside, how to enter, and the positions of its markers. */
 
 import type { LocationRecord } from '../../../assets/records';
 import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
@@ -8,10 +8,10 @@ import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 
-/** Marks of the sand: where the player waits for a bout, and where whoever comes against them does. */
+/** Numbers of the sand's markers: the player's side and the opponent's. */
 export const [OWN_SIDE, OTHER_SIDE] = [0, 1];
 
-/** Whoever works on the arena reads where it puts people: `?probe`, or a "1" that this browser keeps. */
+/** Debug output of marker positions: `?probe`, or `cvo.pitProbes` = "1" in the browser's storage. */
 export function pitProbesOn(): boolean {
   try {
     return queryParam('probe') !== null || localStorage.getItem('cvo.pitProbes') === '1';
@@ -23,7 +23,7 @@ export function pitProbesOn(): boolean {
 export class ArenaHouse {
   constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'location'>) {}
 
-  /** While the player is in it. */
+  /** The scene while the player is inside, otherwise null. */
   get scene(): InnerScene | null {
     const { inner } = this.world.controller;
     return inner && isArena(inner.plan) ? inner : null;
@@ -34,7 +34,7 @@ export class ArenaHouse {
     return this.world.location() !== null && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
   }
 
-  /** False, and said so, where there is none. */
+  /** Shows a message and returns false if there is no arena. */
   async enter(arrive: (scene: InnerScene) => Arrival): Promise<boolean> {
     const { controller, data, body } = this.world;
     const block = data.blocks.getDungeonBlock(ARENA_BLOCK);
@@ -57,7 +57,7 @@ export class ArenaHouse {
     return spot;
   }
 
-  /** Where the condemned sleep. */
+  /** The cell of sentenced players. */
   cell(scene: InnerScene): Arrival {
     return scene.marked('start') ?? scene.arrival(0);
   }

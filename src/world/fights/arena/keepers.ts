@@ -1,4 +1,7 @@
-/** The house's men: they stand in the fighters' hall, take the condemned to their cell at dusk, and let them out. */
+/**
+ * The arena's guards: they stand at the exit, lead the player to the cell at dusk, and open it in the
+ * morning.
+ */
 
 import { FOE } from '../../../core/codes/foes';
 import { GUARD_ARCHIVE } from '../../../core/codes/textures';
@@ -18,15 +21,15 @@ import type { Fights } from '../fights';
 import type { ArenaHouse } from './arenaHouse';
 
 const KEEPER_LEVEL = 12;
-/** They stand on both sides of the way out. */
+/** Metres to each side of the exit. */
 const POSTS = [-1.6, 1.6];
 const WALK_MS = 9000;
-/** Metres from the door to the last steps before it, and from a way to a door that belongs to it. */
+/** Metres from a door to the point in front of it, and the distance within which a door belongs to a path. */
 const BEFORE_DOOR = 1.4;
 const ON_THE_WAY = 1.5;
-/** Metres from the middle of the cell that are inside. */
+/** Metres from the middle of the cell that count as inside. */
 const INSIDE = 3;
-/** A lock that a thief of some skill could open by night. */
+/** Lock level of the cell. A skilled thief can open it at night. */
 const CELL_LOCK = 12;
 
 interface Cell {
@@ -41,7 +44,7 @@ export class Keepers {
   readonly #posts = new Map<Foe, Vec3>();
   #cell: Cell | null = null;
   #escort: PitEscort | null = null;
-  /** The door falls shut behind whoever is led into the cell. */
+  /** Lock the cell once the player is inside. */
   #locks = false;
 
   constructor(
@@ -52,7 +55,7 @@ export class Keepers {
     this.#led = new LedWalk(world);
   }
 
-  /** The player goes where they lead. */
+  /** The player is being led by the guards. */
   get leading(): boolean {
     return this.#led.under;
   }
@@ -115,12 +118,12 @@ export class Keepers {
     );
   }
 
-  /** That the place has been fought in: the clock by which one is led. */
+  /** Time in this scene, for the time limit of being led. */
   get #milliseconds(): number {
     return (this.fights.stage?.seconds ?? 0) * 1000;
   }
 
-  /** They come for the player, and the door is locked behind them. */
+  /** The guards lead the player into the cell; `update` then locks it. */
   shutIn(): void {
     const { pos } = this.world.body;
     this.#locks = true;
@@ -147,7 +150,7 @@ export class Keepers {
     for (const keeper of this.#posts.keys()) keeper.leader = null;
   }
 
-  /** They have beaten the player, and that is the end of it: they go back to their posts. */
+  /** The guards stop fighting and return to their posts. */
   standDown(): void {
     for (const [{ ai, dead }, post] of this.#posts) {
       if (dead) continue;
@@ -156,7 +159,7 @@ export class Keepers {
     }
   }
 
-  /** The player has left the house. */
+  /** Called when the player has left the arena. */
   leave(): void {
     this.#led.end();
     this.#posts.clear();
@@ -173,7 +176,7 @@ function open(door: StageDoor | undefined): boolean {
   return true;
 }
 
-/** Whether a door stands where somebody passes who walks from point to point. */
+/** Whether the door is on the path. */
 function isOnWay([x, , z]: Vec3, path: readonly Vec3[]): boolean {
   return path.slice(1).some((to, index) => {
     const from = path[index]!;

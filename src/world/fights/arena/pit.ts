@@ -1,4 +1,4 @@
-/** A term in the pit: days in the cells under the arena, a call to the sand each noon, and what becomes of who flees. */
+/** A sentence in the arena: days in the cells, a fight every noon, and the consequences of an escape. */
 
 import { flatDistance } from '../../../core/maths/points';
 import { TIERS } from '../../../rules/arena/ladder';
@@ -29,22 +29,22 @@ import type { Keepers } from './keepers';
 import type { Sand } from './sand';
 
 const [DAWN, DUSK] = [6, 20];
-/** Metres from one's mark at which one has answered the call. */
+/** Metres from the marker on the sand within which the player has answered the call. */
 const ANSWERED = 3;
-/** The lock at the top of the stair. */
+/** Lock level of the exit. */
 const GATE_LOCK = 14;
-/** Seconds elsewhere after which somebody has noticed. */
+/** Seconds outside after which the escape is noticed. */
 const MISSED = 3;
 
 export class Pit {
   term: PitTerm | null = null;
-  /** The condemned are out of their cells. */
+  /** The cells are open. */
   #open = true;
   #posted = false;
-  /** Day of the term whose call the player has heard. */
+  /** Day of the sentence whose call has been announced. */
   #announced = 0;
   #away = 0;
-  /** A new night, a new try. */
+  /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
 
   constructor(
@@ -58,7 +58,7 @@ export class Pit {
     world.doors.tryBarredWay.answer('arena', (why) => this.#tryGate(why));
   }
 
-  /** The player is in the house, and not of their own will. */
+  /** The player is in the arena because of a sentence. */
   get holds(): boolean {
     return this.term !== null && !this.term.fled && this.house.scene !== null;
   }
@@ -67,13 +67,13 @@ export class Pit {
     return this.world.clock.ownMinutes;
   }
 
-  /** Nobody sleeps through the call: minutes until it comes, and 0 for a player who cannot lie down at all. */
+  /** Game minutes until the next call, 0 during one. Infinity if no call will come. */
   get wakesIn(): number {
     const minutes = this.term && this.holds ? untilCall(this.term, this.#now) : null;
     return minutes ?? Number.POSITIVE_INFINITY;
   }
 
-  /** Whoever is called sees where to. */
+  /** Compass mark of the sand during a call. */
   #wayToSand(): readonly CompassMark[] {
     const { scene } = this.house;
     if (!scene || !this.term || !this.holds || this.sand.busy || callLeft(this.term, this.#now) === null)
@@ -82,7 +82,7 @@ export class Pit {
     return [{ xz: [x, z], mark: 'goal', a: 1 }];
   }
 
-  /** What the condemned are to do until they are free. */
+  /** The task on the quest tracker during a sentence. */
   #duty(term: PitTerm): Duty {
     const { wins, need, days } = term;
     const timeLeft = callLeft(term, this.#now);
@@ -96,7 +96,7 @@ export class Pit {
     };
   }
 
-  /** A court, or the watch, has its way: the player's things are held, and he wakes in a cell. */
+  /** Starts a sentence or extends the current one. The player's items are taken and held until its end. */
   async sentence(days: number): Promise<boolean> {
     const { player, data, streamer } = this.world;
     if (this.term && this.holds) {
@@ -125,7 +125,7 @@ export class Pit {
     else this.#miss(term, seconds);
   }
 
-  /** By day a keeper watches the way out; by night it has a lock, and whoever fails at it wakes the house. */
+  /** Barred by guards during the day. At night the lock can be picked; failing wakes the guards. */
   #tryGate(why: string): string | null {
     const { player } = this.world;
     if (!this.holds || this.#open || this.sand.busy) return why;
@@ -139,7 +139,7 @@ export class Pit {
     return t('arena.pit.guardsWake');
   }
 
-  /** Whoever is elsewhere is no prisoner, but the court has their things, and something to say. */
+  /** An escape is a crime, and the player's items stay with the court. */
   #miss(term: PitTerm, seconds: number): void {
     this.#away += seconds;
     if (this.#away < MISSED) return;
@@ -150,7 +150,7 @@ export class Pit {
     hudText(t('arena.stillHeld'));
   }
 
-  /** Once nothing is held against the player any more, nothing of theirs is either. */
+  /** The items are returned once there are no charges left. */
   #settle(term: PitTerm): void {
     const { player } = this.world;
     if (standingIn(player, term.region).charges.length > 0) return;
@@ -166,7 +166,7 @@ export class Pit {
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
       this.#posted = true;
-      // What is lent is in no save.
+      // Lent clothes are not saved, so they may be missing after loading.
       if (!world.player.items.some(({ lent }) => lent)) lendPitClothes(world.player);
       void keepers.stand(scene);
     }
@@ -195,7 +195,7 @@ export class Pit {
     if (flatDistance(position, this.world.body.pos) < ANSWERED) void this.#fight(scene, term);
   }
 
-  /** By night the condemned are in their cells. */
+  /** Opens the cells by day and closes them at night. */
   #keepHours(term: PitTerm): void {
     const { hour } = this.world.clock;
     const open = hour >= DAWN && hour < DUSK;
@@ -217,7 +217,7 @@ export class Pit {
     }
   }
 
-  /** The house wants its fighters fed and rested. */
+  /** Players in the arena are always fed and rested. */
   #feed(): void {
     arrive(this.world.player, this.#now);
   }
@@ -254,7 +254,7 @@ export class Pit {
     void this.world.controller.leave();
   }
 
-  /** The player has left the house. */
+  /** Called when the player has left the arena. */
   leave(): void {
     this.#posted = false;
     this.#open = true;

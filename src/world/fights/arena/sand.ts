@@ -1,4 +1,4 @@
-/** The sand: who fights there now, how a bout ends, and what the house throws after it. */
+/** A bout in the arena: the opponent, its end, and the crowd's reaction. */
 
 import { SOUND } from '../../../core/codes/sounds';
 import { ITEM_WORLD_ARCHIVE } from '../../../core/codes/textures';
@@ -15,39 +15,41 @@ import type { Uses } from '../../uses';
 import type { Fights } from '../fights';
 import { type ArenaHouse, OTHER_SIDE } from './arenaHouse';
 
-/** Seconds after a bout in which the house clears the sand. */
+/** Seconds after a bout until its opponent is removed. */
 const CLEARED = 12;
 const REFUSE = ['Skull', 'Bandage', 'Torch'] as const;
 const FLOWERS = 'Red Flowers';
 const THROWN_FAR = 7;
-/** What a bout does for the mood of the house, and a win or a loss for its love of the player. */
+/** Change of the crowd's mood per bout, and of the player's popularity after a win or a loss. */
 const STIRRED = 0.2;
 const [LOVED, SCORNED] = [0.25, -0.2];
-/** How often a house of two minds wants the beaten to live; its love of the player adds as much, or takes it. */
+/**
+ * Chance that the crowd wants a beaten opponent spared. The player's popularity adds or subtracts as much.
+ */
 const MERCIFUL = 0.5;
 
 interface Bout {
   readonly foe: Foe;
   readonly ended: (won: boolean) => void;
-  /** The condemned do as the thumbs say, or hear of it; others do as they like. */
+  /** Called if a sentenced player ignores the crowd's verdict. Others are free to choose. */
   readonly defied?: () => void;
 }
 
-/** Somebody beaten who lies on the sand until the house has cleared it. */
+/** A beaten opponent, until they are removed. */
 interface Fallen extends Pick<Bout, 'foe' | 'defied'> {
-  /** What the house wants done with whoever has given up; null where nobody asks. */
+  /** What the crowd wants done with an opponent who has yielded. Null if it has no say. */
   verdict: 'spare' | 'kill' | null;
   left: number;
 }
 
 export class Sand {
   #bout: Bout | null = null;
-  /** Somebody is on the way to the sand. */
+  /** The opponent is loading. */
   #calls = false;
   #fallen: Fallen | null = null;
-  /** From 0 to 1: the longer the evening, the louder. */
+  /** 0 to 1. Rises with every bout. */
   #mood = 0;
-  /** From -1 to 1. */
+  /** The player's popularity, -1 to 1. */
   #favour = 0;
 
   constructor(
@@ -60,7 +62,7 @@ export class Sand {
     return this.#bout !== null || this.#calls;
   }
 
-  /** Somebody steps onto the sand against the player; null when nobody came. `ended` is told how it went. */
+  /** Starts a bout. Null if no opponent could be placed. `ended` receives whether the player won. */
   async begin(id: number, level: number, ended: Bout['ended'], defied?: Bout['defied']): Promise<Foe | null> {
     const { stage, player } = this.fights;
     const { scene } = this.house;
@@ -77,7 +79,7 @@ export class Sand {
     return foe;
   }
 
-  /** The player lies on the sand. */
+  /** The player is beaten. */
   lose(): void {
     const foe = this.#bout?.foe;
     this.#end(false);
@@ -95,7 +97,7 @@ export class Sand {
     bout.ended(won);
   }
 
-  /** The thumbs over a condemned man who has thrown down his arms. */
+  /** The crowd's verdict on an opponent who has yielded to a sentenced player. */
   #thumbs({ foe, defied }: Bout): Fallen['verdict'] {
     if (!defied || foe.dead) return null;
     const lives = (this.fights.stage?.random() ?? 0) < MERCIFUL + this.#favour * MERCIFUL;
@@ -103,7 +105,7 @@ export class Sand {
     return lives ? 'spare' : 'kill';
   }
 
-  /** The player has killed him, or has let the moment pass. */
+  /** The player has killed the opponent or let the time pass. */
   #settle(fallen: Fallen): void {
     const { foe, verdict, defied } = fallen;
     fallen.verdict = null;
@@ -114,7 +116,7 @@ export class Sand {
     else defied?.();
   }
 
-  /** Flowers for whom the house loves, and whatever is at hand for others. */
+  /** Flowers if the crowd likes the player, otherwise rubbish. */
   #throw(foe: string): void {
     const { stage } = this.fights;
     if (!stage) return;
@@ -150,7 +152,7 @@ export class Sand {
     this.fights.stage?.remove(foe);
   }
 
-  /** The player has left the house. */
+  /** Called when the player has left the arena. */
   leave(): void {
     this.#bout = null;
     this.#fallen = null;

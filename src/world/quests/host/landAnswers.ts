@@ -1,4 +1,4 @@
-/** What quests ask of the land: places, people, names and powers. */
+/** Answers the quest engine's questions about places, people, names and factions. */
 
 import { QuestAudioSource } from '../../../audio/audio';
 import { CLIMATE } from '../../../core/codes/places';
@@ -21,7 +21,7 @@ import type { QuestSites } from '../questSites';
 const OATHS = 6;
 const JOKES = 6;
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
-/** In the quests' own language. */
+/** In English, the language of the quest texts. */
 const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
   n: 'north',
   ne: 'north-east',
@@ -32,7 +32,7 @@ const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
   w: 'west',
   nw: 'north-west',
 };
-/** The kinds of factions, by their numbers in the table of quests. */
+/** Kinds of factions, in the order of their numbers in the quest table. */
 const KINDS = [
   'daedra',
   'god',

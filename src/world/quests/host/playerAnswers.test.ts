@@ -13,7 +13,7 @@ function carrying(changes: Parameters<typeof testCharacter>[0]) {
   return { player, answers: playerAnswers(testWorld({ player, clock: { ownMinutes: 0 } }), () => 0.5) };
 }
 
-test('what a quest wants left somewhere can be put down, also when the player found it', () => {
+test('an item that a quest wants left somewhere can be put down, even if the player found it', () => {
   const { player, answers } = carrying({ items: [found()] });
   const leave = () => putAway(player, player.items[0]!, []);
   expect(leave()).toBeNull();
@@ -22,7 +22,7 @@ test('what a quest wants left somewhere can be put down, also when the player fo
   expect(leave()).not.toBeNull();
 });
 
-test("a reward that lies in the wagon is the player's own after the quest", () => {
+test('a reward in the wagon belongs to the player after the quest', () => {
   const { player, answers } = carrying({ items: [], wagonItems: [found()] });
   answers.releaseItem(THING);
   expect(player.wagonItems?.[0]).toMatchObject({ templateIndex: 83 });

@@ -1,4 +1,4 @@
-/** What quests ask of the player's character: who they are, what they carry, and what people think of them. */
+/** Answers the quest engine's questions about the player: character, items and reputation. */
 
 import type { RandomSource } from '../../../core/random';
 import type { QuestHost, QuestRef } from '../../../quests/questHost';
@@ -24,12 +24,12 @@ import { judgeDeed } from '../../towns/underworld';
 import type { Uses } from '../../uses';
 import { watchStanding } from '../standingNews';
 
-/** Guilds that send for one, by their groups in the lists. */
+/** Guilds that invite the player by letter, by their groups in the quest lists. */
 const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
   GeneralPopulace: 'ThievesGuild',
   DarkBrotherHood: 'DarkBrotherhood',
 };
-/** What errands call a bundle of wood is firewood here. */
+/** The quests' bundle of wood is the item Firewood. */
 const WOOD_BUNDLE = 1604;
 const FIREWOOD = templateNamed('Firewood').index;
 
@@ -86,7 +86,7 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
     },
     addToPack: (item, ref) => {
       const carried = itemOf(ref);
-      // Taken from a heap or a body, it does not say yet whether the player may put it down again.
+      // Picked up from a pile or a body, the item has no `drops` flag yet, so its reference is replaced.
       if (carried) carried.quest = ref;
       else player().items.push({ ...item, questItem: true, quest: ref });
     },
@@ -111,7 +111,7 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
       const told = judgeDeed(player(), faction, by);
       if (told) hudText(told);
     },
-    // Whoever passed the guild's own test is in, whatever its rules say of skills.
+    // Passing the guild's own test is enough, whatever its rules require.
     joinGuild: (group) => {
       const guild = JOINED_BY_LETTER[group];
       if (!guild || membershipIn(player(), guild)) return;

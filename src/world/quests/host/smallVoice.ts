@@ -1,7 +1,6 @@
 /**
- * The voice that explains the game to a newcomer. Its script goes through its pages by the clock; here nobody is stopped
- * for them, least of all in a fight. Hints come when they are needed (`character/hints`), and the pages stand in the
- * journal.
+ * Replaces the tutorial quest's message boxes: its pages would interrupt the player, even in a fight. Hints
+ * appear when they are needed (`character/hints`), and the pages are in the journal.
  */
 
 import type { QuestHost, QuestText } from '../../../quests/questHost';
@@ -16,7 +15,7 @@ const LAST_PAGE = 1056;
 
 const isPage = ({ of }: QuestText): boolean => of?.quest === TUTORIAL && of.message !== OFFER;
 
-/** `explain` hears whether the player wants to be told. */
+/** `explain` receives whether the player wants hints. */
 export function throughSmallVoice(
   { tell, ask }: Pick<QuestHost, 'tell' | 'ask'>,
   explain: (wanted: boolean) => void,
@@ -41,7 +40,10 @@ export function throughSmallVoice(
   };
 }
 
-/** All that the voice has to say, a heading first. The last paragraph of a page speaks of the wait for the next one. */
+/**
+ * The pages of the tutorial, each with a heading first. The last paragraph is left out, as it is about the
+ * wait for the next page.
+ */
 export function advicePages(library: QuestLibrary): readonly (readonly string[])[] {
   const messages = [...(library.definition(TUTORIAL)?.messages ?? [])];
   return messages

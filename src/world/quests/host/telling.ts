@@ -1,4 +1,4 @@
-/** What quests say to the player: boxes, questions and told scenes, one after another. */
+/** Messages, questions and scenes from quests, shown one after another. */
 
 import { FACTION } from '../../../core/codes/factions';
 import type { QuestHost, QuestQuestion, QuestText } from '../../../quests/questHost';
@@ -11,7 +11,7 @@ import { messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
 
-/** Whose moment a film shows. */
+/** The character whose picture a scene shows, by the number of the film. */
 const FILMED: Readonly<Record<number, number>> = {
   3: 303,
   5: 353,
@@ -27,15 +27,15 @@ const FILMED: Readonly<Record<number, number>> = {
 
 const isAction = (name: string): name is Action => ACTIONS.some((action) => action === name);
 
-/** `{inventory}` in a text is the key that the player has for it. */
+/** Replaces `{inventory}` by the player's key for that action. */
 export const withKeys = (row: string): string =>
   row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
 
-/** Boxes follow one another: what a quest says later waits until the player has read what came before. */
+/** Queue of message boxes: each waits until the player has closed the one before. */
 class Telling {
   #last: Promise<unknown> = Promise.resolve();
 
-  /** `seen` waits until the player sees where they are: nobody is handed a letter in the dark. */
+  /** `seen` resolves once the place is visible, so that no message covers a loading screen. */
   constructor(private readonly seen: () => Promise<void>) {}
 
   show(text: QuestText, buttons?: readonly string[]): Promise<number> {
@@ -48,13 +48,13 @@ class Telling {
     return shown;
   }
 
-  /** Runs something once all has been read, and never if the player leaves the world first. */
+  /** Runs `work` after all boxes so far have been closed. Never runs if the player leaves the world first. */
   afterwards(work: () => unknown): void {
     this.#last = this.#last.then(this.seen).then(work);
   }
 }
 
-/** What the player reads, and what happens once all of it has been read. */
+/** Messages, and actions that must wait until the player has read them. */
 export function tellingAnswers(world: Uses<'clock' | 'seen'>) {
   const telling = new Telling(() => world.seen());
   return {
@@ -63,7 +63,7 @@ export function tellingAnswers(world: Uses<'clock' | 'seen'>) {
       const labels = question.choices.map((choice) =>
         hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
       );
-      // The last answer is the one that commits to nothing.
+      // Closing the box counts as the last choice, which never commits to anything.
       void telling
         .show(question, labels)
         .then((choice) => question.answer(choice < 0 ? labels.length - 1 : choice));

@@ -1,4 +1,4 @@
-/** One circle of witches can call the beast out of somebody, and does it for whoever has been of use to it. */
+/** The Glenmoril witches cure lycanthropy for players with a good reputation. */
 
 import { FACTION } from '../../../core/codes/factions';
 import type { QuestEngine } from '../../../quests/machine/engine';

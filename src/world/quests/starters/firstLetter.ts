@@ -1,6 +1,6 @@
 /**
- * The great story finds a beginner soon: on the first waking in an inn, or within two days of the first town. Whoever
- * has seen more of the land waits as long as the script says.
+ * Starts the main quest early for beginners: after the first sleep at an inn, or within two days of the first
+ * town. Players of higher levels wait as long as the script says.
  */
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
@@ -10,9 +10,9 @@ import type { Uses } from '../../uses';
 
 const STORY = '_BRISIEN';
 const LETTER = '_invitepc';
-/** Up to this level one is new here. */
+/** Greatest level of a beginner. */
 const NEWCOMER = 4;
-/** Game minutes that only a sleeper lets go by at once. */
+/** Game minutes in one step that count as sleep. */
 const SLEPT = 180;
 
 export class FirstLetter {
@@ -23,7 +23,7 @@ export class FirstLetter {
     private readonly engine: QuestEngine,
   ) {}
 
-  /** Once a game minute. */
+  /** Once per game minute. */
   look(): void {
     const { engine, world } = this;
     const { time } = engine;

@@ -1,4 +1,4 @@
-/** The tales of work with a tool: each counts its own hours, and says what turned up besides. */
+/** Chooses the quest that describes foraging work. Each quest has its own duration and finds. */
 
 import { CLIMATE, LOCATION } from '../../../core/codes/places';
 import { seasonAt } from '../../../land/weather/season';
@@ -8,9 +8,9 @@ import type { WorldRuntime } from '../../worldRuntime';
 
 const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
 const BARE: readonly number[] = [CLIMATE.Mountains, CLIMATE.Steppe];
-/** As much grows there in winter as in summer. */
+/** Climates in which as much grows in winter as in summer. */
 const EVERGREEN: readonly number[] = [CLIMATE.Jungle, CLIMATE.Marsh];
-/** Strength from which an arm swings a spade like that. */
+/** Minimum strength for each variant of the digging quests, by the suffix of their names. */
 const ARMS = [
   [70, ''],
   [50, 'Weak'],
@@ -41,5 +41,5 @@ const TALES: Readonly<Record<string, (world: WorldRuntime) => string | null>> = 
   'Pick-Axe': (world) => `MiningQuest${armOf(world)}`,
 };
 
-/** The quest that tells of work with a tool here; null for work without a tale. */
+/** The quest for working with this tool here, or null if there is none. */
 export const taleOfWork = (world: WorldRuntime, tool: string): string | null => TALES[tool]?.(world) ?? null;

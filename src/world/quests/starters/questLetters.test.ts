@@ -12,7 +12,10 @@ const BITTEN = 100 * MINUTES_PER_DAY;
 
 type Past = readonly [key: string, day: number, won?: boolean];
 
-/** The letters some days after the bite; `past` tells what ended on which day, and how. */
+/**
+ * Quests that may start by letter some days after the infection. `past` lists quests with the day on which
+ * they ended.
+ */
 function lettersOn(day: number, changes: Partial<Entity>, past: readonly Past[]): string {
   const game = new TestGame();
   game.minutes = BITTEN + day * MINUTES_PER_DAY;
@@ -42,25 +45,33 @@ const HIGHER = 'P0B10L07 P0B10L08 P0B10L10';
 
 describe('letters', () => {
   it.each([
-    ['a vampire is left alone at first', lettersAfter(2, 'vampire'), ''],
-    ['then tested', lettersAfter(3, 'vampire'), TEST],
-    ['whoever failed hears no more', lettersAfter(20, 'vampire', [TEST, 5, false]), ''],
-    ['a new member rests', lettersAfter(14, 'vampire', [TEST, 5]), ''],
-    ['before the errands', lettersAfter(15, 'vampire', [TEST, 5]), `${LOWEST} P0B01L02`],
+    ['a new vampire gets no letter in the first days', lettersAfter(2, 'vampire'), ''],
+    ['after three days the clan tests a vampire', lettersAfter(3, 'vampire'), TEST],
+    ['a vampire who failed the test gets no more letters', lettersAfter(20, 'vampire', [TEST, 5, false]), ''],
+    ['the clan waits after the test', lettersAfter(14, 'vampire', [TEST, 5]), ''],
     [
-      'of which some come once, and others to those who have served',
+      'ten days after the test the clan has quests',
+      lettersAfter(15, 'vampire', [TEST, 5]),
+      `${LOWEST} P0B01L02`,
+    ],
+    [
+      'some clan quests come once, and others need a higher rank',
       lettersAfter(29, 'vampire', [TEST, 5], ['P0B01L02', 8], ['P0B00L01', 19]),
       `${LOWEST} ${HIGHER}`,
     ],
-    ['another life is another clan', lettersAfter(4, 'vampire', [TEST, -50]), TEST],
+    ['quests from before the infection do not count', lettersAfter(4, 'vampire', [TEST, -50]), TEST],
     ['a hunter writes after a month', lettersAfter(30, 'wereboar'), '_CUREWER'],
-    ['and rests after the hunt', lettersAfter(60, 'werewolf', ['_CUREWER', 40, false]), ''],
-    ['but comes again', lettersAfter(70, 'werewolf', ['_CUREWER', 40, false]), '_CUREWER'],
+    ['the hunter waits after the hunt', lettersAfter(60, 'werewolf', ['_CUREWER', 40, false]), ''],
+    [
+      'the hunter writes again a month after the hunt',
+      lettersAfter(70, 'werewolf', ['_CUREWER', 40, false]),
+      '_CUREWER',
+    ],
   ])('%s', (_, letters, expected) => {
     expect(letters).toBe(expected);
   });
 
-  it('come from guilds of which nobody asks, to those who have the hands for it', () => {
+  it('from secret guilds need level 2 and their skills', () => {
     const able = { level: 2, skills: { ...CLUMSY, Pickpocket: 30, Backstabbing: 40 } };
     const failed: Past[] = [
       ['O0A0AL00', 1, false],

@@ -1,4 +1,4 @@
-/** Quests that begin with a letter: who writes to the player, and when. */
+/** Quests that begin with a letter: which may start, and when. */
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
 import type { QuestEngine } from '../../../quests/machine/engine';
@@ -11,15 +11,15 @@ const THIEVES_TEST = 'O0A0AL00';
 const BROTHERHOOD_TEST = 'L0A01L00';
 const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' } as const;
 
-/** What the guilds that nobody asks to join have heard of, before they write. */
+/** Skills from which the Thieves Guild and the Dark Brotherhood write to the player. */
 const [DEFT, DEADLY] = [30, 40];
-/** The level from which anybody hears of somebody: a newcomer has other things to do. */
+/** Minimum level for their letters. */
 const HEARD_OF = 2;
 const CLAN_WAITS = 3 * MINUTES_PER_DAY;
 const CLAN_RESTS = 10 * MINUTES_PER_DAY;
 const THIEVES_FORGIVE = 30 * MINUTES_PER_DAY;
 const HUNTER_FINDS = 30 * MINUTES_PER_DAY;
-/** Errands that a clan counts before it thinks more of somebody. */
+/** Completed quests per rank in a vampire clan. */
 const ERRANDS_PER_RANK = 3;
 
 type Past = Pick<QuestEngine, 'time' | 'ended' | 'library'> & {
@@ -41,7 +41,7 @@ function guildLetters(player: Entity, { time, ended }: Past): string[] {
   return letters;
 }
 
-/** A clan tests whoever has its blood, and then has errands, one at a time. */
+/** A clan tests new vampires and then offers quests, one at a time. */
 function clanLetters(since: number, { time, ended, quests, library }: Past): string[] {
   const rows = library.rows.filter(({ group }) => group === 'Vampires');
   const keys = rows.map(({ name }) => name);
@@ -60,13 +60,13 @@ function clanLetters(since: number, { time, ended, quests, library }: Past): str
     .map(({ name }) => name);
 }
 
-/** Somebody who hunts what the player has become knows how it ends, and comes again: a curse must not last for want of a letter. */
+/** The hunter who can cure the player. Writes again after each failed hunt, so that a cure stays possible. */
 function hunterLetters({ kind, since = 0 }: RacialOverride, { time, ended }: Past): string[] {
   const last = ended.findLast(({ key, endedAt }) => key === CURES[kind] && endedAt >= since);
   return time - (last?.endedAt ?? since) >= HUNTER_FINDS ? [CURES[kind]] : [];
 }
 
-/** The quests whose letters may reach the player now. */
+/** Quests that may start by letter now. */
 export function lettersFor(player: Entity, past: Past): readonly string[] {
   const running = [...past.quests.values()].map(({ definition }) => definition.key);
   const { racialOverride: curse } = player;
@@ -79,7 +79,7 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
 }
 
 export class QuestLetters {
-  /** The day of the last letter, and the hour in which one was last looked for. */
+  /** Day of the last letter, and the hour of the last check. */
   #day = -1;
   #hour = -1;
 
@@ -88,7 +88,7 @@ export class QuestLetters {
     private readonly engine: QuestEngine,
   ) {}
 
-  /** Couriers come once a day, and not into dungeons. */
+  /** At most one letter per day, and none in dungeons. */
   look(): void {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);

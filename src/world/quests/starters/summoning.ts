@@ -1,4 +1,4 @@
-/** Daedra princes come to whoever can pay for the call, and want something done. */
+/** Summoning of Daedra princes: for a price, each offers a quest. */
 
 import { SOUND } from '../../../core/codes/sounds';
 import { individualOf } from '../../../quests/individuals';
@@ -20,7 +20,7 @@ import { isWitch } from '../questGivers';
 import { lookOf } from '../questPeople';
 
 const PRICE = 10_000;
-/** What each prince wants, by the number of its faction. */
+/** Quest of each prince, by faction number. */
 const WISHES: readonly (readonly [prince: number, quest: string])[] = [
   [1, 'V0C00Y00'],
   [2, 'Y0C00Y00'],
@@ -39,7 +39,7 @@ const WISHES: readonly (readonly [prince: number, quest: string])[] = [
   [15, 'Z0C00Y00'],
   [16, 'T0C00Y00'],
 ];
-/** One call in so many is answered by a prince who was not called, and thinks that funny. */
+/** One in this many summons is answered by the mad prince instead. */
 const MIX_UPS = 20;
 const MAD_PRINCE = '60C00Y00';
 /** Not for players who have turned adult quests off. */
@@ -67,7 +67,7 @@ export class Summoning {
     ];
   }
 
-  /** Witches do it for anybody, guilds and temples for those whom they trust. */
+  /** Witches summon for everybody, guilds and temples for members of sufficient rank. */
   #canCall(person: StandingPerson): boolean {
     const { site } = person.scene;
     if (!site) return isWitch(person);
@@ -98,7 +98,7 @@ export class Summoning {
     answerOffer(engine, quest, choice === 0);
   }
 
-  /** Nobody is asked twice at the same time, nor for what is done: there is only one of each artifact. */
+  /** The prince's quest, or null if it is running or was completed: each artifact exists only once. */
   #answered(wish: string) {
     const { engine } = this;
     if (wish === ADULT && !readSetting('World', 'AdultQuests')) return null;

@@ -9,7 +9,7 @@ import { Voyages } from './voyages';
 
 const HARBOUR = { x: 10, y: 20 };
 
-/** A voyage on which pirates came: the player stands on the deck of a ship in a harbour. */
+/** A voyage interrupted by pirates. The player is on the deck of a ship in a harbour. */
 function raided() {
   const game = new TestGame();
   const library = new QuestLibrary();
@@ -37,7 +37,7 @@ function raided() {
   return { engine, voyages, pos, streamer, moveTo };
 }
 
-test('who stays on board comes to where the ship was bound', () => {
+test('after a raid, a player who is still on board arrives at the destination', () => {
   const { engine, voyages, moveTo } = raided();
   voyages.look();
   expect(engine.quests.size).toBe(1);
@@ -48,7 +48,7 @@ test('who stays on board comes to where the ship was bound', () => {
 test.each([
   { leaves: 'swims ashore', east: 90, pixel: HARBOUR },
   { leaves: 'is in another town', east: 0, pixel: { x: 1, y: 1 } },
-])('who $leaves stays there, and the raid is over', ({ east, pixel }) => {
+])('a player who $leaves stays there, and the raid ends', ({ east, pixel }) => {
   const { engine, voyages, pos, streamer, moveTo } = raided();
   pos[0] = east;
   streamer.current = pixel;

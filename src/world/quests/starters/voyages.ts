@@ -1,4 +1,4 @@
-/** One voyage in four is fought for on a deck, and ends where it was bound for all the same. */
+/** Pirates attack one voyage in four. After the fight on deck the ship continues to its destination. */
 
 import * as v from 'valibot';
 import type { LocationRecord } from '../../../assets/records';
@@ -14,17 +14,17 @@ import type { WorldUpdates } from '../worldUpdates';
 const ONE_IN = 4;
 const RAID = 'VUR_SHIP_SMALLRAID';
 const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
-/** They clear the deck for a fight, and tidy it up again. */
+/** Quests that prepare the deck for a fight and restore it. */
 const [DRESSED, TIDY] = ['VUR_SHIP_RAID', 'VUR_SHIP_BASE'] as const;
-/** Level from which the great ones have heard of one. */
+/** Minimum level for the larger raid. */
 const KNOWN = 10;
-/** Metres from the deck within which a player has not left the ship: who falls overboard is fished out. */
+/** Metres around the deck that still count as on board, for players who fall into the water. */
 const BESIDE = 40;
 
 const SAVED = savedForm('voyage', v.optional(v.pipe(v.number(), v.integer()), 0));
 
 export class Voyages {
-  /** The map number of the place that the ship goes on to when the deck is clear; 0 ashore. */
+  /** Map id of the destination while a raid interrupts a voyage. 0 if there is none. */
   #boundFor = 0;
 
   constructor(
@@ -46,13 +46,13 @@ export class Voyages {
     return this.world.player.level >= KNOWN && this.engine.host.random() < 0.5 ? GREAT_RAID : RAID;
   }
 
-  /** Whether pirates came, and the player stands on deck. */
+  /** Returns whether pirates have attacked and the player is on deck. */
   async #raided(to: MapPixel): Promise<boolean> {
     const { engine, world } = this;
     const { random } = engine.host;
     if (!modEnabled('veroRudedShips') || random() * ONE_IN >= 1) return false;
     const quest = this.#raid();
-    // The ship runs for the nearest roads, and is caught there.
+    // The fight takes place in the harbour nearest to the destination.
     const roads = this.#harbourNear(to);
     if (!roads || !engine.library.definition(quest)) return false;
     this.updates.aboard = roads;
@@ -68,7 +68,7 @@ export class Voyages {
       engine.startQuest(TIDY);
       return false;
     }
-    // One sees where one is before anybody speaks.
+    // The quest starts with a message, so the deck must be visible first.
     await new Promise<void>((done) => {
       const stop = world.drawn.on(() => {
         stop();
@@ -103,7 +103,7 @@ export class Voyages {
     return decks.some((deck) => Math.hypot(deck[0] - east, deck[2] - north) < BESIDE);
   }
 
-  /** The deck is clear, or nobody is left who would care: whoever is still on board comes to where the ship was bound. */
+  /** Ends the raid. Players who are still on board arrive at the destination. */
   goOn(): void {
     const place = this.#boundFor;
     if (place === 0) return;
@@ -115,7 +115,7 @@ export class Voyages {
       .then(() => engine.startQuest(TIDY));
   }
 
-  /** Once a game minute: a raid is over when the player has gone ashore. */
+  /** Once per game minute: the raid ends if the player has left the ship. */
   look(): void {
     if (this.#boundFor === 0 || this.#isAboard()) return;
     for (const key of [RAID, GREAT_RAID]) {
