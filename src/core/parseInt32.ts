@@ -3,7 +3,7 @@
 export class FormatError extends Error {}
 export class OverflowError extends Error {}
 
-const [LEAST, MOST] = [-2147483648, 2147483647];
+const [MIN_INT32, MAX_INT32] = [-2147483648, 2147483647];
 
 /** A signed 32-bit integer; 0 for null and undefined. */
 export function parseInt32(value: unknown): number {
@@ -12,7 +12,7 @@ export function parseInt32(value: unknown): number {
   if (!/^\s*[+-]?\d+\s*$/.test(text))
     throw new FormatError(`FormatException: Input string was not in a correct format. ("${text}")`);
   const parsed = Number(text);
-  if (parsed < LEAST || parsed > MOST)
+  if (parsed < MIN_INT32 || parsed > MAX_INT32)
     throw new OverflowError(
       `OverflowException: Value was either too large or too small for an Int32. ("${text}")`,
     );

@@ -25,9 +25,9 @@ export interface Footing {
   key: string | null;
 }
 
-const PUSHES = 8;
+const MAX_PUSHES = 8;
 /** Smaller overlaps are ignored, or bodies would tremble at walls. */
-const SLACK = 0.0005;
+const MIN_OVERLAP_M = 0.0005;
 
 export class BodySpace {
   readonly contacts: Contact[] = [];
@@ -69,8 +69,8 @@ export class BodySpace {
   ): boolean {
     this.contactCount = 0;
     const near = this.#near;
-    for (let push = 0; push < PUSHES; push++) {
-      let deepest = SLACK;
+    for (let push = 0; push < MAX_PUSHES; push++) {
+      let deepest = MIN_OVERLAP_M;
       let found = -1;
       let nx = 0;
       let ny = 0;

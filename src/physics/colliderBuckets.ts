@@ -27,7 +27,7 @@ export interface EmptyBucketGrid {
   readonly buckets: null;
 }
 
-const MOST_PER_SIDE = 256;
+const MAX_CELLS_PER_SIDE = 256;
 
 export function colliderBuckets<Box extends ColliderBox>(
   boxes: readonly Box[],
@@ -45,7 +45,7 @@ export function colliderBuckets<Box extends ColliderBox>(
   }
   if (x0 === Infinity) return { n: boxes.length, buckets: null };
 
-  const b = Math.max(1, (x1 - x0) / MOST_PER_SIDE, (z1 - z0) / MOST_PER_SIDE);
+  const b = Math.max(1, (x1 - x0) / MAX_CELLS_PER_SIDE, (z1 - z0) / MAX_CELLS_PER_SIDE);
   const bx = Math.floor((x1 - x0) / b) + 1;
   const bz = Math.floor((z1 - z0) / b) + 1;
   const buckets: (Box[] | undefined)[] = new Array(bx * bz);

@@ -4,8 +4,8 @@ import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from './collider';
 
 /** Start the rays this many metres above the point, so that the surface below it does not count. */
-const PROBE_LIFT = 0.5;
-const REACH = 4;
+const PROBE_LIFT_M = 0.5;
+const PROBE_REACH_M = 4;
 const UP: Vec3 = [0, 1, 0];
 const RING: readonly Vec3[] = Array.from({ length: 6 }, (_, i) => {
   const angle = (i * Math.PI) / 3 + 0.3;
@@ -17,9 +17,9 @@ export function isEnclosed(
   point: Vec3 | null | undefined,
 ): boolean {
   if (!point || !collider?.raycastHit || !collider.sphereOverlaps) return false;
-  const origin: Vec3 = [point[0], point[1] + PROBE_LIFT, point[2]];
+  const origin: Vec3 = [point[0], point[1] + PROBE_LIFT_M, point[2]];
   const meetsBack = (direction: Vec3) => {
-    const hit = collider.raycastHit?.(origin, direction, REACH);
+    const hit = collider.raycastHit?.(origin, direction, PROBE_REACH_M);
     return hit?.back === true && Number.isFinite(hit.dist);
   };
   const needed = meetsBack(UP) ? 2 : RING.length;

@@ -12,8 +12,8 @@ interface Door {
 }
 
 /** Metres above or below a polygon at which a point still belongs to it. */
-const LEVEL = 1.2;
-const PATIENCE = 4000;
+const SAME_FLOOR_M = 1.2;
+const MAX_VISITED_POLYGONS = 4000;
 
 /** One bit for each cell that can be walked on. */
 type Cells = Pick<NavmeshExport, 'walk' | 'cs' | 'xmin' | 'zmin' | 'nx' | 'nz'>;
@@ -79,7 +79,7 @@ export class NavWays {
     let best = -1;
     let bestAway = 3;
     for (const [index, poly] of polys.entries()) {
-      if (Math.abs(this.#middles[index]![1] - y) > LEVEL * 3) continue;
+      if (Math.abs(this.#middles[index]![1] - y) > SAME_FLOOR_M * 3) continue;
       let away = 0;
       let height = 0;
       for (const [i, vertex] of poly.verts.entries()) {
@@ -90,7 +90,7 @@ export class NavWays {
         away = Math.max(away, ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / length);
         height += a.y / poly.verts.length;
       }
-      const total = away + Math.max(0, Math.abs(height - y) - LEVEL);
+      const total = away + Math.max(0, Math.abs(height - y) - SAME_FLOOR_M);
       if (total >= bestAway) continue;
       best = index;
       bestAway = total;
@@ -115,7 +115,7 @@ export class NavWays {
     const through = new Map<number, { readonly from: number; readonly door: Door }>();
     const at = (poly: number) => (poly === start ? from : poly === goal ? to : this.#middles[poly]!);
     const open = new Map([[start, distance(from, to)]]);
-    for (let looked = 0; looked < PATIENCE && open.size > 0; looked++) {
+    for (let looked = 0; looked < MAX_VISITED_POLYGONS && open.size > 0; looked++) {
       let poly = -1;
       let least = Infinity;
       for (const [candidate, total] of open) {

@@ -10,9 +10,9 @@ import { TriangleGrid } from './triangleGrid';
 import { faceNormal, nearestOnTriangle, TriangleList } from './triangles';
 
 /** Metres added around a moving object, so that its next small movement does not change the grid of buckets. */
-const MARGIN = 0.75;
+const MARGIN_M = 0.75;
 /** The grid is rebuilt when more buckets than this are outside of it: a town is added house by house. */
-const MOST_LATE = 64;
+const MAX_LATE_BUCKETS = 64;
 
 /** Positions are in the collider's own frame, which stays fixed when the origin moves. */
 class Bucket implements ColliderBox {
@@ -126,10 +126,10 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   /** A door that swings within its previous box does not change the grid of buckets. */
   #makeRoom(bucket: Bucket, x0: number, x1: number, z0: number, z1: number): void {
     if (x0 >= bucket.x0 && x1 <= bucket.x1 && z0 >= bucket.z0 && z1 <= bucket.z1) return;
-    bucket.x0 = Math.min(bucket.x0, x0 - MARGIN);
-    bucket.x1 = Math.max(bucket.x1, x1 + MARGIN);
-    bucket.z0 = Math.min(bucket.z0, z0 - MARGIN);
-    bucket.z1 = Math.max(bucket.z1, z1 + MARGIN);
+    bucket.x0 = Math.min(bucket.x0, x0 - MARGIN_M);
+    bucket.x1 = Math.max(bucket.x1, x1 + MARGIN_M);
+    bucket.z0 = Math.min(bucket.z0, z0 - MARGIN_M);
+    bucket.z1 = Math.max(bucket.z1, z1 + MARGIN_M);
     if (bucket.late) return;
     bucket.late = true;
     this.#late.push(bucket);
@@ -186,7 +186,7 @@ export class SolidWorld implements SceneCollider, PositionHolder {
   }
 
   #bucketGrid(): BucketGrid<Bucket> | EmptyBucketGrid {
-    if (this.#grid && this.#late.length <= MOST_LATE) return this.#grid;
+    if (this.#grid && this.#late.length <= MAX_LATE_BUCKETS) return this.#grid;
     for (const [key, bucket] of this.#buckets) if (bucket.empty) this.#buckets.delete(key);
     for (const bucket of this.#late) bucket.late = false;
     this.#late = [];

@@ -3,10 +3,10 @@
 import type { TriangleList } from './triangles';
 
 /** Metres. Not a divisor of the building grid, so that walls are not exactly between two cells. */
-const CELL = 2.1;
-const MOST_CELLS = 1 << 20;
+const CELL_M = 2.1;
+const MAX_CELLS = 1 << 20;
 /** Nearer hits are the surface from which the ray starts. */
-const NEAREST = 1e-6;
+const MIN_HIT_DISTANCE_M = 1e-6;
 
 export class TriangleGrid {
   /** Nine numbers per triangle, relative to the bucket. */
@@ -48,8 +48,8 @@ export class TriangleGrid {
 
     const count = triangles.length / 9;
     const cells = (size: number, axis: 0 | 1 | 2) => Math.floor((max[axis] - min[axis]) / size) + 1;
-    let size = CELL;
-    while (count > 0 && cells(size, 0) * cells(size, 1) * cells(size, 2) > MOST_CELLS) size *= 1.5;
+    let size = CELL_M;
+    while (count > 0 && cells(size, 0) * cells(size, 1) * cells(size, 2) > MAX_CELLS) size *= 1.5;
     this.#cell = size;
     this.#nx = count > 0 ? cells(size, 0) : 0;
     this.#ny = count > 0 ? cells(size, 1) : 0;
@@ -225,7 +225,7 @@ export class TriangleGrid {
     const v = (dx * qx + dy * qy + dz * qz) * inv;
     if (v < -1e-5 || u + v > 1.00001) return nearest;
     const distance = (e2x * qx + e2y * qy + e2z * qz) * inv;
-    if (distance < NEAREST || distance >= nearest) return nearest;
+    if (distance < MIN_HIT_DISTANCE_M || distance >= nearest) return nearest;
     this.hitTriangle = triangle;
     // The world is left-handed: the cross product of a face with counter-clockwise vertices points to its back.
     this.hitBack = det > 0;

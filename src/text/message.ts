@@ -102,13 +102,13 @@ export function grammarOf(language: string): Grammar {
   const format = new Intl.NumberFormat(language);
   const rules = new Intl.PluralRules(language);
   return {
-    number: remembered((value) => format.format(value)),
-    category: remembered((value) => rules.select(value)),
+    number: cached((value) => format.format(value)),
+    category: cached((value) => rules.select(value)),
   };
 }
 
 /** Caches results: the same few numbers repeat, and Intl is slow. */
-function remembered(answer: (value: number) => string): (value: number) => string {
+function cached(answer: (value: number) => string): (value: number) => string {
   const known = new Map<number, string>();
   return (value) => {
     let text = known.get(value);

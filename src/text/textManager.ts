@@ -40,16 +40,16 @@ function warnOnce(what: string): void {
   console.warn(`[text] ${what}`);
 }
 
-let asked = (): void => {};
+let lookedUp = (): void => {};
 
 /** Sets the callback for text lookups. The UI uses it to redraw texts when the language changes. */
-export function onTextAsked(callback: () => void): void {
-  asked = callback;
+export function onTextLookup(callback: () => void): void {
+  lookedUp = callback;
 }
 
 /** The text of `key` in the current language, or in English if it is not translated. */
 export function t(key: string, args?: MessageArgs): string {
-  asked();
+  lookedUp();
   const template = ENGLISH.get(key);
   if (template === undefined) warnOnce(`no text has the key ${key}`);
   return translate(key, template ?? '', args);
@@ -65,25 +65,26 @@ export function hasText(key: string): boolean {
  * yet replaces its translated arguments by English ones, so that it never mixes languages. Null for a text that
  * translates two different words: it is ambiguous and stays as it is.
  */
-const said = new Map<string, Said | null>();
-interface Said {
+const recentTranslations = new Map<string, RecentTranslation | null>();
+interface RecentTranslation {
   readonly key: string;
   readonly inEnglish: () => string;
 }
-const REMEMBERED = 500;
+const MAX_CACHED_TEXTS = 500;
 
-function remember(key: string, text: string, inEnglish: () => string): void {
-  const before = said.get(text);
+function cacheTranslation(key: string, text: string, inEnglish: () => string): void {
+  const before = recentTranslations.get(text);
   const isOther = before && before.key !== key && before.inEnglish() !== inEnglish();
-  said.delete(text);
-  said.set(text, before === null || isOther ? null : { key, inEnglish });
-  if (said.size > REMEMBERED) said.delete(said.keys().next().value!);
+  recentTranslations.delete(text);
+  recentTranslations.set(text, before === null || isOther ? null : { key, inEnglish });
+  if (recentTranslations.size > MAX_CACHED_TEXTS)
+    recentTranslations.delete(recentTranslations.keys().next().value!);
 }
 
 function englishArgs(args: MessageArgs): MessageArgs {
   if (args === NO_ARGS) return args;
   const back = (value: MessageArgs[string]) =>
-    typeof value === 'string' ? (said.get(value)?.inEnglish() ?? value) : value;
+    typeof value === 'string' ? (recentTranslations.get(value)?.inEnglish() ?? value) : value;
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, back(value)]));
 }
 
@@ -94,7 +95,7 @@ export function translate(key: string, template: string, args: MessageArgs = NO_
   const own = current.texts.table.get(key);
   if (own === undefined) return inEnglish();
   const text = fill(key, own, args, current.grammar);
-  remember(key, text, inEnglish);
+  cacheTranslation(key, text, inEnglish);
   return text;
 }
 
@@ -142,6 +143,6 @@ export function currentLanguage(): string {
 
 /** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
-  said.clear();
+  recentTranslations.clear();
   current = texts && { code, grammar: grammarOf(code), texts };
 }

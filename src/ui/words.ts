@@ -2,7 +2,7 @@
 
 import { effect, signal } from '@preact/signals';
 import { languageChanged } from '../systems/language/language';
-import { onTextAsked } from '../text/textManager';
+import { onTextLookup } from '../text/textManager';
 
 export { t } from '../text/textManager';
 
@@ -10,7 +10,7 @@ const language = signal({});
 languageChanged.on(() => {
   language.value = {};
 });
-onTextAsked(() => void language.value);
+onTextLookup(() => void language.value);
 
 /**
  * For text written directly to elements: runs `write` now and after every change of language. Returns the

@@ -1,7 +1,7 @@
 /** The container of a bundle: a few files, split into separately compressed blocks. */
 
-import { decodeLz4Block, LZ4_MOST_GROWTH } from './lz4';
-import { decodeLzma, LZMA_MOST_GROWTH } from './lzma';
+import { decodeLz4Block, LZ4_MAX_RATIO } from './lz4';
+import { decodeLzma, LZMA_MAX_RATIO } from './lzma';
 import { type ByteSource, byteSourceOf, type FileSource } from './sources';
 import { bundleFault, UnityByteReader } from './unityByteReader';
 
@@ -30,13 +30,13 @@ const UNPACKED = 0;
 
 interface Packing {
   /** Maximum compression ratio. A file that claims more is rejected before memory is allocated. */
-  readonly growth: number;
+  readonly maxRatio: number;
   unpack(packed: Uint8Array, size: number): Uint8Array;
 }
-const LZ4: Packing = { growth: LZ4_MOST_GROWTH, unpack: decodeLz4Block };
+const LZ4: Packing = { maxRatio: LZ4_MAX_RATIO, unpack: decodeLz4Block };
 const PACKINGS: readonly Packing[] = [
-  { growth: 1, unpack: (packed) => packed },
-  { growth: LZMA_MOST_GROWTH, unpack: decodeLzma },
+  { maxRatio: 1, unpack: (packed) => packed },
+  { maxRatio: LZMA_MAX_RATIO, unpack: decodeLzma },
   LZ4,
   LZ4,
 ];
@@ -47,7 +47,7 @@ const PADDING = 16;
 /** Longer than any header. */
 const HEADER_BYTES = 512;
 /** Size of the cache of decompressed blocks: neighbouring data is read in sequence. */
-const KEPT_BYTES = 16e6;
+const CACHE_BYTES = 16e6;
 
 export function openContainer(from: unknown): readonly BundledFile[] {
   const source = byteSourceOf(from);
@@ -64,7 +64,7 @@ export function openContainer(from: unknown): readonly BundledFile[] {
   const tablesAtEnd = (flags & TABLES_AT_END) !== 0;
   const tablesStart = tablesAtEnd ? source.size - packedSize : header.position;
   const packing = flags & PACKING;
-  const tables = unpack(source, believed({ packedStart: tablesStart, packedSize, size, packing }));
+  const tables = unpack(source, checkSizes({ packedStart: tablesStart, packedSize, size, packing }));
   if (!tablesAtEnd) header.position += packedSize;
   if (flags & PADDED) header.align(PADDING);
   return readTables(new UnityByteReader(tables), source, header.position);
@@ -75,7 +75,7 @@ function readTables(tables: UnityByteReader, source: ByteSource, begin: number):
   let [start, packedStart] = [0, begin];
   const blocks = Array.from({ length: tables.count() }, (): Block => {
     const [size, packedSize, flags] = [tables.u32(), tables.u32(), tables.u16()];
-    const block = believed({ start, packedStart, size, packedSize, packing: flags & PACKING });
+    const block = checkSizes({ start, packedStart, size, packedSize, packing: flags & PACKING });
     start += size;
     packedStart += packedSize;
     return block;
@@ -96,11 +96,11 @@ function readTables(tables: UnityByteReader, source: ByteSource, begin: number):
 }
 
 /** Checks the claimed sizes before memory is allocated for them. */
-function believed<Kind extends Packed>(block: Kind): Kind {
+function checkSizes<Kind extends Packed>(block: Kind): Kind {
   const { size, packedSize, packing } = block;
   const way = PACKINGS[packing];
   if (!way) throw bundleFault(`it is packed in way ${packing}, which this reader does not unpack`);
-  if (size > packedSize * way.growth) throw bundleFault(`${packedSize} bytes cannot hold ${size}`);
+  if (size > packedSize * way.maxRatio) throw bundleFault(`${packedSize} bytes cannot hold ${size}`);
   return block;
 }
 
@@ -113,8 +113,8 @@ function unpack(source: ByteSource, { packedStart, packedSize, size, packing }: 
 /** All blocks as one decompressed address range. */
 class BlockData {
   /** Cache, least recently used first. */
-  readonly #unpacked = new Map<Block, Uint8Array>();
-  #kept = 0;
+  readonly #cache = new Map<Block, Uint8Array>();
+  #cachedBytes = 0;
 
   constructor(
     private readonly source: ByteSource,
@@ -146,17 +146,17 @@ class BlockData {
   }
 
   #unpack(block: Block): Uint8Array {
-    let bytes = this.#unpacked.get(block);
-    if (bytes) this.#unpacked.delete(block);
+    let bytes = this.#cache.get(block);
+    if (bytes) this.#cache.delete(block);
     else {
       bytes = unpack(this.source, block);
-      this.#kept += bytes.length;
+      this.#cachedBytes += bytes.length;
     }
-    this.#unpacked.set(block, bytes);
-    for (const [oldest, { length }] of this.#unpacked) {
-      if (this.#kept <= KEPT_BYTES || oldest === block) break;
-      this.#unpacked.delete(oldest);
-      this.#kept -= length;
+    this.#cache.set(block, bytes);
+    for (const [oldest, { length }] of this.#cache) {
+      if (this.#cachedBytes <= CACHE_BYTES || oldest === block) break;
+      this.#cache.delete(oldest);
+      this.#cachedBytes -= length;
     }
     return bytes;
   }

@@ -8,7 +8,7 @@ const fault = (what: string) => new DataFileError(`lz4: ${what}`);
 const LONGER = 15;
 const SHORTEST_MATCH = 4;
 /** Maximum compression ratio. */
-export const LZ4_MOST_GROWTH = 255;
+export const LZ4_MAX_RATIO = 255;
 
 export function decodeLz4Block(source: Uint8Array, size: number): Uint8Array {
   const out = new Uint8Array(size);

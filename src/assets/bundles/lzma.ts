@@ -3,12 +3,12 @@
 import { DataFileError } from '../classic/bytes';
 
 /** Maximum compression ratio. */
-export const LZMA_MOST_GROWTH = 8192;
+export const LZMA_MAX_RATIO = 8192;
 export const PROPERTIES_BYTES = 5;
 
 const STATES = 12;
-const EVEN = 1024;
-const MOVE = 5;
+const HALF = 1024;
+const ADAPTATION_SHIFT = 5;
 const LITERAL_CODES = 0x300;
 /** Lengths and distances are coded as bit trees; larger distances have some bits with fixed probability. */
 const MOST_POSITIONS = 16;
@@ -19,7 +19,7 @@ const ALIGN_BITS = 4;
 const SHORTEST_MATCH = 2;
 
 const fault = (what: string) => new DataFileError(`lzma: ${what}`);
-const odds = (count: number) => new Uint16Array(count).fill(EVEN);
+const odds = (count: number) => new Uint16Array(count).fill(HALF);
 
 /** Range decoder: reads one bit after the other, each with its own probability. */
 class BitSource {
@@ -52,13 +52,13 @@ class BitSource {
     const bound = (this.#range >>> 11) * odd;
     if (this.#code < bound) {
       this.#range = bound;
-      known[at] = odd + ((2048 - odd) >> MOVE);
+      known[at] = odd + ((2048 - odd) >> ADAPTATION_SHIFT);
       this.#refill();
       return 0;
     }
     this.#range -= bound;
     this.#code -= bound;
-    known[at] = odd - (odd >> MOVE);
+    known[at] = odd - (odd >> ADAPTATION_SHIFT);
     this.#refill();
     return 1;
   }

@@ -22,7 +22,7 @@ import { bundleFault } from './unityByteReader';
 
 const CLASS = { picture: 28, bundle: 142, list: 187 } as const;
 /** More layers than any GPU supports. */
-const MOST_LAYERS = 2048;
+const MAX_LAYERS = 2048;
 const HEAD = ['m_Name', 'm_Width', 'm_Height', 'm_TextureFormat', 'm_Format', 'm_Depth'];
 
 /** Position of a texture. It can be stored, to read the texture later without scanning the bundle again. */
@@ -124,7 +124,7 @@ function* picturesOf(object: SerializedObject, at: number): Generator<BundledPic
     return;
   }
   const isKnown = canDecodeList(numberOf('m_Format'));
-  for (let layer = 0; layer < Math.min(numberOf('m_Depth'), MOST_LAYERS); layer++) {
+  for (let layer = 0; layer < Math.min(numberOf('m_Depth'), MAX_LAYERS); layer++) {
     yield { name: layerName(name, layer), ...size, isKnown, object: at, layer };
   }
 }

@@ -17,7 +17,7 @@ export const COMPRESSION_FORMATS = Object.freeze({
 export const PICTURES_KIND: FileKind = { tag: 'pictures', kind: 'PICT', version: 1 };
 
 /** Images that compress to more than this fraction are stored uncompressed, which loads faster. */
-const WORTH_PACKING = 0.8;
+const MAX_PACKED_FRACTION = 0.8;
 
 interface StoredFrame {
   readonly compression: number;
@@ -121,7 +121,7 @@ export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
       throw new RangeError('frames of one picture must be whole and of one size');
     }
     const packed = packRuns(data);
-    return packed.length < data.length * WORTH_PACKING
+    return packed.length < data.length * MAX_PACKED_FRACTION
       ? { compression: COMPRESSION_FORMATS.RleCompressed, data: packed }
       : { compression: COMPRESSION_FORMATS.Uncompressed, data };
   });

@@ -5,14 +5,14 @@
 import { DataFileError, plainBytes } from './bytes';
 
 /** Longer than any book, so that a wrong file does not fill the window. */
-const MOST_BYTES = 1e6;
+const MAX_BYTES = 1e6;
 
 export function bookName(number: number): string {
   return `BOK${String(number).padStart(5, '0')}.TXT`;
 }
 
 export function readBook(bytes: Uint8Array, name = 'a book'): readonly string[] {
-  if (bytes.length > MOST_BYTES) throw new DataFileError(`[books] ${name}: it is too long for a book`);
+  if (bytes.length > MAX_BYTES) throw new DataFileError(`[books] ${name}: it is too long for a book`);
   let text: string;
   try {
     text = new TextDecoder('utf-8', { fatal: true }).decode(plainBytes(bytes));

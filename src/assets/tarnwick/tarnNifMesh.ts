@@ -32,11 +32,11 @@ function indexOf(nif: Nif, type: Nif['blocks'][number]['type']): number {
 }
 
 /** Far above any skeleton of the game. Vertices address bones with one byte. */
-const MOST_BONES = 128;
+const MAX_BONES = 128;
 
 export function readSkeleton(file: Uint8Array): Skeleton {
   const bones = parseNif(file).blocks.flatMap(({ type, data }) => (type === 'Bone' ? [data] : []));
-  if (bones.length === 0 || bones.length > MOST_BONES) fail(`a skeleton of ${bones.length} bones`);
+  if (bones.length === 0 || bones.length > MAX_BONES) fail(`a skeleton of ${bones.length} bones`);
   // Parents must come before their children, so that following them always ends.
   const lost = bones.findIndex(({ parent }, index) =>
     index === 0 ? parent !== -1 : parent < 0 || parent >= index,

@@ -18,7 +18,7 @@ export interface ArchiveEntry {
 export const indexLayout = list(record<ArchiveEntry>('ArchiveEntry', { name: text, bytes: u32 }));
 
 /** Larger than any model. Limits the memory that a forged file can take. */
-const MOST_BYTES = 1 << 25;
+const MAX_BYTES = 1 << 25;
 
 export class TarnQbaFile {
   readonly entries: readonly ArchiveEntry[];
@@ -40,7 +40,7 @@ export class TarnQbaFile {
     const packed = place === undefined ? null : this.#file.slice(place + 1);
     if (!packed) return this.#file.fail(`does not hold ${name}`);
     const { bytes } = this.entries[place!]!;
-    if (bytes > MOST_BYTES) this.#file.fail(`${name} is too large`);
+    if (bytes > MAX_BYTES) this.#file.fail(`${name} is too large`);
     try {
       return await inflate(packed, bytes);
     } catch (error) {

@@ -26,7 +26,7 @@ export const footstepSoundFolder = (name: string): string =>
   FOLDERS[kindOf(name)][name.startsWith(HIGH) ? 0 : 1];
 
 /** Number of the sound that a clip replaces, by folder and first word. Footsteps have two that take turns. */
-const STANDS_FOR: Readonly<Record<string, Readonly<Record<string, number>>>> = {
+const SOUND_OF_CLIP: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   [FOLDERS.ground[0]]: {
     Grass: SOUND.StepGrass,
     Gravel: SOUND.StepGravel,
@@ -67,7 +67,7 @@ const LANDINGS: Readonly<Record<string, number>> = {
 export function soundOfStepClip(name: string): number | undefined {
   const folder = footstepSoundFolder(name);
   if (folder === FOLDERS.landing[0]) return LANDINGS[firstWord(name)];
-  const sound = STANDS_FOR[folder]?.[firstWord(name)];
+  const sound = SOUND_OF_CLIP[folder]?.[firstWord(name)];
   const variant = Number(/_(\d)$/.exec(name)?.[1] ?? Number.NaN);
   return sound === undefined || Number.isNaN(variant) ? undefined : sound + ((variant + 1) % 2);
 }

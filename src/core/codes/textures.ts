@@ -6,9 +6,9 @@ import { type Gender, RACE_KEYS, type RaceKey } from './races';
 export type Season = 'summer' | 'winter';
 
 /** Climates without a winter use their summer textures all year. */
-const MILD: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
+const WITHOUT_WINTER: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
 const placeOf = (climate: number, season: Season): number =>
-  (climate - FIRST_CLIMATE) * 2 + (season === 'winter' && !MILD.includes(climate) ? 1 : 0);
+  (climate - FIRST_CLIMATE) * 2 + (season === 'winter' && !WITHOUT_WINTER.includes(climate) ? 1 : 0);
 
 /** Ground of a climate; records in the order of GROUND_SURFACES. */
 export function groundArchive(climate: number, season: Season): number {

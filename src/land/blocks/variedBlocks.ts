@@ -35,7 +35,7 @@ const DECKS = readTable('variants/decks', decksSource, {
 });
 
 /** The variant name that restores the original. */
-const AS_IT_WAS = 'NoVariant';
+const ORIGINAL_VARIANT = 'NoVariant';
 
 /** The blocks of a data folder. */
 export interface BlockArchive {
@@ -86,7 +86,7 @@ export function changeBlock(
   const { regionIndex, locationIndex } = place;
   if (record === null) {
     const names = hasBlock ? [block] : place.exterior.exteriorData.blockNames;
-    const module = variant === AS_IT_WAS ? null : variantModuleName(block, variant);
+    const module = variant === ORIGINAL_VARIANT ? null : variantModuleName(block, variant);
     for (const name of names) {
       selectVariant('blocks', blockVariantKey(regionIndex, locationIndex, name), module);
     }
@@ -96,7 +96,7 @@ export function changeBlock(
   if (!building) return null;
   const index = CHANGES.find((row) => row.block === block)?.index ?? blocks.townBlockNames.indexOf(block);
   const key = buildingVariantKey(regionIndex, locationIndex, building.name, building.at);
-  const module = variant === AS_IT_WAS ? null : buildingModuleName(block, index, record, variant);
+  const module = variant === ORIGINAL_VARIANT ? null : buildingModuleName(block, index, record, variant);
   selectVariant('buildings', key, module);
   return place;
 }

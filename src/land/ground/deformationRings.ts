@@ -2,7 +2,7 @@
 
 const FLAT = 255;
 /** Amount by which one refill step of falling snow raises a footprint. */
-const FILL = 8;
+const REFILL_PER_STEP = 8;
 
 export class DeformationRing {
   dynamic: Uint8Array<ArrayBuffer>;
@@ -94,7 +94,7 @@ export class DeformationRings {
     const count = Math.min(texels, this.refillRemainder);
     for (let step = 0; step < count; step++) {
       const at = --this.refillRemainder;
-      dynamic[at] = Math.min(FLAT, dynamic[at]! + FILL);
+      dynamic[at] = Math.min(FLAT, dynamic[at]! + REFILL_PER_STEP);
     }
     if (count === 0) return;
     this.local.dirty = true;

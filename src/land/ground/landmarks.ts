@@ -43,7 +43,7 @@ const STANDING: Readonly<Record<number, readonly (readonly Ring[])[]>> = {
 };
 const CHANCE = 0.75;
 /** Maximum difference in height across the landmark, in metres. */
-const STEEP = 7;
+const MAX_RISE_M = 7;
 /** Number of positions that are tried to find level ground. */
 const TRIES = 4;
 const MARGIN = 90;
@@ -80,7 +80,7 @@ function levelSpot(heights: Float32Array, px: number, py: number): readonly [x: 
       MARGIN + hashPoint(px, py, salt + tries * 8) * (MAP_PIXEL_METRES - 2 * MARGIN);
     const [x, z] = [along(773), along(774)];
     const corners = [-12, 12].flatMap((dx) => [-12, 12].map((dz) => groundHeightAt(heights, x + dx, z + dz)));
-    if (Math.min(...corners) > 3 && Math.max(...corners) - Math.min(...corners) < STEEP) return [x, z];
+    if (Math.min(...corners) > 3 && Math.max(...corners) - Math.min(...corners) < MAX_RISE_M) return [x, z];
   }
   return null;
 }

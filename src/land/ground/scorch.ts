@@ -8,28 +8,28 @@ import { hashPoint, noiseAt } from './noise';
 
 /** Radii around the middle of the map pixel, in metres. */
 const MIDDLE = MAP_PIXEL_METRES / 2;
-const BURNT = 58;
-const CRACKED = 26;
+const BURNT_RADIUS_M = 58;
+const CRACKED_RADIUS_M = 26;
 /** Kept free for fights. */
-const ARENA = 11;
+const ARENA_RADIUS_M = 11;
 /** Distance in metres from the middle southwards to the cultists' fire, and from the fire to their tents. */
-export const RITE_AWAY = 46;
-const CAMPS = 9;
+export const RITE_DISTANCE_M = 46;
+const TENTS_RADIUS_M = 9;
 const TENTS = 3;
 const TRUNKS = 16;
 const CRACKS = 13;
 
 /** Replaces the tiles of the burnt area, and returns the objects on it. */
 export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py: number): WaysidePiece[] {
-  const [first, last] = [MIDDLE - BURNT * 1.3, MIDDLE + BURNT * 1.3].map((at) =>
+  const [first, last] = [MIDDLE - BURNT_RADIUS_M * 1.3, MIDDLE + BURNT_RADIUS_M * 1.3].map((at) =>
     Math.floor(at / TILE_METRES),
   );
   for (let column = first!; column <= last!; column++) {
     for (let row = first!; row <= last!; row++) {
       const away = Math.hypot((column + 0.5) * TILE_METRES - MIDDLE, (row + 0.5) * TILE_METRES - MIDDLE);
       const edge = 0.7 + 0.6 * noiseAt(column / 2.6, row / 2.6, 761);
-      if (away < BURNT * edge)
-        tiles[tileIndex(column, row)] = away < CRACKED * edge ? GROUND.Stone : GROUND.Earth;
+      if (away < BURNT_RADIUS_M * edge)
+        tiles[tileIndex(column, row)] = away < CRACKED_RADIUS_M * edge ? GROUND.Stone : GROUND.Earth;
     }
   }
   const around = (kind: WaysidePiece['kind'], count: number, from: number, to: number) =>
@@ -42,15 +42,19 @@ export function scorch(tiles: Uint8Array, heights: Float32Array, px: number, py:
     });
   const tents = Array.from({ length: TENTS }, (_, place): WaysidePiece => {
     const angle = Math.PI * (0.6 + place * 0.4);
-    const [x, z] = [MIDDLE + Math.sin(angle) * CAMPS, MIDDLE - RITE_AWAY + Math.cos(angle) * CAMPS];
+    const [x, z] = [
+      MIDDLE + Math.sin(angle) * TENTS_RADIUS_M,
+      MIDDLE - RITE_DISTANCE_M + Math.cos(angle) * TENTS_RADIUS_M,
+    ];
     return { kind: 'tent', position: [x, groundHeightAt(heights, x, z), z], yaw: angle + Math.PI / 2 };
   });
   return [
     ...tents,
-    ...around('burntTree', TRUNKS, CRACKED, BURNT),
-    ...around('emberCrack', CRACKS, ARENA, BURNT * 0.8),
+    ...around('burntTree', TRUNKS, CRACKED_RADIUS_M, BURNT_RADIUS_M),
+    ...around('emberCrack', CRACKS, ARENA_RADIUS_M, BURNT_RADIUS_M * 0.8),
   ];
 }
 
 /** Whether plants can grow at a point. */
-export const isUnburnt = (x: number, z: number): boolean => Math.hypot(x - MIDDLE, z - MIDDLE) > BURNT;
+export const isUnburnt = (x: number, z: number): boolean =>
+  Math.hypot(x - MIDDLE, z - MIDDLE) > BURNT_RADIUS_M;

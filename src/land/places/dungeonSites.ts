@@ -4,7 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { isOnMap, TOWN_BLOCK_METRES } from '../../core/units';
 
 /** Minimum circumference of a place in metres, so that a camp fits before its gate. */
-const LEAST_AROUND = 300;
+const MIN_PERIMETER_M = 300;
 
 type Site = Pick<LocationRecord, 'dungeon' | 'exterior' | 'mapTableData' | 'mapPixel'>;
 
@@ -20,7 +20,7 @@ export function pickDungeonSites<Place extends Site>(
       (place.dungeon?.blocks.length ?? 0) > 0 &&
       !excluded(place.mapTableData.mapId) &&
       isOnMap(place.mapPixel.x, place.mapPixel.y) &&
-      around(place) >= LEAST_AROUND,
+      around(place) >= MIN_PERIMETER_M,
   );
   const alone = all.filter((place) => blocksOf(place) === 1);
   return alone.length > 0 ? alone : all;

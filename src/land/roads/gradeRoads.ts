@@ -9,16 +9,16 @@ import type { Stroke } from './layRoads';
 import type { WaysidePiece } from './wayside';
 
 /** Tiles from a road's middle at which the ground has its natural height again. */
-const SHOULDER = 4.5;
+const SHOULDER_TILES = 4.5;
 /**
  * Tiles before the pixel's edge over which the road returns to the natural height, as the neighbour continues from
  * there.
  */
-const EDGE = 7;
+const EDGE_TILES = 7;
 
 /** Height above the sea in metres of embankments, and of bridges. */
-const BANK = 1.6;
-const DECK = 2.9;
+const BANK_HEIGHT_M = 1.6;
+const DECK_HEIGHT_M = 2.9;
 /** Keeps the embankment below the ends of the deck. */
 const ABOVE_BANK = 0.08;
 /**
@@ -31,13 +31,13 @@ const FOOT = 4.5;
 /** The same for the end at the pixel's edge, where both neighbours build the same, slightly rounder embankment. */
 const EXIT_CREST = 2.5;
 /** Tiles from the pixel's edge from which the map pixel shapes embankments on its own. */
-const OWN = 1;
-/** Water deeper than DEEP metres gets a bridge if it is at least LEAST_SPANS tiles wide, with at most MOST_SPANS. */
-const DEEP = -1.1;
-const LEAST_SPANS = 3;
-const MOST_SPANS = 11;
+const OWN_MARGIN_TILES = 1;
+/** Water deeper than BRIDGED_BELOW_M gets a bridge if it is at least MIN_SPANS tiles wide, with at most MAX_SPANS. */
+const BRIDGED_BELOW_M = -1.1;
+const MIN_SPANS = 3;
+const MAX_SPANS = 11;
 /** Wider roads are for carts; in tiles from the middle to the side. */
-const CART = 0.5;
+const CART_RADIUS_TILES = 0.5;
 /** Tiles over which an embankment rises to a bridge, and minimum distance of a bridge from the pixel's edge. */
 const RAMP = 4;
 const FROM_EDGE = 8;
@@ -50,13 +50,13 @@ export function gradeRoads(
   smooth = true,
 ): WaysidePiece[] {
   if (smooth) levelRoads(heights, side, strokes);
-  const wet = heights.some((height) => height < BANK);
+  const wet = heights.some((height) => height < BANK_HEIGHT_M);
   return wet ? strokes.flatMap((stroke) => leadThroughWater(heights, side, stroke)) : [];
 }
 
 /** Levels the ground across each road; along the road it still rises and falls. */
 function levelRoads(heights: Float32Array, side: number, strokes: readonly Stroke[]): void {
-  const nearest = new Float32Array(heights.length).fill(SHOULDER);
+  const nearest = new Float32Array(heights.length).fill(SHOULDER_TILES);
   const levels = new Float32Array(heights.length);
   const heightAt = (x: number, z: number) => {
     const column = clamp(Math.round(x) + 1, 0, side - 1);
@@ -71,8 +71,8 @@ function levelRoads(heights: Float32Array, side: number, strokes: readonly Strok
         const other = clamp(at + beside * 2, 0, points.length - 2);
         level += heightAt(points[other]!, points[other + 1]!) / 5;
       }
-      for (let column = Math.max(0, Math.ceil(x - SHOULDER)); column <= x + SHOULDER; column++) {
-        for (let row = Math.max(0, Math.ceil(z - SHOULDER)); row <= z + SHOULDER; row++) {
+      for (let column = Math.max(0, Math.ceil(x - SHOULDER_TILES)); column <= x + SHOULDER_TILES; column++) {
+        for (let row = Math.max(0, Math.ceil(z - SHOULDER_TILES)); row <= z + SHOULDER_TILES; row++) {
           if (column > TILES_PER_PIXEL || row > TILES_PER_PIXEL) break;
           const index = (column + 1) * side + row + 1;
           const far = Math.hypot(column - x, row - z);
@@ -84,11 +84,12 @@ function levelRoads(heights: Float32Array, side: number, strokes: readonly Strok
     }
   }
   for (let index = 0; index < heights.length; index++) {
-    if (nearest[index]! >= SHOULDER) continue;
+    if (nearest[index]! >= SHOULDER_TILES) continue;
     const column = Math.floor(index / side) - 1;
     const row = (index % side) - 1;
-    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row) / EDGE;
-    const share = clamp((SHOULDER - nearest[index]!) / (SHOULDER - 1.5), 0, 1) * clamp(inside, 0, 1);
+    const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row) / EDGE_TILES;
+    const share =
+      clamp((SHOULDER_TILES - nearest[index]!) / (SHOULDER_TILES - 1.5), 0, 1) * clamp(inside, 0, 1);
     heights[index]! += (levels[index]! - heights[index]!) * share * share * (3 - 2 * share);
   }
 }
@@ -105,13 +106,14 @@ function leadThroughWater(heights: Float32Array, side: number, stroke: Stroke): 
   for (let step = 0; step < count; step++) {
     const away = bridge ? Math.max(bridge.from - step, step - bridge.to) : Infinity;
     // The deck overlaps the embankment by one step at both ends.
-    if (away >= -1) banks.set(step, BANK + (DECK - BANK) * smoothstep(RAMP * 2, 0, away));
+    if (away >= -1)
+      banks.set(step, BANK_HEIGHT_M + (DECK_HEIGHT_M - BANK_HEIGHT_M) * smoothstep(RAMP * 2, 0, away));
   }
   for (const [step, high] of banks) {
     const x = points[step * 2]!;
     const z = points[step * 2 + 1]!;
     if (isAtEdge(x, z)) heap(heights, side, x, z, high, EXIT_CREST, -1);
-    else heap(heights, side, x, z, high, CREST, OWN);
+    else heap(heights, side, x, z, high, CREST, OWN_MARGIN_TILES);
   }
   return bridge ? spansOf(stroke, bridge) : [];
 }
@@ -132,7 +134,7 @@ function bridgeOver(points: Float32Array, count: number, heightAt: (step: number
     const x = points[step * 2] ?? 0;
     const z = points[step * 2 + 1] ?? 0;
     const inside = Math.min(x, z, TILES_PER_PIXEL - x, TILES_PER_PIXEL - z) >= FROM_EDGE;
-    if (step < count && inside && heightAt(step) < DEEP) {
+    if (step < count && inside && heightAt(step) < BRIDGED_BELOW_M) {
       if (from < 0) from = step;
       continue;
     }
@@ -140,8 +142,8 @@ function bridgeOver(points: Float32Array, count: number, heightAt: (step: number
     from = -1;
   }
   if (!widest) return null;
-  const spans = Math.min(MOST_SPANS, Math.floor((widest.to - widest.from) / 2));
-  if (spans < LEAST_SPANS) return null;
+  const spans = Math.min(MAX_SPANS, Math.floor((widest.to - widest.from) / 2));
+  if (spans < MIN_SPANS) return null;
   const first = Math.floor((widest.from + widest.to) / 2) - spans;
   return { from: first, to: first + spans * 2 };
 }
@@ -156,8 +158,8 @@ function spansOf({ points, radius }: Stroke, { from, to }: Steps): WaysidePiece[
       points[step * 2 + 5]!,
     ];
     spans.push({
-      kind: radius > CART ? 'stoneBridge' : 'woodenBridge',
-      position: [((x0 + x1) / 2) * TILE_METRES, DECK + ABOVE_BANK, ((z0 + z1) / 2) * TILE_METRES],
+      kind: radius > CART_RADIUS_TILES ? 'stoneBridge' : 'woodenBridge',
+      position: [((x0 + x1) / 2) * TILE_METRES, DECK_HEIGHT_M + ABOVE_BANK, ((z0 + z1) / 2) * TILE_METRES],
       yaw: Math.atan2(x1 - x0, z1 - z0),
     });
   }

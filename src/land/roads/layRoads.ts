@@ -30,7 +30,7 @@ const PAVED_RADIUS = 0.3;
 const PAVED_SHARE = 0.34;
 const MIDDLE = TILES_PER_PIXEL / 2;
 /** Maximum distance of a curve from the straight line, in tiles. */
-const WANDER = 5;
+const MAX_WANDER_TILES = 5;
 
 export type Point = readonly [x: number, z: number];
 
@@ -76,7 +76,7 @@ export function bend(from: Point, over: Point, to: Point, radius: number, salt: 
     const b = 2 * t * (1 - t);
     const c = t * t;
     const ends = Math.sin(Math.PI * t) ** 2 * Math.min(1, length / 60);
-    const aside = (noiseAt(t * length * 0.06, salt, 51) - 0.5) * 2 * WANDER * ends;
+    const aside = (noiseAt(t * length * 0.06, salt, 51) - 0.5) * 2 * MAX_WANDER_TILES * ends;
     points[step * 2] = a * from[0] + b * over[0] + c * to[0] + across[0] * aside;
     points[step * 2 + 1] = a * from[1] + b * over[1] + c * to[1] + across[1] * aside;
   }

@@ -13,7 +13,7 @@ import { type RoadPlanes, roadMasksAt } from './roadMasks';
 type Point = readonly [x: number, z: number];
 
 /** Uses every eighth point of a stroke. */
-const EVERY = 8;
+const POINT_STEP = 8;
 const MIDDLE: Point = [TILES_PER_PIXEL / 2, TILES_PER_PIXEL / 2];
 
 /** World metres from the middle of the first map pixel to that of the last; straight through places. */
@@ -56,7 +56,7 @@ function between(strokes: readonly Stroke[], from: Point, to: Point): readonly P
     const forwards = isAt(points, 0, from) && isAt(points, last, to);
     if (!forwards && !(isAt(points, 0, to) && isAt(points, last, from))) continue;
     const line: Point[] = [];
-    for (let at = 0; at < last; at += EVERY * 2) line.push([points[at]!, points[at + 1]!]);
+    for (let at = 0; at < last; at += POINT_STEP * 2) line.push([points[at]!, points[at + 1]!]);
     line.push([points[last]!, points[last + 1]!]);
     return forwards ? line : line.reverse();
   }

@@ -26,13 +26,13 @@ export interface RoadGround {
 }
 
 /** Chances on each map pixel with a road. */
-const MILESTONE = 0.4;
-const SHRINE = 0.1;
+const MILESTONE_CHANCE = 0.4;
+const SHRINE_CHANCE = 0.1;
 /** Distance in tiles from the middle of a road to objects beside it. */
-const BESIDE = 1.2;
+const BESIDE_TILES = 1.2;
 const FROM_CROSSING = 1.7;
 /** Minimum height above the sea in metres. */
-const DRY = 2;
+const MIN_HEIGHT_M = 2;
 
 /** Size of a field and distance from the road in tiles; `steep` is the maximum difference in height in metres. */
 const FIELD = { long: 12, deep: 8, away: 3, steep: 1.3 } as const;
@@ -56,8 +56,10 @@ export function planWayside(
   if (ways.length > 2) return standing('signpost', besideCrossing(ways), ground);
   const [way] = strokes;
   if (!way || ways.length < 2 || way.points.length < 8) return [];
-  if (dice < SHRINE) return standing('shrine', besideWay(way, 0.58), ground);
-  return roads !== 0 && dice < SHRINE + MILESTONE ? standing('milestone', besideWay(way, 0.42), ground) : [];
+  if (dice < SHRINE_CHANCE) return standing('shrine', besideWay(way, 0.58), ground);
+  return roads !== 0 && dice < SHRINE_CHANCE + MILESTONE_CHANCE
+    ? standing('milestone', besideWay(way, 0.42), ground)
+    : [];
 }
 
 interface Spot {
@@ -72,7 +74,7 @@ function besideWay({ points, radius }: Stroke, share: number): Spot {
   const at = Math.floor((points.length / 2 - 1) * share) * 2;
   const [east, north] = [points[at + 2]! - points[at]!, points[at + 3]! - points[at + 1]!];
   const length = Math.hypot(east, north) || 1;
-  const aside = BESIDE + radius - 0.5;
+  const aside = BESIDE_TILES + radius - 0.5;
   return {
     x: points[at]! + (north / length) * aside,
     z: points[at + 1]! - (east / length) * aside,
@@ -98,22 +100,22 @@ function besideCrossing(ways: readonly { readonly dx: number; readonly dy: numbe
 function standing(kind: WaysideKind, { x, z, yaw }: Spot, { heights }: RoadGround): WaysidePiece[] {
   const [east, north] = [x * TILE_METRES, z * TILE_METRES];
   const high = groundHeightAt(heights, east, north);
-  return high < DRY ? [] : [{ kind, position: [east, high, north], yaw }];
+  return high < MIN_HEIGHT_M ? [] : [{ kind, position: [east, high, north], yaw }];
 }
 
 /** Metres around signs and shrines that are kept free of bushes. */
-const IN_SIGHT = 4;
+const CLEARING_M = 4;
 
 /** Whether a plant at a point would hide no object along the road. */
 export function leavesSight(pieces: readonly WaysidePiece[]): (x: number, z: number) => boolean {
   const seen = pieces.filter(({ kind }) => kind !== 'fence').map(({ position }) => position);
-  return (x, z) => seen.every(([east, , north]) => Math.abs(east - x) + Math.abs(north - z) > IN_SIGHT);
+  return (x, z) => seen.every(([east, , north]) => Math.abs(east - x) + Math.abs(north - z) > CLEARING_M);
 }
 
 // --- Fields
 
 /** Chance that a map pixel with mills has one. */
-const MILL = 0.4;
+const MILL_CHANCE = 0.4;
 
 /**
  * Adds fields on both sides of a road where the land is suitable. Changes the tiles, and returns the objects on the
@@ -124,7 +126,7 @@ export function tillFields(strokes: readonly Stroke[], ground: RoadGround, hasMi
   const [way] = strokes;
   if (!way || way.points.length < 60 || !TILLED.includes(climate)) return [];
   const pieces: WaysidePiece[] = [];
-  let wantsMill = hasMills && hashPoint(px, py, 743) < MILL;
+  let wantsMill = hasMills && hashPoint(px, py, 743) < MILL_CHANCE;
   for (const [index, share] of [0.2, 0.42, 0.64, 0.8].entries()) {
     const at = Math.floor((way.points.length / 2) * share) * 2;
     for (const side of [-1, 1]) {
@@ -177,7 +179,8 @@ function isGood(field: Field, strokes: readonly Stroke[], { heights, tiles }: Ro
         Math.abs(heights[heightIndex(column, row + 1)]! - here),
       );
       const tile = tiles[tileIndex(column, row)]!;
-      if (here < DRY || rise > FIELD.steep || tile === GROUND.Field || tile === GROUND.Stone) return false;
+      if (here < MIN_HEIGHT_M || rise > FIELD.steep || tile === GROUND.Field || tile === GROUND.Stone)
+        return false;
     }
   }
   return true;

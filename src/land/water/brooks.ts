@@ -17,11 +17,11 @@ const COURSE = TILES_PER_PIXEL / 2 + 27;
 const RIVER_RADIUS = 1.6;
 const STREAM_RADIUS = 0.6;
 /** Width of the valley beside a river in tiles, and its increase per metre of depth. */
-const VALLEY = 3;
-const GORGE = 0.35;
+const VALLEY_TILES = 3;
+const VALLEY_TILES_PER_METRE = 0.35;
 /** Depth of the bed in metres, and tiles from the map pixel's edge over which it reaches that depth. */
-const DEPTH = 1.2;
-const BORDER = 3;
+const BED_DEPTH_M = 1.2;
+const BORDER_TILES = 3;
 
 export function planWaters({ rivers, streams }: WaterMasks, px: number, py: number): Stroke[] {
   const salt = px * 37 + py * 13;
@@ -58,7 +58,7 @@ export function digBeds(heights: Float32Array, side: number, strokes: readonly S
     const [from, to] = [heightAt(points, 0), heightAt(points, last)];
     for (let at = 0; at <= last; at += 2) {
       const level = from + ((to - from) * at) / last;
-      const cut = DEPTH + Math.max(0, heightAt(points, at) - level);
+      const cut = BED_DEPTH_M + Math.max(0, heightAt(points, at) - level);
       dig(depths, side, points[at]!, points[at + 1]!, cut, radius);
     }
   }
@@ -67,13 +67,13 @@ export function digBeds(heights: Float32Array, side: number, strokes: readonly S
     const column = Math.floor(index / side) - 1;
     const row = (index % side) - 1;
     const inside = Math.min(column, row, TILES_PER_PIXEL - column, TILES_PER_PIXEL - row);
-    heights[index]! -= depths[index]! * clamp(inside / BORDER, 0, 1);
+    heights[index]! -= depths[index]! * clamp(inside / BORDER_TILES, 0, 1);
   }
 }
 
 /** Deeper beds have wider valleys. */
 function dig(depths: Float32Array, side: number, x: number, z: number, cut: number, radius: number): void {
-  const valley = VALLEY + cut * GORGE;
+  const valley = VALLEY_TILES + cut * VALLEY_TILES_PER_METRE;
   const reach = radius + valley;
   for (let column = Math.max(0, Math.ceil(x - reach)); column <= x + reach; column++) {
     for (let row = Math.max(0, Math.ceil(z - reach)); row <= z + reach; row++) {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { TILE_METRES } from '../../core/units';
 import { RING_SIDE } from '../ground/heights';
-import { raiseReef, reefOn, standsReef } from './reefs';
+import { hasReef, raiseReef, reefOn } from './reefs';
 
 /** Map pixels with a reef, in an open sea of 100 x 100. */
 const pixels = Array.from({ length: 10_000 }, (_, at) => [at % 100, Math.floor(at / 100)] as const);
@@ -21,7 +21,7 @@ it("a reef rises to diving depth, has a shaft in its middle and does not change 
       bed[
         (Math.round((x + east) / TILE_METRES) + 1) * RING_SIDE + Math.round((z + north) / TILE_METRES) + 1
       ]!;
-    expect(standsReef(at(0, 0))).toBe(true);
+    expect(hasReef(at(0, 0))).toBe(true);
     expect(at(TILE_METRES * 4, 0)).toBe(-14);
     for (let along = 0; along < RING_SIDE; along++)
       for (const edge of [0, 1, RING_SIDE - 2, RING_SIDE - 1])

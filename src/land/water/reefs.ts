@@ -5,7 +5,7 @@ import { RING_SIDE } from '../ground/heights';
 import { hashPoint } from '../ground/noise';
 
 /** One in this many map pixels of the open sea has a reef. */
-const REEF_IN = 24;
+const PIXELS_PER_REEF = 24;
 /** Depth of the reef's flat top, and of the shaft's floor, in metres. */
 const [TOP, SHAFT] = [14, 22];
 /**
@@ -30,7 +30,7 @@ export interface Reef {
 
 /** The reef of a map pixel, if it is all open sea; null for most. */
 export function reefOn(px: number, py: number): Reef | null {
-  if (hashPoint(px, py, 91) * REEF_IN >= 1) return null;
+  if (hashPoint(px, py, 91) * PIXELS_PER_REEF >= 1) return null;
   const along = (salt: number) => (NEAREST + Math.floor(hashPoint(px, py, salt) * SPREAD)) * TILE_METRES;
   return { x: along(92), z: along(93), rank: hashPoint(px, py, 94) };
 }
@@ -57,4 +57,4 @@ export function raiseReef(ringed: Float32Array, px: number, py: number): void {
 }
 
 /** Whether there is a reef, by the height at its shaft. */
-export const standsReef = (heightOfShaft: number): boolean => Math.abs(heightOfShaft + SHAFT) < 0.5;
+export const hasReef = (heightOfShaft: number): boolean => Math.abs(heightOfShaft + SHAFT) < 0.5;

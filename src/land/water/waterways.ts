@@ -9,14 +9,14 @@ import type { Steps } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 
 /** Number of map pixels upstream from which there is a stream, and a river. */
-const STREAM = 45;
-const RIVER = 260;
+const MIN_STREAM_PIXELS = 45;
+const MIN_RIVER_PIXELS = 260;
 const PIXELS = WORLD_WIDTH * WORLD_HEIGHT;
 /** Each step of the height file is split into this many random ones, so that streams on level land are not straight. */
 const HOLLOWS = 6;
 const LEVELS = 256 * HOLLOWS + HOLLOWS;
 /** Map pixels processed per step. */
-const AT_A_TIME = 20_000;
+const PIXELS_PER_STEP = 20_000;
 
 /** A mask of RoadDirectionBits for every map pixel, rows southwards. */
 export interface Waterways {
@@ -60,15 +60,15 @@ export function* layWaterways(land: RainedLand): Steps<Waterways> {
   const [rivers, streams] = [new Uint8Array(PIXELS), new Uint8Array(PIXELS)];
   // From the springs down: the map pixel that the sea reached last passes its water on first.
   for (let at = count - 1; at >= 0; at--) {
-    if (at % AT_A_TIME === 0) yield;
+    if (at % PIXELS_PER_STEP === 0) yield;
     const place = order[at]!;
     const side = outlets[place]!;
     if (side === NOWHERE) continue;
     const water = gathered[place]!;
     const next = place + STEPS[side]!;
     gathered[next] = Math.min(0xffff, gathered[next]! + water);
-    if (water < STREAM) continue;
-    const plane = water >= RIVER ? rivers : streams;
+    if (water < MIN_STREAM_PIXELS) continue;
+    const plane = water >= MIN_RIVER_PIXELS ? rivers : streams;
     plane[place]! |= SIDES[side]!.bit;
     plane[next]! |= SIDES[opposite(side)]!.bit;
   }
@@ -98,7 +98,7 @@ function* flood({ heights, isSea, isSettled }: RainedLand) {
   for (let level = 0; level < LEVELS; level++) {
     // The list grows during this loop.
     for (let place = first[level]!; place >= 0; place = after[place]!) {
-      if (count % AT_A_TIME === 0) yield;
+      if (count % PIXELS_PER_STEP === 0) yield;
       order[count++] = place;
       const x = place % WORLD_WIDTH;
       for (let side = 0; side < 4; side++) {

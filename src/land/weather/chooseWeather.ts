@@ -10,13 +10,13 @@ import { WEATHER, WEATHERS, type Weather } from './weather';
 import { WEATHER_FEATURES, type WeatherFeatureKind, weatherFeatureAt } from './weatherMap';
 import { PREVAILING } from './wind';
 
-/** New storms and showers begin every quarter of a day, and last for LIFE quarters. */
+/** New storms and showers begin every quarter of a day, and last for LIFE_SLOTS quarters. */
 const SLOT_MINUTES = MINUTES_PER_DAY / 4;
-const LIFE = 2;
+const LIFE_SLOTS = 2;
 /** Map pixels that a storm moves during its life; fog does not move. */
-const JOURNEY = 28;
+const JOURNEY_PIXELS = 28;
 /** Distance in map pixels from a storm's edge at which it can be seen and heard. */
-const STORM_HEARD = 9;
+const STORM_RANGE_PIXELS = 9;
 
 interface Skies {
   /** Size of storms and showers relative to the normal one. */
@@ -58,13 +58,13 @@ function* mayCome(minutes: number, { snow }: Skies, season: Season) {
 function awayFrom(kind: WeatherFeatureKind, minutes: number, { x, y }: MapPixel, scale: number): number {
   if (scale === 0) return Infinity;
   const { spacing } = WEATHER_FEATURES[kind];
-  const journey = kind === 'fog' ? 0 : JOURNEY;
+  const journey = kind === 'fog' ? 0 : JOURNEY_PIXELS;
   const now = minutes / SLOT_MINUTES;
   const cx = Math.floor(x / spacing);
   const cz = Math.floor(y / spacing);
   let nearest = Infinity;
-  for (let born = Math.floor(now) - LIFE + 1; born <= now; born++) {
-    const age = (now - born) / LIFE;
+  for (let born = Math.floor(now) - LIFE_SLOTS + 1; born <= now; born++) {
+    const age = (now - born) / LIFE_SLOTS;
     // It grows at first and shrinks at the end.
     const size = scale * smoothstep(0, 0.3, age) * smoothstep(1, 0.7, age);
     for (let cell = 0; cell < 9; cell++) {
@@ -112,5 +112,8 @@ function dryWeather(dice: number, wet: number): Weather {
 export function stormAhead(minutes: number, at: MapPixel, climate: Climate, season: Season): number {
   const skies = SKIES[climate];
   if (season === 'winter' && skies.snow) return 0;
-  return Math.min(1, Math.max(0, 1 - awayFrom('storm', minutes, at, sizeOf('storm', skies)) / STORM_HEARD));
+  return Math.min(
+    1,
+    Math.max(0, 1 - awayFrom('storm', minutes, at, sizeOf('storm', skies)) / STORM_RANGE_PIXELS),
+  );
 }

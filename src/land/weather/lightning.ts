@@ -3,13 +3,13 @@
 import { hashPoint } from '../ground/noise';
 
 /** Seconds in which at most one strike occurs. */
-const SLOT = 4;
+const SLOT_S = 4;
 
 const SPEED_OF_SOUND = 340;
 /** Distance of the nearest and the farthest strike in metres, and strikes per hour of a storm overhead. */
-const NEAREST = 300;
-const FARTHEST = 3500;
-const OVERHEAD = 240;
+const NEAREST_M = 300;
+const FARTHEST_M = 3500;
+const OVERHEAD_STRIKES_PER_HOUR = 240;
 /** Slots to look back: thunder from the farthest strike takes that long. */
 const SLOTS_BACK = 4;
 
@@ -22,13 +22,14 @@ export interface Strike {
 
 /** Strikes whose light or thunder may not be over, latest first. `perHour` is the air's `lightning`. */
 function* strikesBefore(seconds: number, perHour: number): Generator<Strike> {
-  const slot = Math.floor(seconds / SLOT);
+  const slot = Math.floor(seconds / SLOT_S);
   // A storm with few strikes is still far away.
-  const nearest = NEAREST + (1 - Math.min(1, perHour / OVERHEAD)) * (FARTHEST - NEAREST) * 0.8;
+  const nearest =
+    NEAREST_M + (1 - Math.min(1, perHour / OVERHEAD_STRIKES_PER_HOUR)) * (FARTHEST_M - NEAREST_M) * 0.8;
   for (let number = slot; number >= slot - SLOTS_BACK; number--) {
-    if (hashPoint(number, 0, 41) >= (perHour * SLOT) / 3600) continue;
-    const age = seconds - (number + hashPoint(number, 1, 41)) * SLOT;
-    if (age >= 0) yield { age, distance: nearest + hashPoint(number, 2, 41) * (FARTHEST - nearest) };
+    if (hashPoint(number, 0, 41) >= (perHour * SLOT_S) / 3600) continue;
+    const age = seconds - (number + hashPoint(number, 1, 41)) * SLOT_S;
+    if (age >= 0) yield { age, distance: nearest + hashPoint(number, 2, 41) * (FARTHEST_M - nearest) };
   }
 }
 

@@ -92,10 +92,10 @@ export type Weather = keyof typeof WEATHER;
 export const WEATHERS = Object.keys(WEATHER) as readonly Weather[];
 
 /** Kinds of weather with ambient texts. */
-export type ToldWeather = {
+export type WeatherWithTexts = {
   [Kind in Weather]: (typeof WEATHER)[Kind]['told'] extends true ? Kind : never;
 }[Weather];
-export const isTold = (weather: Weather): weather is ToldWeather => WEATHER[weather].told;
+export const hasAmbientTexts = (weather: Weather): weather is WeatherWithTexts => WEATHER[weather].told;
 
 export const airOf = (weather: Weather): Air => ({ ...WEATHER[weather].air });
 
@@ -107,19 +107,19 @@ export const fallIn = (air: Readonly<Air>): number =>
 export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air) > 0;
 
 /** Maximum visibility in marshes, and in the light of a breach, in metres. */
-const FEN_MIST = 1500;
-const OMEN_HAZE = 900;
+const FEN_VISIBILITY_M = 1500;
+const OMEN_VISIBILITY_M = 900;
 /** Strikes per hour that are visible at the edge of a storm. */
-const FAR_LIGHTNING = 110;
+const EDGE_STRIKES_PER_HOUR = 110;
 
 /** Writes the air of a weather in a climate to `into`. `omen` is 1 at a breach. */
 export function airOver(weather: Weather, climate: number, omen: number, into: Air): Air {
   Object.assign(into, WEATHER[weather].air);
-  if (climate === CLIMATE.Marsh) into.visibility = Math.min(into.visibility, FEN_MIST);
+  if (climate === CLIMATE.Marsh) into.visibility = Math.min(into.visibility, FEN_VISIBILITY_M);
   if (omen <= 0) return into;
   into.cloudCover += (1 - into.cloudCover) * omen;
   into.cloudDarkness += (1 - into.cloudDarkness) * omen;
-  into.visibility += (Math.min(into.visibility, OMEN_HAZE) - into.visibility) * omen;
+  into.visibility += (Math.min(into.visibility, OMEN_VISIBILITY_M) - into.visibility) * omen;
   return into;
 }
 
@@ -129,7 +129,7 @@ export function gatherStorm(air: Air, ahead: number): Air {
   air.cloudCover += (1 - air.cloudCover) * ahead * 0.8;
   air.cloudDarkness += (0.7 - Math.min(0.7, air.cloudDarkness)) * ahead;
   air.wind += (WEATHER.thunder.air.wind - air.wind) * ahead * 0.6;
-  air.lightning = FAR_LIGHTNING * ahead;
+  air.lightning = EDGE_STRIKES_PER_HOUR * ahead;
   return air;
 }
 

@@ -12,9 +12,9 @@ import { ceilingOf, isPressed, type RockEgg, rockEgg } from './rocks';
 import type { WildSite } from './sites';
 
 /** The highest rock of a field rises at least to this fraction of its maximum height. */
-const LEAST_RISE = 0.55;
+const MIN_RISE = 0.55;
 /** Width of the smooth transition between a rock and the land, in metres. */
-const SCREE = 5;
+const SCREE_M = 5;
 
 export interface PressedRock extends RockEgg {
   /**
@@ -42,7 +42,7 @@ export function pressedRocks(reader: HeightReader, site: WildSite): readonly Pre
     .filter((egg): egg is RockEgg => egg !== null && isPressed(layoutName, egg));
   const highest = Math.max(...eggs.map(({ y, tall }) => y + tall));
   // Raises a field of rocks that is too deep in the ground.
-  const lift = isRockOrMountainLayout(layoutName) ? Math.max(0, ceiling * LEAST_RISE - highest) : 0;
+  const lift = isRockOrMountainLayout(layoutName) ? Math.max(0, ceiling * MIN_RISE - highest) : 0;
   const cornerX = px * MAP_PIXEL_METRES + x;
   const cornerZ = (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_METRES + z;
   const groundAt = (east: number, north: number) =>
@@ -108,13 +108,13 @@ export function pressRocks(
 /** The higher of two surfaces, with a smooth transition. */
 function joined(a: number, b: number): number {
   const apart = Math.abs(a - b);
-  if (apart >= SCREE) return Math.max(a, b);
-  return Math.max(a, b) + ((SCREE - apart) * (SCREE - apart)) / (4 * SCREE);
+  if (apart >= SCREE_M) return Math.max(a, b);
+  return Math.max(a, b) + ((SCREE_M - apart) * (SCREE_M - apart)) / (4 * SCREE_M);
 }
 
 /** Tiles over which levelled ground returns to the natural height. */
-const SLOPE = 7;
-const DRY = 1.2;
+const SLOPE_TILES = 7;
+const MIN_LEVEL_M = 1.2;
 
 /** Levels a rectangle of tiles. Returns its height above the sea. */
 function levelTiles(
@@ -133,14 +133,14 @@ function levelTiles(
       count++;
     }
   }
-  const level = wanted ?? Math.max(DRY, sum / count);
+  const level = wanted ?? Math.max(MIN_LEVEL_M, sum / count);
   const limit = (at: number) => clamp(at, 1, TILES_PER_PIXEL - 1);
-  for (let column = limit(west - SLOPE); column <= limit(east + SLOPE); column++) {
+  for (let column = limit(west - SLOPE_TILES); column <= limit(east + SLOPE_TILES); column++) {
     const aside = Math.max(west - column, column - east, 0);
-    for (let row = limit(south - SLOPE); row <= limit(north + SLOPE); row++) {
+    for (let row = limit(south - SLOPE_TILES); row <= limit(north + SLOPE_TILES); row++) {
       const away = Math.hypot(aside, Math.max(south - row, row - north, 0));
       const index = (column + 1) * RING_SIDE + row + 1;
-      ringed[index]! += (level - ringed[index]!) * smoothstep(SLOPE, 0.5, away);
+      ringed[index]! += (level - ringed[index]!) * smoothstep(SLOPE_TILES, 0.5, away);
     }
   }
   return level;
@@ -185,7 +185,7 @@ function levelDocks(ringed: Float32Array, layoutName: string, x: number): Standi
   while (shore > 0 && ringed[(column + 1) * RING_SIDE + shore + 1]! < 0) shore--;
   const tiles = (metres: number) => Math.round(metres / TILE_METRES);
   // There must be room for the quay behind the shore; the jetty may reach over the next map pixel's water.
-  if (shore + tiles(QUAY.south) < SLOPE || shore > TILES_PER_PIXEL - SLOPE) return null;
+  if (shore + tiles(QUAY.south) < SLOPE_TILES || shore > TILES_PER_PIXEL - SLOPE_TILES) return null;
   const end = Math.min(shore + tiles(BASIN.north), TILES_PER_PIXEL - 1);
   for (let at = column + tiles(BASIN.west); at <= column + tiles(BASIN.east); at++) {
     for (let row = shore + tiles(BASIN.south); row <= end; row++) {
@@ -234,12 +234,13 @@ export function treadSite(tiles: Uint8Array, site: StandingSite): void {
 }
 
 /** Metres around a site without trees and bushes. */
-const CLEARING = 10;
+const CLEARING_M = 10;
 
 /** Whether a plant at a point is outside the site and its clearing. */
 export function leavesRoom(site: StandingSite | null): (x: number, z: number) => boolean {
   const ground = site && groundOf(site);
   if (!ground) return () => true;
   const { west, east, south, north } = ground;
-  return (x, z) => x < west - CLEARING || x > east + CLEARING || z < south - CLEARING || z > north + CLEARING;
+  return (x, z) =>
+    x < west - CLEARING_M || x > east + CLEARING_M || z < south - CLEARING_M || z > north + CLEARING_M;
 }

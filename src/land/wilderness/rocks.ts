@@ -26,9 +26,9 @@ export const ROCK_SIZES: Readonly<Record<number, readonly [x: number, y: number,
 };
 
 /** Larger boulders become part of the ground. The ground's vertices are too far apart for smaller ones. */
-const LARGEST_BOULDER = 17;
+const MAX_BOULDER_M = 17;
 /** Objects placed deeper than this, in metres, are ignored. */
-const BOTTOMLESS = 5000;
+const MAX_DEPTH_M = 5000;
 
 export interface RockEgg {
   readonly x: number;
@@ -53,7 +53,7 @@ export interface RockEgg {
 /** The ellipsoid of a rock in its layout; null for other objects. */
 export function rockEgg(object: LayoutObject): RockEgg | null {
   const size = object.modelId === undefined ? undefined : ROCK_SIZES[object.modelId];
-  if (!size || object.posY < -BOTTOMLESS) return null;
+  if (!size || object.posY < -MAX_DEPTH_M) return null;
   const { rotW: w, rotX: x, rotY: y, rotZ: z } = object;
   // The rock's axes in the layout's frame.
   const axes = [
@@ -101,5 +101,5 @@ export function ceilingOf(layoutName: string): number {
 }
 
 export function isPressed(layoutName: string, { wide, deep }: RockEgg): boolean {
-  return ceilingOf(layoutName) > 0 && Math.min(wide, deep) * 2 > LARGEST_BOULDER;
+  return ceilingOf(layoutName) > 0 && Math.min(wide, deep) * 2 > MAX_BOULDER_M;
 }

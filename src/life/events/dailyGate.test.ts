@@ -5,9 +5,9 @@ import {
   breachPhase,
   breachSite,
   formatCountdown,
+  hasPortal,
   lordTitled,
-  portalSounds,
-  portalStands,
+  playsPortalSound,
 } from './dailyGate';
 
 const land = {
@@ -40,8 +40,8 @@ test.each([
 });
 
 test("a portal appears some time after the lord's fall, and its sound plays only shortly after that", () => {
-  expect([2599, 2600, 5099, 5100].map(portalStands)).toEqual([false, true, true, true]);
-  expect([2599, 2600, 5099, 5100].map(portalSounds)).toEqual([false, true, true, false]);
+  expect([2599, 2600, 5099, 5100].map(hasPortal)).toEqual([false, true, true, true]);
+  expect([2599, 2600, 5099, 5100].map(playsPortalSound)).toEqual([false, true, true, false]);
 });
 
 test("the map shows a lord's title and day until it has fallen", () => {

@@ -29,21 +29,21 @@ export interface BreachLand {
 /**
  * Side in map pixels of the parts of the land that have their own breach each day, so that there is always one near.
  */
-const PART = 16;
+const PART_PIXELS = 16;
 const TRIES = 60;
 
 /** Changes whenever the player gets another breach: with the day, and with the part of the land. */
 export const breachPart = ({ x, y }: MapPixel, day: number): string =>
-  `${day}:${Math.floor(x / PART)},${Math.floor(y / PART)}`;
+  `${day}:${Math.floor(x / PART_PIXELS)},${Math.floor(y / PART_PIXELS)}`;
 
 /** The breach of this part of the land on a day, the same for all players. Null if no suitable ground was found. */
 export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
-  const west = Math.floor(x / PART);
-  const north = Math.floor(y / PART);
+  const west = Math.floor(x / PART_PIXELS);
+  const north = Math.floor(y / PART_PIXELS);
   const random = lwRng('breach', west, north, day);
   for (let tries = 0; tries < TRIES; tries++) {
-    const px = west * PART + Math.floor(random() * PART);
-    const py = north * PART + Math.floor(random() * PART);
+    const px = west * PART_PIXELS + Math.floor(random() * PART_PIXELS);
+    const py = north * PART_PIXELS + Math.floor(random() * PART_PIXELS);
     const place = land.isFree(px, py) ? land.townNear(px, py) : null;
     if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
   }
@@ -149,10 +149,10 @@ export const breachAspect = (body: number): number | null => ASPECTS[body] ?? nu
 
 // --- The portal after its fall
 
-/** Real milliseconds from the lord's fall until the portal appears. After HEARD_UNTIL it appears without a sound. */
-export const PORTAL_AFTER = 2600;
-const HEARD_UNTIL = PORTAL_AFTER + 1500 + 1000;
+/** Real milliseconds from the lord's fall until the portal appears. After PORTAL_SOUND_UNTIL_MS it appears without a sound. */
+export const PORTAL_DELAY_MS = 2600;
+const PORTAL_SOUND_UNTIL_MS = PORTAL_DELAY_MS + 1500 + 1000;
 
-export const portalStands = (sinceFall: number): boolean => sinceFall >= PORTAL_AFTER;
-export const portalSounds = (sinceFall: number): boolean =>
-  portalStands(sinceFall) && sinceFall < HEARD_UNTIL;
+export const hasPortal = (sinceFall: number): boolean => sinceFall >= PORTAL_DELAY_MS;
+export const playsPortalSound = (sinceFall: number): boolean =>
+  hasPortal(sinceFall) && sinceFall < PORTAL_SOUND_UNTIL_MS;

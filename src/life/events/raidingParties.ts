@@ -27,21 +27,21 @@ export interface Raid {
 }
 
 /**
- * A town has a raid about once in DAYS_BETWEEN days. It lasts LASTS real minutes: two game hours, or more where days
+ * A town has a raid about once in DAYS_BETWEEN days. It lasts DURATION_MINUTES real minutes: two game hours, or more where days
  * are shorter.
  */
 const DAYS_BETWEEN = 9;
-const LASTS = 10;
+const DURATION_MINUTES = 10;
 /** Hours of the day between which a raid begins. */
 const [EARLIEST, LATEST] = [8, 16];
-const [FEWEST, MOST] = [15, 25];
+const [MIN_STRENGTH, MAX_STRENGTH] = [15, 25];
 
 const raidFrom = (key: string, begins: number, pace: number, random: RandomSource): Raid => ({
   key,
   kind: pickOf(random, KINDS),
   begins,
-  ends: begins + LASTS * pace,
-  strength: rollInt(random, FEWEST, MOST),
+  ends: begins + DURATION_MINUTES * pace,
+  strength: rollInt(random, MIN_STRENGTH, MAX_STRENGTH),
 });
 
 /**
@@ -57,12 +57,12 @@ export function raidOn(town: number, minutes: number, pace: number): Raid | null
 }
 
 /** Added to the day in the keys of called raids, as a town may have another raid on the same day. */
-const CALLED = 5_000_000;
+const CALLED_DAY_OFFSET = 5_000_000;
 
 /** A raid that an operator of the shared world has started. */
 export function raidCalled(town: number, begins: number, pace: number): Raid {
   const day = Math.floor(begins / MINUTES_PER_DAY);
-  return raidFrom(`${town}.${CALLED + day}`, begins, pace, lwRng('called raid', town, begins));
+  return raidFrom(`${town}.${CALLED_DAY_OFFSET + day}`, begins, pace, lwRng('called raid', town, begins));
 }
 
 // --- Raids in messages of other players
@@ -78,7 +78,7 @@ export interface RaidEntry {
 // --- Where raiders can come from
 
 /** Map pixels processed per step. */
-const A_STEP = 16_000;
+const PIXELS_PER_STEP = 16_000;
 
 /**
  * Labels connected areas of the map: map pixels with a path between them have the same number. 0 where nobody can walk.
@@ -97,12 +97,12 @@ export function* labelMapRegions(blocked: (x: number, y: number) => boolean): St
   };
   for (let y = 0; y < WORLD_HEIGHT; y++) {
     for (let x = 0; x < WORLD_WIDTH; x++) {
-      if (++looks % A_STEP === 0) yield;
+      if (++looks % PIXELS_PER_STEP === 0) yield;
       if (labels[y * WORLD_WIDTH + x] !== 0 || blocked(x, y)) continue;
       regions++;
       take(x, y);
       while (count > 0) {
-        if (++looks % A_STEP === 0) yield;
+        if (++looks % PIXELS_PER_STEP === 0) yield;
         const next = open[--count]!;
         const nx = next % WORLD_WIDTH;
         const ny = (next - nx) / WORLD_WIDTH;

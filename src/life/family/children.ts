@@ -5,8 +5,8 @@ import { drawName } from '../../rules/character/names';
 import { childrenOf, type Family, type FamilyMember, partnerOf } from './family';
 
 /** Game days between two chances of a child. */
-const PERIOD = 30;
-const MOST = 6;
+const PERIOD_DAYS = 30;
+const MAX_CHILDREN = 6;
 const CHANCE = 0.25;
 
 export interface ChildRoll {
@@ -26,17 +26,17 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
     person.childDay = day;
     return null;
   }
-  const periods = Math.floor((day - person.childDay) / PERIOD);
+  const periods = Math.floor((day - person.childDay) / PERIOD_DAYS);
   if (periods < 1) return null;
-  person.childDay += periods * PERIOD;
-  if (childrenOf(family).length >= MOST || rng() >= CHANCE) return null;
+  person.childDay += periods * PERIOD_DAYS;
+  if (childrenOf(family).length >= MAX_CHILDREN || rng() >= CHANCE) return null;
   const child = newChild(family, person, roll);
   family.members.push(child);
   return child;
 }
 
 /** Game days until a child is grown up. Much shorter than in reality, so that players see it. */
-const GROWN_AFTER = 360;
+const GROWN_AFTER_DAYS = 360;
 const GROWN_LOOKS = {
   male: ['northManA', 'northManB'],
   female: ['northWomanA', 'northWomanB'],
@@ -44,7 +44,7 @@ const GROWN_LOOKS = {
 
 /** Makes children adults if they are old enough, and returns those. */
 export function growUp(family: Family, day: number): readonly FamilyMember[] {
-  const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER);
+  const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER_DAYS);
   for (const child of grown) {
     child.minor = false;
     child.look = GROWN_LOOKS[child.gender][child.born % 2]!;

@@ -14,9 +14,9 @@ export function courtshipLine(ask: Ask, tone = 1): string {
 /** The tone that a person prefers, from 0 to 2. */
 export const tasteOf = ({ seed }: { readonly seed: number }): number => Math.abs(seed) % 3;
 
-const HAND_GIVEN_AT = 6;
+const MIN_PROPOSAL_FAVOUR = 6;
 /** Days from the engagement to the wedding. */
-const ENGAGED = 7;
+const ENGAGEMENT_DAYS = 7;
 
 export type Reply =
   | { readonly kind: 'cooled' | 'tomorrow' | 'warmed' | 'charmed' | 'tooSoon' | 'promised' | 'wed' }
@@ -39,7 +39,7 @@ export function answerAsk(
   }
   if (bond.asked >= day) return { kind: 'tomorrow' };
   // A proposal that comes too early does no harm, and the player may still court on the same day.
-  if (ask === 'propose' && bond.favour < HAND_GIVEN_AT) return { kind: 'tooSoon' };
+  if (ask === 'propose' && bond.favour < MIN_PROPOSAL_FAVOUR) return { kind: 'tooSoon' };
   bond.asked = day;
   const off = Math.abs(tone - taste);
   if (off === 2) {
@@ -51,6 +51,6 @@ export function answerAsk(
     return { kind: off === 0 ? 'charmed' : 'warmed' };
   }
   bond.stage = 'betrothed';
-  bond.wedding = day + ENGAGED;
+  bond.wedding = day + ENGAGEMENT_DAYS;
   return { kind: 'promised' };
 }

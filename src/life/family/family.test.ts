@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
-import { type Bond, type Family, type FamilyMember, PLAYER_ID, turnTo } from './family';
+import { type Bond, type Family, type FamilyMember, PLAYER_ID, setBond } from './family';
 import { familyTalk } from './familyTalk';
 
 const member = (id: string, kind: FamilyMember['kind']): FamilyMember => ({
@@ -92,6 +92,6 @@ test('a person who was courted earlier keeps their favour when the player return
     { ...bond('courting'), with: '7.0', favour: 4 },
     { ...bond('courting'), with: '7.1', favour: 1 },
   ];
-  for (const one of [anna, bea, anna, anna]) turnTo(family, one);
+  for (const one of [anna, bea, anna, anna]) setBond(family, one);
   expect(family).toMatchObject({ bond: { with: '7.0', favour: 4 }, others: [{ with: '7.1', favour: 1 }] });
 });

@@ -59,7 +59,7 @@ export function partnerOf(family: Family, { id }: Pick<FamilyMember, 'id'>): Fam
 }
 
 /** Makes this the player's current bond. The previous one is kept in `others`. */
-export function turnTo(family: Family, bond: Bond): void {
+export function setBond(family: Family, bond: Bond): void {
   const { others } = family;
   const at = others.indexOf(bond);
   if (at >= 0) others.splice(at, 1);
@@ -68,7 +68,7 @@ export function turnTo(family: Family, bond: Bond): void {
 }
 
 /** Ends a marriage. The children stay in the family. */
-export function partWays(family: Family): void {
+export function divorce(family: Family): void {
   const { bond, members } = family;
   const at = members.findIndex(({ id }) => id === bond?.with);
   if (at >= 0) members.splice(at, 1);

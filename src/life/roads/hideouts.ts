@@ -22,7 +22,7 @@ export interface Band {
 
 export const BAND_NAMES = 16;
 /** Days until another band takes over a camp. */
-const TERM = 60;
+const TERM_DAYS = 60;
 /** Climates in which camps may belong to orcs or giants. */
 const ROUGH: readonly Climate[] = [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE.Badlands];
 const ORCS = 0.4;
@@ -32,8 +32,8 @@ const GIANTS = 0.55;
 export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, minutes: number): Band | null {
   if (!/^WOX_Bandit(Camp|Fort)_/.test(layoutName)) return null;
   const place = `${hideout.px},${hideout.py}`;
-  const moved = lwRoll('term', place) * TERM;
-  const key = `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM)}`;
+  const moved = lwRoll('term', place) * TERM_DAYS;
+  const key = `${place}:${Math.floor((minutes / MINUTES_PER_DAY + moved) / TERM_DAYS)}`;
   const random = lwRng('band', key);
   const name = Math.floor(random() * BAND_NAMES);
   const kind = ROUGH.includes(climate) ? random() : 1;
@@ -47,29 +47,29 @@ export function folkOf({ orcs, giants }: Band): readonly number[] | null {
 }
 
 /** Chance per day that the court's riders are at a camp. */
-const RIDERS = 0.15;
+const RIDERS_CHANCE = 0.15;
 
 /** Whether the court's riders are near the camp on this day. Then the band robs nobody. */
 export const ridersAt = ({ key }: Band, minutes: number): boolean =>
-  lwRoll('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`) < RIDERS;
+  lwRoll('riders', `${key}@${Math.floor(minutes / MINUTES_PER_DAY)}`) < RIDERS_CHANCE;
 
 /**
  * Chance per day that members of a band enter a dungeon near their camp, and the hours between which they are inside.
  */
-const DIVES = 0.25;
-const DOWN_THERE = [8, 17] as const;
+const DIVE_CHANCE = 0.25;
+const DIVE_HOURS = [8, 17] as const;
 
 /** Where the members are who enter a dungeon on this day; null if nobody does. */
 export function diveOf({ key, orcs, giants }: Band, minutes: number): 'out' | 'inside' | 'home' | null {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
-  if (orcs || giants || lwRoll('dive', `${key}@${day}`) >= DIVES) return null;
+  if (orcs || giants || lwRoll('dive', `${key}@${day}`) >= DIVE_CHANCE) return null;
   const hour = (minutes % MINUTES_PER_DAY) / 60;
-  return hour < DOWN_THERE[0] ? 'out' : hour < DOWN_THERE[1] ? 'inside' : 'home';
+  return hour < DIVE_HOURS[0] ? 'out' : hour < DIVE_HOURS[1] ? 'inside' : 'home';
 }
 
 /** Days for which captives are alive, and days between two groups of captives. */
-const KEPT = 7;
-const TAKEN_EVERY = 12;
+const CAPTIVE_DAYS = 7;
+const CAPTURE_INTERVAL_DAYS = 12;
 
 export interface Captives {
   readonly count: number;
@@ -83,10 +83,11 @@ export interface Captives {
 /** Captives in the cages of giants, alive or dead; null for other bands. */
 export function captivesOf({ key, giants }: Band, minutes: number): Captives | null {
   if (!giants) return null;
-  const day = Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRoll('taken', key) * TAKEN_EVERY);
-  const days = day % TAKEN_EVERY;
-  const seed = `${key}@${Math.floor(day / TAKEN_EVERY)}`;
-  return { count: rollInt(lwRng('caged', seed), 1, 3), days, alive: days < KEPT, seed };
+  const day =
+    Math.floor(minutes / MINUTES_PER_DAY) + Math.floor(lwRoll('taken', key) * CAPTURE_INTERVAL_DAYS);
+  const days = day % CAPTURE_INTERVAL_DAYS;
+  const seed = `${key}@${Math.floor(day / CAPTURE_INTERVAL_DAYS)}`;
+  return { count: rollInt(lwRng('caged', seed), 1, 3), days, alive: days < CAPTIVE_DAYS, seed };
 }
 
 // --- Sightings
@@ -99,11 +100,11 @@ export interface Sighting {
 }
 export type Sightings = ReadonlyMap<string, { readonly t: number; readonly who?: string }>;
 
-const FORGOTTEN = 30 * MINUTES_PER_DAY;
+const SIGHTING_LIFETIME_MINUTES = 30 * MINUTES_PER_DAY;
 /**
- * News of orcs arrives after OWN_ORCS minutes in their own region, and after three times ORC_SIGHTING_DELAY in others.
+ * News of orcs arrives after OWN_ORC_SIGHTING_DELAY minutes in their own region, and after three times ORC_SIGHTING_DELAY in others.
  */
-const OWN_ORCS = 720;
+const OWN_ORC_SIGHTING_DELAY = 720;
 export const ORC_SIGHTING_DELAY = 1440;
 
 export const bandSighting = ({ key }: Band, trip: string): string => `band:${key}@${trip}`;
@@ -112,7 +113,7 @@ export const orcSighting = (region: number | null, trip: string): string =>
 
 /** Records that the player sees a band now, and deletes old sightings. */
 export function noteSighting(sightings: Map<string, Sighting>, key: string, now: number): void {
-  for (const [old, { t }] of sightings) if (now - t > FORGOTTEN) sightings.delete(old);
+  for (const [old, { t }] of sightings) if (now - t > SIGHTING_LIFETIME_MINUTES) sightings.delete(old);
   sightings.set(key, { t: now, who: '' });
 }
 
@@ -122,8 +123,8 @@ export function lastBandSighting(band: Band, sightings: Sightings | null, now: n
   for (const [key, { t, who = '' }] of sightings ?? []) {
     const isOwn = key.startsWith(own);
     if (!isOwn && !(band.orcs && key.startsWith('orcs:'))) continue;
-    const known = t + (band.orcs ? (isOwn ? OWN_ORCS : ORC_SIGHTING_DELAY * 3) : 0);
-    if (known > now || now - t > FORGOTTEN || (last && last.t >= t)) continue;
+    const known = t + (band.orcs ? (isOwn ? OWN_ORC_SIGHTING_DELAY : ORC_SIGHTING_DELAY * 3) : 0);
+    if (known > now || now - t > SIGHTING_LIFETIME_MINUTES || (last && last.t >= t)) continue;
     last = { t, who };
   }
   return last;

@@ -6,7 +6,7 @@ import {
   hirerOf,
   isInYard,
   isResting,
-  keptUpUntil,
+  lastTimeTogether,
   membersOf,
   placeOf,
   type Road,
@@ -80,11 +80,11 @@ test('merchants wait in the yard before a town for a while', () => {
 
 test('a player who stays behind is with the party until it is out of range', () => {
   const trip: Trip = { ...someTrip(), setsOut: walkingTime(NOON) };
-  const until = keptUpUntil(trip, { x: 0, z: 0 }, NOON, NOON + 200);
+  const until = lastTimeTogether(trip, { x: 0, z: 0 }, NOON, NOON + 200);
   expect(placeOf(trip, until).x).toBeLessThanOrEqual(300);
   expect(placeOf(trip, until + 5).x).toBeGreaterThan(300);
-  expect(keptUpUntil(trip, null, NOON, NOON + 200)).toBe(NOON);
-  expect(keptUpUntil(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
+  expect(lastTimeTogether(trip, null, NOON, NOON + 200)).toBe(NOON);
+  expect(lastTimeTogether(trip, { x: 0, z: 0 }, NOON, Number.NaN)).toBe(NOON);
 });
 
 test("travellers with a merchant's goods name the same merchant each time, and know their current position", () => {

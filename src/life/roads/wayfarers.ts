@@ -46,47 +46,51 @@ export interface Wayfarer {
   readonly seed: number;
 }
 
-/** Travellers walk for AWAKE minutes from DAWN on, and rest beside the road at night. */
+/** Travellers walk for AWAKE_MINUTES from DAWN on, and rest beside the road at night. */
 const DAWN = 5 * 60;
-const AWAKE = 16 * 60;
+const AWAKE_MINUTES = 16 * 60;
 /** Metres per game minute. Looks like a slow walk. */
-const PACE = 6.5;
+const PACE_M_PER_MINUTE = 6.5;
 /** Interval in walking minutes at which a party may depart, and the chance that one does. */
-const SETS_OUT_EVERY = 170;
-const SETS_OUT = 0.55;
+const DEPARTURE_INTERVAL_MINUTES = 170;
+const DEPARTURE_CHANCE = 0.55;
 /** Walking minutes for which merchants stay in a town's yard. */
-const TRADES = 300;
+const TRADING_MINUTES = 300;
 
 /** Minutes of daytime since the start of the calendar: the time during which travellers walk. */
 export function walkingTime(minutes: number): number {
   const day = Math.floor(minutes / MINUTES_PER_DAY);
-  return day * AWAKE + clamp(minutes - day * MINUTES_PER_DAY - DAWN, 0, AWAKE);
+  return day * AWAKE_MINUTES + clamp(minutes - day * MINUTES_PER_DAY - DAWN, 0, AWAKE_MINUTES);
 }
 
 /** The first game minute with this walking time. */
 export function clockTime(walking: number): number {
-  const day = Math.floor(walking / AWAKE);
-  return day * MINUTES_PER_DAY + DAWN + (walking - day * AWAKE);
+  const day = Math.floor(walking / AWAKE_MINUTES);
+  return day * MINUTES_PER_DAY + DAWN + (walking - day * AWAKE_MINUTES);
 }
 
 export function isResting(minutes: number): boolean {
   const ofDay = minutes % MINUTES_PER_DAY;
-  return ofDay < DAWN || ofDay >= DAWN + AWAKE;
+  return ofDay < DAWN || ofDay >= DAWN + AWAKE_MINUTES;
 }
 
 /** All trips on a road at a time. */
 export function tripsOn(road: Road, minutes: number): Trip[] {
   const now = walkingTime(minutes);
-  const longest = road.path.len / PACE + TRADES;
+  const longest = road.path.len / PACE_M_PER_MINUTE + TRADING_MINUTES;
   const trips: Trip[] = [];
-  for (let turn = Math.floor((now - longest) / SETS_OUT_EVERY); turn * SETS_OUT_EVERY <= now; turn++) {
+  for (
+    let turn = Math.floor((now - longest) / DEPARTURE_INTERVAL_MINUTES);
+    turn * DEPARTURE_INTERVAL_MINUTES <= now;
+    turn++
+  ) {
     const key = `${road.key}@${turn}`;
     const random = lwRng('trip', key);
-    if (random() >= SETS_OUT) continue;
-    const setsOut = (turn + random()) * SETS_OUT_EVERY;
+    if (random() >= DEPARTURE_CHANCE) continue;
+    const setsOut = (turn + random()) * DEPARTURE_INTERVAL_MINUTES;
     const row = pickWeighted(random, WAYFARERS, ({ weight }) => weight);
     const trip = { key, row, road, setsOut };
-    const lasts = wayOf(trip) / PACE + (yardOf(trip) === null ? 0 : TRADES);
+    const lasts = wayOf(trip) / PACE_M_PER_MINUTE + (yardOf(trip) === null ? 0 : TRADING_MINUTES);
     if (setsOut <= now && now < setsOut + lasts) trips.push(trip);
   }
   return trips;
@@ -99,7 +103,7 @@ const wayOf = (trip: Pick<Trip, 'row' | 'road'>): number => yardOf(trip) ?? trip
 
 /** Metres walked since the start. */
 export const walkedBy = (trip: Trip, minutes: number): number =>
-  Math.min(wayOf(trip), (walkingTime(minutes) - trip.setsOut) * PACE);
+  Math.min(wayOf(trip), (walkingTime(minutes) - trip.setsOut) * PACE_M_PER_MINUTE);
 
 /** Whether these are merchants who have arrived and can be traded with. */
 export const isInYard = (trip: Trip, minutes: number): boolean =>
@@ -109,7 +113,7 @@ export const placeOf = (trip: Trip, minutes: number, into?: PathPlace): PathPlac
   pointAlongPath(trip.road.path, walkedBy(trip, minutes), into);
 
 /** Game minute of the arrival. */
-export const arrivalOf = (trip: Trip): number => clockTime(trip.setsOut + wayOf(trip) / PACE);
+export const arrivalOf = (trip: Trip): number => clockTime(trip.setsOut + wayOf(trip) / PACE_M_PER_MINUTE);
 
 /** The leader comes first. */
 export function membersOf({ key, row }: Trip): Wayfarer[] {
@@ -122,7 +126,7 @@ export function membersOf({ key, row }: Trip): Wayfarer[] {
 }
 
 /** Days for which a robbed wagon stays beside a road, and the chance that there is one. */
-const [LIES_DAYS, ROBBED] = [5, 0.45];
+const [REMAINS_DAYS, ROBBERY_CHANCE] = [5, 0.45];
 /** Fractions of the road between which there are robberies, so that none is near a town. */
 const [FROM_TOWN, TO_TOWN] = [0.2, 0.8];
 
@@ -135,15 +139,15 @@ export interface Remains {
 
 /** Remains of a robbed party on a road; null if there are none. */
 export function remainsOn({ key, path }: Road, minutes: number): Remains | null {
-  const turn = Math.floor(minutes / MINUTES_PER_DAY / LIES_DAYS);
+  const turn = Math.floor(minutes / MINUTES_PER_DAY / REMAINS_DAYS);
   const random = lwRng('remains', key, turn);
-  if (random() >= ROBBED) return null;
+  if (random() >= ROBBERY_CHANCE) return null;
   const share = FROM_TOWN + random() * (TO_TOWN - FROM_TOWN);
   return { key: `${key}!${turn}`, ...pointAtFraction(path.pts, share), yaw: random() * Math.PI * 2 };
 }
 
 /** Chance that merchants stay at home and let hired travellers carry their goods. */
-const STAYS_AT_HOME = 0.65;
+const HIRING_CHANCE = 0.65;
 
 export interface Hirer {
   readonly name: string;
@@ -164,7 +168,7 @@ export function hirerOf(
   minutes: number,
 ): Hirer | null {
   const random = lwRng('hirer', trip.key);
-  if (trip.row.key !== 'merchants' || random() >= STAYS_AT_HOME) return null;
+  if (trip.row.key !== 'merchants' || random() >= HIRING_CHANCE) return null;
   const keepers = roster.filter(({ job }) => job === 'keeper').sort((a, b) => (a.id < b.id ? -1 : 1));
   if (keepers.length === 0 || membersOf(trip).every(({ seed }) => seed !== person)) return null;
   const { name, work } = pickOf(random, keepers);
@@ -175,12 +179,12 @@ export function hirerOf(
  * Range in metres within which the player is with a party, minutes between checks, and minutes after which the party is
  * lost.
  */
-const TOGETHER = 300;
-const LOOKS_EVERY = 5;
-export const LOST_AFTER = 60;
+const COMPANY_RANGE_M = 300;
+const CHECK_INTERVAL_MINUTES = 5;
+export const LOST_AFTER_MINUTES = 60;
 
 /** Game minute until which a player who stayed in place was with a party, within a time range. */
-export function keptUpUntil(
+export function lastTimeTogether(
   trip: Trip,
   player: { readonly x: number; readonly z: number } | null,
   start: number,
@@ -188,9 +192,13 @@ export function keptUpUntil(
 ): number {
   if (!player || !Number.isFinite(start) || !Number.isFinite(end)) return start;
   let until = start;
-  for (let time = start; time - until <= LOST_AFTER; time = Math.min(end, time + LOOKS_EVERY)) {
+  for (
+    let time = start;
+    time - until <= LOST_AFTER_MINUTES;
+    time = Math.min(end, time + CHECK_INTERVAL_MINUTES)
+  ) {
     const { x, z } = placeOf(trip, time);
-    if (Math.hypot(x - player.x, z - player.z) <= TOGETHER) until = time;
+    if (Math.hypot(x - player.x, z - player.z) <= COMPANY_RANGE_M) until = time;
     if (time >= end) break;
   }
   return until;

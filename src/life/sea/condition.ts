@@ -38,13 +38,13 @@ export interface ShipStatus {
   readonly wants: 'buckets' | 'planks' | 'canvas' | null;
 }
 
-const STEADY = 60;
+const NORMAL_MORALE = 60;
 
 export const asBuilt = ({ strength }: Hull): Condition => ({
   hull: strength,
   sails: 1,
   fire: 0,
-  morale: STEADY,
+  morale: NORMAL_MORALE,
 });
 
 export const hullShare = ({ strength }: Hull, { hull }: Condition): number => hull / strength;
@@ -68,17 +68,17 @@ const HARM = {
   chain: { hull: [2, 4], sails: 0.11, crew: 0.2, fire: 0 },
 } as const satisfies Record<Shot, object>;
 /** Morale lost by a hit, and by the death of a sailor. */
-const [SHAKEN, MOURNED] = [1.2, 3];
+const [HIT_MORALE_LOSS, DEATH_MORALE_LOSS] = [1.2, 3];
 
 /** Applies the hit of one ball. Returns the number of killed sailors. */
-export function strikeShip(condition: Condition, crew: number, shot: Shot, random: RandomSource): number {
+export function applyHit(condition: Condition, crew: number, shot: Shot, random: RandomSource): number {
   const harm = HARM[shot];
   const [least, most] = harm.hull;
   condition.hull = Math.max(0, condition.hull - (least + (most - least) * random()));
   condition.sails = Math.max(0, condition.sails - harm.sails * (0.5 + random()));
   if (random() < harm.fire) condition.fire = Math.max(condition.fire, 0.15);
   const killed = crew > 0 && random() < harm.crew ? 1 : 0;
-  condition.morale = clamp(condition.morale - SHAKEN - killed * MOURNED, 0, 100);
+  condition.morale = clamp(condition.morale - HIT_MORALE_LOSS - killed * DEATH_MORALE_LOSS, 0, 100);
   return killed;
 }
 
@@ -91,7 +91,7 @@ const MENDS = { sails: 150, hull: 420, hullUpTo: 0.55 } as const;
  * Advances fire, morale and repairs. `hands` is the available fraction of the needed crew, from 0 to 1. Returns the
  * number of planks used, with a fraction.
  */
-export function passAboard(
+export function advanceCondition(
   condition: Condition,
   hull: Hull,
   hands: number,
@@ -106,7 +106,7 @@ export function passAboard(
     condition.sails = Math.max(0, condition.sails - 0.02 * condition.fire * seconds);
     return 0;
   }
-  const spirits = STEADY - condition.morale;
+  const spirits = NORMAL_MORALE - condition.morale;
   condition.morale += clamp(spirits, -0.02 * seconds, 0.05 * seconds);
   if (!repairs || condition.hull <= 0) return 0;
   const sails = Math.min(1 - condition.sails, (hands * seconds) / MENDS.sails);

@@ -45,20 +45,20 @@ export const MERITS = { delivery: 4, escort: 7, hunt: 10, raid: 12 } as const sa
   ContractKind,
   number
 >;
-export const MOST_CONTRACTS = 4;
+export const MAX_CONTRACTS = 4;
 /** Weight in kilograms of the two offered cargoes: one for a boat, one for a ship. */
-const LOADS = [320, 2400] as const;
+const CARGO_KG = [320, 2400] as const;
 /** Gold per voyage, per map pixel, and per kilogram and map pixel; factor and amounts of the other kinds. */
 const PAYS = { voyage: 140, pixel: 22, weight: 0.006, escort: 1.8, hunt: 1100, prize: 700 } as const;
 /** Map pixels that a boat sails in a day, with time to spare. */
-const A_DAY = 16;
+const PIXELS_PER_DAY = 16;
 /** Only this many of the nearest ports are used as destinations. */
-const NEAREST = 4;
+const MAX_DESTINATIONS = 4;
 
 const rounded = (gold: number): number => Math.round(gold / 5) * 5;
 
 function voyage(random: RandomSource, ports: readonly Reached[]): Reached | null {
-  const near = [...ports].sort((a, b) => a.away - b.away).slice(0, NEAREST);
+  const near = [...ports].sort((a, b) => a.away - b.away).slice(0, MAX_DESTINATIONS);
   return near.length > 0 ? pickOf(random, near) : null;
 }
 
@@ -84,7 +84,7 @@ export function contractsOf(
     tried: false,
   };
   const offers: Contract[] = [];
-  for (const [number, load] of LOADS.entries()) {
+  for (const [number, load] of CARGO_KG.entries()) {
     const to = voyage(random, ports);
     const good = pickOf(
       random,
@@ -105,7 +105,7 @@ export function contractsOf(
       good: good.name,
       pieces,
       pay: rounded(gold * perks.pay),
-      days: 2 + Math.ceil(to.away / A_DAY),
+      days: 2 + Math.ceil(to.away / PIXELS_PER_DAY),
     });
   }
   const escorted = voyage(random, ports);
@@ -121,7 +121,7 @@ export function contractsOf(
       to: escorted.key,
       who: merchant.name,
       pay: rounded((PAYS.voyage + escorted.away * PAYS.pixel) * PAYS.escort * perks.pay),
-      days: 3 + Math.ceil(escorted.away / A_DAY),
+      days: 3 + Math.ceil(escorted.away / PIXELS_PER_DAY),
     });
   }
   const pirate = pickOf(
@@ -150,11 +150,11 @@ export const taken = (offer: Contract, now: number): Contract => ({
 });
 
 /** Fraction of the voyage after which robbers attack. */
-const WAYLAID_AT = 0.3;
+const AMBUSH_FRACTION = 0.3;
 
 /** Whether robbers attack now. They do so once per delivery or escort. */
 export function isWaylaid({ kind, tried }: Contract, behind: number, ahead: number): boolean {
-  return !tried && (kind === 'delivery' || kind === 'escort') && behind >= WAYLAID_AT * (behind + ahead);
+  return !tried && (kind === 'delivery' || kind === 'escort') && behind >= AMBUSH_FRACTION * (behind + ahead);
 }
 
 /** Removes expired contracts from the list and returns them. */

@@ -36,11 +36,11 @@ const RANKS = [0, 10, 30, 60, 100] as const;
 export const rankOf = ({ merit }: Pick<Standing, 'merit'>): number =>
   RANKS.findLastIndex((from) => merit >= from);
 
-export function sin(standing: Standing, points: number): void {
+export function addNotoriety(standing: Standing, points: number): void {
   standing.notoriety = clamp(standing.notoriety + points, 0, 100);
 }
 
-export function fade(standing: Standing, days: number): void {
+export function fadeNotoriety(standing: Standing, days: number): void {
   standing.notoriety = Math.max(0, standing.notoriety - days * FADES);
 }
 
@@ -69,7 +69,7 @@ export function crownOffer(perks: Perks, price: number, gold: number): CrownAnsw
 }
 
 /** Notoriety with the crown of an attacked ship. */
-export const SINS = { attacked: 8, taken: 12, sunk: 18 } as const;
+export const OFFENCES = { attacked: 8, taken: 12, sunk: 18 } as const;
 /** Letter of marque: price in gold and validity in days. */
 export const MARQUE = { price: 500, days: 30 } as const;
 

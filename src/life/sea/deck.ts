@@ -11,16 +11,16 @@ interface Drawing {
 }
 
 /** Metres between two places, and distance from rail and masts. */
-const [APART, FROM_RAIL, FROM_MAST] = [1.3, 0.55, 0.8];
+const [PLACE_GAP_M, RAIL_GAP_M, MAST_GAP_M] = [1.3, 0.55, 0.8];
 /** Maximum height of a step: a hatch can be stepped on, the roof of a cabin cannot. */
-const STEP = 0.5;
-const HEADROOM = 1.8;
+const MAX_STEP_M = 0.5;
+const HEADROOM_M = 1.8;
 /** Upward component of a plank's normal. */
 const LEVEL = 0.93;
 /** Height above the deck at which obstacles are tested: guns, walls and stairs count, thwarts do not. */
-const BELT = 0.7;
+const OBSTACLE_HEIGHT_M = 0.7;
 /** Half the width of a person. */
-const ELBOWS = 0.35;
+const HALF_WIDTH_M = 0.35;
 const [UP, DOWN] = [
   [0, 1, 0],
   [0, -1, 0],
@@ -61,30 +61,32 @@ export function deckPlaces(hull: Hull, drawing: Drawing): readonly Vec3[] {
   const ship = new SolidWorld();
   ship.addMesh('ship', drawing.positions, drawing.indices, IN_PLACE);
   const floorAt = (x: number, z: number): number | null => {
-    const { dist, normal } = ship.raycastHit([x, deck[1] + STEP, z], DOWN, STEP * 2);
-    const y = deck[1] + STEP - dist;
-    const isFree = normal[1] > LEVEL && !Number.isFinite(ship.raycast([x, y + 0.1, z], UP, HEADROOM));
+    const { dist, normal } = ship.raycastHit([x, deck[1] + MAX_STEP_M, z], DOWN, MAX_STEP_M * 2);
+    const y = deck[1] + MAX_STEP_M - dist;
+    const isFree = normal[1] > LEVEL && !Number.isFinite(ship.raycast([x, y + 0.1, z], UP, HEADROOM_M));
     return isFree ? y : null;
   };
   const places: Vec3[] = [];
   // A small boat has room for one person on either side.
-  const abreast = Math.min(APART, beam * 0.5);
-  for (const x of bothWays(abreast, beam - FROM_RAIL)) {
-    for (const z of bothWays(APART, length / 2)) {
-      if (masts.some((mast) => lengthOf(x, z - mast) < FROM_MAST)) continue;
+  const abreast = Math.min(PLACE_GAP_M, beam * 0.5);
+  for (const x of bothWays(abreast, beam - RAIL_GAP_M)) {
+    for (const z of bothWays(PLACE_GAP_M, length / 2)) {
+      if (masts.some((mast) => lengthOf(x, z - mast) < MAST_GAP_M)) continue;
       const y = floorAt(x, z);
       if (y === null) continue;
-      const isInboard = [-FROM_RAIL, FROM_RAIL].every((by) => floorAt(x + by, z) !== null);
-      const hasRoom = ROUND.every((way) => !Number.isFinite(ship.raycast([x, y + BELT, z], way, ELBOWS)));
+      const isInboard = [-RAIL_GAP_M, RAIL_GAP_M].every((by) => floorAt(x + by, z) !== null);
+      const hasRoom = ROUND.every(
+        (way) => !Number.isFinite(ship.raycast([x, y + OBSTACLE_HEIGHT_M, z], way, HALF_WIDTH_M)),
+      );
       if (isInboard && hasRoom) places.push([x, y, z]);
     }
   }
   const isOpen = ([ax, ay, az]: Vec3, [bx, , bz]: Vec3): boolean => {
     const away = lengthOf(bx - ax, bz - az);
     // Places on both sides of a mast count as neighbours.
-    if (away > APART * 2.1) return false;
+    if (away > PLACE_GAP_M * 2.1) return false;
     const way: Vec3 = [(bx - ax) / away, 0, (bz - az) / away];
-    return !Number.isFinite(ship.raycast([ax, ay + BELT, az], way, away));
+    return !Number.isFinite(ship.raycast([ax, ay + OBSTACLE_HEIGHT_M, az], way, away));
   };
   const fromDeck = ([x, , z]: Vec3) => lengthOf(x - deck[0], z - deck[2]);
   const reached = withinReach(

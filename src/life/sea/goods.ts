@@ -32,10 +32,10 @@ export const weightOf = (hold: Hold): number =>
 /** Price factors: each port has some goods cheaply and pays more for others. */
 const [CHEAP, DEAR] = [0.62, 1.6];
 /** Maximum change of the factor from week to week. */
-const WEEKLY = 0.12;
+const WEEKLY_CHANGE = 0.12;
 const DAYS = 7;
 /** Change of the factor for each piece that the player recently sold there (cheaper) or bought (dearer). */
-const FELT = 0.012;
+const CHANGE_PER_PIECE = 0.012;
 /** The merchant's profit, as a fraction of the price. */
 const MARGIN = 0.06;
 
@@ -63,8 +63,8 @@ export function quoteFor(
   const lasting = lwRoll('sea price', port.key, name);
   const week = lwRoll('sea week', port.key, name, Math.floor(day / DAYS));
   const usual = port.isIsland ? (kind === 'island' ? AT_HOME : FAR_OFF) : CHEAP + (DEAR - CHEAP) * lasting;
-  const local = isCargo ? usual + (week - 0.5) * 2 * WEEKLY : 1;
-  const worth = (dealt: number) => price * Math.max(0.3, local * (1 - FELT * dealt));
+  const local = isCargo ? usual + (week - 0.5) * 2 * WEEKLY_CHANGE : 1;
+  const worth = (dealt: number) => price * Math.max(0.3, local * (1 - CHANGE_PER_PIECE * dealt));
   return {
     buys: Math.ceil(worth(Math.min(0, sold)) * (1 + MARGIN)),
     sells: Math.floor(worth(Math.max(0, sold)) * (1 - MARGIN)),

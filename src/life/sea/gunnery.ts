@@ -6,16 +6,16 @@ import type { RandomSource } from '../../core/random';
 /** Range in metres with level guns, and with guns raised to the maximum. */
 export const RANGE = { least: 45, most: 340 } as const;
 /** View pitch for the shortest and the longest range: slightly below the horizon, up to a mast's top. */
-const LOOK = { least: -0.1, most: 0.3 } as const;
+const VIEW_SLOPE = { least: -0.1, most: 0.3 } as const;
 /** Seconds to reload one side with a full crew. */
-export const RELOAD = 8;
+export const RELOAD_S = 8;
 /** Radians by which a gun can turn to either side. */
 const TRAVERSE = 0.75;
 const BALL_SPEED = 105;
 /** Height of the ball's curve in metres per square metre of range: flat at short range. */
 const ARC = 0.00011;
 /** Spread of a broadside: radians to the side, and fraction of the range. */
-const [WIDE, SHORT] = [0.035, 0.07];
+const [SPREAD_RADIANS, SPREAD_OF_RANGE] = [0.035, 0.07];
 
 export type Side = 1 | -1;
 
@@ -28,7 +28,7 @@ export function sideTowards(yaw: number, aim: number): Side | null {
 
 /** The range for a view pitch. */
 export function rangeOfLook(pitch: number): number {
-  const raised = clamp((pitch - LOOK.least) / (LOOK.most - LOOK.least), 0, 1);
+  const raised = clamp((pitch - VIEW_SLOPE.least) / (VIEW_SLOPE.most - VIEW_SLOPE.least), 0, 1);
   return Math.round(mix(RANGE.least, RANGE.most, raised));
 }
 
@@ -58,10 +58,10 @@ export function broadside(
 ): readonly Ball[] {
   const spread = () => (random() + random() - 1) * mix(1.6, 0.6, practice);
   return gunPlaces(guns).map((place, gun) => {
-    const range = clamp(aim.range * (1 + spread() * SHORT), RANGE.least * 0.6, RANGE.most * 1.1);
+    const range = clamp(aim.range * (1 + spread() * SPREAD_OF_RANGE), RANGE.least * 0.6, RANGE.most * 1.1);
     return {
       along: place * length,
-      yaw: aim.yaw + spread() * WIDE,
+      yaw: aim.yaw + spread() * SPREAD_RADIANS,
       range,
       delay: gun * 0.09 + random() * 0.07,
       flight: flightSeconds(range),

@@ -75,11 +75,11 @@ const TURN_GAIN = 14;
 /** Maximum angle of the yard; the shrouds block it further round. */
 export const MOST_TRIM = 1.05;
 /** Wind in metres per second at which the sails are full. */
-const FRESH = 8;
+const FULL_SAIL_WIND = 8;
 const SECONDS_TO_SET = 3;
 const DEEPEST_HEEL = 0.2;
 /** Strokes per second. */
-const STROKES = 0.62;
+const STROKES_PER_S = 0.62;
 
 /** Best angle of the yard: half way between wind and course. */
 export function bestTrim(yaw: number, wind: Wind): number {
@@ -109,7 +109,7 @@ export function headsailDrive({ tack, closest }: Hull, yaw: number, wind: Wind, 
   return course * Math.max(0, Math.cos((sheet - bestSheet(yaw, wind)) * 1.4)) * strengthOf(wind);
 }
 
-const strengthOf = ({ speed }: Wind): number => 0.2 + 0.8 * Math.sqrt(clamp(speed / FRESH, 0, 1.3));
+const strengthOf = ({ speed }: Wind): number => 0.2 + 0.8 * Math.sqrt(clamp(speed / FULL_SAIL_WIND, 0, 1.3));
 
 /** Fraction of the full speed, by course, wind and angle of the yard. */
 export function sailDrive(hull: Hull, yaw: number, wind: Wind, trim: number): number {
@@ -173,7 +173,7 @@ export function sail(
   const leans = (pressed * DEEPEST_HEEL * 1.2 - motion.turning * motion.speed * 0.03) * (canSail ? 1 : 0.4);
   motion.heel += (clamp(leans, -DEEPEST_HEEL, DEEPEST_HEEL) - motion.heel) * (1 - Math.exp(-1.3 * seconds));
   if (wish.ahead !== 0 || (rows && wish.side !== 0))
-    motion.stroke += STROKES * Math.PI * 2 * seconds * (wish.ahead < 0 ? -1 : 1);
+    motion.stroke += STROKES_PER_S * Math.PI * 2 * seconds * (wish.ahead < 0 ? -1 : 1);
 }
 
 /** At anchor: the boat stops and takes in its sails. */

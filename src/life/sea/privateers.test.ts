@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { seededRandom } from '../../core/random';
-import { asBuilt, damageState, passAboard, type Shot, strikeShip, strikesColours } from './condition';
+import { advanceCondition, applyHit, asBuilt, damageState, type Shot, strikesColours } from './condition';
 import { contractsOf, countVictory, expire, isWaylaid, taken } from './contracts';
 import { CROWNS, covers, crownOf, crownOffer, perksOf } from './crowns';
 import { GOODS, quoteFor } from './goods';
@@ -15,7 +15,7 @@ describe('a ship under fire', () => {
   const underFire = (name: string, shots: number, shot: Shot) => {
     const condition = asBuilt(hullOf(name));
     const random = seededRandom(3);
-    for (let ball = 0; ball < shots; ball++) strikeShip(condition, 10, shot, random);
+    for (let ball = 0; ball < shots; ball++) applyHit(condition, 10, shot, random);
     return condition;
   };
 
@@ -29,7 +29,8 @@ describe('a ship under fire', () => {
   it('a crew puts out a fire; without one the ship burns', () => {
     const burn = (hands: number) => {
       const condition = { ...asBuilt(hullOf('Small Ship')), fire: 0.3 };
-      for (let second = 0; second < 60; second++) passAboard(condition, hullOf('Small Ship'), hands, true, 1);
+      for (let second = 0; second < 60; second++)
+        advanceCondition(condition, hullOf('Small Ship'), hands, true, 1);
       return condition;
     };
     expect(burn(1).fire).toBe(0);

@@ -20,7 +20,7 @@ const ROWS = readTable('seaBed', source, {
 });
 
 /** Size of the noise for plant groups in metres, and the noise value above which they grow. */
-const GARDENS = 45;
+const GARDEN_NOISE_M = 45;
 const BARE = 0.52;
 /** Sum of all fractions at a position from which something always grows. */
 const THICK = 1.3;
@@ -48,7 +48,7 @@ function shareOf(
 const CLUMP = 5;
 const CLUMP_SPREAD = 2.6;
 /** Positions processed per step. */
-const SLICE = 150;
+const SPOTS_PER_STEP = 150;
 
 /** `most` is the maximum number of pieces. */
 export function* seaGrowths(
@@ -66,12 +66,12 @@ export function* seaGrowths(
     grown.push({ growth: what, like, position: [x, y - 0.05, z], scale: 0.8 + random() ** 2 * 1.4 });
   };
   for (let spot = 0; spot < most / CLUMP; spot++) {
-    if (spot % SLICE === 0) yield;
+    if (spot % SPOTS_PER_STEP === 0) yield;
     const [x, z] = [along(), along()];
     const [chance, choice] = [random(), random()];
     const deep = -sampleHeightGrid129(heights, Math.round(x / TILE_METRES), Math.round(z / TILE_METRES));
-    const east = (px * MAP_PIXEL_METRES + x) / GARDENS;
-    const north = (-py * MAP_PIXEL_METRES + z) / GARDENS;
+    const east = (px * MAP_PIXEL_METRES + x) / GARDEN_NOISE_M;
+    const north = (-py * MAP_PIXEL_METRES + z) / GARDEN_NOISE_M;
     const may = ROWS.map((row, at) => ({
       row,
       share: shareOf(row, deep, () => noiseAt(east, north, 300 + at)),

@@ -36,9 +36,9 @@ export function seaCreatureCue(
 }
 
 /** Side in map pixels of an area with at most one monster, and the chance that it is there on a day. */
-const WATERS = 20;
-const HUNTS = 0.4;
+const AREA_PIXELS = 20;
+const HUNT_CHANCE = 0.4;
 
 /** Whether there is a monster in this area on a day. The same for all players. */
 export const seaCreatureHunts = ({ x, y }: MapPixel, day: number): boolean =>
-  lwRng('seaCreature', Math.floor(x / WATERS), Math.floor(y / WATERS), day)() < HUNTS;
+  lwRng('seaCreature', Math.floor(x / AREA_PIXELS), Math.floor(y / AREA_PIXELS), day)() < HUNT_CHANCE;

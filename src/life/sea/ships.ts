@@ -31,7 +31,7 @@ export const SEA_SHIPS = readTable('seaShips', shipsSource, COLUMNS);
 /** Minutes for which a ship stays hostile after an attack by the player. */
 export const GRUDGE_MINUTES = 300;
 /** Notoriety from which a crown's navy attacks the player. */
-const HUNTED = 50;
+const HUNTED_NOTORIETY = 50;
 /** Minimum capacity in kilograms of the boats that a pirate attacks, by temper. */
 const PREY = { wary: 4000, bold: 900, steady: Infinity } as const;
 
@@ -47,7 +47,7 @@ export interface Sailor {
 export function shipHostileTo({ faction, temper }: ShipRecord, sailor: Sailor, now: number): boolean {
   if (sailor.provokedAt !== null && now - sailor.provokedAt < GRUDGE_MINUTES) return true;
   if (faction === 'pirate') return sailor.capacity >= PREY[temper];
-  return faction === 'navy' && sailor.notoriety >= HUNTED;
+  return faction === 'navy' && sailor.notoriety >= HUNTED_NOTORIETY;
 }
 
 /** Whether a ship attacks another one: pirates attack merchants with enough cargo, the navy attacks pirates. */
@@ -57,12 +57,13 @@ export function huntsShip({ faction, temper }: ShipRecord, other: ShipRecord): b
 }
 
 /** Maximum strength of attacking pirates, relative to the player's boat. */
-const A_MATCH = 1.05;
+const MAX_ROBBER_STRENGTH = 1.05;
 
 /** The strongest free pirate ship that is no stronger than the boat. Null for boats without guns. */
 export function robberFor(boat: Hull, isFree: (ship: ShipRecord) => boolean): ShipRecord | null {
   const able = SEA_SHIPS.filter(
-    (ship) => ship.faction === 'pirate' && ship.hull.strength <= boat.strength * A_MATCH && isFree(ship),
+    (ship) =>
+      ship.faction === 'pirate' && ship.hull.strength <= boat.strength * MAX_ROBBER_STRENGTH && isFree(ship),
   );
   if (boat.guns === 0) return null;
   return able.reduce<ShipRecord | null>(
@@ -100,7 +101,7 @@ export function fightingHeading(yaw: number, bearing: number, away: number, boar
   return bearing + side * (Math.PI / 2 + sheers);
 }
 
-const TURN = 0.16;
+const MAX_TURN_RATE = 0.16;
 
 /** Turns and accelerates an NPC ship towards a heading and speed, whatever the wind. */
 export function keepCourse(
@@ -111,7 +112,7 @@ export function keepCourse(
   seconds: number,
 ): void {
   const off = yawBetween(motion.yaw, heading);
-  motion.turning = clamp(off, -TURN, TURN);
+  motion.turning = clamp(off, -MAX_TURN_RATE, MAX_TURN_RATE);
   motion.yaw += motion.turning * seconds;
   motion.speed += clamp(speed - motion.speed, -0.8 * seconds, 0.5 * seconds);
   motion.set = clamp(motion.set + (speed > 0 ? 0.3 : -0.3) * seconds, 0, 1);

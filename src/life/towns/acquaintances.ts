@@ -12,7 +12,7 @@ interface Acquaintance {
 }
 
 /** Number of such days after which a person is a friend. */
-const FRIEND_AFTER = 4;
+const FRIEND_AFTER_DAYS = 4;
 
 /** By person: last day seen, number of days on which they talked, and grudge. */
 export const KNOWN = book(
@@ -68,5 +68,5 @@ export class Acquaintances {
 function standingOf({ grudge, meetings }: Acquaintance): Standing {
   if (grudge === 'slain') return 'enemy';
   if (grudge === 'crime') return 'hostile';
-  return meetings >= FRIEND_AFTER ? 'friend' : 'known';
+  return meetings >= FRIEND_AFTER_DAYS ? 'friend' : 'known';
 }

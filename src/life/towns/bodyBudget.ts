@@ -3,7 +3,7 @@
  */
 
 /** Groups are preferred: they count as this many metres nearer. */
-const GROUP_BONUS = 8;
+const GROUP_BONUS_M = 8;
 
 export interface BodyCandidate<Resident> {
   readonly res: Resident;
@@ -20,7 +20,7 @@ export function pickResidentsWithinBudget<Resident extends { readonly id: string
   const groups = new Map<string, (typeof entries)[number]>();
   for (const { res, d } of candidates) {
     const group = groupOf(res.id);
-    const distance = group ? d - GROUP_BONUS : d;
+    const distance = group ? d - GROUP_BONUS_M : d;
     const known = group ? groups.get(group) : undefined;
     if (known) {
       known.residents.push(res);

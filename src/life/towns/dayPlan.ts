@@ -10,7 +10,7 @@ export type Whereabouts = 'home' | 'work' | 'street' | 'tavern';
 const chance = (seed: number, day: number, what: number): number => chanceOf(seed * 8191 + day * 131 + what);
 
 /** Fraction of the day that people spend outside if they do not work. */
-const ABROAD: Readonly<Record<Resident['job'], number>> = {
+const OUTSIDE_CHANCE: Readonly<Record<Resident['job'], number>> = {
   keeper: 0,
   guildsman: 0,
   courtier: 0,
@@ -23,10 +23,10 @@ const ABROAD: Readonly<Record<Resident['job'], number>> = {
 };
 
 /** Minutes for which a decision to go out holds. */
-const OUTING = 150;
+const OUTING_MINUTES = 150;
 
 /** Hour by which members of the player's family are at home. */
-const HOMELY_FROM = 18;
+const HOME_FROM_HOUR = 18;
 
 type Person = Pick<Resident, 'seed' | 'job'>;
 
@@ -34,7 +34,7 @@ const drinks = ({ seed, job }: Person, day: number): boolean =>
   job !== 'child' && chance(seed, day, 1) < (job === 'guest' ? 0.9 : 0.28);
 
 const isOut = ({ seed, job }: Person, minutes: number): boolean =>
-  chanceOf(seed * 31 + Math.floor(minutes / OUTING) * 104_729) < ABROAD[job];
+  chanceOf(seed * 31 + Math.floor(minutes / OUTING_MINUTES) * 104_729) < OUTSIDE_CHANCE[job];
 
 /** In rain most people stay inside. */
 function outdoors(person: Person, day: number, hour: number, wet: boolean): Whereabouts {
@@ -48,7 +48,7 @@ export function whereabouts(person: Resident, minutes: number, wet: boolean): Wh
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
   if (hour < 5.5 + chance(seed, day, 0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
-  if (homely && hour >= HOMELY_FROM) return 'home';
+  if (homely && hour >= HOME_FROM_HOUR) return 'home';
   if (work !== undefined) {
     const keeps = job !== 'hand';
     const begins = keeps ? 6.5 : 7 + chance(seed, day, 3) * 1.5;

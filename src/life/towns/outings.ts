@@ -31,15 +31,15 @@ export interface Outing {
 /** Game minutes until everybody gets a new destination. */
 export const OUTING_MINUTES = 24;
 /** Maximum distance in metres to a group of neighbours. */
-const NEIGHBOURHOOD = 130;
-const GATHERS = 0.5;
+const NEIGHBOURHOOD_M = 130;
+const GATHER_CHANCE = 0.5;
 /** Fraction of them who go to a market stall. */
-const SHOPS = 0.35;
+const SHOP_CHANCE = 0.35;
 
 const apart = (a: { x: number; z: number }, b: { x: number; z: number }) => Math.hypot(a.x - b.x, a.z - b.z);
 
 /** Residents processed per step. */
-const A_STEP = 150;
+const RESIDENTS_PER_STEP = 150;
 
 export function* planOutings(
   abroad: readonly Resident[],
@@ -53,11 +53,11 @@ export function* planOutings(
   const near = doorsByBlock(doors);
   const outings: Outing[] = [];
   for (const [index, res] of abroad.entries()) {
-    if (index % A_STEP === A_STEP - 1) yield;
+    if (index % RESIDENTS_PER_STEP === RESIDENTS_PER_STEP - 1) yield;
     const home = res.home === undefined ? undefined : doors.get(res.home);
     if (!home) continue;
     const random = seededRandom(res.seed * 13 + slot * 7919);
-    const at = random() < GATHERS ? findMeeting(meetings, taken, stalls, home, random) : -1;
+    const at = random() < GATHER_CHANCE ? findMeeting(meetings, taken, stalls, home, random) : -1;
     if (at >= 0) {
       const spot = meetings[at]!.places[taken[at]!]!;
       taken[at]!++;
@@ -77,11 +77,11 @@ function findMeeting(
   home: TownDoor,
   random: RandomSource,
 ): number {
-  const shops = random() < SHOPS && stalls.length > 0;
+  const shops = random() < SHOP_CHANCE && stalls.length > 0;
   for (let tries = 0; tries < 12 && meetings.length > 0; tries++) {
     const at = shops ? pick(random, stalls) : Math.floor(random() * meetings.length);
     const spot = meetings[at]!.places[taken[at]!];
-    if (spot && (shops || apart(spot, home) < NEIGHBOURHOOD)) return at;
+    if (spot && (shops || apart(spot, home) < NEIGHBOURHOOD_M)) return at;
   }
   return -1;
 }

@@ -82,7 +82,7 @@ function jobIn(data: BuildingData, look: PersonLook): Job {
 }
 
 /** Workplaces that employ people from other houses. */
-const HIRES: readonly number[] = [
+const EMPLOYERS: readonly number[] = [
   BUILDING.Tavern,
   BUILDING.GeneralStore,
   BUILDING.WeaponSmith,
@@ -94,13 +94,17 @@ const HIRES: readonly number[] = [
 ];
 
 /** Houses processed per step. */
-const A_STEP = 24;
+const HOUSES_PER_STEP = 24;
 
-export function* settle(houses: readonly TownHouse[], mapId: number, climate: Climate): Steps<Resident[]> {
-  const workplaces = houses.filter(({ building }) => HIRES.includes(building.data.buildingType));
+export function* createResidents(
+  houses: readonly TownHouse[],
+  mapId: number,
+  climate: Climate,
+): Steps<Resident[]> {
+  const workplaces = houses.filter(({ building }) => EMPLOYERS.includes(building.data.buildingType));
   const residents: Resident[] = [];
   for (const [index, { key, building }] of houses.entries()) {
-    if (index % A_STEP === A_STEP - 1) yield;
+    if (index % HOUSES_PER_STEP === HOUSES_PER_STEP - 1) yield;
     const { data } = building;
     const random = seededRandom(seedHere(building.data.nameSeed, mapId, key));
     for (const [flat, picture] of building.interior.flats.entries()) {

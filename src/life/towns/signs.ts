@@ -22,7 +22,7 @@ type Trade = NonNullable<ReturnType<(typeof TRADES)['get']>>;
 export const INN_BOARDS: readonly string[] = TRADES.get(BUILDING.Tavern)?.b ?? [];
 
 /** Number of random names tried for a building; the one used least so far is chosen. */
-const THOUGHTS = 16;
+const TRIED_NAMES = 16;
 /** Repeating a whole name counts this much more than repeating a word. */
 const WHOLE_NAME = 50;
 
@@ -37,14 +37,14 @@ export interface Sign {
   readonly board: string | null;
 }
 
-interface Thought extends Sign {
+interface Candidate extends Sign {
   readonly words: readonly string[];
 }
 
 const founder = (random: RandomSource): string =>
   drawName('breton', random() < 0.5 ? 'male' : 'female', random).split(' ')[0] ?? '';
 
-function think({ building, patterns, a, b }: Trade, random: RandomSource): Thought {
+function drawCandidate({ building, patterns, a, b }: Trade, random: RandomSource): Candidate {
   const words: string[] = [];
   const name = pick(random, patterns).replace(/\{(\w+)\}/g, (_, part: string) => {
     const word = part === 'name' ? founder(random) : pick(random, part === 'a' ? a : b);
@@ -73,11 +73,11 @@ export function signsOf(houses: Iterable<NamedHouse>): ReadonlyMap<number, Sign>
     if (!trade) continue;
     const random = seededRandom(nameSeed * 31 + buildingType * 7919 + key * 104729);
     const inTrade = (word: string) => `${buildingType} ${word}`;
-    const wornBy = ({ words }: Thought) =>
+    const wornBy = ({ words }: Candidate) =>
       words.reduce((sum, word) => sum + wear(inTrade(word)), wear(inTrade(words.join(' '))) * WHOLE_NAME);
-    let best = think(trade, random);
-    for (let thoughts = 1; thoughts < THOUGHTS && wornBy(best) > 0; thoughts++) {
-      const other = think(trade, random);
+    let best = drawCandidate(trade, random);
+    for (let thoughts = 1; thoughts < TRIED_NAMES && wornBy(best) > 0; thoughts++) {
+      const other = drawCandidate(trade, random);
       if (wornBy(other) < wornBy(best)) best = other;
     }
     for (const word of new Set([...best.words, best.words.join(' ')]))

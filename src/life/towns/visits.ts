@@ -14,7 +14,7 @@ export interface Neighbour {
 
 /** Days until there are new visitors. */
 export const STAY_DAYS = 4;
-const MOST_OF_A_TOWN = 3;
+const MAX_PER_TOWN = 3;
 
 /** `inns` are the keys of buildings with rooms for guests. */
 export function* visitorsOf(
@@ -27,7 +27,7 @@ export function* visitorsOf(
   if (inns.length === 0) return crews;
   for (const { mapId: home, name, residents } of around) {
     const random = seededRandom(mapId * 8191 + home * 131 + Math.floor(day / STAY_DAYS));
-    const count = Math.floor(random() * (MOST_OF_A_TOWN + 1));
+    const count = Math.floor(random() * (MAX_PER_TOWN + 1));
     if (count === 0) continue;
     const travellers = (yield* residents()).filter(({ job }) => job === 'hand' || job === 'guest');
     const lodging = pick(random, inns);

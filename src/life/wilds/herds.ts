@@ -40,7 +40,7 @@ const DUSKS = [
   [17, 21],
 ] as const;
 /** Minimum distance from the map pixel's edge in metres. */
-const MARGIN = 60;
+const MARGIN_M = 60;
 
 export function herdsOn(px: number, py: number, climate: number, minutes: number): readonly Herd[] {
   const hour = (minutes % MINUTES_PER_DAY) / 60;
@@ -52,7 +52,7 @@ export function herdsOn(px: number, py: number, climate: number, minutes: number
     const random = lwRng('herd', px, py, day, index);
     const lives = row.climates.some((name) => CLIMATE[name] === climate);
     if (!lives || random() * 100 >= row.chance || (row.dusk === 'yes' && !isDusk)) return [];
-    const place = () => MARGIN + random() * (MAP_PIXEL_METRES - 2 * MARGIN);
+    const place = () => MARGIN_M + random() * (MAP_PIXEL_METRES - 2 * MARGIN_M);
     const count = rollInt(random, row.least, row.most);
     return [{ key: `${px},${py}/${day}/${index}`, animal, count, shy, runs, x: place(), z: place() }];
   });

@@ -4,7 +4,7 @@
  */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
-import { isTold } from '../../land/weather/weather';
+import { hasAmbientTexts } from '../../land/weather/weather';
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
@@ -69,7 +69,7 @@ export class AmbientText {
     const inTown = (controller.scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
     const land = isNight ? 'night' : LANDS[this.world.climateHere()];
     return [
-      ...(isTold(sky.weather) ? [sky.weather] : []),
+      ...(hasAmbientTexts(sky.weather) ? [sky.weather] : []),
       ...(hour >= 5 && hour < 7 ? (['dawn'] as const) : []),
       ...(hour >= 18 && hour < 21 ? (['dusk'] as const) : []),
       inTown ? (isNight ? 'sleepingTown' : 'town') : land,

@@ -12,7 +12,7 @@ import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { savedForm, section } from '../../core/saveSection';
 import { moment } from '../../core/schema';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
-import { RITE_AWAY } from '../../land/ground/scorch';
+import { RITE_DISTANCE_M } from '../../land/ground/scorch';
 import {
   type BreachPhase,
   breachAspect,
@@ -25,9 +25,9 @@ import {
   breachSite,
   type DailyGateSite,
   dayOfBreach,
+  hasPortal,
   lordTitled,
-  portalSounds,
-  portalStands,
+  playsPortalSound,
 } from '../../life/events/dailyGate';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
@@ -322,7 +322,7 @@ export class Breach {
   }
 
   #rite([x, , z]: Vec3): MutableVec3 {
-    return this.#onGround(x, z - RITE_AWAY);
+    return this.#onGround(x, z - RITE_DISTANCE_M);
   }
 
   #putOut(): void {
@@ -413,10 +413,10 @@ export class Breach {
     // On a later visit it is in the middle of the ring.
     const at = this.#fellAt ?? (this.#fallen === site.day ? this.#middle(site) : null);
     const since = this.#fellAt ? this.#sinceFall * 1000 : Number.POSITIVE_INFINITY;
-    if (this.#portal || !at || !portalStands(since)) return;
+    if (this.#portal || !at || !hasPortal(since)) return;
     const { world } = this;
     const { controller } = world;
-    if (portalSounds(since)) world.playAt(SOUND.SpellBlast, at);
+    if (playsPortalSound(since)) world.playAt(SOUND.SpellBlast, at);
     const putOut = this.fires.light(PORTAL, [at]);
     const town = this.sites.townNear(site.px, site.py, TOWN_DISTANCE);
     const close = controller.scene.stage.things.add({

@@ -10,8 +10,8 @@ import {
   arrivalOf,
   isInYard,
   isResting,
-  keptUpUntil,
-  LOST_AFTER,
+  LOST_AFTER_MINUTES,
+  lastTimeTogether,
   placeOf,
   remainsOn,
   type Trip,
@@ -434,7 +434,7 @@ export class Wayfarers {
   #resume({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
     const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, minutes));
     const trip = trips.find((one) => one.key === key);
-    if (!trip && minutes - until <= LOST_AFTER) return;
+    if (!trip && minutes - until <= LOST_AFTER_MINUTES) return;
     this.#awaited = null;
     if (trip) this.#escort = { trip, since, until };
     else hudText(t('road.lost', { to }));
@@ -448,9 +448,9 @@ export class Wayfarers {
     const corner = this.#landCorner();
     const [x, , z] = this.world.controller.outsidePosition;
     const here = { x: x - corner[0], z: z - corner[2] };
-    escort.until = keptUpUntil(escort.trip, here, escort.until, minutes);
+    escort.until = lastTimeTogether(escort.trip, here, escort.until, minutes);
     const isThere = escort.until >= arrivalOf(escort.trip);
-    if (!isThere && minutes - escort.until <= LOST_AFTER) return;
+    if (!isThere && minutes - escort.until <= LOST_AFTER_MINUTES) return;
     this.#escort = null;
     if (isThere) this.#payFor(escort);
     else hudText(t('road.lost', { to: escort.trip.road.to }));

@@ -7,7 +7,7 @@ import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
 import { growUp } from '../../life/family/children';
-import { type FamilyMember, memberOf, partWays } from '../../life/family/family';
+import { divorce, type FamilyMember, memberOf } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { writeCharacter } from '../../rules/character/savedCharacter';
@@ -156,7 +156,7 @@ export class FamilyLife {
         this.world.living.moveAway(spouse.home.town, id);
       this.world.living.moveAway(Number(town), name, false);
     }
-    partWays(this.household.family);
+    divorce(this.household.family);
     return t('family.part.done');
   }
 

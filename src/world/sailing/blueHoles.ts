@@ -6,7 +6,7 @@
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { groundHeightAt } from '../../core/groundGrid';
 import type { MapPixel, MutableVec3, Vec3 } from '../../core/units';
-import { type Reef, reefOn, standsReef } from '../../land/water/reefs';
+import { hasReef, type Reef, reefOn } from '../../land/water/reefs';
 import { swellAt } from '../../land/water/swell';
 import type { DecalMark } from '../../render/passes/decals';
 import type { BillboardBatch } from '../../render/types';
@@ -110,7 +110,7 @@ export class BlueHoles {
     for (const { px, py, ground } of world.streamer.nearestFirst) {
       const reef = ground && reefOn(px, py);
       if (!reef || reef.rank >= holeSetting('PitSpawnRate', 0.5)) continue;
-      if (!standsReef(groundHeightAt(ground.heights, reef.x, reef.z))) continue;
+      if (!hasReef(groundHeightAt(ground.heights, reef.x, reef.z))) continue;
       const pixel = { x: px, y: py };
       if (this.#away({ pixel, reef }) > ADD_DISTANCE) continue;
       this.#open(pixel, reef);

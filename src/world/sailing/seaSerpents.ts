@@ -7,7 +7,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { savedForm, section } from '../../core/saveSection';
 import { moment } from '../../core/schema';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { strikeShip } from '../../life/sea/condition';
+import { applyHit } from '../../life/sea/condition';
 import {
   type SeaCreatureCue,
   type SeaCreatureMove,
@@ -218,7 +218,7 @@ export class SeaSerpents {
     const fell = ai.attack.phase === 'after';
     if (fell && !this.#struck) {
       this.#show('lash', stage.player.feet);
-      boat.crew -= strikeShip(boat.condition, boat.crew, 'round', stage.random);
+      boat.crew -= applyHit(boat.condition, boat.crew, 'round', stage.random);
     }
     this.#struck = fell;
     const isWeaker = entity.health < entity.maxHealth * (DIVES_AT[this.#dived] ?? 0);

@@ -12,7 +12,7 @@ import {
   type FamilyMember,
   memberOf,
   PLAYER_ID,
-  turnTo,
+  setBond,
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { BOND, MEMBER } from '../../life/family/savedFamily';
@@ -180,7 +180,7 @@ export class Household {
       label: t(`family.topic.${ask}`),
       asks: (tone) => courtshipLine(ask, TONES.indexOf(tone)),
       answer: (tone) => {
-        turnTo(this.#family, bond);
+        setBond(this.#family, bond);
         const reply = answerAsk(bond, ask, TONES.indexOf(tone), tasteOf(who), this.today);
         if (reply.kind === 'wed') this.#wed(who, key);
         return wordsOf(reply, who.name);

@@ -9,7 +9,7 @@ import type { Steps } from '../../core/steps';
 import { Acquaintances, KNOWN } from '../../life/towns/acquaintances';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { PersonCard, Standing } from '../../life/towns/personCard';
-import { personKey, type Resident, settle } from '../../life/towns/residents';
+import { createResidents, personKey, type Resident } from '../../life/towns/residents';
 import { housesOf, placesOf } from '../../scenes/exterior/townPlaces';
 import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
@@ -54,7 +54,7 @@ export class LivingTowns {
     if (!town) {
       const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
-      const residents = yield* settle(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
+      const residents = yield* createResidents(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
       // Another caller may have built it between two steps: people know only one town.
       town = this.#townOf(mapId);
       if (town) return this.#present(town);

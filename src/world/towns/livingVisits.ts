@@ -5,7 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
 import type { Crew } from '../../life/towns/livingTown';
-import { type Resident, settle } from '../../life/towns/residents';
+import { createResidents, type Resident } from '../../life/towns/residents';
 import { type Neighbour, STAY_DAYS, visitorsOf } from '../../life/towns/visits';
 import { housesOf } from '../../scenes/exterior/townPlaces';
 import { planTownInSteps } from '../../scenes/exterior/townPlan';
@@ -75,6 +75,10 @@ export class LivingVisits {
   *#residentsOf(town: LocationRecord): Steps<readonly Resident[]> {
     const { x, y } = town.mapPixel;
     const plan = yield* planTownInSteps(town, this.data.blocksOf(town));
-    return yield* settle(housesOf(plan), town.mapTableData.mapId, this.data.maps.getClimateIndex(x, y));
+    return yield* createResidents(
+      housesOf(plan),
+      town.mapTableData.mapId,
+      this.data.maps.getClimateIndex(x, y),
+    );
   }
 }

@@ -14,25 +14,25 @@ import {
   countVictory,
   expire,
   isWaylaid,
+  MAX_CONTRACTS,
   MERITS,
-  MOST_CONTRACTS,
   taken,
 } from '../../../life/sea/contracts';
 import {
+  addNotoriety,
   CROWNS,
   type Crown,
   covers,
   crownOf,
   crownOffer,
-  fade,
+  fadeNotoriety,
   MARQUE,
   type Marque,
+  OFFENCES,
   type Perks,
   perksOf,
   rankOf,
-  SINS,
   type Standing,
-  sin,
 } from '../../../life/sea/crowns';
 import { piecesIn, stow, weightOf } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
@@ -79,7 +79,7 @@ const CONTRACT = v.object({
   tried: flag(),
 });
 const SAVED = savedForm('privateer', {
-  contracts: list(CONTRACT, MOST_CONTRACTS),
+  contracts: list(CONTRACT, MAX_CONTRACTS),
   marque: v.nullable(v.object({ crown: text(40), until: moment('minutes') })),
   standings: book(v.object({ notoriety: amount(100), merit: amount(1e6) }), CROWNS.length),
   log: list(
@@ -135,12 +135,12 @@ export class PrivateerDesk {
   }
 
   /** Records harm that the player did to a ship under this flag. A letter of marque may cover it. */
-  harmed(flag: string, deed: keyof typeof SINS): void {
+  harmed(flag: string, deed: keyof typeof OFFENCES): void {
     if (covers(this.marque, flag, this.#now)) return;
     if (deed === 'attacked') this.#chargeWithPiracy(flag);
     const standing = this.standingWith(flag);
     const before = this.perksWith(flag).served;
-    sin(standing, SINS[deed]);
+    addNotoriety(standing, OFFENCES[deed]);
     if (before && !this.perksWith(flag).served) this.#tell('sea.crown.refuses', { crown: flag });
   }
 
@@ -199,7 +199,7 @@ export class PrivateerDesk {
 
   /** Accepts an offer. The cargo of a delivery is loaded into the boat at the quay. */
   take(offer: Contract): string {
-    if (this.contracts.length >= MOST_CONTRACTS) return t('sea.contract.full');
+    if (this.contracts.length >= MAX_CONTRACTS) return t('sea.contract.full');
     if (offer.kind === 'delivery') {
       const boat = this.boatHere();
       if (!boat) return t('sea.contract.noBoat');
@@ -317,7 +317,7 @@ export class PrivateerDesk {
       stow(hold, good, -some);
       missing -= some;
     }
-    if (missing > 0) sin(this.standingWith(crown), LOST_CARGO_NOTORIETY);
+    if (missing > 0) addNotoriety(this.standingWith(crown), LOST_CARGO_NOTORIETY);
   }
 
   /** Removes expired contracts, notifies the player, and returns them. */
@@ -341,7 +341,7 @@ export class PrivateerDesk {
     this.#sinceLook = 0;
     const day = Math.floor(this.#now / MINUTES_PER_DAY);
     if (this.#day > 0 && day > this.#day)
-      for (const standing of this.#standings.values()) fade(standing, day - this.#day);
+      for (const standing of this.#standings.values()) fadeNotoriety(standing, day - this.#day);
     this.#day = day;
     if (this.contracts.length > 0) this.expireContractsNow();
   }

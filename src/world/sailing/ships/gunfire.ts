@@ -5,9 +5,9 @@ import { MISSILES_ARCHIVE } from '../../../core/codes/textures';
 import { Emitter } from '../../../core/emitter';
 import { copyPoint } from '../../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../../core/units';
-import { type Shot, strikeShip } from '../../../life/sea/condition';
+import { applyHit, type Shot } from '../../../life/sea/condition';
 import { manned } from '../../../life/sea/crew';
-import { type Ball, broadside, RELOAD, rise, type Side } from '../../../life/sea/gunnery';
+import { type Ball, broadside, RELOAD_S, rise, type Side } from '../../../life/sea/gunnery';
 import type { BillboardBatch } from '../../../render/types';
 import { EFFECT } from '../../../scenes/foes/bursts';
 import type { Uses } from '../../uses';
@@ -66,7 +66,7 @@ export class Gunfire {
 
   /** Progress of loading from 0 to 1. */
   loaded(boat: Boat, side: Side): number {
-    return 1 - Math.max(0, this.#loading.get(boat)?.[side] ?? 0) / RELOAD;
+    return 1 - Math.max(0, this.#loading.get(boat)?.[side] ?? 0) / RELOAD_S;
   }
 
   /** Fires all guns of a side. The caller takes the shot from the hold. */
@@ -81,7 +81,7 @@ export class Gunfire {
     const { hull, motion } = by;
     const hands = 0.4 + 0.6 * manned(hull, by.crew);
     const loading = this.#loading.get(by) ?? { [1]: 0, [-1]: 0 };
-    loading[side] = RELOAD / hands;
+    loading[side] = RELOAD_S / hands;
     this.#loading.set(by, loading);
     const [sin, cos] = [Math.sin(motion.yaw), Math.cos(motion.yaw)];
     for (const ball of broadside(hull.guns, hull.length, aim, practice, Math.random)) {
@@ -151,7 +151,7 @@ export class Gunfire {
       }
       const boat = this.#struck(flying, at[1]);
       if (!boat) continue;
-      const killed = strikeShip(boat.condition, boat.crew, shot, Math.random);
+      const killed = applyHit(boat.condition, boat.crew, shot, Math.random);
       boat.crew -= killed;
       this.fleet.bursts.show(EFFECT.dust, at, 2.2);
       this.world.playAt(SOUND.Pounding, at, 0.9, SOUND_DISTANCE);

@@ -9,14 +9,14 @@ import { clamp } from '../../../core/maths/scalar';
 import { savedForm, section } from '../../../core/saveSection';
 import { list } from '../../../core/schema';
 import {
+  advanceCondition,
   damageState,
-  passAboard,
   type ShipStatus,
   speedLeft,
   strikesColours,
   wantsOf,
 } from '../../../life/sea/condition';
-import { CREW_A_HAND, manned } from '../../../life/sea/crew';
+import { CREW_PER_HAND, manned } from '../../../life/sea/crew';
 import { CROWNS, crownOf } from '../../../life/sea/crowns';
 import { GOODS } from '../../../life/sea/goods';
 import { flightSeconds, RANGE, sideTowards } from '../../../life/sea/gunnery';
@@ -475,8 +475,8 @@ export class ShipWorld {
     const isOwn = this.fleet.boats.includes(boat);
     const mends = !isOwn || readSetting('Naval', 'AutoRepair');
     const planks = isOwn ? clampedNumber(boat.hold['Planks'], 0, Infinity) : Infinity;
-    const hands = boat.crew > 0 ? manned(hull, boat.crew) * Math.min(1, boat.crew / CREW_A_HAND) : 0;
-    const used = passAboard(condition, hull, hands, mends && planks > 0, seconds);
+    const hands = boat.crew > 0 ? manned(hull, boat.crew) * Math.min(1, boat.crew / CREW_PER_HAND) : 0;
+    const used = advanceCondition(condition, hull, hands, mends && planks > 0, seconds);
     if (isOwn && used > 0) boat.hold['Planks'] = Math.max(0, planks - used);
   }
 
