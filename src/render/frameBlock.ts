@@ -70,10 +70,10 @@ const LAND_AT = Math.ceil(FLOATS / 64) * 64;
 const FIRSTS = 20;
 /** Floats of a piece of land, and the most pieces in a frame. */
 export const PIECE_NUMBERS = 8;
-export const MOST_PIECES = 512;
+export const MAX_PIECES = 512;
 
 export class FrameUniforms {
-  readonly data = new Float32Array(LAND_AT + FIRSTS + MOST_PIECES * PIECE_NUMBERS);
+  readonly data = new Float32Array(LAND_AT + FIRSTS + MAX_PIECES * PIECE_NUMBERS);
   readonly firsts = this.data.subarray(LAND_AT, LAND_AT + FIRSTS);
   /** The pieces of land and sea in view. */
   readonly land = this.data.subarray(LAND_AT + FIRSTS);
@@ -134,7 +134,7 @@ export class FrameUniforms {
   }
 
   /** Colour of the air at the horizon, as the screen shows it: the background of the frame. */
-  get emptiness(): readonly [red: number, green: number, blue: number] {
+  get background(): readonly [red: number, green: number, blue: number] {
     const at = FIELD.away;
     return [Math.sqrt(this.data[at]!), Math.sqrt(this.data[at + 1]!), Math.sqrt(this.data[at + 2]!)];
   }

@@ -3,6 +3,7 @@ import { seededRandom } from '../core/random';
 import { runToEnd } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { airOf } from '../land/weather/weather';
+import { CullableObject, CullingSet } from './cullingSet';
 import { figureSide } from './figures/figures';
 import { FrameUniforms } from './frameBlock';
 import { powChainGlsl } from './lights/enhancedLighting';
@@ -13,7 +14,6 @@ import { Daylight } from './outdoors/daylight';
 import { type CloudState, meteorTimes, smoothCloudState } from './outdoors/enhancedSky';
 import { groundNumbers } from './outdoors/groundGlsl';
 import { buildGroundIndices, type IndexRange } from './outdoors/groundMesh';
-import { CullableObject, CullingSet } from './standings';
 import type { SheetPlace } from './textures/sheets';
 import { chaseEye, quantise } from './travelView';
 import { View } from './view';
@@ -75,12 +75,12 @@ test('cached visibility results contain everything that the camera sees', () => 
       fieldOfView: 1.1,
     };
     before.set(camera, 1.7, 1000);
-    const { looks } = before;
+    const { version } = before;
     camera.yaw += within(0.08);
     camera.pitch += within(0.05);
     camera.position[0] += within(0.45);
     before.set(camera, 1.7, 1000);
-    if (before.looks !== looks) continue;
+    if (before.version !== version) continue;
     held++;
     now.set(camera, 1.7, 1000);
     for (let thing = 0; thing < 200; thing++) {

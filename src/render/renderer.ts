@@ -30,7 +30,7 @@ import { Flats } from './figures/flats';
 import { SpriteProgram } from './figures/spriteProgram';
 import { FrameUniforms } from './frameBlock';
 import { DRAW_STATES, Gpu } from './gl/gpu';
-import { InstancePositions } from './gl/places';
+import { InstancePositions } from './gl/instancePositions';
 import { programsReady } from './gl/program';
 import { FrameLight } from './lights/frameLight';
 import { type ShadowLight, SunShadow } from './lights/sunShadow';
@@ -102,7 +102,7 @@ export const PLAIN_LOOK: Look = {
 };
 
 /** Strength of bloom with the `calm` setting. */
-const MILD = 0.4;
+const CALM_BLOOM = 0.4;
 const NO_SWAPS: ReadonlyMap<string, string> = new Map();
 /** Atlas pages for figures, of four layers each. */
 const FIGURE_PAGES = 4;
@@ -110,7 +110,7 @@ const FLAT_PAGES = 16;
 /**
  * The renderer's clock wraps after this many seconds. It counts real time, so that clouds do not race after sleep.
  */
-const HOUR = 3600;
+const CLOCK_WRAP_S = 3600;
 
 /**
  * A part of the renderer. It may follow the floating origin, restore itself after a lost context, and reload its
@@ -233,7 +233,7 @@ export class Renderer implements PositionHolder {
     this.#shadow.steady = look.steadyShadows;
     this.#ground.sharpen(look.groundSamples);
     if (look.wisps) this.#wisps ??= this.#own(new Wisps(this.#gpu));
-    this.#view.lookAnew();
+    this.#view.invalidate();
   }
 
   /** Sets the palette of the classic look. */
@@ -248,7 +248,7 @@ export class Renderer implements PositionHolder {
     this.#width = this.canvas.width = Math.max(1, Math.round(width));
     this.#height = this.canvas.height = Math.max(1, Math.round(height));
     // Which models are drawn with small textures depends on the frame's height.
-    this.#view.lookAnew();
+    this.#view.invalidate();
   }
 
   get frameInfo(): FrameInfo {
@@ -286,7 +286,7 @@ export class Renderer implements PositionHolder {
   // --- Things that stand
 
   /** Whether an archive was added. A data folder may lack it. */
-  knows(archive: number): boolean {
+  hasArchive(archive: number): boolean {
     return this.#archives.has(archive);
   }
 
@@ -296,7 +296,7 @@ export class Renderer implements PositionHolder {
   }
 
   /** Removes an archive. Returns false, and keeps it, while a figure shows it. */
-  forgetArchive(archive: number): boolean {
+  removeArchive(archive: number): boolean {
     if (this.#people.shows(archive)) return false;
     this.#archives.delete(archive);
     return true;
@@ -382,10 +382,10 @@ export class Renderer implements PositionHolder {
   beginFrame(camera: Camera, environment: Environment, seconds: number): void {
     this.#startedAt = performance.now();
     this.#step = seconds;
-    this.#seconds = (this.#seconds + seconds) % HOUR;
+    this.#seconds = (this.#seconds + seconds) % CLOCK_WRAP_S;
     this.#environment = environment;
     this.#gpu.drawCalls = 0;
-    this.#gpu.corners = 0;
+    this.#gpu.indexCount = 0;
     if (this.#lost) return;
     this.#frame.fit(this.#width, this.#height, this.#look);
     const far = this.#landReach * 1.5 * MAP_PIXEL_METRES;
@@ -403,8 +403,8 @@ export class Renderer implements PositionHolder {
   }
 
   /** Sets the waves that break on the coasts. The caller animates the object. */
-  layBreakers(breakers: Readonly<Breakers> | null): void {
-    this.#water.layBreakers(breakers);
+  setBreakers(breakers: Readonly<Breakers> | null): void {
+    this.#water.setBreakers(breakers);
   }
 
   /** Adds foam behind a boat's stern. Call in each frame while it moves; `speed` in metres per second. */
@@ -418,7 +418,7 @@ export class Renderer implements PositionHolder {
   }
 
   /** Leaves footprints in the snow. Call in each frame while the player walks. */
-  treadSnow(feet: Vec3): void {
+  leaveFootprints(feet: Vec3): void {
     this.#feet = feet;
   }
 
@@ -435,12 +435,12 @@ export class Renderer implements PositionHolder {
     this.#figures = {
       scriptMs: performance.now() - this.#startedAt,
       draws: this.#gpu.drawCalls,
-      triangles: this.#gpu.corners / 3,
+      triangles: this.#gpu.indexCount / 3,
     };
   }
 
   /** Makes the GPU draw the frame. Nothing else does so before the canvas is part of the page. */
-  paintUnseen(): void {
+  flushDrawing(): void {
     const { gl } = this.#gpu;
     const painted = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
     gl.flush();
@@ -458,7 +458,7 @@ export class Renderer implements PositionHolder {
       this.#prints.update(this.#feet, environment.air.snow, this.#step);
     }
     if (outdoors) this.#grass.update(view, environment.season, this.#look.grass, this.#look.grassStyle);
-    const [red, green, blue] = this.#block.emptiness;
+    const [red, green, blue] = this.#block.background;
     this.#frame.begin(red, green, blue);
     this.#models.drawOpaque(view, this.#frame.height);
     this.#bodies.draw();
@@ -479,18 +479,18 @@ export class Renderer implements PositionHolder {
     if (outdoors && this.#look.wisps && !environment.submerged) this.#wisps?.draw(environment.air);
     this.#overlay.draw(this.#frame, this.#look.litHands);
     this.#shine();
-    this.#frame.present(this.#width, this.#height, this.#look.bloom ? (this.#look.calm ? MILD : 1) : 0);
+    this.#frame.present(this.#width, this.#height, this.#look.bloom ? (this.#look.calm ? CALM_BLOOM : 1) : 0);
   }
 
   /** Map pixels from the eye to the end of the land that is drawn. */
   get #landReach(): number {
-    return this.#farLand.stands ? FAR_LAND_REACH : this.#look.landDistance;
+    return this.#farLand.hasLand ? FAR_LAND_REACH : this.#look.landDistance;
   }
 
   #shine(): void {
-    const { picture, width, height } = this.#frame;
-    if (!this.#look.bloom || !picture) return;
-    this.#postFx.draw(picture, width, height, this.#light.sunOn(this.#view));
+    const { texture, width, height } = this.#frame;
+    if (!this.#look.bloom || !texture) return;
+    this.#postFx.draw(texture, width, height, this.#light.sunOn(this.#view));
     this.#postFx.bind();
   }
 
@@ -534,7 +534,7 @@ export class Renderer implements PositionHolder {
 
   #findLand(): void {
     const block = this.#block;
-    this.#water.tellBreakers(block);
+    this.#water.writeBreakers(block);
     if (!this.#ground.find(this.#view)) return;
     this.#water.find(this.#view);
     block.pieces = 0;

@@ -10,12 +10,12 @@ export const NEAR = 0.12;
 export const BOX_NUMBERS = 6;
 
 /** Radians that the eye may turn, and metres that it may move, until static objects are culled again. */
-const [TURNS, MOVES] = [0.08, 0.5];
+const [TURN_MARGIN, MOVE_MARGIN_M] = [0.08, 0.5];
 /**
- * Angle by which the wide view is larger. More than `TURNS`, because the corners of the view need more than its
+ * Angle by which the wide view is larger. More than `TURN_MARGIN`, because the corners of the view need more than its
  * edges.
  */
-const SPARE = TURNS * 1.3;
+const ANGLE_MARGIN = TURN_MARGIN * 1.3;
 
 /** What is visible from a point, between four planes through it. */
 export class Frustum {
@@ -121,18 +121,18 @@ class WideFrustum extends Frustum {
   holds({ eye, right, forward, tanX, tanY, far }: View): boolean {
     const before = this.eye;
     const [dx, dy, dz] = [eye[0]! - before[0]!, eye[1]! - before[1]!, eye[2]! - before[2]!];
-    if (dx * dx + dy * dy + dz * dz > MOVES * MOVES) return false;
+    if (dx * dx + dy * dy + dz * dz > MOVE_MARGIN_M * MOVE_MARGIN_M) return false;
     if (tanX !== this.#tanX || tanY !== this.#tanY || far !== this.far) return false;
     return isNear(right, this.#right) && isNear(forward, this.#forward);
   }
 
   take({ eye, right, up, forward, tanX, tanY, far }: View): void {
-    this.stand(eye, far, MOVES);
+    this.stand(eye, far, MOVE_MARGIN_M);
     this.#right.set(right);
     this.#forward.set(forward);
     this.#tanX = tanX;
     this.#tanY = tanY;
-    const [wide, high] = [Math.tan(Math.atan(tanX) + SPARE), Math.tan(Math.atan(tanY) + SPARE)];
+    const [wide, high] = [Math.tan(Math.atan(tanX) + ANGLE_MARGIN), Math.tan(Math.atan(tanY) + ANGLE_MARGIN)];
     this.setPlane(0, right, forward, wide, 1);
     this.setPlane(1, right, forward, wide, -1);
     this.setPlane(2, up, forward, high, 1);
@@ -140,9 +140,9 @@ class WideFrustum extends Frustum {
   }
 }
 
-/** Whether the angle between two directions is less than `TURNS`. */
+/** Whether the angle between two directions is less than `TURN_MARGIN`. */
 function isNear(a: Float32Array, b: Float32Array): boolean {
-  return a[0]! * b[0]! + a[1]! * b[1]! + a[2]! * b[2]! > 1 - (TURNS * TURNS) / 2;
+  return a[0]! * b[0]! + a[1]! * b[1]! + a[2]! * b[2]! > 1 - (TURN_MARGIN * TURN_MARGIN) / 2;
 }
 
 export class View extends Frustum {
@@ -155,11 +155,11 @@ export class View extends Frustum {
   tanY = 1;
   tanX = 1;
   /**
-   * The frustum for culling static objects. `looks` rises whenever it changes: results for the same number are still
+   * The frustum for culling static objects. `version` rises whenever it changes: results for the same number are still
    * valid.
    */
   readonly wide = new WideFrustum();
-  looks = 0;
+  version = 0;
   readonly #offset = new Float32Array(3);
 
   set(camera: Camera, aspect: number, far: number): void {
@@ -206,13 +206,13 @@ export class View extends Frustum {
     this.setPlane(1, r, f, this.tanX, -1);
     this.setPlane(2, u, f, this.tanY, 1);
     this.setPlane(3, u, f, this.tanY, -1);
-    if (!this.wide.holds(this)) this.lookAnew();
+    if (!this.wide.holds(this)) this.invalidate();
   }
 
   /** Invalidates all culling results. Call when something other than the eye has changed. */
-  lookAnew(): void {
+  invalidate(): void {
     this.wide.take(this);
-    this.looks++;
+    this.version++;
   }
 
   /** Position of a point relative to the eye. The next call overwrites the result. */

@@ -71,7 +71,7 @@ export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () =>
     const { inner } = controller;
     if (!inner || inner.plan.waterLevel === null || !modEnabled(MOD)) return;
     await inner.stage.art.showArchives([SEA_BED_ARCHIVE]);
-    if (!renderer.knows(SEA_BED_ARCHIVE)) return;
+    if (!renderer.hasArchive(SEA_BED_ARCHIVE)) return;
     const grown = await runInSlices(growthsOf(inner));
     const planted = await runInSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
     if (controller.inner === inner && modEnabled(MOD) && !standing) standing = planted;

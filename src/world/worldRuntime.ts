@@ -247,7 +247,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       }
       position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE, at[2]);
       this.#draw(0, 0);
-      renderer.paintUnseen();
+      renderer.flushDrawing();
     }
     return true;
   }
@@ -489,7 +489,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     sky.update(seconds, streamer.current, scene.surroundings, water !== null && position[1] < water);
     this.#keepTownHours();
     renderer.beginFrame(control.camera, sky.environment, moving);
-    if (!this.mount.rides() && !this.sea.steers()) renderer.treadSnow(this.body.pos);
+    if (!this.mount.rides() && !this.sea.steers()) renderer.leaveFootprints(this.body.pos);
     scene.draw(position);
     this.drawing.emit();
     renderer.endFrame();

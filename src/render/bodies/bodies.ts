@@ -20,28 +20,28 @@ import {
   BODY_SHADOW_FRAGMENT,
   BODY_SHADOW_VERTEX,
   BODY_VERTEX,
-  HEADER,
-  MOST_BONES,
-  ROW,
+  HEADER_TEXELS,
+  MAX_BONES,
+  ROW_TEXELS,
 } from './bodyGlsl';
 import { UploadedBody } from './bodyMesh';
 
-const NUMBERS = ROW * 4;
+const ROW_FLOATS = ROW_TEXELS * 4;
 /**
  * Bounding box of a body of size 1, limbs and weapons included: metres around its feet, below its soles and above them.
  */
 const [REACH, BELOW, ABOVE] = [1.6, 0.8, 3];
 /** Metres between soles and ground up to which a body stands on the ground, and not on a floor or a deck. */
-const ON_GROUND = 0.7;
+const ON_GROUND_M = 0.7;
 /** Thickness of the dark outlines, in metres. */
-const LINE = 0.011;
+const OUTLINE_M = 0.011;
 /** Distance from which the coarse mesh is drawn without outlines: metres, for a view as high as it is far. */
-const FAR = 9;
+const FAR_M = 9;
 const NO_BONE = -1;
 /** Pixels per metre of the body's surface, as in the sprites of people. */
-const PIXELS = 50;
+const PIXELS_PER_METRE = 50;
 /** The player's own hands have this many times as many pixels. */
-const FINER = 6;
+const HAND_PIXEL_FACTOR = 6;
 const [LINES, NO_LINES] = [[1], [0]] as const;
 
 class StandingBody implements Body {
@@ -94,14 +94,14 @@ export class Bodies {
   readonly #meshes = new Set<UploadedBody>();
   readonly #bodies: StandingBody[] = [];
   #rows = 0;
-  #data = new Float32Array(8 * NUMBERS);
+  #data = new Float32Array(8 * ROW_FLOATS);
   #palette: Palette | null = null;
   #programs: Programs | null = null;
-  #stands = false;
+  #isReady = false;
   #ramps: WebGLTexture | null = null;
   #bones: WebGLTexture | null = null;
   /** Rows of the bones' texture. */
-  #room = 0;
+  #textureRows = 0;
   #empty: WebGLVertexArrayObject | null = null;
   readonly #first = new Float32Array(1);
   readonly #ground: Pick<GroundPass, 'pointAt'>;
@@ -118,13 +118,12 @@ export class Bodies {
   }
 
   createMesh(mesh: SkinMesh): BodyMesh {
-    if (!this.#programs) this.#begin();
+    if (!this.#programs) this.#createResources();
     return new UploadedBody(this.#gpu, this.#meshes, mesh);
   }
 
   createBody(mesh: BodyMesh, bones: number): Body {
-    if (bones > MOST_BONES)
-      throw new Error(`[renderer] a body has ${bones} bones, and ${MOST_BONES} at most`);
+    if (bones > MAX_BONES) throw new Error(`[renderer] a body has ${bones} bones, and ${MAX_BONES} at most`);
     const body = new StandingBody(this, mesh, bones);
     this.#bodies.push(body);
     return body;
@@ -144,23 +143,23 @@ export class Bodies {
 
   restore(): void {
     if (!this.#programs) return;
-    this.#begin();
+    this.#createResources();
     for (const mesh of this.#meshes) mesh.upload();
   }
 
   /** The driver compiles programs in the background. Bodies are drawn once all are ready. */
-  #begin(): void {
+  #createResources(): void {
     const { gl } = this.#gpu;
     this.#programs = {
       body: new Program(gl, 'bodies', BODY_VERTEX, BODY_FRAGMENT),
       contact: new Program(gl, 'body contacts', BODY_CONTACT_VERTEX, CONTACT_FRAGMENT),
       shadow: new Program(gl, 'body shadows', BODY_SHADOW_VERTEX, BODY_SHADOW_FRAGMENT),
     };
-    this.#stands = false;
+    this.#isReady = false;
     this.#empty = gl.createVertexArray();
     this.#ramps = this.#createTexture(TEXTURE_UNIT.ramps);
     this.#bones = this.#createTexture(TEXTURE_UNIT.bones);
-    this.#room = 0;
+    this.#textureRows = 0;
     this.#sendPalette();
   }
 
@@ -189,13 +188,13 @@ export class Bodies {
   prepare(view: View, litHands: boolean): void {
     this.#rows = 0;
     if (this.#bodies.length === 0) return;
-    this.#stands ||= programsReady(this.#gpu.gl);
+    this.#isReady ||= programsReady(this.#gpu.gl);
     for (let at = 0; at < this.#bodies.length; at++) {
       const body = this.#bodies[at]!;
       const { position, scale, visible } = body;
       body.inSight = visible && view.seesAround(position, REACH * scale, BELOW * scale, ABOVE * scale);
       const [x, , z] = view.fromEye(position);
-      body.isFar = body.kind === BODY_KIND.stands && lengthOf(x!, z!) * view.tanY > FAR * scale;
+      body.isFar = body.kind === BODY_KIND.stands && lengthOf(x!, z!) * view.tanY > FAR_M * scale;
     }
     for (const mesh of this.#meshes) this.#gather(mesh, litHands);
     if (this.#rows > 0) this.#send();
@@ -229,7 +228,7 @@ export class Bodies {
 
   #write(body: StandingBody, litHands: boolean): void {
     const { position, yaw, scale, opacity, tint, held, gleam } = body;
-    const at = this.#rows++ * NUMBERS;
+    const at = this.#rows++ * ROW_FLOATS;
     if (at === this.#data.length) {
       const more = new Float32Array(at * 2);
       more.set(this.#data);
@@ -243,32 +242,32 @@ export class Bodies {
     data[at + 8] = Math.sin(yaw);
     data[at + 9] = Math.cos(yaw);
     const ground = this.#ground.pointAt(position[0], position[2], this.#point);
-    const isOnIt = ground !== null && Math.abs(ground.height - position[1]) < ON_GROUND;
+    const isOnIt = ground !== null && Math.abs(ground.height - position[1]) < ON_GROUND_M;
     data[at + 10] = isOnIt ? ground.east : 0;
     data[at + 11] = isOnIt ? ground.north : 0;
     data[at + 12] = body.kind;
-    data[at + 13] = held ? PIXELS * FINER : PIXELS;
-    data[at + 14] = held ? LINE / FINER : LINE;
+    data[at + 13] = held ? PIXELS_PER_METRE * HAND_PIXEL_FACTOR : PIXELS_PER_METRE;
+    data[at + 14] = held ? OUTLINE_M / HAND_PIXEL_FACTOR : OUTLINE_M;
     data[at + 15] = Number(litHands || !held);
     for (let part = 0; part < 3; part++)
       data[at + 16 + part] = gleam ? gleam.colour[part]! * gleam.strength : 0;
     data[at + 19] = gleam ? gleam.bone : NO_BONE;
-    data.set(body.matrices, at + HEADER * 4);
+    data.set(body.matrices, at + HEADER_TEXELS * 4);
   }
 
   #send(): void {
     const { gl } = this.#gpu;
     this.#gpu.activate(TEXTURE_UNIT.bones);
     gl.bindTexture(gl.TEXTURE_2D, this.#bones);
-    const room = this.#data.length / NUMBERS;
-    if (this.#room < room) {
-      this.#room = room;
-      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA32F, ROW, room, 0, gl.RGBA, gl.FLOAT, this.#data);
-    } else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, ROW, this.#rows, gl.RGBA, gl.FLOAT, this.#data);
+    const room = this.#data.length / ROW_FLOATS;
+    if (this.#textureRows < room) {
+      this.#textureRows = room;
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA32F, ROW_TEXELS, room, 0, gl.RGBA, gl.FLOAT, this.#data);
+    } else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, ROW_TEXELS, this.#rows, gl.RGBA, gl.FLOAT, this.#data);
   }
 
   draw(): void {
-    if (this.#rows === 0 || !this.#programs || !this.#stands) return;
+    if (this.#rows === 0 || !this.#programs || !this.#isReady) return;
     const { gl } = this.#gpu;
     const { body } = this.#programs;
     this.#gpu.setDrawState(DRAW_STATES.solid);
@@ -287,24 +286,24 @@ export class Bodies {
     for (const mesh of this.#meshes) {
       const { first, count } = mesh[whom];
       if (count === 0) continue;
-      this.#tellFirst(program, first);
+      this.#setFirstRow(program, first);
       this.#gpu.bindVertexArray(mesh.vao);
-      this.#gpu.drawMany(mesh[part].count, mesh[part].first, count);
+      this.#gpu.drawInstanced16(mesh[part].count, mesh[part].first, count);
     }
   }
 
-  #tellFirst(program: Program, row: number): void {
+  #setFirstRow(program: Program, row: number): void {
     this.#first[0] = row;
     program.setUniform('first', this.#first);
   }
 
   /** The dark patch under the feet, and the shadow of the sun. */
   drawShade(isSunny: boolean): void {
-    if (this.#rows === 0 || !this.#programs || !this.#stands) return;
+    if (this.#rows === 0 || !this.#programs || !this.#isReady) return;
     const { gl } = this.#gpu;
     const { contact, shadow } = this.#programs;
     contact.use();
-    this.#tellFirst(contact, 0);
+    this.#setFirstRow(contact, 0);
     this.#gpu.bindVertexArray(this.#empty);
     gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, this.#rows);
     this.#gpu.drawCalls++;

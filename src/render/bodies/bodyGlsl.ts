@@ -8,9 +8,9 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { BODY_VERTICES } from './bodyMesh';
 
 /** Texels of a row: the header describes the body, then each bone has three. */
-export const ROW = 96;
-export const HEADER = 5;
-export const MOST_BONES = Math.floor((ROW - HEADER) / 3);
+export const ROW_TEXELS = 96;
+export const HEADER_TEXELS = 5;
+export const MAX_BONES = Math.floor((ROW_TEXELS - HEADER_TEXELS) / 3);
 
 /**
  * Which parts of a body are drawn: all, only its shade on the ground, or hands that are drawn over everything else.
@@ -61,7 +61,7 @@ void bend(out vec3 at, out vec3 facing) {
   for (int carrier = 0; carrier < 4; carrier++) {
     float share = shares[carrier];
     if (share == 0.0) continue;
-    int bone = ${HEADER} + int(carriers[carrier]) * 3;
+    int bone = ${HEADER_TEXELS} + int(carriers[carrier]) * 3;
     for (int row = 0; row < 3; row++) rows[row] += tells(bone + row) * share;
   }
   at = vec3(dot(rows[0], vec4(rest, 1.0)), dot(rows[1], vec4(rest, 1.0)), dot(rows[2], vec4(rest, 1.0)));

@@ -36,7 +36,7 @@ export class UploadedBody implements BodyMesh {
     this.#gpu = gpu;
     this.#meshes = meshes;
     this.triangles = mesh.triangles.length / 3;
-    this.#corners = packCorners(mesh);
+    this.#corners = packVertices(mesh);
     const coarse = coarsen(mesh);
     this.#indices = new Uint16Array(mesh.triangles.length + coarse.length);
     this.#indices.set(mesh.triangles);
@@ -72,7 +72,7 @@ export class UploadedBody implements BodyMesh {
   }
 }
 
-function packCorners({ positions, normals, looks, bones, shares }: SkinMesh): ArrayBuffer {
+function packVertices({ positions, normals, looks, bones, shares }: SkinMesh): ArrayBuffer {
   const count = positions.length / 3;
   const corners = new ArrayBuffer(count * BODY_VERTICES.bytes);
   const floats = new Float32Array(corners);
@@ -94,7 +94,7 @@ function packCorners({ positions, normals, looks, bones, shares }: SkinMesh): Ar
 }
 
 /** Grid size in metres: vertices of one colour and bone in the same cell are merged in the coarse mesh. */
-const COARSE = 0.07;
+const MERGE_GRID_M = 0.07;
 
 /** The same triangles with merged vertices. Triangles that shrink to nothing are left out. */
 function coarsen({ positions, normals, looks, bones, triangles }: SkinMesh): Uint16Array {
@@ -104,7 +104,7 @@ function coarsen({ positions, normals, looks, bones, triangles }: SkinMesh): Uin
     for (let at = corner * 3; at < corner * 3 + 3; at++) {
       // An inside lies close behind its outside: the direction of the normal keeps them apart.
       const faces = normals[at]! > 0 ? 1 : 0;
-      place = place * 256 + (Math.floor(positions[at]! / COARSE) & 127) * 2 + faces;
+      place = place * 256 + (Math.floor(positions[at]! / MERGE_GRID_M) & 127) * 2 + faces;
     }
     const first = corners.get(place);
     if (first === undefined) corners.set(place, corner);

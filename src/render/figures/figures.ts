@@ -12,9 +12,9 @@ import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
 
 const LEVEL = leanByte(0);
 /** Frames between two visibility checks of a figure while the view rests. */
-const LOOKED_FOR = 4;
+const CHECK_INTERVAL_FRAMES = 4;
 /** Seconds that a figure keeps its animation frame: about 20 changes a second. */
-const KEPT = 0.045;
+const FRAME_SECONDS = 0.045;
 const WHITE = [1, 1, 1] as const;
 
 class StandingFigure implements Figure {
@@ -34,7 +34,7 @@ class StandingFigure implements Figure {
   shown: AtlasRecord | null = null;
   /** The current frame of `shown`; null while there is none. */
   rect: AtlasRect | null = null;
-  /** Number of the `KEPT` interval in which `rect` was chosen. */
+  /** Number of the `FRAME_SECONDS` interval in which `rect` was chosen. */
   chosenAt = 0;
   /** 0 to 1. Shifts the animation, so that a crowd does not move in step. */
   readonly phase: number;
@@ -123,7 +123,7 @@ export class Figures {
   #look = 0;
   #frame = 0;
   /** 1 for each figure that was outside the view at its last check, by index. */
-  #beside = new Uint8Array(256);
+  #isOutside = new Uint8Array(256);
   /** Width, height and opacity for the writer, reused to avoid garbage. */
   readonly #size = new Float32Array(3);
 
@@ -135,15 +135,15 @@ export class Figures {
 
   createFigure(archive: number): Figure {
     const figure = new StandingFigure(this, archive, (this.#made++ * 0.618) % 1);
-    if (this.#figures.push(figure) > this.#beside.length)
-      this.#beside = new Uint8Array(this.#beside.length * 2);
+    if (this.#figures.push(figure) > this.#isOutside.length)
+      this.#isOutside = new Uint8Array(this.#isOutside.length * 2);
     return figure;
   }
 
   removeFigure(figure: StandingFigure): void {
     const at = this.#figures.indexOf(figure);
     if (at >= 0) this.#figures.splice(at, 1);
-    this.#beside.fill(0);
+    this.#isOutside.fill(0);
   }
 
   /** Whether any figure uses this archive. */
@@ -180,18 +180,18 @@ export class Figures {
   prepare(view: View, seconds: number): void {
     this.#atlas.beginFrame();
     for (const crowd of this.#crowds) crowd.writer.count = 0;
-    const hasTurned = view.looks !== this.#look;
-    this.#look = view.looks;
+    const hasTurned = view.version !== this.#look;
+    this.#look = view.version;
     this.#frame++;
     for (let at = 0; at < this.#figures.length; at++) {
       // Figures outside the wide view cannot walk into sight within so few frames: skip them.
-      const isLookedFor = hasTurned || (this.#frame + at) % LOOKED_FOR === 0;
-      if (this.#beside[at] === 1 && !isLookedFor) continue;
+      const isLookedFor = hasTurned || (this.#frame + at) % CHECK_INTERVAL_FRAMES === 0;
+      if (this.#isOutside[at] === 1 && !isLookedFor) continue;
       const figure = this.#figures[at]!;
       if (!figure.visible) continue;
       if (isLookedFor) {
         figure.inSight = view.wide.seesBox(figure.box, figure.position);
-        this.#beside[at] = Number(!figure.inSight);
+        this.#isOutside[at] = Number(!figure.inSight);
       }
       if (figure.inSight) this.#writeFigure(figure, view, seconds);
     }
@@ -201,12 +201,12 @@ export class Figures {
 
   #writeFigure(figure: StandingFigure, view: View, seconds: number): void {
     // `phase` spreads a crowd over several frames.
-    const moment = Math.floor(seconds / KEPT + figure.phase);
+    const moment = Math.floor(seconds / FRAME_SECONDS + figure.phase);
     if (!figure.rect || moment !== figure.chosenAt) this.#choose(figure, view, seconds);
     figure.chosenAt = moment;
     const { rect, shown, scale } = figure;
     if (!rect || !shown) return;
-    this.#atlas.keep(rect);
+    this.#atlas.markUsed(rect);
     const flags =
       SPRITE_FLAGS.stands |
       (shown.glows ? SPRITE_FLAGS.glows : 0) |
@@ -227,7 +227,7 @@ export class Figures {
     const pose = FIGURE_POSES[figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
-    const record = this.#atlas.recordSoon(figure.archive, side, figure.shown);
+    const record = this.#atlas.recordInSteps(figure.archive, side, figure.shown);
     figure.rect = null;
     if (!record) return;
     figure.shown = record;
@@ -297,7 +297,7 @@ export class Figures {
       this.#program.use(kind);
       if (kind === 'picture') this.#atlas.bind(this.#atlas.pages[page]!);
       this.#gpu.bindVertexArray(crowd.vao);
-      this.#gpu.drawIndexedWide(crowd.writer.count * 6, 0);
+      this.#gpu.drawIndexed32(crowd.writer.count * 6, 0);
     }
   }
 

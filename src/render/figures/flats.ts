@@ -3,13 +3,13 @@
 import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
+import { CullableObject, CullingSet } from '../cullingSet';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { InstancePositions } from '../gl/places';
+import type { InstancePositions } from '../gl/instancePositions';
 import { SharedBuffer } from '../gl/sharedBuffer';
-import { SHADOW_REACH, type ShadowLight } from '../lights/sunShadow';
-import { CullableObject, CullingSet } from '../standings';
+import { SHADOW_REACH_M, type ShadowLight } from '../lights/sunShadow';
 import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
@@ -20,20 +20,20 @@ const WHITE = [1, 1, 1] as const;
 /** Distance up to which contact shadows are drawn. */
 const CONTACT_METRES = 75;
 /** Metres from the eye beyond which only tall flats are drawn, and beyond which only some of these. */
-const TALL_ONLY = 330;
-const THINNED = 850;
-const THIN_SHARE = 0.6;
+const TALL_ONLY_FROM_M = 330;
+const THINNED_FROM_M = 850;
+const THINNED_FRACTION = 0.6;
 const TALL_METRES = 3;
 /** Tall flats are written first, so that a draw can leave out the rest from afar. */
 const TALL_FIRST = [true, false] as const;
 const PLANT_FLAGS = SPRITE_FLAGS.sways | SPRITE_FLAGS.stands;
 /** Plants per step. */
-const IN_A_STEP = 256;
+const PLANTS_PER_STEP = 256;
 
 /** Flats that a field's buffer has room for at first, and at most. */
-const [FIRST_ROOM, MOST_ROOM] = [2048, 65_536];
+const [FIRST_CAPACITY, MAX_CAPACITY] = [2048, 65_536];
 /** Metres from a field's origin: farther away, single-precision positions are too coarse. */
-const FIELD_REACH = 8000;
+const FIELD_RADIUS_M = 8000;
 
 /** Flats of one atlas page, from many batches. All that are in view are one draw. */
 class FlatField {
@@ -58,7 +58,7 @@ class FlatField {
   }
 
   reaches([x, , z]: Vec3): boolean {
-    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < FIELD_REACH;
+    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < FIELD_RADIUS_M;
   }
 }
 
@@ -161,14 +161,14 @@ export class Flats {
     }
     for (const tall of TALL_FIRST) {
       for (let at = 0, index = 0; at < plants.length; at += PLANT_NUMBERS, index++) {
-        if (index % IN_A_STEP === 0) yield;
+        if (index % PLANTS_PER_STEP === 0) yield;
         const record = records[plants[at + 3]!]!;
         const scale = plants[at + 4]!;
         if (isTall(record, scale) !== tall) continue;
         merger.add(record, scale, plants, at, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);
       }
     }
-    return yield* this.#stand(merger, origin);
+    return yield* this.#createBatch(merger, origin);
   }
 
   *create(flats: readonly FlatPlacement[], origin: () => Vec3): Steps<Standing> {
@@ -188,45 +188,45 @@ export class Flats {
         merger.add(record, scale, position, 0, flags, lean?.[0] ?? 0, lean?.[1] ?? 0);
       }
     }
-    return yield* this.#stand(merger, origin);
+    return yield* this.#createBatch(merger, origin);
   }
 
-  *#stand(merger: FlatMerger, origin: () => Vec3): Steps<Standing> {
+  *#createBatch(merger: FlatMerger, origin: () => Vec3): Steps<Standing> {
     const runs: FlatRun[] = [];
     for (const { page, writer, tall } of merger.runs()) {
       yield;
-      runs.push(this.#plant(page, writer, tall, origin()));
+      runs.push(this.#createRun(page, writer, tall, origin()));
     }
     const batch = new FlatBatch(this, origin(), runs, merger.box);
     this.#batches.add(batch, batch.box);
     return batch;
   }
 
-  #plant(page: AtlasPage, writer: SpriteWriter, tall: number, at: Vec3): FlatRun {
+  #createRun(page: AtlasPage, writer: SpriteWriter, tall: number, at: Vec3): FlatRun {
     const { count } = writer;
     const bytes = writer.bytes.subarray(0, writer.used);
     let first = -1;
     let field = this.#fields.find((known) => {
       if (known.page !== page || !known.reaches(at)) return false;
-      first = known.sprites.take(count);
+      first = known.sprites.allocate(count);
       return first >= 0;
     });
     if (!field) {
-      const room = Math.max(FIRST_ROOM, count);
-      const sprites = new SharedBuffer(this.#gpu, 'ARRAY_BUFFER', SPRITE.bytes * 4, room, MOST_ROOM);
-      field = new FlatField(page, at, this.#places.take(at), sprites);
+      const room = Math.max(FIRST_CAPACITY, count);
+      const sprites = new SharedBuffer(this.#gpu, 'ARRAY_BUFFER', SPRITE.bytes * 4, room, MAX_CAPACITY);
+      field = new FlatField(page, at, this.#places.allocate(at), sprites);
       this.#fields.push(field);
-      first = sprites.take(count);
+      first = sprites.allocate(count);
     }
     const [x, y, z] = field.origin;
     moveSprites(bytes, at[0] - x, at[1] - y, at[2] - z);
     field.sprites.write(first, bytes);
-    this.#describe(field);
+    this.#setUpVertexArray(field);
     return { field, bytes, first, count, tall };
   }
 
   /** Points the vertex array to the buffer, which is a new one after it has grown. */
-  #describe(field: FlatField): void {
+  #setUpVertexArray(field: FlatField): void {
     const { gl } = this.#gpu;
     const { buffer, capacity } = field.sprites;
     if (buffer === field.described) return;
@@ -236,7 +236,7 @@ export class Flats {
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(capacity));
     describeVertices(gl, SPRITE);
-    this.#places.describe(field.slot);
+    this.#places.attach(field.slot);
     this.#gpu.bindVertexArray(null);
   }
 
@@ -311,16 +311,16 @@ export class Flats {
   drawShadows({ matrix, middle, source }: ShadowLight): void {
     const { gl } = this.#gpu;
     const program = this.#program.use('shadow');
-    gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
-    gl.uniform3f(program.place('lightSource'), ...source);
-    gl.uniform3f(program.place('middle'), ...middle);
+    gl.uniformMatrix4fv(program.uniformLocation('lightMatrix'), false, matrix);
+    gl.uniform3f(program.uniformLocation('lightSource'), ...source);
+    gl.uniform3f(program.uniformLocation('middle'), ...middle);
     for (const { shadows } of this.#fields) shadows.clear();
     for (const batch of this.#batches) {
       const [x, , z] = batch.origin;
       const b = batch.box;
-      if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH)
+      if (!batch.visible || x + b[0]! > middle[0] + SHADOW_REACH_M || x + b[3]! < middle[0] - SHADOW_REACH_M)
         continue;
-      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
+      if (z + b[2]! > middle[2] + SHADOW_REACH_M || z + b[5]! < middle[2] - SHADOW_REACH_M) continue;
       for (const { field, first, count } of batch.runs) field.shadows.add(first * 6, count * 6);
     }
     this.#drawFields('shadows');
@@ -330,7 +330,7 @@ export class Flats {
     for (const field of this.#fields) {
       field.sprites.restore();
       field.vao = null;
-      this.#describe(field);
+      this.#setUpVertexArray(field);
     }
     for (const { runs } of this.#batches) {
       for (const { field, first, bytes } of runs) field.sprites.write(first, bytes);
@@ -343,8 +343,8 @@ function isTall({ worldHeight }: AtlasRecord, scale: number): boolean {
 }
 
 function seenFrom(distance: number, { count, tall }: FlatRun): number {
-  if (distance < TALL_ONLY) return count;
-  return distance < THINNED ? tall : Math.ceil(tall * THIN_SHARE);
+  if (distance < TALL_ONLY_FROM_M) return count;
+  return distance < THINNED_FROM_M ? tall : Math.ceil(tall * THINNED_FRACTION);
 }
 
 function stretch(

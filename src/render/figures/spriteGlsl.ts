@@ -1,5 +1,5 @@
+import { PLACE_GLSL } from '../gl/instancePositions';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { PLACE_GLSL } from '../gl/places';
 import { ATLAS_GRID, ATLAS_SIDE } from '../textures/atlas';
 import { SPRITE, SPRITE_FLAGS } from './sprites';
 

@@ -5,20 +5,20 @@
 export class DrawList {
   length = 0;
   /** Indices of all ranges. */
-  corners = 0;
+  indexCount = 0;
   counts = new Int32Array(16);
   /** Start of each range in bytes. Indices have 32 bits. */
   offsets = new Int32Array(16);
 
   clear(): void {
     this.length = 0;
-    this.corners = 0;
+    this.indexCount = 0;
   }
 
   /** Merges the range with the last one if it begins where that ends. */
   add(first: number, count: number): void {
     if (count === 0) return;
-    this.corners += count;
+    this.indexCount += count;
     const last = this.length - 1;
     if (last >= 0 && this.offsets[last]! + this.counts[last]! * 4 === first * 4) {
       this.counts[last]! += count;

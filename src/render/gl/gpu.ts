@@ -31,13 +31,18 @@ export const DRAW_STATES = {
 } as const satisfies Record<string, DrawState>;
 
 /** State of a new context. */
-const FIRST: DrawState = { cullsBackFaces: false, blends: 'never', depthWrite: true, depthTest: false };
+const INITIAL_STATE: DrawState = {
+  cullsBackFaces: false,
+  blends: 'never',
+  depthWrite: true,
+  depthTest: false,
+};
 
 /**
  * From this many draws on, one multi-draw call is cheaper for the script: it costs as much as two or three single
  * ones.
  */
-const MANY = 4;
+const MULTI_DRAW_FROM = 4;
 
 /** Number of mipmap levels, the full size included. */
 export const levelsOf = (width: number, height: number): number =>
@@ -50,18 +55,18 @@ export class Gpu {
   readonly maxAnisotropy: number;
   drawCalls = 0;
   /** Indices of all triangles drawn. */
-  corners = 0;
+  indexCount = 0;
   #anisotropy: EXT_texture_filter_anisotropic | null = null;
   #many: WEBGL_multi_draw | null = null;
   /** Cached GL state: a GL call costs more than a comparison. */
   #unit = 0;
   #colours: WebGLTexture | null = null;
-  #joining = FIRST;
-  #corners: WebGLVertexArrayObject | null = null;
+  #drawState = INITIAL_STATE;
+  #vertexArray: WebGLVertexArrayObject | null = null;
   #target: WebGLFramebuffer | null = null;
   #width = 0;
   #height = 0;
-  readonly #emptiness = new Float32Array(3);
+  readonly #clearColour = new Float32Array(3);
 
   constructor(canvas: HTMLCanvasElement) {
     const gl = canvas.getContext('webgl2', {
@@ -86,11 +91,11 @@ export class Gpu {
   restore(): void {
     this.#unit = 0;
     this.#colours = null;
-    this.#joining = FIRST;
-    this.#corners = null;
+    this.#drawState = INITIAL_STATE;
+    this.#vertexArray = null;
     this.#target = null;
     this.#width = 0;
-    this.#emptiness.fill(0);
+    this.#clearColour.fill(0);
     const { gl } = this;
     forgetPrograms(gl);
     gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
@@ -106,9 +111,9 @@ export class Gpu {
   /** Sets the state for the next draws. Every draw sets its own, so the old state is not restored. */
   setDrawState(way: DrawState): void {
     const { gl } = this;
-    const before = this.#joining;
+    const before = this.#drawState;
     if (way === before) return;
-    this.#joining = way;
+    this.#drawState = way;
     if (way.cullsBackFaces !== before.cullsBackFaces) this.#switch(gl.CULL_FACE, way.cullsBackFaces);
     if (way.depthTest !== before.depthTest) this.#switch(gl.DEPTH_TEST, way.depthTest);
     if (way.depthWrite !== before.depthWrite) gl.depthMask(way.depthWrite);
@@ -126,13 +131,13 @@ export class Gpu {
 
   /** Binds a vertex array for drawing or setup. Pass null before binding a buffer that belongs to none. */
   bindVertexArray(corners: WebGLVertexArrayObject | null): void {
-    if (corners === this.#corners) return;
+    if (corners === this.#vertexArray) return;
     this.gl.bindVertexArray(corners);
-    this.#corners = corners;
+    this.#vertexArray = corners;
   }
 
   /** Sets the framebuffer to draw into (null: the canvas) and the viewport. */
-  drawInto(target: WebGLFramebuffer | null, width: number, height: number): void {
+  setTarget(target: WebGLFramebuffer | null, width: number, height: number): void {
     const { gl } = this;
     if (target !== this.#target) gl.bindFramebuffer(gl.FRAMEBUFFER, target);
     this.#target = target;
@@ -145,7 +150,7 @@ export class Gpu {
   /** Clears colour and depth. */
   clear(red: number, green: number, blue: number): void {
     const { gl } = this;
-    const before = this.#emptiness;
+    const before = this.#clearColour;
     // The air's colour changes with the time of day. Differences too small to see need no GL call.
     const change = Math.max(
       Math.abs(red - before[0]!),
@@ -158,7 +163,7 @@ export class Gpu {
       before[1] = green;
       before[2] = blue;
     }
-    if (!this.#joining.depthWrite) this.setDrawState(DRAW_STATES.solid);
+    if (!this.#drawState.depthWrite) this.setDrawState(DRAW_STATES.solid);
     gl.clear(gl.DEPTH_BUFFER_BIT | gl.COLOR_BUFFER_BIT);
   }
 
@@ -177,7 +182,7 @@ export class Gpu {
   }
 
   /** Binds an array texture to upload into it. */
-  fillColours(layers: WebGLTexture | null): void {
+  bindForUpload(layers: WebGLTexture | null): void {
     this.bindColours(layers);
     this.activate(TEXTURE_UNIT.colour);
   }
@@ -199,29 +204,29 @@ export class Gpu {
   }
 
   /** Draws the same triangles for each of `things` instances. */
-  drawMany(count: number, firstIndex: number, things: number): void {
+  drawInstanced16(count: number, firstIndex: number, things: number): void {
     const { gl } = this;
     gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_SHORT, firstIndex * 2, things);
     this.drawCalls++;
-    this.corners += count * things;
+    this.indexCount += count * things;
   }
 
-  drawManyWide(count: number, firstIndex: number, things: number): void {
+  drawInstanced32(count: number, firstIndex: number, things: number): void {
     const { gl } = this;
     gl.drawElementsInstanced(gl.TRIANGLES, count, gl.UNSIGNED_INT, firstIndex * 4, things);
     this.drawCalls++;
-    this.corners += count * things;
+    this.indexCount += count * things;
   }
 
-  drawIndexedWide(count: number, firstIndex: number): void {
+  drawIndexed32(count: number, firstIndex: number): void {
     this.gl.drawElements(this.gl.TRIANGLES, count, this.gl.UNSIGNED_INT, firstIndex * 4);
     this.drawCalls++;
-    this.corners += count;
+    this.indexCount += count;
   }
 
-  drawList({ counts, offsets, corners, length }: DrawList): void {
+  drawList({ counts, offsets, indexCount, length }: DrawList): void {
     const { gl } = this;
-    if (this.#many && length >= MANY) {
+    if (this.#many && length >= MULTI_DRAW_FROM) {
       this.#many.multiDrawElementsWEBGL(gl.TRIANGLES, counts, 0, gl.UNSIGNED_INT, offsets, 0, length);
       this.drawCalls++;
     } else {
@@ -229,13 +234,13 @@ export class Gpu {
         gl.drawElements(gl.TRIANGLES, counts[at]!, gl.UNSIGNED_INT, offsets[at]!);
       this.drawCalls += length;
     }
-    this.corners += corners;
+    this.indexCount += indexCount;
   }
 
   drawTriangles(vertices: number): void {
     this.gl.drawArrays(this.gl.TRIANGLES, 0, vertices);
     this.drawCalls++;
-    this.corners += vertices;
+    this.indexCount += vertices;
   }
 
   setAnisotropy(target: number, samples: number): void {

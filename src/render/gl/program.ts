@@ -22,21 +22,21 @@ export const TEXTURE_UNIT = {
 export const BLOCK_BINDING = { Frame: 0, Land: 1 } as const;
 
 /** State that all programs of a context share. */
-interface Neighbours {
+interface ContextPrograms {
   /** Programs that were not used yet. */
   readonly waiting: Set<Program>;
   inUse: Program | null;
 }
 
-const neighbours = new WeakMap<WebGL2RenderingContext, Neighbours>();
+const contextPrograms = new WeakMap<WebGL2RenderingContext, ContextPrograms>();
 
 /** Call after the context was lost: its programs never become ready. */
-export const forgetPrograms = (gl: WebGL2RenderingContext): void => void neighbours.delete(gl);
+export const forgetPrograms = (gl: WebGL2RenderingContext): void => void contextPrograms.delete(gl);
 
 /** Whether all programs of a context are linked. Does not wait for the driver, as their first use would. */
 export function programsReady(gl: WebGL2RenderingContext): boolean {
   const extension = gl.getExtension('KHR_parallel_shader_compile');
-  for (const program of neighbours.get(gl)?.waiting ?? []) {
+  for (const program of contextPrograms.get(gl)?.waiting ?? []) {
     if (extension && !gl.getProgramParameter(program.handle, extension.COMPLETION_STATUS_KHR)) return false;
     program.use();
   }
@@ -47,9 +47,9 @@ export class Program {
   readonly handle: WebGLProgram;
   readonly #gl: WebGL2RenderingContext;
   readonly #name: string;
-  readonly #neighbours: Neighbours;
-  readonly #places = new Map<string, WebGLUniformLocation | null>();
-  readonly #told = new Map<string, Float32Array>();
+  readonly #shared: ContextPrograms;
+  readonly #locations = new Map<string, WebGLUniformLocation | null>();
+  readonly #values = new Map<string, Float32Array>();
   /**
    * Null after the first use. Until then the link status is not read, so that the driver can compile many programs in
    * parallel.
@@ -63,15 +63,15 @@ export class Program {
     this.#shaders = [compile(gl, gl.VERTEX_SHADER, vertex), compile(gl, gl.FRAGMENT_SHADER, fragment)];
     for (const shader of this.#shaders) gl.attachShader(this.handle, shader);
     gl.linkProgram(this.handle);
-    this.#neighbours = neighbours.get(gl) ?? { waiting: new Set(), inUse: null };
-    neighbours.set(gl, this.#neighbours);
-    this.#neighbours.waiting.add(this);
+    this.#shared = contextPrograms.get(gl) ?? { waiting: new Set(), inUse: null };
+    contextPrograms.set(gl, this.#shared);
+    this.#shared.waiting.add(this);
   }
 
   #finish(shaders: readonly WebGLShader[]): void {
     this.#shaders = null;
     const gl = this.#gl;
-    this.#neighbours.waiting.delete(this);
+    this.#shared.waiting.delete(this);
     if (!gl.getProgramParameter(this.handle, gl.LINK_STATUS) && !gl.isContextLost()) {
       const logs = [
         gl.getProgramInfoLog(this.handle),
@@ -87,24 +87,24 @@ export class Program {
     }
     gl.useProgram(this.handle);
     for (const [sampler, unit] of Object.entries(TEXTURE_UNIT)) {
-      const uniformLocation = this.place(`${sampler}Map`);
+      const uniformLocation = this.uniformLocation(`${sampler}Map`);
       if (uniformLocation) gl.uniform1i(uniformLocation, unit);
     }
   }
 
   use(): void {
-    if (this.#neighbours.inUse === this) return;
+    if (this.#shared.inUse === this) return;
     if (this.#shaders) this.#finish(this.#shaders);
     this.#gl.useProgram(this.handle);
-    this.#neighbours.inUse = this;
+    this.#shared.inUse = this;
   }
 
   /** Null if the program has no such uniform; setting that has no effect. */
-  place(name: string): WebGLUniformLocation | null {
-    let place = this.#places.get(name);
+  uniformLocation(name: string): WebGLUniformLocation | null {
+    let place = this.#locations.get(name);
     if (place === undefined) {
       place = this.#gl.getUniformLocation(this.handle, name);
-      this.#places.set(name, place);
+      this.#locations.set(name, place);
     }
     return place;
   }
@@ -114,10 +114,10 @@ export class Program {
    * changed.
    */
   setUniform(name: string, numbers: ArrayLike<number>): void {
-    let told = this.#told.get(name);
+    let told = this.#values.get(name);
     if (!told) {
       told = new Float32Array(numbers.length).fill(Number.NaN);
-      this.#told.set(name, told);
+      this.#values.set(name, told);
     }
     let isNew = false;
     for (let at = 0; at < told.length; at++) {
@@ -125,7 +125,7 @@ export class Program {
       told[at] = numbers[at]!;
       if (told[at] !== before) isNew = true;
     }
-    if (isNew) this.#send(this.place(name), told);
+    if (isNew) this.#send(this.uniformLocation(name), told);
   }
 
   #send(place: WebGLUniformLocation | null, numbers: Float32Array): void {

@@ -18,7 +18,7 @@ test('ranges never overlap, and released ones are used again', () => {
       continue;
     }
     const count = 1 + (seed % 30);
-    const first = shared.take(count);
+    const first = shared.allocate(count);
     const meets = rooms.some((room) => first < room.first + room.count && room.first < first + count);
     expect(meets).toBe(false);
     expect(first + count).toBeLessThanOrEqual(shared.capacity);
@@ -33,7 +33,7 @@ test('ranges never overlap, and released ones are used again', () => {
 
 test('a full buffer returns -1 and keeps what it has', () => {
   const shared = buffer(4, 10);
-  expect([shared.take(6), shared.take(5), shared.take(4)]).toEqual([0, -1, 6]);
+  expect([shared.allocate(6), shared.allocate(5), shared.allocate(4)]).toEqual([0, -1, 6]);
 });
 
 test('adjacent ranges become one draw', () => {
@@ -47,5 +47,5 @@ test('adjacent ranges become one draw', () => {
     list.add(first, count);
   expect([...list.counts.subarray(0, list.length)]).toEqual([9, 9]);
   expect([...list.offsets.subarray(0, list.length)]).toEqual([24, 120]);
-  expect(list.corners).toBe(18);
+  expect(list.indexCount).toBe(18);
 });

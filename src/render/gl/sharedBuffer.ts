@@ -5,7 +5,7 @@
 
 import type { Gpu } from './gpu';
 
-interface Room {
+interface Range {
   first: number;
   count: number;
 }
@@ -16,7 +16,7 @@ export class SharedBuffer {
   readonly #target: 'ARRAY_BUFFER' | 'ELEMENT_ARRAY_BUFFER';
   readonly #unitBytes: number;
   /** Free ranges between used ones, sorted and never adjacent. */
-  readonly #free: Room[] = [];
+  readonly #free: Range[] = [];
   #end = 0;
   #capacity: number;
   readonly #most: number;
@@ -38,7 +38,7 @@ export class SharedBuffer {
     this.#buffer = this.#create();
   }
 
-  /** Replaced when `take` has to grow: vertex arrays must then be pointed to the new one. */
+  /** Replaced when `allocate` has to grow: vertex arrays must then be pointed to the new one. */
   get buffer(): WebGLBuffer {
     return this.#buffer;
   }
@@ -67,7 +67,7 @@ export class SharedBuffer {
   }
 
   /** Returns the first unit of the new range, or -1 if `most` is reached. */
-  take(count: number): number {
+  allocate(count: number): number {
     const at = this.#free.findIndex((room) => room.count >= count);
     const room = this.#free[at];
     if (room) {

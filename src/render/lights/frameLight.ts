@@ -16,14 +16,14 @@ import { PointLights } from './pointLights';
 const LAMPS_INDOORS = 1.25;
 const LAMPS_AT_NIGHT = 1.3;
 /** Things are lost in the haze when their contrast has halved this many times. */
-const LOST = 5.6;
-const NEVER = 1e6;
+const CONTRAST_HALVINGS = 5.6;
+const NO_FOG_M = 1e6;
 /** Game minutes: if more pass between two frames, the player has slept, travelled or loaded a game. */
-const LEAP = 5;
+const JUMP_MINUTES = 5;
 /** Fraction of a lightning flash that is left with the `calm` setting. */
-const GLIMMER = 0.2;
+const CALM_FLASH = 0.2;
 /** Seconds between updates of the sky's colours: nobody sees it change in less. */
-const OLDEST = 0.1;
+const UPDATE_INTERVAL_S = 0.1;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
@@ -68,8 +68,8 @@ export class FrameLight {
     const { seconds } = moment;
     const outdoors = surroundings.kind === 'outdoors';
     this.#age += moment.step;
-    const hasLeapt = Math.abs(minutes - this.#minutes) > LEAP;
-    const isOld = !this.clouds || hasLeapt || this.#age >= OLDEST;
+    const hasLeapt = Math.abs(minutes - this.#minutes) > JUMP_MINUTES;
+    const isOld = !this.clouds || hasLeapt || this.#age >= UPDATE_INTERVAL_S;
     if (isOld) {
       this.daylight.set(minutes, air);
       // After a jump in time the clouds do not blend from the old ones.
@@ -87,8 +87,8 @@ export class FrameLight {
       this.#writeRoom(view, ambient, surroundings, seconds);
     }
     const water = surroundings.kind === 'indoors' ? surroundings.water : undefined;
-    if (submerged && water) this.#sink(water.light, water.sight);
-    else if (submerged) this.#dive(this.daylight.fromAbove, moment.waterSight);
+    if (submerged && water) this.#writeUnderWater(water.light, water.sight);
+    else if (submerged) this.#writeDaylitWater(this.daylight.fromAbove, moment.waterSight);
     this.#isSky = outdoors && !submerged;
     block.set('weather', air.wind * PREVAILING.east, air.wind * PREVAILING.north, air.rain, air.snow);
     block.lightWindows(outdoors ? litWindows(minutes) : 0);
@@ -136,7 +136,7 @@ export class FrameLight {
       ),
     );
     const strike = air.lightning > 1 ? lastStrike(played, air.lightning) : null;
-    block.setLast('towards', strike ? flashOf(strike) * (this.calm ? GLIMMER : 1) : 0);
+    block.setLast('towards', strike ? flashOf(strike) * (this.calm ? CALM_FLASH : 1) : 0);
   }
 
   #writeSky({ air }: Environment, { landDistance, haze }: Moment): void {
@@ -153,7 +153,7 @@ export class FrameLight {
     block.setColour('sun', light.sun, light.day);
     block.setColour('masser', light.masser, 0);
     block.setColour('secunda', light.secunda, 0);
-    block.set('haze', (LOST * haze) / air.visibility, edge * 0.72, edge * 0.98, 0);
+    block.set('haze', (CONTRAST_HALVINGS * haze) / air.visibility, edge * 0.72, edge * 0.98, 0);
   }
 
   #writeRoom(view: View, [red, green, blue]: Vec3, { visibility, fog }: Indoors, seconds: number): void {
@@ -164,20 +164,20 @@ export class FrameLight {
     block.set('fromBelow', red * 0.6, green * 0.6, blue * 0.6, 0);
     block.set('away', red * 0.12, green * 0.12, blue * 0.12, 0);
     block.set('towards', 0, 0, 0, 0);
-    block.set('haze', LOST / visibility, NEVER, NEVER * 2, 0);
+    block.set('haze', CONTRAST_HALVINGS / visibility, NO_FOG_M, NO_FOG_M * 2, 0);
     if (!fog) return;
     block.setColour('away', fog.colour, 0);
     block.set('haze', 0, fog.start, fog.end, 0);
   }
 
   /** Under water the light is green and reaches a few metres. */
-  #dive([red, green, blue]: Vec3, sight: number): void {
-    this.#sink([0.05 * red, 0.3 * green, 0.34 * blue], sight);
+  #writeDaylitWater([red, green, blue]: Vec3, sight: number): void {
+    this.#writeUnderWater([0.05 * red, 0.3 * green, 0.34 * blue], sight);
   }
 
-  #sink([red, green, blue]: Vec3, sight: number): void {
+  #writeUnderWater([red, green, blue]: Vec3, sight: number): void {
     this.#block.set('away', red, green, blue, 0);
-    this.#block.set('haze', LOST / sight, NEVER, NEVER * 2, 1);
+    this.#block.set('haze', CONTRAST_HALVINGS / sight, NO_FOG_M, NO_FOG_M * 2, 1);
   }
 
   /** Position of the sun on the screen, 0 to 1, and how strongly it is seen there. */

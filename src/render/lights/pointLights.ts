@@ -39,7 +39,7 @@ class Lamp implements Light {
 }
 
 /** Frames after which the lamps are chosen again if the view rests. */
-const CHOSEN_FOR = 6;
+const CHOOSE_INTERVAL_FRAMES = 6;
 /** A lamp begins to fade at this fraction of the distance of the first one that is left out. */
 const FADE_FROM = 0.75;
 const AMONG_EQUALS = 0.01;
@@ -79,7 +79,7 @@ export class PointLights {
    */
   write(block: FrameUniforms, view: View, seconds: number | null, strength: number): number {
     if (strength < 0.02) return noLamps(block);
-    if (view.looks !== this.#look || ++this.#age === CHOSEN_FOR) this.#choose(view);
+    if (view.version !== this.#look || ++this.#age === CHOOSE_INTERVAL_FRAMES) this.#choose(view);
     const near = this.#near;
     const leftOut = near[MAX_POINT_LIGHTS]?.distance ?? 1e6;
     const count = Math.min(near.length, MAX_POINT_LIGHTS);
@@ -103,7 +103,7 @@ export class PointLights {
   }
 
   #choose(view: View): void {
-    this.#look = view.looks;
+    this.#look = view.version;
     this.#age = 0;
     const near = this.#near;
     near.length = 0;

@@ -1,6 +1,6 @@
 /**
  * Shadow map of the sun and the moons for the surroundings of the eye. Drawn again only when the eye or the light has
- * moved enough, or after `OLDEST` seconds.
+ * moved enough, or after `MAX_AGE_S` seconds.
  */
 
 import type { Vec3 } from '../../core/units';
@@ -9,17 +9,17 @@ import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { TEXTURE_UNIT } from '../gl/program';
 
 /** Texels along a side, and metres from the middle to the edge. */
-const SIDE = 1536;
-export const SHADOW_REACH = 115;
+const MAP_SIDE = 1536;
+export const SHADOW_REACH_M = 115;
 /** Metres above and below the middle that things may throw a shadow from. */
-const DEPTH = 260;
+const DEPTH_M = 260;
 /** The map is drawn again when the eye has moved this many metres, or the light's direction by this much. */
-const EYE_STEP = 14;
+const EYE_STEP_M = 14;
 const LIGHT_STEP = 0.004;
 /** The same for steady shadows: about twenty seconds of sun. */
 const STEADY_STEP = 0.02;
 /** Seconds after which the map is drawn again, so that it shows things that came or went. */
-const OLDEST = 2.5;
+const MAX_AGE_S = 2.5;
 
 /** Draws everything that throws shadows near the middle. */
 export type ShadowPainter = (light: ShadowLight) => void;
@@ -89,7 +89,7 @@ export class SunShadow {
       source[2] - this.#source[2],
     );
     const hasTurned = turned > (this.steady ? STEADY_STEP : LIGHT_STEP);
-    if (this.#age > OLDEST || moved > EYE_STEP || hasTurned) {
+    if (this.#age > MAX_AGE_S || moved > EYE_STEP_M || hasTurned) {
       this.#redraw(eye, this.steady && !hasTurned ? this.#source : source, paint);
     }
     this.#place(eye);
@@ -107,12 +107,12 @@ export class SunShadow {
     const { gl } = this.#gpu;
     if (!this.#framebuffer) {
       gl.deleteTexture(this.#texture);
-      this.#createTexture(SIDE);
+      this.#createTexture(MAP_SIDE);
       this.#framebuffer = gl.createFramebuffer();
-      this.#gpu.drawInto(this.#framebuffer, SIDE, SIDE);
+      this.#gpu.setTarget(this.#framebuffer, MAP_SIDE, MAP_SIDE);
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.TEXTURE_2D, this.#texture, 0);
     }
-    this.#gpu.drawInto(this.#framebuffer, SIDE, SIDE);
+    this.#gpu.setTarget(this.#framebuffer, MAP_SIDE, MAP_SIDE);
     this.#gpu.activate(TEXTURE_UNIT.shadow);
     gl.bindTexture(gl.TEXTURE_2D, null);
     this.#gpu.setDrawState(DRAW_STATES.thin);
@@ -132,9 +132,9 @@ export class SunShadow {
     const up = [(-x * y) / flat, flat, (-z * y) / flat];
     const m = this.#matrix;
     for (let axis = 0; axis < 3; axis++) {
-      m[axis * 4] = right[axis]! / SHADOW_REACH;
-      m[axis * 4 + 1] = up[axis]! / SHADOW_REACH;
-      m[axis * 4 + 2] = -[x, y, z][axis]! / DEPTH;
+      m[axis * 4] = right[axis]! / SHADOW_REACH_M;
+      m[axis * 4 + 1] = up[axis]! / SHADOW_REACH_M;
+      m[axis * 4 + 2] = -[x, y, z][axis]! / DEPTH_M;
       m[axis * 4 + 3] = 0;
     }
     m[12] = 0;
@@ -149,9 +149,9 @@ export class SunShadow {
     const middle = this.#middle;
     for (let row = 0; row < 2; row++) {
       const along = m[row]! * middle[0] + m[4 + row]! * middle[1] + m[8 + row]! * middle[2];
-      const aside = Math.round((along * SIDE) / 2) / (SIDE / 2) - along;
+      const aside = Math.round((along * MAP_SIDE) / 2) / (MAP_SIDE / 2) - along;
       // The rows are axes of length 1 / SHADOW_REACH.
-      for (let axis = 0; axis < 3; axis++) middle[axis]! += aside * m[axis * 4 + row]! * SHADOW_REACH ** 2;
+      for (let axis = 0; axis < 3; axis++) middle[axis]! += aside * m[axis * 4 + row]! * SHADOW_REACH_M ** 2;
     }
   }
 

@@ -1,5 +1,5 @@
+import { PLACE_GLSL } from '../gl/instancePositions';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
-import { PLACE_GLSL } from '../gl/places';
 import { SHEET_LAYERS } from '../textures/sheets';
 import { MODEL_FLAGS, MODEL_VERTICES, SHEET_SHIFT } from './staticBatch';
 

@@ -5,7 +5,7 @@ import { runToEnd, type Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { describeVertices } from '../gl/describeVertices';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
-import type { InstancePositions } from '../gl/places';
+import type { InstancePositions } from '../gl/instancePositions';
 import { Program } from '../gl/program';
 import type { ShadowLight } from '../lights/sunShadow';
 import type { Sheets } from '../textures/sheets';
@@ -70,7 +70,7 @@ class UploadedMesh implements GpuMesh {
 }
 
 /** A queued draw of this frame. The objects are reused. */
-interface Move {
+interface QueuedDraw {
   mesh: UploadedMesh;
   readonly turn: Float32Array;
   readonly offset: MutableVec3;
@@ -83,9 +83,9 @@ export class Models {
   readonly #places: InstancePositions;
   readonly #statics: Statics;
   readonly #meshes = new Set<UploadedMesh>();
-  readonly #moves: Move[] = [];
+  readonly #queued: QueuedDraw[] = [];
   readonly #warned = new Set<string>();
-  #moveCount = 0;
+  #queuedCount = 0;
   #translucentCount = 0;
   /** A mesh queued in this frame has textures with holes. */
   #hasHoles = false;
@@ -153,11 +153,11 @@ export class Models {
       );
       return;
     }
-    const index = this.#moveCount++;
-    if (index === this.#moves.length) {
-      this.#moves.push({ mesh, turn: new Float32Array(9), offset: [0, 0, 0], tint: [1, 1, 1, 1] });
+    const index = this.#queuedCount++;
+    if (index === this.#queued.length) {
+      this.#queued.push({ mesh, turn: new Float32Array(9), offset: [0, 0, 0], tint: [1, 1, 1, 1] });
     }
-    const move = this.#moves[index]!;
+    const move = this.#queued[index]!;
     move.mesh = mesh;
     if (mesh.batch.far.holed.count > 0) this.#hasHoles = true;
     for (let axis = 0; axis < 3; axis++) {
@@ -184,7 +184,7 @@ export class Models {
         this.#isPlain[holes] = true;
       }
       this.#statics.draw(holes);
-      this.#drawMoves(view, program, false);
+      this.#drawQueued(view, program, false);
     }
   }
 
@@ -194,30 +194,30 @@ export class Models {
       this.#gpu.setDrawState(DRAW_STATES.clear);
       for (const program of this.#programs) {
         program.use();
-        this.#drawMoves(view, program, true);
+        this.#drawQueued(view, program, true);
       }
     }
   }
 
   endFrame(): void {
-    this.#moveCount = 0;
+    this.#queuedCount = 0;
     this.#translucentCount = 0;
     this.#hasHoles = false;
   }
 
-  #drawMoves(view: View, program: Program, translucent: boolean): void {
-    for (let index = 0; index < this.#moveCount; index++) {
-      const { mesh, turn, offset, tint } = this.#moves[index]!;
+  #drawQueued(view: View, program: Program, translucent: boolean): void {
+    for (let index = 0; index < this.#queuedCount; index++) {
+      const { mesh, turn, offset, tint } = this.#queued[index]!;
       if (Math.abs(tint[3]) < 1 !== translucent || this.#farRange(mesh, program).count === 0) continue;
       const reach = mesh.reach * stretchOf(turn);
       if (!view.seesAround(offset, reach, reach, reach)) continue;
       program.setUniform('turn', turn);
-      this.#places.tell(offset);
+      this.#places.setDefault(offset);
       program.setUniform('tint', tint);
       this.#drawRuns(mesh, program);
     }
-    if (this.#moveCount === 0) return;
-    this.#places.tell(ORIGIN);
+    if (this.#queuedCount === 0) return;
+    this.#places.setDefault(ORIGIN);
     this.#isPlain[program === this.#programs[1] ? 1 : 0] = false;
   }
 
@@ -230,7 +230,7 @@ export class Models {
       const run = runs[at]!;
       if (run.holes !== holed) continue;
       this.#sheets.bind(run.sheet);
-      this.#gpu.drawIndexedWide(run.count, run.firstIndex);
+      this.#gpu.drawIndexed32(run.count, run.firstIndex);
     }
   }
 
@@ -242,8 +242,8 @@ export class Models {
     const { gl } = this.#gpu;
     const program = this.#shadow;
     program.use();
-    gl.uniformMatrix4fv(program.place('lightMatrix'), false, matrix);
-    gl.uniform3f(program.place('middle'), ...middle);
+    gl.uniformMatrix4fv(program.uniformLocation('lightMatrix'), false, matrix);
+    gl.uniform3f(program.uniformLocation('middle'), ...middle);
     this.#statics.drawShadows(middle);
   }
 

@@ -89,7 +89,7 @@ function cellsOf(meshes: readonly PlacedMesh[]): (matrix: ArrayLike<number>) => 
 }
 
 /** Triangles that are merged in one step. */
-const IN_A_STEP = 1200;
+const TRIANGLES_PER_STEP = 1200;
 
 export function* buildBatch(
   meshes: readonly PlacedMesh[],
@@ -119,7 +119,7 @@ export function* buildBatch(
   }
   const writer = new BatchWriter(corners);
   const runs: BatchRun[] = [];
-  let rest = IN_A_STEP * 3;
+  let rest = TRIANGLES_PER_STEP * 3;
   const holed = (list: readonly Piece[]) => Number(list[0]!.place.holes);
   for (const list of [...pieces.values()].sort((a, b) => holed(a) - holed(b))) {
     const { sheet, holes } = list[0]!.place;
@@ -131,7 +131,7 @@ export function* buildBatch(
         if (piece.cell !== cell) continue;
         writer.add(piece);
         if (writer.indexCount < rest) continue;
-        rest = writer.indexCount + IN_A_STEP * 3;
+        rest = writer.indexCount + TRIANGLES_PER_STEP * 3;
         yield;
       }
       cells.push(writer.indexCount - firstIndex);
@@ -147,8 +147,8 @@ export function* buildBatch(
  * smaller than two pixels. Round shapes consist of such triangles: if they are more than this fraction of a surface,
  * all stay.
  */
-const DETAIL = 0.1;
-const DETAIL_SHARE = 0.12;
+const DETAIL_M2 = 0.1;
+const MAX_DETAIL_FRACTION = 0.12;
 
 /** For the current piece: the index that each vertex was written to. */
 let written = new Int32Array(1024);
@@ -283,9 +283,9 @@ function detailOf(mesh: CpuMesh, { startIndex, primitiveCount }: SubMesh): numbe
   for (let triangle = 0; triangle < primitiveCount; triangle++) {
     const area = areaAt(mesh, startIndex + triangle * 3);
     all += area;
-    if (area < DETAIL) small += area;
+    if (area < DETAIL_M2) small += area;
   }
-  return small < all * DETAIL_SHARE ? DETAIL : 0;
+  return small < all * MAX_DETAIL_FRACTION ? DETAIL_M2 : 0;
 }
 
 /** Area of the triangle whose indices begin at `first`. */

@@ -4,24 +4,24 @@
  */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { CullableObject, CullingSet } from '../cullingSet';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { InstancePositions } from '../gl/places';
+import type { InstancePositions } from '../gl/instancePositions';
 import { SharedBuffer } from '../gl/sharedBuffer';
-import { SHADOW_REACH } from '../lights/sunShadow';
-import { CullableObject, CullingSet } from '../standings';
+import { SHADOW_REACH_M } from '../lights/sunShadow';
 import type { Sheet, Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
 import { BOX_NUMBERS, type Frustum, type View } from '../view';
 import { type BatchMesh, type CellRange, MODEL_VERTICES } from './staticBatch';
 
 /** Metres that one pixel shows at the distance from which small textures and simplified meshes are used. */
-const FAR_PIXEL = 0.25;
+const FAR_PIXEL_M = 0.25;
 /** Metres from a quarter's origin: farther away, single-precision vertices no longer meet. */
-const QUARTER_REACH = 3000;
+const QUARTER_RADIUS_M = 3000;
 /** Vertices and indices that a new quarter has room for. */
-const [CORNERS, INDICES] = [4096, 16_384];
+const [FIRST_VERTICES, FIRST_INDICES] = [4096, 16_384];
 const FLOATS = MODEL_VERTICES.bytes / 4;
 
 interface SheetList {
@@ -48,13 +48,18 @@ class Quarter {
     this.grounded = grounded;
     this.slot = slot;
     const corners = vertices.byteLength / MODEL_VERTICES.bytes;
-    this.corners = new SharedBuffer(gpu, 'ARRAY_BUFFER', MODEL_VERTICES.bytes, Math.max(CORNERS, corners));
-    this.indices = new SharedBuffer(gpu, 'ELEMENT_ARRAY_BUFFER', 4, Math.max(INDICES, indices.length));
+    this.corners = new SharedBuffer(
+      gpu,
+      'ARRAY_BUFFER',
+      MODEL_VERTICES.bytes,
+      Math.max(FIRST_VERTICES, corners),
+    );
+    this.indices = new SharedBuffer(gpu, 'ELEMENT_ARRAY_BUFFER', 4, Math.max(FIRST_INDICES, indices.length));
   }
 
   holds([x, y, z]: Vec3, grounded: boolean): boolean {
     if (grounded !== this.grounded || (grounded && Math.abs(y - this.origin[1]) > 0.001)) return false;
-    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < QUARTER_REACH;
+    return Math.max(Math.abs(x - this.origin[0]), Math.abs(z - this.origin[2])) < QUARTER_RADIUS_M;
   }
 
   clear(): void {
@@ -126,18 +131,18 @@ export class Statics {
   add(mesh: BatchMesh, at: Vec3, grounded: boolean): Standing {
     let quarter = this.#quarters.find((known) => known.holds(at, grounded));
     if (!quarter) {
-      const slot = this.#places.take(at, [Number(grounded), 0, 0]);
+      const slot = this.#places.allocate(at, [Number(grounded), 0, 0]);
       quarter = new Quarter(this.#gpu, at, grounded, slot, mesh);
       this.#quarters.push(quarter);
     }
-    const firstCorner = quarter.corners.take(mesh.vertices.byteLength / MODEL_VERTICES.bytes);
-    const firstIndex = quarter.indices.take(mesh.indices.length);
+    const firstCorner = quarter.corners.allocate(mesh.vertices.byteLength / MODEL_VERTICES.bytes);
+    const firstIndex = quarter.indices.allocate(mesh.indices.length);
     const [x, y, z] = quarter.origin;
     moveMesh(mesh, at[0] - x, at[1] - y, at[2] - z, firstCorner);
-    const isKept = mesh.runs.every(({ sheet }) => this.#sheets.isKeptFar(sheet));
+    const isKept = mesh.runs.every(({ sheet }) => this.#sheets.hasFarCopy(sheet));
     const batch = new StaticBatch(this, at, mesh, quarter, firstCorner, firstIndex, isKept);
     this.#send(batch);
-    this.#describe(quarter);
+    this.#setUpVertexArray(quarter);
     this.#batches.add(batch, mesh.box);
     return batch;
   }
@@ -148,14 +153,14 @@ export class Statics {
   }
 
   /** Points the vertex array to the buffers. Call after each `add`: buffers that have grown are new ones. */
-  #describe(quarter: Quarter): void {
+  #setUpVertexArray(quarter: Quarter): void {
     const { gl } = this.#gpu;
     quarter.vao ??= gl.createVertexArray();
     this.#gpu.bindVertexArray(quarter.vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, quarter.corners.buffer);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, quarter.indices.buffer);
     describeVertices(gl, MODEL_VERTICES);
-    this.#places.describe(quarter.slot);
+    this.#places.attach(quarter.slot);
     this.#gpu.bindVertexArray(null);
   }
 
@@ -195,7 +200,7 @@ export class Statics {
     const { inSight } = this.#batches;
     for (const quarter of this.#quarters) quarter.clear();
     this.hasHoles = false;
-    const farFrom = (FAR_PIXEL * height) / (2 * view.tanY);
+    const farFrom = (FAR_PIXEL_M * height) / (2 * view.tanY);
     for (let place = 0; place < inSight.count; place++) {
       const batch = inSight.at(place);
       batch.cellsInSight = cellsSeen(batch, view.wide);
@@ -236,8 +241,9 @@ export class Statics {
     for (const { origin, mesh, visible, quarter, firstIndex } of this.#batches) {
       const [x, , z] = origin;
       const b = mesh.box;
-      if (!visible || x + b[0]! > middle[0] + SHADOW_REACH || x + b[3]! < middle[0] - SHADOW_REACH) continue;
-      if (z + b[2]! > middle[2] + SHADOW_REACH || z + b[5]! < middle[2] - SHADOW_REACH) continue;
+      if (!visible || x + b[0]! > middle[0] + SHADOW_REACH_M || x + b[3]! < middle[0] - SHADOW_REACH_M)
+        continue;
+      if (z + b[2]! > middle[2] + SHADOW_REACH_M || z + b[5]! < middle[2] - SHADOW_REACH_M) continue;
       quarter.shadows.add(firstIndex, mesh.far.solid.firstIndex);
     }
     for (const { vao, shadows } of this.#quarters) {
@@ -253,7 +259,7 @@ export class Statics {
       quarter.corners.restore();
       quarter.indices.restore();
       quarter.vao = null;
-      this.#describe(quarter);
+      this.#setUpVertexArray(quarter);
     }
     for (const batch of this.#batches) this.#send(batch);
   }

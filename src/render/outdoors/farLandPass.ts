@@ -108,7 +108,7 @@ export class FarLandPass {
   /** The season of the `tints` uniform. */
   #season: Season | null = null;
   readonly #inSight = new DrawList();
-  /** `looks` of the view that `#inSight` was found for. */
+  /** `version` of the view that `#inSight` was found for. */
   #look = 0;
 
   constructor(gpu: Gpu) {
@@ -124,7 +124,7 @@ export class FarLandPass {
     if (this.#land) this.#upload(this.#land);
   }
 
-  get stands(): boolean {
+  get hasLand(): boolean {
     return this.#land !== null;
   }
 
@@ -170,14 +170,14 @@ export class FarLandPass {
     place[1] = 7 - (land.py % 8);
     place[2] = (near + 0.4) * MAP_PIXEL_METRES;
     program.setUniform('place', place);
-    this.#tellTints(season);
+    this.#setTints(season);
     this.#gpu.bindVertexArray(this.#vao);
-    if (view.looks !== this.#look) this.#findSectors(land, view);
+    if (view.version !== this.#look) this.#findSectors(land, view);
     this.#gpu.drawList(this.#inSight);
   }
 
   #findSectors(land: FarLand, view: View): void {
-    this.#look = view.looks;
+    this.#look = view.version;
     const ahead = Math.atan2(view.forward[0]!, view.forward[2]!);
     // Looking steeply up or down, the view has all directions.
     const wide = Math.abs(view.forward[1]!) > 0.6 ? Math.PI : Math.atan(view.tanX) * 1.15 + MARGIN;
@@ -191,7 +191,7 @@ export class FarLandPass {
     }
   }
 
-  #tellTints(season: Season): void {
+  #setTints(season: Season): void {
     if (season === this.#season) return;
     this.#season = season;
     const tints = new Float32Array(CLIMATE_COUNT * 3);
@@ -202,6 +202,6 @@ export class FarLandPass {
         tints[index * 3 + channel] = SUMMER[climate][channel] * (1 - white) + SNOW[channel] * white;
       }
     }
-    this.#gpu.gl.uniform3fv(this.#program.place('tints'), tints);
+    this.#gpu.gl.uniform3fv(this.#program.uniformLocation('tints'), tints);
   }
 }

@@ -14,23 +14,23 @@ import { leanByte, SPRITE, SPRITE_FLAGS, SpriteWriter } from '../figures/sprites
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
-import type { InstancePositions } from '../gl/places';
+import type { InstancePositions } from '../gl/instancePositions';
 import type { Archives } from '../textures/archives';
 import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
 import type { GroundPass, GroundPoint } from './groundPass';
 
 /** Side of a cell in metres, and the number of cells from the eye's own to the farthest. */
-const CELL = 6.4;
-const REACH = 5;
-const SIDE = REACH * 2 + 1;
-const MOST_PER_CELL = 26;
+const CELL_M = 6.4;
+const REACH_CELLS = 5;
+const SIDE = REACH_CELLS * 2 + 1;
+const MAX_PER_CELL = 26;
 /** Indices of a cell. Unused plants are included, so that adjacent cells are one draw. */
-const CORNERS = MOST_PER_CELL * 6;
+const CORNERS = MAX_PER_CELL * 6;
 /** Metres above and below the eye in which plants may be: enough for all near ground. */
-const HIGH = 100;
+const MAX_HEIGHT_M = 100;
 /** Cells that are planted in one frame. After a teleport the field fills within a second. */
-const SOWN_AT_ONCE = 8;
+const CELLS_PER_FRAME = 8;
 const WHITE = [1, 1, 1] as const;
 
 /** Records of the climate's nature archive: mostly blades, a few flowers. */
@@ -39,7 +39,7 @@ const KINDS = [0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 2, 3, 4, 5, 6, 7] as const;
 /** Reeds and marram, from the archive of the sea's climate. */
 const DUNE_KINDS = [0, 1, 0, 1, 4, 6, 7] as const;
 /** Height in metres above the sea up to which bare ground is sand. */
-const DUNES = 8;
+const DUNE_HEIGHT_M = 8;
 
 /** On sand, tufts grow in groups on the crests. The beach below is bare. */
 function holdsSand(x: number, z: number, elevation: number): boolean {
@@ -54,11 +54,11 @@ const holdsTufts = (x: number, z: number): boolean => noiseAt(x / 11, z / 11, 63
  * Metres from the origin at which all cells are planted again: farther away, single-precision positions are too
  * coarse.
  */
-const FARTHEST = 16_000;
+const MAX_ORIGIN_DISTANCE_M = 16_000;
 const NOWHERE = -1e6;
 
 export class GrassField {
-  readonly perCell = MOST_PER_CELL;
+  readonly perCell = MAX_PER_CELL;
   /** Number of plants in each slot. */
   readonly slotCount = new Uint8Array(SIDE * SIDE);
   /** The cell that each slot was planted for. */
@@ -72,11 +72,11 @@ export class GrassField {
   readonly #archives: Archives;
   readonly #atlas: Atlas;
   readonly #program: SpriteProgram;
-  readonly #writer = new SpriteWriter(MOST_PER_CELL);
+  readonly #writer = new SpriteWriter(MAX_PER_CELL);
   /** Position of the current plant, and its width, height and opacity; reused to avoid garbage. */
   readonly #place = new Float32Array(3);
   readonly #size = Float32Array.of(0, 0, 1);
-  readonly #zeros = new Uint8Array(MOST_PER_CELL * SPRITE.bytes * 4);
+  readonly #zeros = new Uint8Array(MAX_PER_CELL * SPRITE.bytes * 4);
   readonly #point: GroundPoint = {
     height: 0,
     east: 0,
@@ -88,7 +88,7 @@ export class GrassField {
   /** Origin of the plants' positions. Moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   readonly #inSight = new DrawList();
-  /** `looks` of the view that `#inSight` was found for; 0 after plants have changed. */
+  /** `version` of the view that `#inSight` was found for; 0 after plants have changed. */
   #look = 0;
   /** Middle of the cell that is checked. */
   readonly #middle: MutableVec3 = [0, 0, 0];
@@ -98,8 +98,8 @@ export class GrassField {
   #buffer: WebGLBuffer | null = null;
   #season: Season = 'summer';
   #amount = 0;
-  /** `ground.gone` at the last update. */
-  #gone = 0;
+  /** `ground.releasedCount` at the last update. */
+  #releasedGround = 0;
 
   constructor(
     gpu: Gpu,
@@ -110,7 +110,7 @@ export class GrassField {
   ) {
     this.#gpu = gpu;
     this.#places = places;
-    this.#slot = places.take(this.#origin);
+    this.#slot = places.allocate(this.#origin);
     this.#ground = ground;
     this.#archives = archives;
     // One layer is enough for the low plants of all climates that a player sees in a day.
@@ -132,7 +132,7 @@ export class GrassField {
     this.#origin[0] += dx;
     this.#origin[2] += dz;
     this.#look = 0;
-    if (Math.hypot(this.#origin[0], this.#origin[2]) >= FARTHEST) {
+    if (Math.hypot(this.#origin[0], this.#origin[2]) >= MAX_ORIGIN_DISTANCE_M) {
       this.#origin.fill(0);
       this.#sown.fill(0);
     }
@@ -142,19 +142,20 @@ export class GrassField {
   /** Plants cells that have come near. `amount` is 0 to 1. */
   update(view: View, season: Season, amount: number, style: AtlasFilter): void {
     this.#atlas.filter = style;
-    const { gone } = this.#ground;
-    if (gone !== this.#gone) this.#clearFloating();
-    if (season !== this.#season || amount !== this.#amount || gone !== this.#gone) this.#sown.fill(0);
-    this.#gone = gone;
+    const { releasedCount } = this.#ground;
+    if (releasedCount !== this.#releasedGround) this.#clearFloating();
+    if (season !== this.#season || amount !== this.#amount || releasedCount !== this.#releasedGround)
+      this.#sown.fill(0);
+    this.#releasedGround = releasedCount;
     this.#season = season;
     this.#amount = amount;
     if (amount <= 0) return;
     if (!this.#vao) this.#create();
-    const column = Math.floor((view.eye[0]! - this.#origin[0]) / CELL);
-    const row = Math.floor((view.eye[2]! - this.#origin[2]) / CELL);
-    let left = SOWN_AT_ONCE;
-    for (let z = row - REACH; z <= row + REACH; z++) {
-      for (let x = column - REACH; x <= column + REACH; x++) {
+    const column = Math.floor((view.eye[0]! - this.#origin[0]) / CELL_M);
+    const row = Math.floor((view.eye[2]! - this.#origin[2]) / CELL_M);
+    let left = CELLS_PER_FRAME;
+    for (let z = row - REACH_CELLS; z <= row + REACH_CELLS; z++) {
+      for (let x = column - REACH_CELLS; x <= column + REACH_CELLS; x++) {
         const slot = (((z % SIDE) + SIDE) % SIDE) * SIDE + (((x % SIDE) + SIDE) % SIDE);
         if (this.#isSown(slot, x, z)) continue;
         if (left-- <= 0) return;
@@ -175,7 +176,7 @@ export class GrassField {
   /** Height of the ground in the middle of a cell, relative to the plants' origin; `NOWHERE` without ground. */
   #middleOf(column: number, row: number): number {
     const [x, y, z] = this.#origin;
-    const point = this.#ground.pointAt((column + 0.5) * CELL + x, (row + 0.5) * CELL + z, this.#point);
+    const point = this.#ground.pointAt((column + 0.5) * CELL_M + x, (row + 0.5) * CELL_M + z, this.#point);
     return point ? point.height - y : NOWHERE;
   }
 
@@ -186,9 +187,9 @@ export class GrassField {
     this.#gpu.bindVertexArray(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#zeros.length * SIDE * SIDE, gl.DYNAMIC_DRAW);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MOST_PER_CELL * SIDE * SIDE));
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#program.indicesFor(MAX_PER_CELL * SIDE * SIDE));
     describeVertices(gl, SPRITE);
-    this.#places.describe(this.#slot);
+    this.#places.attach(this.#slot);
     this.#gpu.bindVertexArray(null);
   }
 
@@ -199,15 +200,15 @@ export class GrassField {
   #sow(slot: number, x: number, z: number): void {
     const writer = this.#writer;
     writer.count = 0;
-    const count = Math.round(MOST_PER_CELL * this.#amount);
+    const count = Math.round(MAX_PER_CELL * this.#amount);
     let known = false;
     for (let plant = 0; plant < count; plant++) {
       const salt = plant * 3 + 200;
-      const px = (x + hashPoint(x, z, salt)) * CELL;
-      const pz = (z + hashPoint(x, z, salt + 1)) * CELL;
+      const px = (x + hashPoint(x, z, salt)) * CELL_M;
+      const pz = (z + hashPoint(x, z, salt + 1)) * CELL_M;
       const point = this.#ground.pointAt(px + this.#origin[0], pz + this.#origin[2], this.#point);
       if (!point) continue;
-      const isDune = point.surface === GROUND.Earth && point.elevation < DUNES;
+      const isDune = point.surface === GROUND.Earth && point.elevation < DUNE_HEIGHT_M;
       const archive = natureArchive(isDune ? CLIMATE.Sea : point.climate, this.#season);
       if (!this.#archives.has(archive)) continue;
       known = true;
@@ -265,7 +266,7 @@ export class GrassField {
 
   draw(view: View): void {
     if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
-    if (view.looks !== this.#look) this.#find(view);
+    if (view.version !== this.#look) this.#find(view);
     const inSight = this.#inSight;
     if (inSight.length === 0) return;
     this.#program.use('picture');
@@ -274,17 +275,17 @@ export class GrassField {
     this.#gpu.drawList(inSight);
   }
 
-  #find({ wide, looks }: View): void {
-    this.#look = looks;
+  #find({ wide, version }: View): void {
+    this.#look = version;
     const inSight = this.#inSight;
     inSight.clear();
     const middle = this.#middle;
     middle[1] = wide.eye[1]!;
     for (let slot = 0; slot < SIDE * SIDE; slot++) {
       if (this.slotCount[slot] === 0) continue;
-      middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL;
-      middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL;
-      if (wide.seesAround(middle, CELL, HIGH, HIGH)) inSight.add(slot * CORNERS, CORNERS);
+      middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL_M;
+      middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL_M;
+      if (wide.seesAround(middle, CELL_M, MAX_HEIGHT_M, MAX_HEIGHT_M)) inSight.add(slot * CORNERS, CORNERS);
     }
   }
 }

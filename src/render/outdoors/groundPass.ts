@@ -11,30 +11,30 @@ import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { CullableObject, CullingSet } from '../cullingSet';
 import type { FrameUniforms } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Nearest } from '../nearest';
-import { CullableObject, CullingSet } from '../standings';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Frustum, View } from '../view';
 import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
-import { GroundPieces, WHOLE } from './groundPieces';
+import { GroundPieces, WHOLE_PIXEL } from './groundPieces';
 
 /** The most map pixels at a time: 6 in each direction, and some that are about to be released. */
-const PAGES = 192;
+const MAX_PAGES = 192;
 const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
-const SQUARES_UP_TO = 420;
+const SQUARES_UP_TO_M = 420;
 /** Height of waves above the sea, in metres. */
-const WAVES = 3;
+const WAVE_HEIGHT_M = 3;
 const SURFACES = GROUND_SURFACES.length;
 /** Maximum side of a ground texture in pixels: there are about a hundred layers. */
-const MOST_PIXELS = 512;
+const MAX_TEXTURE_SIDE = 512;
 const SEASONS: readonly Season[] = ['summer', 'winter'];
 
 export class GroundPatch extends CullableObject {
@@ -58,7 +58,7 @@ export class GroundPatch extends CullableObject {
     this.#pass = pass;
     const { px, py, lowest, highest, climates, wetSquares } = picture;
     this.picture = picture;
-    const top = wetSquares ? Math.max(highest, WAVES) : highest;
+    const top = wetSquares ? Math.max(highest, WAVE_HEIGHT_M) : highest;
     this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
     this.detail = clamp((highest - lowest) / 170, 0.4, 1.3);
     this.page = page;
@@ -93,7 +93,7 @@ interface Prints {
 export class GroundPass {
   readonly levels: readonly DetailLevel[];
   /** Number of map pixels released so far. If it has changed, there may be other land at the same place. */
-  gone = 0;
+  releasedCount = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
   readonly #indices: Uint32Array;
@@ -102,12 +102,12 @@ export class GroundPass {
   readonly #patches = new CullingSet<GroundPatch>(true);
   /** Box of the square that is checked. */
   readonly #square = new Float32Array(6);
-  readonly #freePages = Array.from({ length: PAGES }, (_, index) => PAGES - 1 - index);
+  readonly #freePages = Array.from({ length: MAX_PAGES }, (_, index) => MAX_PAGES - 1 - index);
   /** Textures by layer, added when a climate is first needed. */
   #painted = new Map<number, Pixels>();
   /** The season that is shown; null before there is any land. */
   #season: Season | null = null;
-  #turning: { readonly season: Season; readonly steps: Steps<void> } | null = null;
+  #seasonChange: { readonly season: Season; readonly steps: Steps<void> } | null = null;
   /** First layers of climates whose grass texture is snow. */
   readonly #snowy = new Set<number>();
   #size: readonly [number, number] = [64, 64];
@@ -151,7 +151,7 @@ export class GroundPass {
     const { gl } = this.#gpu;
     this.#gpu.activate(unit);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, gl.createTexture());
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, format, side, side, PAGES);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, format, side, side, MAX_PAGES);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   }
@@ -160,7 +160,7 @@ export class GroundPass {
     yield* this.#paint(picture.climates, season);
     if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
-    if (page === undefined) throw new Error(`[renderer] more than ${PAGES} map pixels are up at once`);
+    if (page === undefined) throw new Error(`[renderer] more than ${MAX_PAGES} map pixels are up at once`);
     const patch = new GroundPatch(this, picture, origin(), page);
     this.#season ??= season;
     this.#upload(patch);
@@ -170,7 +170,7 @@ export class GroundPass {
 
   remove(patch: GroundPatch): void {
     if (!this.#patches.delete(patch)) return;
-    this.gone++;
+    this.releasedCount++;
     this.#freePages.push(patch.page);
   }
 
@@ -247,7 +247,7 @@ export class GroundPass {
   }
 
   /** Makes the next `find` search again, even if the view rests. */
-  lookAnew(): void {
+  invalidate(): void {
     this.#patches.invalidate();
   }
 
@@ -256,7 +256,7 @@ export class GroundPass {
   }
 
   draw(view: View, season: Season, prints: Prints): void {
-    if (season !== this.#season) this.#turnTo(season);
+    if (season !== this.#season) this.#changeSeason(season);
     if (this.inSight.count === 0) return;
     const program = this.#program;
     program.use();
@@ -274,10 +274,10 @@ export class GroundPass {
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
       const distance = inSight.distanceAt(place);
-      if (distance < SQUARES_UP_TO) this.#addSquares(patch, view);
+      if (distance < SQUARES_UP_TO_M) this.#addSquares(patch, view);
       else {
         patch.squaresInSight = ALL_SQUARES;
-        this.#addPiece(patch, this.levelAt(distance, patch), WHOLE);
+        this.#addPiece(patch, this.levelAt(distance, patch), WHOLE_PIXEL);
       }
     }
   }
@@ -320,13 +320,13 @@ export class GroundPass {
   }
 
   /** Paints one layer per frame. The land changes to the season when all are painted. */
-  #turnTo(season: Season): void {
-    if (this.#turning?.season !== season) {
+  #changeSeason(season: Season): void {
+    if (this.#seasonChange?.season !== season) {
       const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
-      this.#turning = { season, steps: this.#paint(climates, season) };
+      this.#seasonChange = { season, steps: this.#paint(climates, season) };
     }
-    if (!this.#turning.steps.next().done) return;
-    this.#turning = null;
+    if (!this.#seasonChange.steps.next().done) return;
+    this.#seasonChange = null;
     this.#season = season;
   }
 
@@ -345,7 +345,7 @@ export class GroundPass {
 
   #pictureOf(archive: number, record: number): Pixels {
     let picture = colourPixels(this.#archives.record(archive, record).frames[0]!);
-    while (Math.max(picture.width, picture.height) > MOST_PIXELS) picture = halved(picture);
+    while (Math.max(picture.width, picture.height) > MAX_TEXTURE_SIDE) picture = halved(picture);
     return picture;
   }
 
@@ -375,7 +375,7 @@ export class GroundPass {
       else this.#snowy.delete(first);
     }
     this.#painted.set(layer, pixels);
-    this.#gpu.fillColours(this.#colours);
+    this.#gpu.bindForUpload(this.#colours);
     uploadLayer(this.#gpu, layer, fitted(pixels, ...this.#size));
   }
 
@@ -389,7 +389,7 @@ export class GroundPass {
     if (samples === this.#samples) return;
     this.#samples = samples;
     if (!this.#colours) return;
-    this.#gpu.fillColours(this.#colours);
+    this.#gpu.bindForUpload(this.#colours);
     this.#setSamples();
   }
 

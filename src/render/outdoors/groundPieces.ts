@@ -3,7 +3,7 @@
  * pieces of one shape are one draw.
  */
 
-import { type FrameUniforms, MOST_PIECES, PIECE_NUMBERS } from '../frameBlock';
+import { type FrameUniforms, MAX_PIECES, PIECE_NUMBERS } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh';
 
@@ -17,7 +17,7 @@ const FIRSTS = Math.ceil((SHAPES * 2) / 4);
 export const pieceGlsl = (kind: keyof typeof LAND_KIND) => `
 layout(std140) uniform Land {
   vec4 firsts[${FIRSTS}];
-  vec4 pieces[${MOST_PIECES * 2}];
+  vec4 pieces[${MAX_PIECES * 2}];
 };
 
 int pieceAt() {
@@ -37,10 +37,10 @@ vec4 besides() {
 `;
 
 /** Land and sea have the same limit. */
-const MOST = MOST_PIECES / 2;
+const MAX_PER_KIND = MAX_PIECES / 2;
 
 /** Passed instead of a square's number. */
-export const WHOLE = -1;
+export const WHOLE_PIXEL = -1;
 
 export class GroundPieces {
   readonly #gpu: Gpu;
@@ -51,9 +51,9 @@ export class GroundPieces {
   readonly #counts = new Uint16Array(SHAPES);
   /** Index in the frame's block for the next piece of each shape. */
   readonly #next = new Uint16Array(SHAPES);
-  readonly #shapes = new Uint8Array(MOST);
+  readonly #shapes = new Uint8Array(MAX_PER_KIND);
   /** In the order of `add`. */
-  readonly #data = new Float32Array(MOST * PIECE_NUMBERS);
+  readonly #data = new Float32Array(MAX_PER_KIND * PIECE_NUMBERS);
   #count = 0;
   #vao!: WebGLVertexArrayObject;
 
@@ -90,14 +90,14 @@ export class GroundPieces {
 
   /** Add the nearest first: pieces of a shape are drawn in this order, and those beyond the limit are left out. */
   add(pixel: Float32Array, level: number, square: number, besides: number): void {
-    if (this.#count === MOST) return;
-    const shape = level * 2 + Number(square === WHOLE);
+    if (this.#count === MAX_PER_KIND) return;
+    const shape = level * 2 + Number(square === WHOLE_PIXEL);
     const index = this.#count++;
     this.#shapes[index] = shape;
     this.#counts[shape]!++;
     const at = index * PIECE_NUMBERS;
     for (let number = 0; number < PIXEL_NUMBERS; number++) this.#data[at + number] = pixel[number]!;
-    this.#data[at + PIXEL_NUMBERS] = square === WHOLE ? 0 : firstPointOf(square);
+    this.#data[at + PIXEL_NUMBERS] = square === WHOLE_PIXEL ? 0 : firstPointOf(square);
     this.#data[at + PIXEL_NUMBERS + 1] = besides;
   }
 
@@ -124,7 +124,7 @@ export class GroundPieces {
       if (count === 0) continue;
       const level = this.#levels[shape >> 1]!;
       const range = shape & 1 ? level.whole : level.square;
-      this.#gpu.drawManyWide(hasSkirts ? range.count : range.surface, range.first, count);
+      this.#gpu.drawInstanced32(hasSkirts ? range.count : range.surface, range.first, count);
     }
   }
 }

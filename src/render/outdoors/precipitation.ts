@@ -9,7 +9,7 @@ import type { Falling } from '../types';
 
 const DROPS = 4200;
 /** Fine rain has thinner and longer drops, and this many times as many. */
-const FINER = 2;
+const FINE_RAIN_FACTOR = 2;
 const RAIN = {
   plain: { width: 0.006, length: 0.24, gusts: 0 },
   fine: { width: 0.0035, length: 0.34, gusts: 0.6 },
@@ -31,7 +31,7 @@ interface Grains {
 const GRAINS: Readonly<Record<Fall, (falling: Falling) => Grains>> = {
   rain({ fineRain }) {
     const { width, length, gusts } = fineRain ? RAIN.fine : RAIN.plain;
-    const count = fineRain ? DROPS * FINER : DROPS;
+    const count = fineRain ? DROPS * FINE_RAIN_FACTOR : DROPS;
     return { count, width: [width, width], length, aside: gusts, isFlake: false };
   },
   snow: ({ flakes, flakeSize, fineSnow }) => ({
@@ -109,13 +109,13 @@ export class Precipitation {
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.#gpu.bindVertexArray(this.#empty);
     this.#program.use();
-    gl.uniform1f(this.#program.place('square'), Number(falling.square));
+    gl.uniform1f(this.#program.uniformLocation('square'), Number(falling.square));
     for (const fall of FALLS) {
       const { count, width, length, aside, isFlake } = GRAINS[fall](falling);
       const drawn = Math.floor(count * air[fall]);
       if (drawn === 0) continue;
-      gl.uniform4f(this.#program.place('grain'), width[0], width[1], length, aside);
-      gl.uniform1f(this.#program.place('snowing'), Number(isFlake));
+      gl.uniform4f(this.#program.uniformLocation('grain'), width[0], width[1], length, aside);
+      gl.uniform1f(this.#program.uniformLocation('snowing'), Number(isFlake));
       this.#gpu.drawTriangles(drawn * 6);
     }
   }

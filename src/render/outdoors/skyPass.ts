@@ -57,7 +57,7 @@ export class SkyPass {
     this.#gpu.bindVertexArray(this.#corners);
     this.#sky.use();
     // Indexed, as most draws: another kind of GL call costs more than this draw.
-    this.#gpu.drawIndexedWide(3, 0);
+    this.#gpu.drawIndexed32(3, 0);
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
   }
 
@@ -65,7 +65,10 @@ export class SkyPass {
     const { gl } = this.#gpu;
     this.#gpu.setDrawState(DRAW_STATES.stars);
     this.#stars.use();
-    gl.uniform1f(this.#stars.place('turned'), ((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY) * Math.PI * 2);
+    gl.uniform1f(
+      this.#stars.uniformLocation('turned'),
+      ((minutes % MINUTES_PER_DAY) / MINUTES_PER_DAY) * Math.PI * 2,
+    );
     gl.drawArrays(gl.POINTS, 0, STAR_COUNT);
     this.#gpu.drawCalls++;
     this.#watchMeteors(minutes);
@@ -97,9 +100,9 @@ export class SkyPass {
       0.9 - Math.max(0, progress - 0.35) * 0.35,
     );
     this.#meteor.use();
-    gl.uniform3fv(this.#meteor.place('head'), this.#head);
-    gl.uniform3fv(this.#meteor.place('tail'), this.#tail);
-    gl.uniform1f(this.#meteor.place('fade'), stars * Math.sin(progress * Math.PI));
+    gl.uniform3fv(this.#meteor.uniformLocation('head'), this.#head);
+    gl.uniform3fv(this.#meteor.uniformLocation('tail'), this.#tail);
+    gl.uniform1f(this.#meteor.uniformLocation('fade'), stars * Math.sin(progress * Math.PI));
     this.#gpu.drawTriangles(6);
   }
 }

@@ -14,15 +14,15 @@ const TEXELS = 320;
 const TEXEL_METRES = 0.055;
 const SIDE_METRES = TEXELS * TEXEL_METRES;
 /** Metres from the middle at which the area follows the player. */
-const LEASH = 3;
-const STRIDE = 0.78;
+const FOLLOW_DISTANCE_M = 3;
+const STRIDE_M = 0.78;
 /** Metres between the tracks of the two feet. */
-const GAIT = 0.27;
-const FOOT = 0.125;
+const TRACK_WIDTH_M = 0.27;
+const FOOT_RADIUS_M = 0.125;
 /** Metres above the ground: higher feet are on something else, or jump. */
-const TOUCHES = 0.4;
+const MAX_FOOT_HEIGHT_M = 0.4;
 /** Texels per second that heavy snowfall fills. */
-const REFILL = 9000;
+const REFILL_TEXELS_PER_S = 9000;
 
 const SNOW = {
   wildernessMaximumDepth: 1,
@@ -70,7 +70,7 @@ export class SnowPrints {
   /** `feet` is null while the player does not walk: then only falling snow changes the prints. */
   update(feet: Vec3 | null, snowfall: number, seconds: number): void {
     if (feet) this.#walk(feet);
-    if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL * snowfall * seconds));
+    if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL_TEXELS_PER_S * snowfall * seconds));
     if (this.#rings.local.dirty) this.#upload();
   }
 
@@ -83,9 +83,9 @@ export class SnowPrints {
     const dx = x - this.#lastX;
     const dz = z - this.#lastZ;
     const gone = Math.hypot(dx, dz);
-    if (gone >= STRIDE) {
+    if (gone >= STRIDE_M) {
       // A teleport leaves no footprint.
-      if (gone < STRIDE * 3) this.#step(x, y, z, dx / gone, dz / gone);
+      if (gone < STRIDE_M * 3) this.#step(x, y, z, dx / gone, dz / gone);
       this.#lastX = x;
       this.#lastZ = z;
     }
@@ -94,7 +94,7 @@ export class SnowPrints {
   #follow(x: number, z: number): void {
     const dx = x - this.#x - SIDE_METRES / 2;
     const dz = z - this.#z - SIDE_METRES / 2;
-    if (Math.max(Math.abs(dx), Math.abs(dz)) < LEASH) return;
+    if (Math.max(Math.abs(dx), Math.abs(dz)) < FOLLOW_DISTANCE_M) return;
     const columns = Math.round(dx / TEXEL_METRES);
     const rows = Math.round(dz / TEXEL_METRES);
     this.#rings._scrollDynamic(columns, rows);
@@ -104,15 +104,15 @@ export class SnowPrints {
 
   #step(x: number, y: number, z: number, east: number, north: number): void {
     const point = this.#ground.pointAt(x, z, this.#point);
-    if (!point || Math.abs(y - point.height) > TOUCHES) return;
+    if (!point || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
     this.#left = !this.#left;
-    const aside = (this.#left ? -GAIT : GAIT) / 2;
+    const aside = (this.#left ? -TRACK_WIDTH_M : TRACK_WIDTH_M) / 2;
     const road = Number(point.surface === GROUND.Track);
     const settlement = Number(point.surface > GROUND.Track || point.surface === GROUND.Cobbles);
     // Beside a road the snow is thinner.
     this.#trodden = lerp4Float32(this.#trodden, [settlement, road, 0, 0], 0.7);
     const depth = carveDepth(this.#trodden, 0.95, 0.4, 0.55, SNOW);
-    const foot = FOOT / TEXEL_METRES;
+    const foot = FOOT_RADIUS_M / TEXEL_METRES;
     // Heel and toe.
     for (const along of [-0.08, 0.08]) {
       const px = (x + north * aside + east * along - this.#x) / TEXEL_METRES;

@@ -5,7 +5,7 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { powChainGlsl } from '../lights/enhancedLighting';
 import { groundPointGlsl } from './groundGlsl';
 
-export const MOST_WAKES = 4;
+export const MAX_WAKES = 4;
 
 const SIDE = MAP_PIXEL_METRES.toFixed(1);
 const float = (value: number) => value.toFixed(4);
@@ -68,7 +68,7 @@ uniform mediump sampler2D noiseMap;
 uniform vec3 surface;
 uniform int wakeCount;
 // Two for each boat: stern relative to the eye, and its direction; half the width, length of the foam, density.
-uniform vec4 wakes[${MOST_WAKES * 2}];
+uniform vec4 wakes[${MAX_WAKES * 2}];
 flat in float breaks;
 in vec3 at;
 in vec2 region;

@@ -9,8 +9,8 @@ import { Program } from '../gl/program';
 import type { SeaLook, Standing } from '../types';
 import type { View } from '../view';
 import type { GroundPass } from './groundPass';
-import { GroundPieces, WHOLE } from './groundPieces';
-import { MOST_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
+import { GroundPieces, WHOLE_PIXEL } from './groundPieces';
+import { MAX_WAKES, POOL_VERTEX, SEA_VERTEX, WATER_FRAGMENT } from './waterGlsl';
 
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 
@@ -41,7 +41,7 @@ export class WaterPass {
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
   readonly #pools = new Set<Pool>();
-  readonly #wakes = new Float32Array(MOST_WAKES * 8);
+  readonly #wakes = new Float32Array(MAX_WAKES * 8);
   #wakeCount = 0;
   /** `#wakeCount` of the last upload. */
   #wakesBefore = 0;
@@ -85,14 +85,14 @@ export class WaterPass {
   }
 
   /** Sets the waves that break on the coasts; null for none. The caller keeps the object and animates it. */
-  layBreakers(breakers: Readonly<Breakers> | null): void {
+  setBreakers(breakers: Readonly<Breakers> | null): void {
     this.#breakers = breakers;
-    this.#ground.lookAnew();
+    this.#ground.invalidate();
   }
 
   /** Adds foam behind a boat in the next frame. Only the first four boats have any. */
   addWake([x, , z]: Vec3, yaw: number, halfWidth: number, speed: number): void {
-    if (this.#wakeCount === MOST_WAKES) return;
+    if (this.#wakeCount === MAX_WAKES) return;
     const at = this.#wakeCount++ * 8;
     const wakes = this.#wakes;
     wakes[at] = x;
@@ -119,7 +119,7 @@ export class WaterPass {
     this.#gpu.setDrawState(DRAW_STATES.water);
     this.#sea.use();
     this.#setClearness(this.#sea, look);
-    this.#layWakes(view);
+    this.#setWakes(view);
     this.#pieces.draw(false);
   }
 
@@ -138,7 +138,7 @@ export class WaterPass {
       const breaks = Number(this.#hasBreakers(patch.origin, view));
       // Far away, sea that is hidden under land costs less than one piece for each wet square.
       if (shown === ALL_SQUARES || level === levels.length - 1)
-        this.#pieces.add(patch.numbers, level, WHOLE, breaks);
+        this.#pieces.add(patch.numbers, level, WHOLE_PIXEL, breaks);
       else {
         for (let square = 0; 1 << square <= shown; square++) {
           if (shown & (1 << square)) this.#pieces.add(patch.numbers, level, square, breaks);
@@ -168,12 +168,12 @@ export class WaterPass {
   }
 
   /** Writes the breakers into the frame's uniforms. */
-  tellBreakers(block: FrameUniforms): void {
+  writeBreakers(block: FrameUniforms): void {
     const breakers = this.#breakers;
     if (breakers) block.set('breakers', breakers.phase, breakers.full, breakers.reach, 0);
   }
 
-  #layWakes({ eye }: View): void {
+  #setWakes({ eye }: View): void {
     const { gl } = this.#gpu;
     for (let wake = 0; wake < this.#wakeCount; wake++) {
       this.#wakes[wake * 8]! -= eye[0]!;
@@ -181,9 +181,9 @@ export class WaterPass {
     }
     // Without wakes, now or before, the uniforms are unchanged.
     if (this.#wakeCount + this.#wakesBefore === 0) return;
-    gl.uniform1i(this.#sea.place('wakeCount'), this.#wakeCount);
+    gl.uniform1i(this.#sea.uniformLocation('wakeCount'), this.#wakeCount);
     this.#wakesBefore = this.#wakeCount;
-    gl.uniform4fv(this.#sea.place('wakes'), this.#wakes);
+    gl.uniform4fv(this.#sea.uniformLocation('wakes'), this.#wakes);
   }
 
   #drawPools(view: View, look: SeaLook): void {
@@ -194,8 +194,8 @@ export class WaterPass {
     this.#gpu.bindVertexArray(this.#empty);
     for (const { origin, width, depth, box, visible } of this.#pools) {
       if (!visible || !view.seesBox(box, origin)) continue;
-      gl.uniform3fv(this.#pool.place('offset'), view.fromEye(origin));
-      gl.uniform2f(this.#pool.place('size'), width, depth);
+      gl.uniform3fv(this.#pool.uniformLocation('offset'), view.fromEye(origin));
+      gl.uniform2f(this.#pool.uniformLocation('size'), width, depth);
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }

@@ -8,7 +8,7 @@ import { Program } from '../gl/program';
 
 const WISPS = 30;
 /** Segments of a streak, so that it can bend. */
-const PIECES = 14;
+const SEGMENTS = 14;
 /** Wind in metres per second at which the first streak appears, and at which all are shown. */
 const BREEZE = 0.8;
 const GALE = 5;
@@ -22,12 +22,12 @@ out float seen;
 ${CHANCE_GLSL}
 
 void main() {
-  uint wisp = uint(gl_VertexID / ${PIECES * 6});
-  int piece = (gl_VertexID / 6) % ${PIECES};
+  uint wisp = uint(gl_VertexID / ${SEGMENTS * 6});
+  int piece = (gl_VertexID / 6) % ${SEGMENTS};
   int corner = gl_VertexID % 6;
   float side = corner == 1 || corner > 3 ? 1.0 : -1.0;
   float ahead = corner == 2 || corner == 3 || corner == 5 ? 1.0 : 0.0;
-  float along = (float(piece) + ahead) / ${PIECES}.0;
+  float along = (float(piece) + ahead) / ${SEGMENTS}.0;
 
   float lasts = 3.5 + 3.0 * chance(wisp + 7919u);
   float lived = eye.w / lasts + chance(wisp);
@@ -88,6 +88,6 @@ export class Wisps {
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.#gpu.bindVertexArray(this.#empty);
     this.#program.use();
-    this.#gpu.drawTriangles(count * PIECES * 6);
+    this.#gpu.drawTriangles(count * SEGMENTS * 6);
   }
 }

@@ -60,7 +60,7 @@ void main() {
   shownColour = vec4(shown(throughAir(colour.rgb * colour.rgb * light, at)), colour.a * solid);
 }`;
 
-const MOST = 1024;
+const MAX_DECALS = 1024;
 
 interface Run {
   page: AtlasPage;
@@ -71,7 +71,7 @@ interface Run {
 export class Decals {
   readonly #gpu: Gpu;
   readonly #atlas: Atlas;
-  readonly #data = new Float32Array(MOST * 4 * FLOATS);
+  readonly #data = new Float32Array(MAX_DECALS * 4 * FLOATS);
   readonly #runs: Run[] = [];
   #count = 0;
   #program!: Program;
@@ -96,7 +96,7 @@ export class Decals {
     this.#gpu.bindVertexArray(this.#vao);
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferData(gl.ARRAY_BUFFER, this.#data.byteLength, gl.DYNAMIC_DRAW);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MOST));
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.indicesFor(MAX_DECALS));
     describeVertices(gl, VERTICES);
     this.#gpu.bindVertexArray(null);
   }
@@ -106,7 +106,7 @@ export class Decals {
     const rect = this.#atlas.record(archive, record).frames[0]!;
     const first = this.#count;
     for (const mark of marks) {
-      if (this.#count === MOST) break;
+      if (this.#count === MAX_DECALS) break;
       this.#write(mark, rect);
     }
     if (this.#count > first) this.#runs.push({ page: rect.page, first, count: this.#count - first });
@@ -155,13 +155,13 @@ export class Decals {
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     gl.bufferSubData(gl.ARRAY_BUFFER, 0, this.#data, 0, this.#count * 4 * FLOATS);
     this.#program.use();
-    gl.uniform3f(this.#program.place('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
+    gl.uniform3f(this.#program.uniformLocation('offset'), -view.eye[0]!, -view.eye[1]!, -view.eye[2]!);
     this.#gpu.bindVertexArray(this.#vao);
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -2);
     for (const { page, first, count } of this.#runs) {
       this.#atlas.bind(page);
-      this.#gpu.drawIndexedWide(count * 6, first * 6);
+      this.#gpu.drawIndexed32(count * 6, first * 6);
     }
     gl.disable(gl.POLYGON_OFFSET_FILL);
   }

@@ -82,11 +82,11 @@ export class FoeTelegraphPass {
     this.#gpu.bindVertexArray(this.#empty);
     for (const { position, yaw, reach, reaches, sweep, progress, iron } of telegraphs) {
       const [x, y, z] = position;
-      gl.uniform3f(program.place('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
-      gl.uniform1f(program.place('reach'), reach);
+      gl.uniform3f(program.uniformLocation('offset'), x - view.eye[0]!, y - view.eye[1]!, z - view.eye[2]!);
+      gl.uniform1f(program.uniformLocation('reach'), reach);
       for (let sector = 0; sector < SECTORS; sector++) this.#reaches[sector] = reaches?.[sector] ?? reach;
-      gl.uniform1fv(program.place('reaches'), this.#reaches);
-      gl.uniform4f(program.place('blow'), yaw, sweep / 2, progress, Number(iron === true));
+      gl.uniform1fv(program.uniformLocation('reaches'), this.#reaches);
+      gl.uniform4f(program.uniformLocation('blow'), yaw, sweep / 2, progress, Number(iron === true));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }

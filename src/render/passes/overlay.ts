@@ -134,20 +134,20 @@ export class Overlay {
       const half = (picture.height * (rect.width / rect.height)) / aspect;
       this.#atlas.bind(rect.page);
       gl.uniform4f(
-        program.place('box'),
+        program.uniformLocation('box'),
         picture.x * 2 - 1,
         picture.y * 2 - 1,
         picture.mirrored ? -half : half,
         height,
       );
-      gl.uniform4f(program.place('rect'), rect.x, rect.y, rect.width, rect.height);
-      gl.uniform1f(program.place('layer'), rect.layer);
+      gl.uniform4f(program.uniformLocation('rect'), rect.x, rect.y, rect.width, rect.height);
+      gl.uniform1f(program.uniformLocation('layer'), rect.layer);
       const [red = 0, green = 0, blue = 0] = picture.gleam?.colour ?? [];
-      gl.uniform4f(program.place('gleam'), red, green, blue, picture.gleam?.strength ?? 0);
-      gl.uniform1f(program.place('wear'), picture.wear ?? 0);
+      gl.uniform4f(program.uniformLocation('gleam'), red, green, blue, picture.gleam?.strength ?? 0);
+      gl.uniform1f(program.uniformLocation('wear'), picture.wear ?? 0);
       const [r, g, b] = picture.tint ?? PLAIN;
-      gl.uniform3f(program.place('tint'), r, g, b);
-      gl.uniform1f(program.place('takesLight'), Number(takesLight && !picture.unlit));
+      gl.uniform3f(program.uniformLocation('tint'), r, g, b);
+      gl.uniform1f(program.uniformLocation('takesLight'), Number(takesLight && !picture.unlit));
       gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
       this.#gpu.drawCalls++;
     }

@@ -129,7 +129,7 @@ export class PostFxPipeline {
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
     const framebuffer = gl.createFramebuffer();
-    this.#gpu.drawInto(framebuffer, this.#width, this.#height);
+    this.#gpu.setTarget(framebuffer, this.#width, this.#height);
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture, 0);
     return { texture, framebuffer };
   }
@@ -146,7 +146,7 @@ export class PostFxPipeline {
     this.statistics.shafts = sun[2] > 0;
     if (sun[2] > 0) {
       this.#programs.shaft.use();
-      gl.uniform3f(this.#programs.shaft.place('sunPlace'), ...sun);
+      gl.uniform3f(this.#programs.shaft.uniformLocation('sunPlace'), ...sun);
       this.#pass(this.#programs.shaft, bloom.texture, shaft, 0, 0);
     } else this.#clear(shaft);
     this.#pass(this.#programs.box, bloom.texture, spare, 1 / this.#width, 0);
@@ -156,8 +156,8 @@ export class PostFxPipeline {
   #pass(program: Program, from: WebGLTexture, to: Target, texelX: number, texelY: number): void {
     const { gl } = this.#gpu;
     program.use();
-    gl.uniform2f(program.place('texel'), texelX, texelY);
-    this.#gpu.drawInto(to.framebuffer, this.#width, this.#height);
+    gl.uniform2f(program.uniformLocation('texel'), texelX, texelY);
+    this.#gpu.setTarget(to.framebuffer, this.#width, this.#height);
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, from);
     this.#gpu.drawTriangles(3);
@@ -165,7 +165,7 @@ export class PostFxPipeline {
   }
 
   #clear({ framebuffer }: Target): void {
-    this.#gpu.drawInto(framebuffer, this.#width, this.#height);
+    this.#gpu.setTarget(framebuffer, this.#width, this.#height);
     this.#gpu.clear(0, 0, 0);
   }
 

@@ -83,11 +83,11 @@ export class WorldFrame {
     this.width = width;
     this.height = height;
     this.#classic = classic;
-    if (this.#colour && (this.#isDirect || !isSame)) this.#forget();
+    if (this.#colour && (this.#isDirect || !isSame)) this.#releaseTarget();
     if (!this.#isDirect && !this.#colour) this.#create(width, height, classic || scale === 1);
   }
 
-  #forget(): void {
+  #releaseTarget(): void {
     const { gl } = this.#gpu;
     gl.deleteTexture(this.#colour);
     gl.deleteRenderbuffer(this.#depth);
@@ -108,18 +108,18 @@ export class WorldFrame {
     this.#depth = gl.createRenderbuffer();
     gl.bindRenderbuffer(gl.RENDERBUFFER, this.#depth);
     gl.renderbufferStorage(gl.RENDERBUFFER, gl.DEPTH_COMPONENT24, width, height);
-    this.#gpu.drawInto(this.#framebuffer, width, height);
+    this.#gpu.setTarget(this.#framebuffer, width, height);
     gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, this.#colour, 0);
     gl.framebufferRenderbuffer(gl.FRAMEBUFFER, gl.DEPTH_ATTACHMENT, gl.RENDERBUFFER, this.#depth);
   }
 
   /** Starts a frame. The colour, as the screen shows it, is the background. */
   begin(red: number, green: number, blue: number): void {
-    this.#gpu.drawInto(this.#isDirect ? null : this.#framebuffer, this.width, this.height);
+    this.#gpu.setTarget(this.#isDirect ? null : this.#framebuffer, this.width, this.height);
     this.#gpu.clear(red, green, blue);
   }
 
-  get picture(): WebGLTexture | null {
+  get texture(): WebGLTexture | null {
     return this.#colour;
   }
 
@@ -131,7 +131,7 @@ export class WorldFrame {
       this.#copy(canvasWidth, canvasHeight);
       return;
     }
-    this.#gpu.drawInto(null, canvasWidth, canvasHeight);
+    this.#gpu.setTarget(null, canvasWidth, canvasHeight);
     this.#gpu.setDrawState(DRAW_STATES.screen);
     this.#gpu.activate(TEXTURE_UNIT.picture);
     gl.bindTexture(gl.TEXTURE_2D, this.#colour);
@@ -151,6 +151,6 @@ export class WorldFrame {
     const filter = width === canvasWidth && height === canvasHeight ? gl.NEAREST : gl.LINEAR;
     gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null);
     gl.blitFramebuffer(0, 0, width, height, 0, 0, canvasWidth, canvasHeight, gl.COLOR_BUFFER_BIT, filter);
-    this.#gpu.drawInto(null, canvasWidth, canvasHeight);
+    this.#gpu.setTarget(null, canvasWidth, canvasHeight);
   }
 }

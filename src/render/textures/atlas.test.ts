@@ -28,7 +28,7 @@ function people(side: number, frames: number, sideNow = () => side): Atlas {
   });
   archives.add({ archive: 1, recordCount: 64, getRecord });
   const gl = new Proxy({}, { get: () => () => ({}) });
-  return new Atlas({ gl, fillColours: () => {} } as never, archives, 1, 1);
+  return new Atlas({ gl, bindForUpload: () => {} } as never, archives, 1, 1);
 }
 
 test('a figure that turns shows its old side until the new one is completely painted', () => {
@@ -36,12 +36,12 @@ test('a figure that turns shows its old side until the new one is completely pai
   const atlas = people(60, 8);
   const before = atlas.record(1, 0);
   let frames = 0;
-  while (atlas.recordSoon(1, 1, before) === before) {
+  while (atlas.recordInSteps(1, 1, before) === before) {
     atlas.beginFrame();
     frames++;
   }
   expect(frames).toBeGreaterThan(8);
-  expect(atlas.recordSoon(1, 1, before)!.frames).toHaveLength(8);
+  expect(atlas.recordInSteps(1, 1, before)!.frames).toHaveLength(8);
 });
 
 test('a figure never shows another record that replaced its own in the atlas', () => {
@@ -50,13 +50,13 @@ test('a figure never shows another record that replaced its own in the atlas', (
   const atlas = people(250, 4);
   const [before] = [0, 1, 2].map((record) => atlas.record(1, record));
   for (let frame = 0; frame < 6; frame++) {
-    expect(atlas.recordSoon(1, 3, before!)).toBe(before);
+    expect(atlas.recordInSteps(1, 3, before!)).toBe(before);
     atlas.beginFrame();
   }
   // A record that cannot wait takes the room of all, also of the half-painted side.
   atlas.record(1, 4);
   for (let frame = 0; frame < 12; frame++) atlas.beginFrame();
-  expect(atlas.recordSoon(1, 3, before!)).toBeNull();
+  expect(atlas.recordInSteps(1, 3, before!)).toBeNull();
 });
 
 test('after a repaint existing rects keep their size, and new requests get the new size', () => {

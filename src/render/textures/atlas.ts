@@ -12,15 +12,15 @@ import { bled, colourPixels, fitted, halved, type Pixels } from './pixels';
 /** Side of a layer in pixels. */
 export const ATLAS_SIDE = 1024;
 /** Mipmap levels. In each, a sprite begins on a whole pixel. */
-const LEVELS = 5;
+const MIP_LEVELS = 5;
 /** Sprites, and the frames of a row, begin on multiples of this many pixels. */
-export const ATLAS_GRID = 1 << (LEVELS - 1);
+export const ATLAS_GRID = 1 << (MIP_LEVELS - 1);
 /** A record may take this fraction of all layers, counting at most 16 layers. */
-const SHARES = 64;
-const MOST_SHARED = 16;
+const MIN_RECORDS = 64;
+const MAX_COUNTED_LAYERS = 16;
 /** Milliseconds per frame for painting sprites: if all figures have something to show, and if one is missing. */
-const PATIENT = 1;
-const MISSED = 3;
+const PAINT_MS = 1;
+const URGENT_PAINT_MS = 3;
 
 /** Position of a sprite in pixels of its layer. */
 export interface AtlasRect {
@@ -63,7 +63,7 @@ interface AtlasLayer {
 }
 
 /** Arguments of a request. */
-interface Asked {
+interface AtlasRequest {
   readonly key: number;
   readonly archive: number;
   readonly record: number;
@@ -71,7 +71,7 @@ interface Asked {
 }
 
 interface Painted {
-  readonly asked: Asked;
+  readonly asked: AtlasRequest;
   readonly frame: number;
   readonly x: number;
   readonly y: number;
@@ -91,13 +91,13 @@ export class Atlas {
   readonly #bleeds: boolean;
   #frame = 0;
   /** The record that is being painted in steps, and whether a figure cannot be shown without it. */
-  #begun: { readonly key: number; readonly steps: Steps<AtlasRecord> } | null = null;
-  #isMissed = false;
+  #painting: { readonly key: number; readonly steps: Steps<AtlasRecord> } | null = null;
+  #isUrgent = false;
   #filter: AtlasFilter = 'hard';
 
   /**
    * When all `maxPages` are full, the layer that was used least recently is cleared. So records must be requested, or
-   * kept with `keep`, in every frame that shows them.
+   * kept with `markUsed`, in every frame that shows them.
    */
   constructor(gpu: Gpu, archives: Archives, maxPages: number, layers = 4, bleeds = false) {
     this.#gpu = gpu;
@@ -112,19 +112,19 @@ export class Atlas {
     if (filter === this.#filter) return;
     this.#filter = filter;
     for (const page of this.pages) {
-      this.#gpu.fillColours(page.texture);
+      this.#gpu.bindForUpload(page.texture);
       this.#applyFilter();
     }
   }
 
-  /** Continues to paint what was requested with `recordSoon`. */
+  /** Continues to paint what was requested with `recordInSteps`. */
   beginFrame(): void {
     this.#frame++;
-    if (!this.#begun) return;
-    const until = performance.now() + (this.#isMissed ? MISSED : PATIENT);
-    do if (this.#begun.steps.next().done) this.#begun = null;
-    while (this.#begun && performance.now() < until);
-    this.#isMissed = false;
+    if (!this.#painting) return;
+    const until = performance.now() + (this.#isUrgent ? URGENT_PAINT_MS : PAINT_MS);
+    do if (this.#painting.steps.next().done) this.#painting = null;
+    while (this.#painting && performance.now() < until);
+    this.#isUrgent = false;
   }
 
   /** Paints the record at once if necessary. `dye` replaces its colours. */
@@ -148,29 +148,29 @@ export class Atlas {
     return record;
   }
 
-  #finish(asked: Asked): AtlasRecord {
-    if (this.#begun?.key !== asked.key) return runToEnd(this.#paint(asked));
-    const { steps } = this.#begun;
-    this.#begun = null;
+  #finish(asked: AtlasRequest): AtlasRecord {
+    if (this.#painting?.key !== asked.key) return runToEnd(this.#paint(asked));
+    const { steps } = this.#painting;
+    this.#painting = null;
     return runToEnd(steps);
   }
 
   /**
    * Like `record`, but paints over several frames. Until then returns `before`, or null if that has been replaced.
    */
-  recordSoon(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
+  recordInSteps(archive: number, record: number, before: AtlasRecord | null): AtlasRecord | null {
     const key = keyOf(archive, record);
     const known = this.#known(key);
     if (known) return this.#use(known);
-    this.#begun ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
+    this.#painting ??= { key, steps: this.#paint({ key, archive, record, dye: DYES.Unchanged }) };
     // If `before` was removed, other sprites may be in its place.
     if (before && this.#records.get(before.key) === before) return this.#use(before);
-    this.#isMissed = true;
+    this.#isUrgent = true;
     return null;
   }
 
   /** Marks a sprite as still in use, without requesting its record again. */
-  keep({ page, layer }: AtlasRect): void {
+  markUsed({ page, layer }: AtlasRect): void {
     page.layers[layer]!.lastUsed = this.#frame;
   }
 
@@ -191,7 +191,7 @@ export class Atlas {
   *repaint(): Steps<void> {
     for (const page of this.pages) {
       for (const [index, { painted }] of page.layers.entries()) {
-        let asked: Asked | undefined;
+        let asked: AtlasRequest | undefined;
         let pictures: readonly Pixels[] = [];
         // Between two steps the layer may be cleared and filled with others.
         for (let at = 0; at < painted.length; at++) {
@@ -204,7 +204,7 @@ export class Atlas {
           const { width, height } = place.pixels;
           if (picture.width !== width || picture.height !== height) this.#outgrown.add(asked.key);
           place.pixels = fitted(picture, width, height);
-          this.#gpu.fillColours(page.texture);
+          this.#gpu.bindForUpload(page.texture);
           this.#upload(index, place.x, place.y, place.pixels);
           yield;
         }
@@ -215,9 +215,10 @@ export class Atlas {
   /**
    * One frame with each step. Textures from the player's packs may be larger than there is room for: they are halved.
    */
-  *#picturesOf({ archive, record, dye }: Asked): Steps<readonly Pixels[]> {
+  *#picturesOf({ archive, record, dye }: AtlasRequest): Steps<readonly Pixels[]> {
     const { frames } = this.#archives.record(archive, record);
-    const room = (ATLAS_SIDE * ATLAS_SIDE * Math.min(MOST_SHARED, this.#maxPages * this.#layers)) / SHARES;
+    const room =
+      (ATLAS_SIDE * ATLAS_SIDE * Math.min(MAX_COUNTED_LAYERS, this.#maxPages * this.#layers)) / MIN_RECORDS;
     const pictures: Pixels[] = [];
     for (const frame of frames) {
       yield;
@@ -230,7 +231,7 @@ export class Atlas {
   }
 
   /** One frame with each step. */
-  *#paint(asked: Asked): Steps<AtlasRecord> {
+  *#paint(asked: AtlasRequest): Steps<AtlasRecord> {
     const { key, archive, record } = asked;
     const texture = this.#archives.record(archive, record);
     const pictures = yield* this.#picturesOf(asked);
@@ -262,10 +263,10 @@ export class Atlas {
     place: { page: AtlasPage; layer: number; y: number },
     x: number,
     pixels: Pixels,
-    asked: Asked,
+    asked: AtlasRequest,
     frame: number,
   ): AtlasRect {
-    this.#gpu.fillColours(place.page.texture);
+    this.#gpu.bindForUpload(place.page.texture);
     this.#upload(place.layer, x, place.y, pixels);
     place.page.layers[place.layer]!.painted.push({ asked, frame, x, y: place.y, pixels });
     return {
@@ -281,7 +282,7 @@ export class Atlas {
   #upload(layer: number, x: number, y: number, picture: Pixels): void {
     const { gl } = this.#gpu;
     let pixels = picture;
-    for (let level = 0; level < LEVELS; level++) {
+    for (let level = 0; level < MIP_LEVELS; level++) {
       const { width, height, data } = this.#bleeds ? bled(pixels) : pixels;
       gl.texSubImage3D(
         gl.TEXTURE_2D_ARRAY,
@@ -338,7 +339,7 @@ export class Atlas {
       this.#outgrown.delete(key);
     }
     // A part of the current record was on this layer: it must be painted again.
-    if (this.#begun && oldest.keys.has(this.#begun.key)) this.#begun = null;
+    if (this.#painting && oldest.keys.has(this.#painting.key)) this.#painting = null;
     oldest.keys.clear();
     oldest.shelves = [];
     oldest.bottom = 0;
@@ -348,8 +349,8 @@ export class Atlas {
   #createTexture(): WebGLTexture {
     const { gl } = this.#gpu;
     const texture = gl.createTexture();
-    this.#gpu.fillColours(texture);
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, LEVELS, gl.RGBA8, ATLAS_SIDE, ATLAS_SIDE, this.#layers);
+    this.#gpu.bindForUpload(texture);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, MIP_LEVELS, gl.RGBA8, ATLAS_SIDE, ATLAS_SIDE, this.#layers);
     this.#applyFilter();
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);

@@ -11,7 +11,7 @@ export interface Lut3dTexture {
 
 const SIZE = 32;
 /** Slices per upload. */
-const SLAB = 8;
+const SLICES_PER_UPLOAD = 8;
 
 /** Weights of red, green and blue: the eye distinguishes greens best and blues worst. */
 const WEIGHTS = [3, 4, 2] as const;
@@ -50,7 +50,7 @@ export function createLut3d(gpu: Gpu, data: Uint8Array): Lut3dTexture {
   gl.texParameteri(gl.TEXTURE_3D, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
   gl.texParameteri(gl.TEXTURE_3D, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   const slice = SIZE * SIZE * 4;
-  for (let z = 0; z < SIZE; z += SLAB) {
+  for (let z = 0; z < SIZE; z += SLICES_PER_UPLOAD) {
     gl.texSubImage3D(
       gl.TEXTURE_3D,
       0,
@@ -59,10 +59,10 @@ export function createLut3d(gpu: Gpu, data: Uint8Array): Lut3dTexture {
       z,
       SIZE,
       SIZE,
-      SLAB,
+      SLICES_PER_UPLOAD,
       gl.RGBA,
       gl.UNSIGNED_BYTE,
-      data.subarray(z * slice, (z + SLAB) * slice),
+      data.subarray(z * slice, (z + SLICES_PER_UPLOAD) * slice),
     );
   }
   return { size: SIZE, tex };

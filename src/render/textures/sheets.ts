@@ -12,7 +12,7 @@ import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 export const SHEET_LAYERS = 128;
 /** Layers of a new sheet, and the factor by which a full one grows: most sizes have few textures. */
 const FIRST_LAYERS = 8;
-const GROWS = 4;
+const GROWTH_FACTOR = 4;
 /** Pixels of a sheet: those of larger textures have fewer layers, to limit the memory. */
 const SHEET_PIXELS = 128 * 256 * 256;
 /** Side of a texture in the far version, and the number of sheets that have one. */
@@ -112,7 +112,7 @@ export class Sheets {
   }
 
   /** Whether the sheet's textures have a small copy for far models. */
-  isKeptFar({ index }: Sheet): boolean {
+  hasFarCopy({ index }: Sheet): boolean {
     return index < this.#farSheets;
   }
 
@@ -147,17 +147,17 @@ export class Sheets {
 
   #grow(sheet: Sheet): void {
     const { width, height, texture: before, layers } = sheet;
-    sheet.room = Math.min(sheet.most, sheet.room * GROWS);
+    sheet.room = Math.min(sheet.most, sheet.room * GROWTH_FACTOR);
     sheet.texture = createLayers(this.#gpu, width, height, sheet.room);
     this.#gpu.copyLayers(before, width, height, layers.length);
     this.#gpu.gl.deleteTexture(before);
   }
 
   #upload(sheet: Sheet, layer: number, pixels: Pixels): void {
-    this.#gpu.fillColours(sheet.texture);
+    this.#gpu.bindForUpload(sheet.texture);
     uploadLayer(this.#gpu, layer, pixels);
-    if (!this.isKeptFar(sheet)) return;
-    if (this.#far) this.#gpu.fillColours(this.#far);
+    if (!this.hasFarCopy(sheet)) return;
+    if (this.#far) this.#gpu.bindForUpload(this.#far);
     else this.#far = createLayers(this.#gpu, FAR_SIDE, FAR_SIDE, this.#farSheets * SHEET_LAYERS);
     uploadLayer(this.#gpu, sheet.index * SHEET_LAYERS + layer, fitted(pixels, FAR_SIDE, FAR_SIDE));
   }
@@ -181,7 +181,7 @@ const placeOf = (
 export function createLayers(gpu: Gpu, width: number, height: number, layers: number): WebGLTexture {
   const { gl } = gpu;
   const texture = gl.createTexture();
-  gpu.fillColours(texture);
+  gpu.bindForUpload(texture);
   gl.texStorage3D(gl.TEXTURE_2D_ARRAY, levelsOf(width, height), gl.RGBA8, width, height, layers);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
   gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);

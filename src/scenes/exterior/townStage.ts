@@ -173,7 +173,7 @@ export class TownStage {
     const { data, renderer } = this.stage.art;
     const board = data.signOf(this.plan.location, house)?.board;
     // Older data folders have no signs for inns.
-    return board && renderer.knows(INN_BOARDS_ARCHIVE) ? new Map([[PLAIN_INN_BOARD, board]]) : null;
+    return board && renderer.hasArchive(INN_BOARDS_ARCHIVE) ? new Map([[PLAIN_INN_BOARD, board]]) : null;
   }
 
   #open(way: Found<Portal>, site: BuildingSite | undefined): void {

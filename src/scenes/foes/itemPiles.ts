@@ -169,7 +169,7 @@ export class ItemPiles {
     const [x, y, z] = position;
     const looks = items.flatMap((item, place): Look[] => {
       const [of, own] = itemWorldTexture(item) ?? [];
-      if (of === undefined || own === undefined || !this.stage.art.renderer.knows(of)) return [];
+      if (of === undefined || own === undefined || !this.stage.art.renderer.hasArchive(of)) return [];
       const away = place === 0 ? 0 : APART;
       const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
       return [{ archive: of, record: own, size: THING_SIZE, position: at }];

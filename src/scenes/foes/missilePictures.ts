@@ -72,7 +72,9 @@ export class MissilePictures {
     // Only burning items are thrown.
     if (load.kind === 'thrown') return this.#flat(FLAME_RECORD, position);
     // Some data folders have no 3D arrow.
-    return this.renderer.knows(FLYING_ARROW_ARCHIVE) ? this.#arrow() : this.#flat(ARROW_RECORD, position);
+    return this.renderer.hasArchive(FLYING_ARROW_ARCHIVE)
+      ? this.#arrow()
+      : this.#flat(ARROW_RECORD, position);
   }
 
   show(flying: readonly Missile[]): void {

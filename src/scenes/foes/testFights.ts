@@ -87,7 +87,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     release: nothing,
   });
   const renderer = {
-    knows: () => true,
+    hasArchive: () => true,
     createFigure: figure,
     createBillboardBatch: (): BillboardBatch => ({
       archive: 0,

@@ -123,7 +123,7 @@ export class PlacedPieces implements PositionHolder {
     if (models.length > 0) this.#shown.push(runToEnd(renderer.createStatics(models, () => origin)));
     const pictures = pieces.flatMap((piece) => {
       const flat = pictureOf(piece);
-      return flat && renderer.knows(flat[0]) ? [{ piece, flat }] : [];
+      return flat && renderer.hasArchive(flat[0]) ? [{ piece, flat }] : [];
     });
     const flats = pictures
       .filter(({ piece }) => !hangs(piece))

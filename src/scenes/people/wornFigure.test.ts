@@ -8,7 +8,7 @@ it('outfits that nobody wears any more are let go of, and those in sight stay', 
   const shown = new Set<number>();
   const renderer = {
     addArchive: ({ archive }: TextureArchive) => up.add(archive),
-    forgetArchive: (archive: number) => !shown.has(archive) && up.delete(archive),
+    removeArchive: (archive: number) => !shown.has(archive) && up.delete(archive),
   };
   const figures = new WornFigures({ renderer, data: { archive: async () => ({ recordCount: 0 }) } } as never);
   const wearing = (worn: number) =>

@@ -112,7 +112,7 @@ export class WornFigures {
     let older = this.#known.size - NEWEST;
     for (const [old, { number }] of this.#known) {
       if (older-- <= 0) break;
-      if (this.art.renderer.forgetArchive(number)) this.#known.delete(old);
+      if (this.art.renderer.removeArchive(number)) this.#known.delete(old);
     }
     return look.archive;
   }

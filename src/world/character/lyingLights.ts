@@ -67,7 +67,7 @@ export class LyingLights {
   #kindle(pile: ItemPile, item: ItemRecord): void {
     const { renderer } = this.world;
     const reach = (lightKind(item.templateIndex)?.reach ?? 0) * this.brightness();
-    const hasFlame = renderer.knows(MISSILES_ARCHIVE);
+    const hasFlame = renderer.hasArchive(MISSILES_ARCHIVE);
     this.#lying.push({
       pile,
       item,

@@ -80,7 +80,7 @@ export class NodeBook {
     const { node, leaves, skill } = site.kind;
     const isSpent = this.isSpent(site);
     const sways = !isSpent && (skill === 'chop' || skill === 'steady');
-    if (!this.world.renderer.knows(WORK_NODES_ARCHIVE))
+    if (!this.world.renderer.hasArchive(WORK_NODES_ARCHIVE))
       return isSpent || skill === 'net' ? [] : [{ archive: plants, record: LIKE[skill], position, sways }];
     const shown: WorkNode | null = isSpent ? leaves : node;
     if (shown === null) return [];

@@ -109,7 +109,7 @@ export class Fights implements FightHost, OwnFight {
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
       // Without the sprites, the hands stay hidden instead of showing a placeholder.
       this.weapon.shown = [WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE].every((archive) =>
-        art.renderer.knows(archive),
+        art.renderer.hasArchive(archive),
       );
     });
     this.#undo = [

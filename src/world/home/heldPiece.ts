@@ -108,7 +108,7 @@ export class HeldPiece {
     if (model) {
       const matrix = placeMatrix({ position: at, yaw });
       renderer.drawMesh(art.gpuMesh(model), matrix, { transparency: 0.25, ...(fits ? {} : { tint: WRONG }) });
-    } else if (picture && renderer.knows(picture[0])) {
+    } else if (picture && renderer.hasArchive(picture[0])) {
       const [archive, record] = picture;
       const isHung = Math.abs(piece.normal[1]) < 0.5;
       if (isHung) {

@@ -174,7 +174,7 @@ export class OwnPlace {
     const picture = pictureOf(piece);
     return model
       ? art.data.mesh(model).indices.length > 0
-      : picture !== null && art.renderer.knows(picture[0]);
+      : picture !== null && art.renderer.hasArchive(picture[0]);
   }
 
   /** Whether there still is a floor under it: the house may have been built anew since. */

@@ -87,7 +87,7 @@ export class StandingPoi {
       const position = levelled(world.streamer, poi, at);
       return position ? [{ archive: LIGHTS_ARCHIVE, ...ORB, position, floats: true }] : [];
     });
-    if (orbs.length > 0 && renderer.knows(LIGHTS_ARCHIVE))
+    if (orbs.length > 0 && renderer.hasArchive(LIGHTS_ARCHIVE))
       this.#orbs = runToEnd(renderer.createFlats(orbs, () => middleOf(world.streamer, poi)));
   }
 

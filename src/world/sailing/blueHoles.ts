@@ -137,7 +137,7 @@ export class BlueHoles {
   #open(pixel: MapPixel, reef: Reef): void {
     const { world } = this;
     const location = holeOn(world.data.maps, pixel);
-    if (!location || !world.renderer.knows(EFFECTS_ARCHIVE)) return;
+    if (!location || !world.renderer.hasArchive(EFFECTS_ARCHIVE)) return;
     const wide = HOLE_SIZE * holeSetting('SeafloorHoleSize', 1);
     const at: Vec3 = [...this.#bed({ pixel, reef })];
     const thing: Thing = {

@@ -43,7 +43,7 @@ export class CoastWaves {
       full: (reach * value('Fade', 50)) / 100,
       around: value('Distance', 1),
     });
-    this.world.renderer.layBreakers(this.#isOn ? this.#breakers : null);
+    this.world.renderer.setBreakers(this.#isOn ? this.#breakers : null);
   }
 
   #pass(seconds: number): void {
@@ -87,7 +87,7 @@ export class CoastWaves {
   }
 
   end(): void {
-    this.world.renderer.layBreakers(null);
+    this.world.renderer.setBreakers(null);
     for (const undo of this.#undo) undo();
   }
 }

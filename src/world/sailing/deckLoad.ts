@@ -38,7 +38,7 @@ export class DeckLoad {
     for (const piece of pieces) {
       const picture = pictureOf(piece);
       const at = piece.position;
-      if (picture && renderer.knows(picture[0]))
+      if (picture && renderer.hasArchive(picture[0]))
         this.#sprites.push({ batch: renderer.createBillboardBatch(...picture, SPRITE_HEIGHT, [at]), at });
       const lamp = lampOf(art, piece);
       if (lamp) {

@@ -107,7 +107,7 @@ export class SeaGardens {
 
   #flatOf({ growth, like, position, scale }: SeaGrown, shore: number): FlatPlacement[] {
     const sways = growth === 'kelp' || growth === 'ribbons';
-    if (this.world.renderer.knows(SEA_BED_ARCHIVE))
+    if (this.world.renderer.hasArchive(SEA_BED_ARCHIVE))
       return [{ archive: SEA_BED_ARCHIVE, record: SEA_BED.indexOf(growth), position, scale, sways }];
     return like === null ? [] : [{ archive: shore, record: like, position, scale, sways }];
   }

@@ -80,7 +80,7 @@ export class Shoals {
   #come(): void {
     const { body, renderer } = this.world;
     const { camera } = this.world.control;
-    if (!renderer.knows(SEA_BED_ARCHIVE)) return;
+    if (!renderer.hasArchive(SEA_BED_ARCHIVE)) return;
     const angle = camera.yaw + (Math.random() - 0.5) * 2.4;
     const [x, z] = [
       body.pos[0] + Math.sin(angle) * ADD_DISTANCE,

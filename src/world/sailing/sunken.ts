@@ -95,7 +95,7 @@ export class Sunken {
     const { renderer } = this.world;
     const keel: Vec3 = [x, y - 0.4, z];
     // Without the archive, only the chests are placed.
-    if (renderer.knows(SEA_BED_ARCHIVE))
+    if (renderer.hasArchive(SEA_BED_ARCHIVE))
       this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
     for (let find = 0; find < WRECK_CHESTS; find++) {
       const angle = find * 2.1;

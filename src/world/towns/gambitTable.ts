@@ -91,7 +91,7 @@ export class GambitTable extends GambitSetup {
     if (this.closed) return;
     const { renderer } = this.world.controller.scene.stage.art;
     for (const { archive, record, marks } of this.#pictures)
-      if (renderer.knows(archive)) renderer.decals.add(marks, archive, record);
+      if (renderer.hasArchive(archive)) renderer.decals.add(marks, archive, record);
   }
 }
 

@@ -35,7 +35,7 @@ export class InstancePositions {
     this.#isSent = false;
   }
 
-  take(position: Vec3, besides = NOTHING): number {
+  allocate(position: Vec3, besides = NOTHING): number {
     const slot = this.#free.pop() ?? this.#count++;
     if (this.#count * NUMBERS > this.#data.length) {
       const more = new Float32Array(this.#data.length * 2);
@@ -57,7 +57,7 @@ export class InstancePositions {
   }
 
   /** Points the bound vertex array to a slot. */
-  describe(slot: number): void {
+  attach(slot: number): void {
     const { gl } = this.#gpu;
     gl.bindBuffer(gl.ARRAY_BUFFER, this.#buffer);
     for (const attribute of [PLACE, BESIDES]) {
@@ -69,7 +69,7 @@ export class InstancePositions {
   }
 
   /** Sets the position for the next draws that have no slot. */
-  tell(position: Vec3): void {
+  setDefault(position: Vec3): void {
     this.#gpu.gl.vertexAttrib3f(PLACE, position[0], position[1], position[2]);
   }
 

@@ -14,7 +14,7 @@ const ORIGIN: Vec3 = [0, 0, 0];
 export abstract class CullableObject implements Standing {
   readonly origin: MutableVec3;
   /** The set that contains it; null until it is added. */
-  among: { invalidate(): void } | null = null;
+  cullingSet: { invalidate(): void } | null = null;
   #isVisible = true;
 
   constructor(origin: Vec3) {
@@ -28,7 +28,7 @@ export abstract class CullableObject implements Standing {
   }
 
   set visible(isVisible: boolean) {
-    if (isVisible !== this.#isVisible) this.among?.invalidate();
+    if (isVisible !== this.#isVisible) this.cullingSet?.invalidate();
     this.#isVisible = isVisible;
   }
 }
@@ -39,8 +39,8 @@ export class CullingSet<Thing extends CullableObject> {
   readonly #things: Thing[] = [];
   readonly #isLevel: boolean;
   #boxes = new Float32Array(32 * BOX_NUMBERS);
-  /** `looks` of the view that `inSight` was found for. */
-  #look = 0;
+  /** `version` of the view that `inSight` was found for. */
+  #viewVersion = 0;
 
   constructor(isLevel: boolean) {
     this.#isLevel = isLevel;
@@ -52,7 +52,7 @@ export class CullingSet<Thing extends CullableObject> {
 
   /** `box` counts from the object's origin. */
   add(thing: Thing, box: ArrayLike<number>): void {
-    thing.among = this;
+    thing.cullingSet = this;
     this.invalidate();
     const first = this.#things.push(thing) * BOX_NUMBERS - BOX_NUMBERS;
     if (first === this.#boxes.length) {
@@ -95,15 +95,15 @@ export class CullingSet<Thing extends CullableObject> {
 
   /** Makes the next `find` search again, even if the view rests. */
   invalidate(): void {
-    this.#look = 0;
+    this.#viewVersion = 0;
   }
 
   /**
    * Updates `inSight`. Returns false if the last result is still valid: it holds until the eye leaves the wide view.
    */
-  find({ wide, looks }: View): boolean {
-    if (looks === this.#look) return false;
-    this.#look = looks;
+  find({ wide, version }: View): boolean {
+    if (version === this.#viewVersion) return false;
+    this.#viewVersion = version;
     const { inSight } = this;
     inSight.clear();
     const boxes = this.#boxes;
