@@ -1,4 +1,4 @@
-/** What of a place's furniture the player can use by hand: seats to sit on, boards to read. */
+/** Furniture that the player can use: seats, notice boards and card tables. */
 
 import type { Marker } from '../assets/records';
 import { SEAT_BEHIND_FEET } from '../core/codes/textures';
@@ -8,7 +8,7 @@ import type { Stage } from './stage';
 import type { Found } from './stagedGroup';
 import { type Thing, USE_REACH } from './things';
 
-/** Somebody sits there already. */
+/** Metres within which a person makes a seat taken. */
 const TAKEN = 0.45;
 
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
@@ -19,7 +19,7 @@ export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): ((
   });
 }
 
-/** What one sits on goes by how high its seat is. */
+/** The height of a seat tells what it is. */
 const seatName = (top: number): string =>
   t(top > 0.5 ? 'chair.throne' : Math.round(top * 100) === 46 ? 'chair.chair' : 'chair.bench');
 
@@ -45,7 +45,7 @@ export function seat(stage: Stage, position: Vec3, yaw: number, top: number): Th
 const isTaken = ({ creatures }: Stage, [x, , z]: Vec3): boolean =>
   creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN);
 
-/** Its top alone: below lie the seats. */
+/** Only the table top, because there are seats below it. */
 function cardTable(stage: Stage, [x, y, z]: Vec3): Thing {
   const thing: Thing = {
     kind: 'thing',

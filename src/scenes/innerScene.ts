@@ -1,4 +1,4 @@
-/** A scene behind a door: a building's rooms or a dungeon, put up whole and taken down on leaving. */
+/** A scene behind a door: a building's rooms or a dungeon. It is built as a whole and released on leaving. */
 
 import type { LocationRecord, Marker, PlacedFlat, Portal } from '../assets/records';
 import type { FloatingOrigin } from '../core/floatingOrigin';
@@ -19,25 +19,25 @@ import { Stage } from './stage';
 import { type Found, type PlacedPart, StagedGroup } from './stagedGroup';
 import { USE_REACH } from './things';
 
-/** Rooms lie deep under the land, where none of its lamps reach. */
+/** Far below the land, out of reach of its lights. */
 const DEPTH = -2000;
 
 export interface InnerPlan {
   readonly mode: Exclude<SceneMode, 'exterior'>;
-  /** Names the scene in saves. */
+  /** Key of the scene in saves. */
   readonly key: string;
   readonly location: LocationRecord;
   readonly site: BuildingSite | null;
-  /** What a save of the player's place calls these rooms: a building's key, 0 for the dungeon. */
+  /** Number in a save of the player's position: the building's key, or 0 for a dungeon. */
   readonly savedAs: number;
   readonly parts: readonly PlacedPart[];
   readonly surroundings: Surroundings;
   readonly waterLevel: number | null;
-  /** What the way out is called. */
+  /** Text on the exit. */
   readonly exitName: string;
-  /** Textures worn in place of those that it was built with. */
+  /** Textures that replace the original ones. */
   readonly swaps?: ReadonlyMap<string, string>;
-  /** Seats that are no part of the house. */
+  /** Additional seats that the owner has placed. */
   readonly seats?: readonly Spot[];
 }
 
@@ -58,7 +58,7 @@ export class InnerScene implements Scene {
   readonly #people: StandingPeople;
   #peopledAt = -1;
   #town: LivingTown | null = null;
-  /** Those of the town that these rooms were filled for. */
+  /** The town's appointment count when the rooms were last filled. */
   #appointments = 0;
   #released = false;
 
@@ -105,7 +105,7 @@ export class InnerScene implements Scene {
     return scene;
   }
 
-  /** Follows from the hour and the weather alone, so that a save comes back to the same company. */
+  /** Changes with the hour and the weather, so that a loaded game has the same people in the rooms. */
   get #hour(): number {
     return Math.floor(this.host.minutes() / 60) * 2 + Number(isWet(this.host.weather()));
   }
@@ -135,7 +135,7 @@ export class InnerScene implements Scene {
     return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
   }
 
-  /** One surface under all blocks: it shows wherever a floor lies deeper. */
+  /** One water surface below all blocks: it is visible where the floor is lower. */
   #flood(level: number): () => void {
     const { renderer } = this.stage.art;
     const corners = this.plan.parts.map(({ place }) => place.position);
@@ -160,7 +160,7 @@ export class InnerScene implements Scene {
     });
   }
 
-  /** Whoever is in these rooms now. */
+  /** The people in these rooms now. */
   get people(): Iterable<StandingPerson> {
     return this.#people.present();
   }
@@ -173,7 +173,7 @@ export class InnerScene implements Scene {
     return this.#group.each('flats');
   }
 
-  /** Where one stands after coming through the way in of this number. */
+  /** Position after coming in through the portal with this index. */
   arrival(way: number): Arrival {
     const portal = this.#ways[way] ?? this.#ways[0];
     const markers = [...this.markers()].filter(({ what }) => what.kind === 'enter' || what.kind === 'start');
@@ -194,7 +194,7 @@ export class InnerScene implements Scene {
     };
   }
 
-  /** A point of the rooms' own frame, which a save can keep. */
+  /** Converts a point in the rooms' coordinates, which saves use. */
   toScene([x, y, z]: Vec3): Vec3 {
     return this.#group.toScene([x, y, z]);
   }
@@ -204,13 +204,13 @@ export class InnerScene implements Scene {
     return [x - ox, y - oy, z - oz];
   }
 
-  /** Where a new character wakes, or any marker of the kind. */
+  /** The first marker of a kind, for example where a new character wakes up. */
   marked(kind: Marker['kind']): Arrival | null {
     for (const marker of this.markers()) if (marker.what.kind === kind) return marker;
     return null;
   }
 
-  /** What the floor under a foot is covered with, as `archive_record`. */
+  /** Texture of the floor at a position, as `archive_record`. */
   floorUnder(feet: Vec3): string | null {
     return this.#group.surfaceUnder(feet);
   }
@@ -231,7 +231,7 @@ export class InnerScene implements Scene {
     this.stage.creatures.showFigures();
   }
 
-  /** A blow or a missile met something solid. */
+  /** A blow or missile has hit an object. */
   strike(key: string): void {
     this.#group.strike(key);
   }

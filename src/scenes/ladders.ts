@@ -1,4 +1,4 @@
-/** Ladders: pairs of marked ends that the body climbs between. */
+/** Ladders: pairs of markers that the player climbs between. */
 
 import type { Marker } from '../assets/records';
 import { t } from '../text/textManager';
@@ -9,12 +9,12 @@ import { USE_REACH } from './things';
 export function addLadders(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
   const ends = [...markers].filter(({ what }) => what.kind === 'ladderBottom' || what.kind === 'ladderTop');
   return ends.flatMap((end) => {
-    // The pair's number counts within its own part of the scene.
+    // Markers with the same number in the same part belong together.
     const other = ends.find(
       ({ what, from }) => from === end.from && what.value === end.what.value && what.kind !== end.what.kind,
     );
     if (!other) return [];
-    // From below one may look anywhere along it.
+    // From below, the whole ladder can be used.
     const height = end.what.kind === 'ladderBottom' ? other.position[1] - end.position[1] : 1;
     return stage.things.add({
       kind: 'ladder',

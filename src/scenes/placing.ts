@@ -1,4 +1,4 @@
-/** Where a part of a scene stands: a point and a turn about the upright axis. */
+/** A position and a rotation around the vertical axis. */
 
 import type { MutableVec3, Vec3 } from '../core/units';
 
@@ -9,14 +9,14 @@ export interface Place {
 
 export const AT_ORIGIN: Place = { position: [0, 0, 0], yaw: 0 };
 
-/** A direction after a turn about the upright axis. */
+/** Rotates a direction around the vertical axis. */
 export function turned([x, y, z]: Vec3, yaw: number): MutableVec3 {
   const sin = Math.sin(yaw);
   const cos = Math.cos(yaw);
   return [x * cos + z * sin, y, z * cos - x * sin];
 }
 
-/** A point of the part, as its surroundings see it. */
+/** Converts a point from the part's coordinates to those around it. */
 export function placedPoint(point: Vec3, { position, yaw }: Place): MutableVec3 {
   const at = turned(point, yaw);
   at[0] += position[0];
@@ -25,12 +25,12 @@ export function placedPoint(point: Vec3, { position, yaw }: Place): MutableVec3 
   return at;
 }
 
-/** A thing that stands in a part which itself stands somewhere. */
+/** Converts a place from the part's coordinates to those around it. */
 export function placedIn(inner: Place, outer: Place): Place {
   return { position: placedPoint(inner.position, outer), yaw: inner.yaw + outer.yaw };
 }
 
-/** Writes the column-major matrix of a place. */
+/** Writes a place as a column-major matrix. */
 export function placeMatrix(
   { position, yaw }: Place,
   into = new Float32Array(16),

@@ -1,4 +1,4 @@
-/** What every scene offers to whoever adds to it, whom and what one meets there, and what scenes ask of whoever runs the world. */
+/** The interface of scenes, of people and buildings in them, and of the host that runs the world. */
 
 import type { LocationRecord, Marker, PlacedFlat, TownBuilding } from '../assets/records';
 import type { Climate } from '../core/codes/places';
@@ -13,20 +13,20 @@ import type { Found } from './stagedGroup';
 
 export type SceneMode = 'exterior' | 'interior' | 'dungeon';
 
-/** A building in its place. */
+/** A building of a location. */
 export interface BuildingSite {
   readonly key: number;
   readonly building: TownBuilding;
   readonly location: LocationRecord;
 }
 
-/** What the owner of a house has made of its rooms. */
+/** Changes that the owner has made to a house. */
 export interface HouseLook {
-  /** Walls, floors and ceilings that were changed. */
+  /** Replaced textures of walls, floors and ceilings. */
   readonly swaps: ReadonlyMap<string, string> | null;
-  /** The furniture that the house came with was carried out. */
+  /** The original furniture was removed. */
   readonly bare: boolean;
-  /** What the household can sit on besides, in the rooms' own frame. */
+  /** Additional seats, in the rooms' coordinates. */
   readonly seats: readonly Spot[];
 }
 
@@ -41,21 +41,21 @@ export interface Scene {
   readonly location: LocationRecord | null;
   readonly site: BuildingSite | null;
   readonly surroundings: Surroundings;
-  /** Height of the water's surface over a point, or null. */
+  /** Height of the water surface at a position, or null. */
   waterAt(x: number, z: number): number | null;
-  /** Places set aside for foes, treasure and quests. */
+  /** Positions for foes, treasure and quests. */
   markers(): Iterable<Found<Marker>>;
   update(seconds: number): void;
-  /** Draws what moves, within the renderer's frame. */
+  /** Draws moving objects. Called within the renderer's frame. */
   draw(eye: Vec3): void;
 }
 
-/** Someone one can speak to. */
+/** Somebody the player can talk to. */
 export interface StandingPerson {
   readonly flat: PlacedFlat;
   readonly factionId: number;
   readonly nameSeed: number;
-  /** Somebody of a town; of others one knows what their picture tells. */
+  /** The resident of a town; for others only the sprite is known. */
   readonly who?: Resident;
   readonly position: Vec3;
   readonly yaw: number;
@@ -63,20 +63,20 @@ export interface StandingPerson {
 }
 
 export interface SceneHost extends SceneServices {
-  /** Goes out by the way of this number. */
+  /** Leaves through the portal with this index. */
   leaveScene(way: number): void;
-  /** What has been made of a house by its owner; null for any other. */
+  /** Changes by the owner; null for houses that are not the player's. */
   houseLook(site: BuildingSite): HouseLook | null;
   personName(person: StandingPerson): string;
   talkTo(person: StandingPerson): void;
   animalName(kind: 'dog' | 'cat'): string;
-  /** Something is about that keeps people indoors. */
+  /** A danger keeps people indoors. */
   streetsShunned(): boolean;
   climateHere(): Climate;
   minutes(): number;
   weather(): Weather;
-  /** The people of a place, the same at every visit. */
+  /** The residents of a location, the same at every visit. */
   peopleOf(location: LocationRecord): LivingTown;
-  /** The same in steps, for a town that one walks into. */
+  /** The same in steps, for a town that the player walks into. */
   settleTown(location: LocationRecord): Steps<LivingTown>;
 }

@@ -1,4 +1,4 @@
-/** Models and pictures on the graphics card, shared by all scenes. */
+/** Models and textures on the GPU, shared by all scenes. */
 
 import type { ScenePart, TextureArchive } from '../assets/records';
 import { runInSlices, runToEnd, type Steps } from '../core/steps';
@@ -23,7 +23,7 @@ export class SceneArt {
     readonly data: WorldData,
   ) {}
 
-  /** A model that is drawn by itself: doors, levers, lifts. */
+  /** A separate mesh for a moving model: doors, levers, lifts. */
   gpuMesh(modelId: number): GpuMesh {
     let mesh = this.#meshes.get(modelId);
     if (!mesh) {
@@ -33,7 +33,7 @@ export class SceneArt {
     return mesh;
   }
 
-  /** Makes sure that the renderer knows these textures. */
+  /** Loads texture archives into the renderer. */
   async showArchives(archives: Iterable<number>): Promise<void> {
     await Promise.all([...archives].map((archive) => this.#show(archive)));
   }
@@ -46,23 +46,23 @@ export class SceneArt {
         if (plain) this.renderer.addArchive(inItsColours(plain, coat));
       });
       this.#archives.set(number, shown);
-      // The next caller tries again.
+      // A failed load is tried again by the next caller.
       shown.catch(() => this.#archives.delete(number));
     }
     return shown;
   }
 
-  /** Textures must be known before anything that wears them is put up. */
+  /** Loads the textures of parts. Must be done before they are added. */
   async prepare(parts: Iterable<ScenePart>): Promise<void> {
     await this.showArchives(runToEnd(this.#archivesOf(parts)));
   }
 
-  /** As `prepare`, for what is far off: reading its models holds up no frame for longer than a slice. */
+  /** Like `prepare`, but reads the models in slices of limited time, for parts that are needed later. */
   async prepareAhead(parts: Iterable<ScenePart>, slice?: () => number): Promise<void> {
     await this.showArchives(await runInSlices(this.#archivesOf(parts), slice));
   }
 
-  /** The same for models that are put up by themselves, in textures of their own or in others. */
+  /** The same for single models; `worn` has textures that replace theirs. */
   async prepareModels(models: Iterable<number>, worn: Iterable<string> = []): Promise<void> {
     const own = [...models].flatMap((id) => this.data.mesh(id).subMeshes.map((part) => part.textureArchive));
     await this.showArchives(new Set([...own, ...[...worn].map((texture) => Number.parseInt(texture, 10))]));

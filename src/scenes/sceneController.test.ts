@@ -4,7 +4,7 @@ import { MOTOR_STEP, PlayerMotor } from '../player/playerMotor';
 import type { ExteriorScene } from './exterior/exteriorScene';
 import { SceneController, type SceneDeps } from './sceneController';
 
-test('whoever begins in the open can swim before they have gone through any door', () => {
+test('a player who starts outdoors can swim before going through any door', () => {
   const body = new PlayerMotor(new SolidWorld());
   const exterior = { mode: 'exterior', waterAt: () => 5 } as unknown as ExteriorScene;
   new SceneController({ body, exterior, origin: { register: () => () => {} } } as unknown as SceneDeps);

@@ -1,4 +1,4 @@
-/** Which scene is on, and the way from one into the next: streets, rooms, dungeons. */
+/** The current scene, and changes between the open world, interiors and dungeons. */
 
 import type { LocationRecord } from '../assets/records';
 import { Emitter } from '../core/emitter';
@@ -20,7 +20,7 @@ import { SceneMemory } from './sceneMemory';
 export const WORLD_CONTEXT = { Interior: 0, Dungeon: 1, Exterior: 2 } as const;
 export type WorldContext = (typeof WORLD_CONTEXT)[keyof typeof WORLD_CONTEXT];
 
-/** Where the player is, for whatever is tied to a place: marks to return to, quests, homes. */
+/** The player's location, for features that depend on it: recall marks, quests, homes. */
 export interface AnchorContext {
   readonly worldContext: WorldContext;
   readonly local: Vec3 | null;
@@ -35,33 +35,33 @@ export interface SceneDeps {
   readonly body: PlayerMotor;
   readonly exterior: Scene;
   readonly host: SceneHost;
-  /** Turns the player's eyes; up and down they look straight ahead. */
+  /** Sets the player's view direction, with a level pitch. */
   face(yaw: number): void;
-  /** Darkens the picture while a scene is put up behind it. */
+  /** Fades the screen to black while the work runs. */
   curtain(work: () => Promise<void>): Promise<void>;
 }
 
-/** Picks where one stands in a scene that was just put up. */
+/** Chooses the arrival position in a new scene. */
 export type Arrive = (scene: InnerScene) => Arrival;
 const throughTheDoor: Arrive = (scene) => scene.arrival(0);
 
-/** Feet this far outside the doorway that one came out of. */
+/** Metres in front of the door at which the player comes out. */
 const DOORSTEP = 1.1;
 
 export class SceneController implements PositionHolder {
-  /** Told after the player stands in the scene, and before it is taken down. */
+  /** `entered` is emitted after the player has arrived, and `left` before the scene is released. */
   readonly entered = new Emitter<[Scene]>();
   readonly left = new Emitter<[Scene]>();
   #visit = new Lifetime();
   readonly #memory = new SceneMemory();
   #inner: InnerScene | null = null;
-  /** Where the player comes out, in the open. */
+  /** Position and direction outdoors after leaving. */
   readonly #outside: { position: MutableVec3; yaw: number } = { position: [0, 0, 0], yaw: 0 };
   #moving: Promise<void> | null = null;
 
   constructor(private readonly deps: SceneDeps) {
     deps.origin.register(this);
-    // From the first step on: nobody has to come through a door before he can swim.
+    // Set from the start, so that swimming works before the first change of scene.
     deps.body.waterAt = (x, z) => this.scene.waterAt(x, z);
   }
 
@@ -73,7 +73,10 @@ export class SceneController implements PositionHolder {
     return this.#inner;
   }
 
-  /** Of what belongs to the player's stay in the scene: ends as they leave it, also for a journey. */
+  /**
+   * Lifetime of everything that belongs to this visit. It ends when the player leaves the scene, also by fast
+   * travel.
+   */
   get visit(): Lifetime {
     return this.#visit;
   }
@@ -86,17 +89,17 @@ export class SceneController implements PositionHolder {
     return this.mode === 'dungeon' ? this.scene.location : null;
   }
 
-  /** Between two scenes: the world holds its breath. */
+  /** A change of scene is in progress, and the world is paused. */
   get changing(): boolean {
     return this.#moving !== null;
   }
 
-  /** Where the player is as the open land sees it. */
+  /** The player's position outdoors, also while in an inner scene. */
   get outsidePosition(): Vec3 {
     return this.#inner ? this.#outside.position : this.deps.body.pos;
   }
 
-  /** Where one will look after coming out. */
+  /** The player's direction after leaving the inner scene. */
   get outsideYaw(): number {
     return this.#outside.yaw;
   }
@@ -105,7 +108,7 @@ export class SceneController implements PositionHolder {
     const { scene } = this;
     if (scene.mode === 'dungeon') {
       const local: Vec3 = [...this.deps.body.pos];
-      // One layout is built: the whole one.
+      // There is only one layout, the complete one.
       return {
         worldContext: WORLD_CONTEXT.Dungeon,
         local,
@@ -123,7 +126,7 @@ export class SceneController implements PositionHolder {
     this.#outside.position[2] += dz;
   }
 
-  /** Goes through a building's door; `outside` is where that door leads back to. */
+  /** Enters a building; `outside` is the position and direction outside its door. */
   enterInterior(site: BuildingSite, outside: Arrival, arrive: Arrive = throughTheDoor): Promise<boolean> {
     return this.enter(interiorPlan(site, this.deps.host.houseLook(site)), outside, arrive);
   }
@@ -136,7 +139,7 @@ export class SceneController implements PositionHolder {
     return this.enter(this.#dungeonUnder(location), outside, arrive);
   }
 
-  /** Reads what a dungeon is made of, for whoever goes there soon. */
+  /** Loads a dungeon's textures, before the player goes there. */
   async prepareDungeon(location: LocationRecord): Promise<void> {
     await this.deps.art.prepareAhead(this.#dungeonUnder(location).parts.map(({ part }) => part));
   }
@@ -147,19 +150,19 @@ export class SceneController implements PositionHolder {
     const isSmall = readSetting('Gameplay', 'SmallerDungeons');
     const dungeon = isSmall ? smallerDungeon(location, (name) => getBlock(name) !== null) : location;
     const plan = dungeonPlan(dungeon, getBlock);
-    // What was left in one size is not looked for in the other.
+    // The small and the full version of a dungeon are saved separately.
     const key = dungeon === location ? plan.key : `${plan.key}:small`;
     const swaps = wallSwaps(location, this.deps.host.climateHere(), readSetting('World', 'DungeonWallStyle'));
     return { ...plan, key, ...(swaps ? { swaps } : {}) };
   }
 
-  /** False when another change is under way or the scene cannot be put up. */
+  /** False if another change is in progress or the scene cannot be built. */
   async enter(plan: InnerPlan, outside: Arrival, arrive: Arrive): Promise<boolean> {
     if (this.#moving) return false;
     const { art, body, host, origin } = this.deps;
-    // It is put up while the curtain falls, deep under the land where nobody sees it.
+    // Building starts during the fade. The new scene is far below the land, where it is not visible.
     const opening = InnerScene.open(plan, art, body, host, origin);
-    // Whoever waits for it below hears of what is missing.
+    // The error is handled where `opening` is awaited below.
     opening.catch(() => {});
     return this.#change(async () => {
       const scene = await opening;
@@ -182,7 +185,7 @@ export class SceneController implements PositionHolder {
     });
   }
 
-  /** Puts the rooms around the player up anew, as their owner wants them now. */
+  /** Rebuilds the current rooms after the owner has changed them. */
   refurbish(at: Arrival): Promise<boolean> {
     const { site } = this.scene;
     if (!site || !this.#inner) return Promise.resolve(false);
@@ -203,13 +206,13 @@ export class SceneController implements PositionHolder {
     });
   }
 
-  /** Leaves whatever scene is on for a journey; nobody stands anywhere until `arrive`. */
+  /** Leaves the current scene for a journey. The player is in no scene until `arrive`. */
   depart(): void {
     this.#takeDown();
     this.deps.body.collider = this.deps.exterior.stage.collider;
   }
 
-  /** Stands the player in the open, on land that was just raised. */
+  /** Puts the player outdoors, on land that is already loaded. */
   arrive(at: Arrival): void {
     this.#stand(this.deps.exterior, at);
   }
@@ -247,7 +250,7 @@ export class SceneController implements PositionHolder {
     }
   }
 
-  /** Doors, levers and what else was changed behind doors, as one left it. */
+  /** The state of doors and levers in visited scenes. */
   get memorySection(): SaveSection {
     return {
       key: 'scenes',

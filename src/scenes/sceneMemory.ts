@@ -1,4 +1,4 @@
-/** How one left the scenes behind doors, the latest ones first to be remembered and last to be forgotten. */
+/** Saved states of inner scenes, in order of the last visit. */
 
 import { isRecord } from '../core/loose';
 import type { Json } from '../core/saveSection';

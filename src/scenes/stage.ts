@@ -1,4 +1,4 @@
-/** What a scene is built on: the picture, the solid world, and the lists of all that one meets there. */
+/** The basis of a scene: rendering, collisions, and the lists of objects and creatures. */
 
 import type { FloatingOrigin, PositionHolder } from '../core/floatingOrigin';
 import type { MapPixel, Vec3 } from '../core/units';
@@ -13,46 +13,46 @@ import { Things } from './things';
 
 export type TrapKind = 'darts' | 'fire';
 
-/** What scenes ask of whoever runs the world; each feature answers for its own part. */
+/** What scenes need from the world. Each feature provides its own part. */
 export interface SceneServices {
-  /** A sound in space, heard as far as `reach` metres. */
+  /** Plays a sound at a position; it can be heard up to `reach` metres away. */
   playAt(sound: number, position: Vec3, volume?: number, reach?: number): void;
-  /** Takes health from the player, and shows by what. */
+  /** Takes health from the player and shows the trap's effect. */
   harmPlayer(points: number, by: TrapKind): void;
-  /** Shows the numbered text of the data folder. */
+  /** Shows a text of the data folder. */
   showText(id: number): void;
-  /** The player goes at a locked door; answers whether it is open now. */
+  /** The player tries to open a locked door. Returns whether it is open now. */
   tryLock(lock: DoorLock, work: LockWork): boolean;
-  /** What the player reads on a locked door. */
+  /** Text on a locked door. */
   lockName(lock: DoorLock): string;
   climbLadder(end: Vec3): void;
   sitDown(seat: Seat): void;
-  /** Shows what hangs on the boards of the place at hand. */
+  /** Shows the notice board of the current location. */
   readNotices(): void;
-  /** Where the ways lead that meet on a map pixel. */
+  /** Where the roads from a map pixel lead. */
   readSignpost(pixel: MapPixel): string;
-  /** At a shrine in the open. */
+  /** Prays at a shrine outdoors. */
   pray(): void;
-  /** Deals at the card table that stands there. */
+  /** Starts a game at a card table. */
   playCards(table: Vec3): void;
 }
 
-/** A door as those see it who come by themselves. */
+/** A door as foes use it. */
 export interface StageDoor {
   readonly entry: DoorEntry;
   readonly position: Vec3;
-  /** Opens or closes it, for all to hear. */
+  /** Opens or closes it with its sound. */
   toggle(): void;
 }
 
-/** Whoever goes along with the lift or deck that they stand on. */
+/** A body that moves with the lift or deck that it stands on. */
 export interface CarriedBody {
   readonly feet: Vec3;
   carry(dx: number, dy: number, dz: number): void;
 }
 
 export class Stage implements PositionHolder {
-  /** By the key of their leaf in the collider. */
+  /** By the collider key of the door. */
   readonly doors = new Map<string, StageDoor>();
   readonly things = new Things();
   readonly creatures = new Creatures();
@@ -76,7 +76,7 @@ export class Stage implements PositionHolder {
     this.creatures.offsetOrigin(dx, dz);
   }
 
-  /** Everybody who stands on a solid thing, or on what stands on it. The list is valid until the next call. */
+  /** Bodies that stand on an object or one of its parts. The list is reused by the next call. */
   standingOn(key: string): readonly CarriedBody[] {
     const carried = this.#carried;
     carried.length = 0;
@@ -86,12 +86,12 @@ export class Stage implements PositionHolder {
     return carried;
   }
 
-  /** Ends the stage; whoever put something up takes it down first. */
+  /** Ends the stage. Everything that was added to it must be released before. */
   close(): void {
     this.#leave();
   }
 }
 
-/** Whether a key that feet or a ray have met is that of a thing, or of a part of it (`boat:1/4`). */
+/** Whether a collider key belongs to an object or one of its parts (`boat:1/4`). */
 export const isOn = (met: string | null | undefined, key: string): boolean =>
   met?.startsWith(key) === true && (met.length === key.length || met[key.length] === '/');

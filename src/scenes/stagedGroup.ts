@@ -1,4 +1,4 @@
-/** Puts up parts of a scene that belong together (a town block, a house, a dungeon) and takes them down again. */
+/** Adds parts of a scene that belong together (a town block, a house, a dungeon), and releases them. */
 
 import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
 import { lookOfPicture } from '../core/codes/people';
@@ -15,28 +15,28 @@ import { type Place, placedIn, placedPoint, placeMatrix, turned } from './placin
 import type { Stage } from './stage';
 
 export interface PlacedPart {
-  /** Names it in saves: unchanged as long as the place stands. */
+  /** Name in saves, so it must not change. */
   readonly name: string;
   readonly part: ScenePart;
-  /** In the frame of the group. */
+  /** Relative to the group. */
   readonly place: Place;
-  /** What its walls alone wear in place of other textures. */
+  /** Replaced textures of this part's models only. */
   readonly swaps?: ReadonlyMap<string, string>;
 }
 
-/** Something of a part. Its position is read from the group each time: the scene's origin may have moved. */
+/** An object in a part. Its position is calculated on each access, because the scene's origin can move. */
 export interface Found<T> extends Place {
   readonly what: T;
   readonly from: PlacedPart;
 }
 
 export interface GroupOptions extends StaticsOptions {
-  /** The archive of what grows here now, in place of the one that blocks name. */
+  /** Overrides the archive of the blocks' plants, by climate and season. */
   readonly plants?: number;
 }
 
 const DOOR_SECONDS = 0.7;
-/** Moving things farther than this are not drawn. */
+/** Metres beyond which moving models are not drawn. */
 const SEEN_METRES = 90;
 
 export class StagedGroup implements PositionHolder {
@@ -45,10 +45,10 @@ export class StagedGroup implements PositionHolder {
   readonly #actions: PartActions[] = [];
   readonly #standing: Standing[] = [];
   #lights: Light[] = [];
-  /** Under which the collider files the walls of each part. */
+  /** Collider keys of the parts. */
   readonly #buckets: readonly string[];
   #stands = false;
-  /** Everything stands, and all its walls are filed. */
+  /** Everything is added, and all collision meshes are prepared. */
   #filed = false;
 
   constructor(
@@ -62,7 +62,7 @@ export class StagedGroup implements PositionHolder {
     this.#buckets = parts.map(({ name }) => `${key}/${name}`);
   }
 
-  /** Puts everything up, a little with each step: whoever cannot wait takes all steps at once. */
+  /** Adds everything in steps. Use `runToEnd` if it must be finished at once. */
   *putUp(): Steps<void> {
     const { art } = this.stage;
     const statics: PlacedMesh[] = [];
@@ -132,7 +132,7 @@ export class StagedGroup implements PositionHolder {
     return part;
   }
 
-  /** The texture right under a point, as `archive_record` and with all that was swapped. */
+  /** The texture directly under a point, as `archive_record`, after replacements. */
   surfaceUnder([x, y, z]: Vec3): string | null {
     const { origin, stage } = this;
     const models = this.parts.flatMap(({ part, place }) =>
@@ -142,24 +142,24 @@ export class StagedGroup implements PositionHolder {
     return texture && (this.options.swaps?.get(texture) ?? texture);
   }
 
-  /** All its walls are filed. */
+  /** All collision meshes are prepared. */
   get isFiled(): boolean {
     return this.#filed;
   }
 
-  /** Files the walls of a part for whoever walks here soon, until all are filed. */
+  /** Prepares the next collision mesh, for a player who will soon be near. */
   prepareToTouch(): void {
     const filesMore = this.#buckets.some((bucket) => this.stage.collider.prepare(bucket));
     this.#filed = this.#stands && !filesMore;
   }
 
-  /** A point of the group, or of a part that stands in it, as the scene has it now. */
+  /** Converts a point of the group, or of a part in it, to scene coordinates. */
   toScene(point: Vec3, place?: Place): MutableVec3 {
     const [x, y, z] = place ? placedPoint(point, place) : point;
     return [x + this.origin[0], y + this.origin[1], z + this.origin[2]];
   }
 
-  /** Everything of one kind in all parts. */
+  /** All objects of one kind in all parts. */
   *each<K extends 'portals' | 'markers' | 'flats'>(kind: K): Generator<Found<ScenePart[K][number]>> {
     for (const from of this.parts) {
       for (const what of from.part[kind] as readonly ScenePart[K][number][]) {
@@ -176,7 +176,7 @@ export class StagedGroup implements PositionHolder {
     }
   }
 
-  /** Lamps burn when they are lit: those of a street only by night. */
+  /** Turns the lamps on or off. */
   light(lit: boolean): void {
     const { renderer } = this.stage.art;
     if (!lit) {
@@ -195,14 +195,14 @@ export class StagedGroup implements PositionHolder {
     for (const standing of this.#standing) standing.visible = visible;
   }
 
-  /** The renderer moves what it was handed by itself. */
+  /** The renderer shifts its own positions. */
   offsetOrigin(dx: number, dz: number): void {
     this.origin[0] += dx;
     this.origin[2] += dz;
     for (const part of this.#moving) part.offsetOrigin(dx, dz);
   }
 
-  /** Something in it does; most of a town stands still for good. */
+  /** Whether anything in it can move. */
   get moves(): boolean {
     return this.#moving.length > 0;
   }
@@ -222,7 +222,7 @@ export class StagedGroup implements PositionHolder {
     for (const actions of this.#actions) actions.strike(key);
   }
 
-  /** Between the renderer's `beginFrame` and `endFrame`. */
+  /** Must be called between the renderer's `beginFrame` and `endFrame`. */
   draw(eye: Vec3): void {
     for (const { gpu, matrix } of this.#moving) {
       if (lengthOf(matrix[12]! - eye[0], matrix[14]! - eye[2]) > SEEN_METRES) continue;
@@ -240,7 +240,7 @@ export class StagedGroup implements PositionHolder {
   }
 }
 
-/** Somebody who has a figure comes and goes by themselves. */
+/** Excludes people who have a figure: they are added separately. */
 const isThing = ({ archive, record, person }: PlacedFlat): boolean =>
   person === undefined || lookOfPicture(archive, record) === null;
 

@@ -3,7 +3,7 @@ import type { Vec3 } from '../core/units';
 import type { ColliderQueries } from '../physics/collider';
 import { type Thing, type ThingKind, Things } from './things';
 
-/** Nothing but one wall, so many metres along any look. */
+/** A single wall at this distance in every direction. */
 const wallAt = (dist: number) => ({ raycastHit: () => ({ dist, key: null }) }) as unknown as ColliderQueries;
 
 const thing = (kind: ThingKind, position: Vec3, radius: number, height: number): Thing => ({
@@ -17,7 +17,7 @@ const thing = (kind: ThingKind, position: Vec3, radius: number, height: number):
   use: () => {},
 });
 
-describe('what the player looks at', () => {
+describe('the object that the player is aiming at', () => {
   const EYE: Vec3 = [0, 1.7, 0];
   const towards = (x: number, y: number, z: number): Vec3 => {
     const length = Math.hypot(x, y, z);
@@ -25,10 +25,10 @@ describe('what the player looks at', () => {
   };
 
   it.each([
-    // A bed on the floor above, 20 cm of planks between.
+    // A bed on the floor above, with 20 cm of planks between.
     ['a bed through the ceiling', thing('bed', [0, 3, 1], 0.8, 1), towards(0, 1, 0.7), 1.35, false],
     ['a bed in the room', thing('bed', [0, 0, 2], 0.8, 1), towards(0, -0.6, 1), 2.9, true],
-    // In a wide doorway, with the hall before one and the door behind.
+    // In a wide doorway, facing the hall with the door behind.
     ['a door that one has come through', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, 1), 9, false],
     ['a door that one turns back to', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, -1), 0.9, true],
     ['a board in the face of a wall', thing('sign', [0, 0, 3], 0.1, 2), towards(0, 0, 1), 2.8, true],

@@ -1,4 +1,4 @@
-/** What can be looked at and used in a scene: people, doors, chests, levers, ways in and out. */
+/** Objects in a scene that can be looked at and used: people, doors, chests, levers, exits. */
 
 import type { PositionHolder } from '../core/floatingOrigin';
 import type { MutableVec3, Vec3 } from '../core/units';
@@ -10,22 +10,24 @@ export type ThingKind =
 
 export interface Thing {
   readonly kind: ThingKind;
-  /** Middle of its lower edge. Nothing holds it but the thing's owner and the list it is in. */
+  /** Centre of its base. The array is shared by the owner of the object and this list. */
   readonly position: MutableVec3;
   readonly radius: number;
   readonly height: number;
-  /** Key of its solid body, for things that are part of the scene's shape: a ray that meets it has found it. */
+  /**
+   * Collider key, for objects that are part of the scene's geometry: a ray that hits it has found the object.
+   */
   readonly solid: string | null;
-  /** From how far it can be used. */
+  /** Maximum distance for using it, in metres. */
   readonly reach: number;
-  /** Somebody who sits in a boat: whatever of her is behind them can be used as if nobody sat there. */
+  /** Somebody in a boat: parts of the boat behind them can still be used. */
   aboard?: boolean;
-  /** A card table: others may be playing at it. */
+  /** A card table, at which other players may be playing. */
   readonly forCards?: true;
-  /** What the player reads when looking at it; null for nothing. */
+  /** Text shown when the player looks at it; null for none. */
   name(): string | null;
   use(): void;
-  /** A blow or a spell goes at its lock. */
+  /** A blow or spell hits its lock. */
   workLock?(work: LockWork): void;
 }
 
@@ -34,27 +36,30 @@ export interface Aim {
   readonly distance: number;
 }
 
-/** People and doors answer from here; farther things are seen but not used. */
+/** Metres. Objects farther away can be seen but not used. */
 export const USE_REACH = 3.2;
 
-/** Metres by which a board and the frame of a doorway may lie in the wall itself. */
+/** Metres that a sign or doorway may be inside the wall. */
 const DEEP = 0.25;
 const IN_THE_WALL: Partial<Record<ThingKind, number>> = { portal: DEEP, sign: DEEP };
 
 export class Things implements PositionHolder {
   readonly #all = new Set<Thing>();
   readonly #solid = new Map<string, Thing>();
-  /** Those that a look does not find as part of the scene's shape: in a town a few among hundreds of doors. */
+  /**
+   * Objects that a ray does not find by their collider key. In a town these are few, compared with hundreds
+   * of doors.
+   */
   readonly #loose = new Set<Thing>();
 
   [Symbol.iterator](): IterableIterator<Thing> {
     return this.#all.values();
   }
 
-  /** Answers the function that takes it out again. */
+  /** Returns the function that removes it. */
   add(thing: Thing): () => void {
     this.#all.add(thing);
-    // A lever is thinner than a glance: what is next to it will do.
+    // A lever is too thin to aim at, so its surroundings count as well.
     if (thing.solid === null || thing.kind === 'lever') this.#loose.add(thing);
     if (thing.solid !== null) this.#solid.set(thing.solid, thing);
     return () => this.remove(thing);
@@ -73,7 +78,7 @@ export class Things implements PositionHolder {
     }
   }
 
-  /** The first thing along a look, unless a wall is nearer. */
+  /** The first object in the view direction, unless a wall is nearer. */
   aimedAt(eye: Vec3, look: Vec3, distance: number, collider: ColliderQueries): Aim | null {
     const hit = collider.raycastHit(eye, look, distance);
     const wall = Number.isFinite(hit.dist) ? hit.dist : distance;
@@ -96,7 +101,7 @@ export class Things implements PositionHolder {
   }
 }
 
-/** Distance at which a look meets an upright post, or Infinity. */
+/** Distance along the view direction to an upright cylinder, or Infinity. */
 function meetsPost(eye: Vec3, look: Vec3, { position, radius, height }: Thing): number {
   const x = position[0] - eye[0];
   const z = position[2] - eye[2];
@@ -110,6 +115,6 @@ function meetsPost(eye: Vec3, look: Vec3, { position, radius, height }: Thing): 
   const entry = Math.max(middle - half, Math.min(foot / steep, top / steep));
   const exit = Math.min(middle + half, Math.max(foot / steep, top / steep));
   if (exit < 0 || entry > exit) return Infinity;
-  // Whoever stands in a doorway sees what lies before them, and not the door.
+  // Inside a doorway, the door only counts if it is ahead.
   return entry > 0 ? entry : middle > 0 ? 0 : Infinity;
 }

@@ -1,4 +1,4 @@
-/** The data folder as the world reads it: models, blocks and the map at hand, textures when asked for. */
+/** Access to the data folder: models, blocks and the map are loaded, textures are read on demand. */
 
 import { Arch3dFile, MODELS_FILE } from '../assets/classic/arch3dFile';
 import { BLOCKS_FILE, BlocksFile } from '../assets/classic/blocksFile';
@@ -15,10 +15,10 @@ import { type NamedHouse, type Sign, signsOf, waysideSign } from '../life/towns/
 import { readArchive } from '../systems/data/fallbackArt';
 import type { RepaintedFile } from '../systems/packs/repainted';
 
-/** A file of the data folder by name; fails when it is not there. */
+/** Reads a file of the data folder; rejects if it does not exist. */
 export type ReadFile = (name: string) => Promise<Uint8Array>;
 
-/** Stands in for what the folder lacks: nothing to see and nothing to bump into. */
+/** Replaces missing models: invisible and without collisions. */
 const NO_MESH: CpuMesh = {
   positions: new Float32Array(0),
   normals: new Float32Array(0),
@@ -28,11 +28,11 @@ const NO_MESH: CpuMesh = {
 };
 
 export class WorldData {
-  /** Told when archives that are at hand hold other pictures than before. */
+  /** Emitted when loaded archives have changed textures. */
   readonly repainted = new Emitter();
   readonly #meshes = new Map<number, CpuMesh>();
   readonly #archives = new Map<number, Promise<RepaintedFile | null>>();
-  /** By the number of the place. */
+  /** By the location's map id. */
   readonly #signs = new Map<number, ReadonlyMap<number, Sign>>();
 
   private constructor(
@@ -58,7 +58,7 @@ export class WorldData {
     );
   }
 
-  /** The blocks of a town as they stand there: quests may have changed some of their buildings, and knights hold a hall. */
+  /** The blocks of a town with changes by quests, and the hall of a knightly order. */
   blocksOf(location: LocationRecord): (name: string) => TownBlock | null {
     const order = orderOf(location.regionIndex);
     return (name) => {
@@ -67,7 +67,7 @@ export class WorldData {
     };
   }
 
-  /** What stands over the door of a house; null for one that nobody names. */
+  /** The sign over a house's door; null if the house has no name. */
   signOf(location: LocationRecord, house: NamedHouse): Sign | null {
     const { mapId, locationType } = location.mapTableData;
     const isInn = house.building.data.buildingType === BUILDING.Tavern;
@@ -77,7 +77,7 @@ export class WorldData {
       signs = signsOf(housesOf(location, (name) => this.blocks.getTownBlock(name)));
       this.#signs.set(mapId, signs);
     }
-    // A quest may have made a shop of what was a home.
+    // A quest may have turned a home into a shop.
     return signs.get(house.key) ?? signsOf([house]).get(house.key) ?? null;
   }
 
@@ -101,13 +101,13 @@ export class WorldData {
     return NO_MESH;
   }
 
-  /** The player has other pictures than before. */
+  /** Reloads textures after the player's texture packs have changed. */
   async lookAtPacks(): Promise<void> {
     await Promise.all(Array.from(this.#archives.values(), async (archive) => (await archive)?.reloadPacks()));
     this.repainted.emit();
   }
 
-  /** Null, with one warning, when the folder lacks the archive or it cannot be read. */
+  /** Null, with one warning, if the archive is missing or cannot be read. */
   archive(number: number): Promise<TextureArchive | null> {
     let archive = this.#archives.get(number);
     if (!archive) {

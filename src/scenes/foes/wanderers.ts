@@ -133,7 +133,7 @@ export async function ambush(stage: FightStage, place: EncounterPlace, level: nu
   await stage.prepare([entity.careerIndex]);
   if (stage.life.over) return null;
   const [x, y, z] = player.feet;
-  // Thin walls have room behind them in which nobody can stand.
+  // Behind thin walls there can be spaces that are not walkable.
   const taken = (px: number, py: number, pz: number) =>
     stage.ways?.isWalkable?.(px, pz) === false ||
     isEnclosed(collider, [px, py, pz]) ||

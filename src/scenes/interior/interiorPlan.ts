@@ -1,4 +1,4 @@
-/** A building's rooms as a scene. */
+/** Builds the scene of a building's interior. */
 
 import type { ScenePart } from '../../assets/records';
 import { DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
@@ -8,10 +8,10 @@ import type { InnerPlan } from '../innerScene';
 import { AT_ORIGIN } from '../placing';
 import type { BuildingSite, HouseLook } from '../scene';
 
-/** Lamps that stand on furniture, by their record. */
+/** Records of lamps that stand on furniture. */
 const ON_TABLES: readonly number[] = [0, 9];
 
-/** The rooms without what stands about in them; chests stay, and so does whatever lies in them. */
+/** The rooms without furniture. Chests stay with their contents. */
 function emptied(part: ScenePart): ScenePart {
   const goes = ({ archive, record }: ScenePart['flats'][number]) =>
     archive === DECOR_ARCHIVE || (archive === LIGHTS_ARCHIVE && ON_TABLES.includes(record));
@@ -38,7 +38,7 @@ export function interiorPlan(site: BuildingSite, look: HouseLook | null = null):
     parts: [
       { name: 'rooms', part: look?.bare ? emptied(building.interior) : building.interior, place: AT_ORIGIN },
     ],
-    // Windows let the hour in.
+    // Daylight comes in through the windows.
     surroundings: { kind: 'indoors', ambient: null, visibility: 120 },
     waterLevel: null,
     exitName: t('world.look.wayOut'),

@@ -1,6 +1,6 @@
 /**
- * What the player has put into a room: pieces of furniture, pictures that stand, and things that hang on its walls.
- * All models are one draw or two and so are all pictures, however many there are; each can be met by a ray and a foot.
+ * Furniture, sprites and wall decoration that the player has placed in a room. All models together need one
+ * or two draw calls, and so do all sprites. Each piece can be hit by rays and has collisions.
  */
 
 import { mat4 } from 'gl-matrix';
@@ -17,17 +17,17 @@ import type { SceneArt } from '../sceneArt';
 import type { Stage } from '../stage';
 
 export const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
-/** Flames burn near the top of their picture. */
+/** Height of a flame as a fraction of its sprite's. */
 const FLAME = 0.85;
-/** Metres of a thing that hangs on a wall. */
+/** Size in metres of an item on a wall. */
 const HUNG = 0.7;
 
-/** The picture of a piece that is no model; null for a model, and for what no longer has a picture. */
+/** The sprite of a piece; null for a model, or if the sprite no longer exists. */
 export function pictureOf({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): FlatRef | null {
   return item ? (itemDecorPlacement(item)?.flat ?? null) : (furnishingOf(key)?.picture ?? null);
 }
 
-/** Everything that a piece shows must be known to the renderer before it is put up. */
+/** Loads the textures of all pieces. Must be called before `show`. */
 export async function preparePieces(art: SceneArt, pieces: readonly PlacedPiece[]): Promise<void> {
   const archives = new Set<number>();
   for (const piece of pieces) {
@@ -44,7 +44,7 @@ interface Extent {
   readonly height: number;
 }
 
-/** Rooms may hold hundreds of one kind. */
+/** Cached, because a room can have hundreds of one kind. */
 const measured = new WeakMap<CpuMesh, Extent>();
 
 function measure(mesh: CpuMesh): Extent {
@@ -59,7 +59,7 @@ function measure(mesh: CpuMesh): Extent {
   return extent;
 }
 
-/** How much room a piece takes, as a post around its foot. */
+/** Size of a piece as an upright cylinder. */
 export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' | 'normal'>): Extent {
   const model = furnishingOf(piece.key)?.model;
   if (!model) return piece.normal[1] > 0.5 ? { radius: 0.3, height: 0.7 } : { radius: 0.35, height: 0.5 };
@@ -67,7 +67,7 @@ export function extentOf(art: SceneArt, piece: Pick<PlacedPiece, 'key' | 'item' 
   return measured.get(mesh) ?? measure(mesh);
 }
 
-/** How far a piece shines, and how high over its foot it burns; null for one without a flame. */
+/** Light radius and height of a piece's flame; null if it has none. */
 export function lampOf(
   art: SceneArt,
   piece: PlacedPiece,
@@ -93,16 +93,16 @@ export class PlacedPieces implements PositionHolder {
 
   constructor(
     private readonly stage: Stage,
-    /** A point of the rooms' frame, where the scene has it now. */
+    /** Converts a point in the rooms' coordinates to the scene. */
     private readonly toScene: (point: Vec3) => Vec3,
     origin: FloatingOrigin,
-    /** Begins the keys by which rays know the pieces. */
+    /** Prefix of the pieces' collider keys. */
     private readonly prefix: string,
   ) {
     this.#leave = origin.register(this);
   }
 
-  /** Puts up all of them anew; whoever changes one calls it again. */
+  /** Replaces everything shown. Call it again after any change. */
   show(pieces: readonly PlacedPiece[]): void {
     this.#clear();
     const { art, collider } = this.stage;
@@ -162,13 +162,13 @@ export class PlacedPieces implements PositionHolder {
     this.#shown.push(art.renderer.createLight([x, y + lamp.height, z], LAMPLIGHT, lamp.reach, true));
   }
 
-  /** In each frame: what hangs on the walls. */
+  /** Draws wall decoration. Called in each frame. */
   draw(): void {
     for (const { flat, marks } of this.#hung.values())
       this.stage.art.renderer.decals.add(marks, flat[0], flat[1]);
   }
 
-  /** The renderer and the collider move by themselves. */
+  /** The renderer and the collider shift their own positions. */
   offsetOrigin(dx: number, dz: number): void {
     for (const { marks } of this.#hung.values()) {
       for (const { position } of marks) {

@@ -1,4 +1,4 @@
-/** Who is in the rooms of a house at an hour: those who serve there at their place, the others on its seats. */
+/** The people in a building at an hour: staff at their places, others on seats. */
 
 import type { Climate } from '../../core/codes/places';
 import { SEAT_BEHIND_FEET } from '../../core/codes/textures';
@@ -13,25 +13,25 @@ import type { BuildingSite, Scene, Spot } from '../scene';
 import type { StagedGroup } from '../stagedGroup';
 
 export interface Hour {
-  /** The player's place, for whoever might sit down on it; null while they are not here yet. */
+  /** The player's position, whose seat stays free; null before the player enters. */
   readonly kept: Vec3 | null;
   readonly minutes: number;
   readonly wet: boolean;
-  /** What the owner of the house has put there to sit on. */
+  /** Seats that the owner of the house has placed. */
   readonly seats: readonly Spot[];
 }
 
 interface Seat {
   readonly spot: string;
   readonly yaw: number;
-  /** False for a place to stand. */
+  /** False for a standing position. */
   readonly sits: boolean;
   locate(): Vec3;
 }
 
 const LAP = 0.5;
 
-/** Whoever has nothing to do here but to be here takes a seat. */
+/** Whether a resident without a task here takes a seat. */
 const sitsDown = ({ job, look }: Resident): boolean =>
   job === 'elder' || job === 'child' || (job === 'guest' && !/bard|dancer|beggar/.test(look));
 
@@ -53,7 +53,7 @@ export function peopleOfRooms(
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));
-    // Whoever is aboard a ship or in a house that no town counts is always there.
+    // Ships and other places outside the town's plan always have their people.
     if (!res && living.places.types.has(key)) continue;
     const seat = res && sitsDown(res) ? seats.pop() : undefined;
     parts.set(id, {
@@ -66,10 +66,10 @@ export function peopleOfRooms(
   const waits = (res: Resident) => living.waitsIn(res) === key;
   for (const res of present) {
     if (res.place?.building === key) continue;
-    // Hired hands are busy at the back.
+    // Employees without a visible task are in another room.
     if (!waits(res) && res.work === key && res.home !== key) continue;
     if (!waits(res) && res.home === key && !switches.peopleAtHome && !res.homely) continue;
-    // Guests come when there is a chair for them; whoever lives here or waits for the player is here.
+    // Guests only come if there is a seat. Residents, and people who wait for the player, may also stand.
     const seat = seats.pop() ?? (res.home === key || waits(res) ? floor.pop() : undefined);
     if (!seat) continue;
     parts.set(res.id, {
@@ -91,7 +91,7 @@ const placed = (group: StagedGroup, what: string, { position, yaw }: Spot, place
   locate: () => group.toScene(position, place),
 });
 
-/** Where somebody stands who has nothing to sit on. */
+/** Standing positions for people without a seat. */
 const standsOf = (group: StagedGroup): Seat[] =>
   group.parts.flatMap(({ part, place }) =>
     part.markers.flatMap((marker, index) =>
@@ -99,7 +99,7 @@ const standsOf = (group: StagedGroup): Seat[] =>
     ),
   );
 
-/** In an order that changes every few hours: nobody owns a stool. */
+/** All seats, in an order that changes every few hours. */
 function seatsOf(group: StagedGroup, own: readonly Spot[], seed: number): Seat[] {
   const random = seededRandom(seed);
   const sit = ({ position: [x, y, z], yaw }: Spot): Spot => {

@@ -14,9 +14,9 @@ const skeleton = {
   })),
 };
 
-/** Radians by which the one leg swings in a step; the foot is on the ground in the first half of a movement. */
+/** Radians by which one leg swings. Its foot is on the ground in the first half of the movement. */
 const SWING = 0.5;
-/** Moments at which bones are tilted, as seen from their left. */
+/** A test animation: rotations of bones over time, around their left axis. */
 function clip(name: string, pace: number, tilts: Partial<Record<(typeof BONES)[number], number[]>>): Clip {
   const moments = 3;
   const turns = Array.from({ length: moments }, (_, moment) =>
@@ -62,7 +62,7 @@ function going(does: Partial<Bearing>, seconds: number, seen: (matrices: Float32
     if (time > 1) seen(matrices);
   }
 }
-/** Where the sole is in the world, from its place at rest: a body's own left is x, and a world's east is right of north. */
+/** Position of the sole in the world. A body's x axis points to its left. */
 const soleOf = (m: Float32Array) => {
   const foot = BONES.indexOf('foot') * 12;
   return [-m[foot + 3]!, m[foot + 11]!];
@@ -93,7 +93,7 @@ it.each([
   expect(still / all).toBeGreaterThan(0.4);
 });
 
-it('whoever strikes as they walk goes on walking', () => {
+it('somebody who attacks while walking keeps walking', () => {
   const legs = (does: Partial<Bearing>) => {
     const seen: number[] = [];
     let chest = 0;

@@ -1,6 +1,7 @@
 /**
- * Moves one body as its owner moves: legs that go as fast as they really walk, arms that strike over them, a head that
- * looks where its owner looks. Time passes in `step`; bones are only reckoned in `pose`, for whoever is seen.
+ * Animates a 3D body: legs at the actual walking speed, arm movements on top of them, and a head that turns
+ * to the view direction. `step` advances the time; `pose` calculates the bones and is only needed for visible
+ * bodies.
  */
 
 import type { BodyStock, Clip } from '../../assets/tarnwick/body';
@@ -12,25 +13,25 @@ import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { FADES, Movement } from './movement';
 
-/** What somebody does. Whoever moves them keeps it true. */
+/** What a person is doing. Its owner keeps it up to date. */
 export interface Bearing {
   footing: Footing;
   crouches: boolean;
-  /** Metres a second eastwards, upwards and northwards. */
+  /** Metres per second east, up and north. */
   readonly velocity: [x: number, y: number, z: number];
-  /** Where the body faces. */
+  /** Direction of the body. */
   yaw: number;
-  /** Metres by which a horse's back lifts them. */
+  /** Metres that a horse raises the rider. */
   raised: number;
-  /** Where the eyes look, and how far up. */
+  /** View direction. */
   lookYaw: number;
   lookPitch: number;
   arms: ArmWork;
-  /** Share of a blow or a gesture that is done; null lets it run by itself. */
+  /** Progress of a blow or gesture from 0 to 1; null to play it at its own speed. */
   done: number | null;
-  /** What strikes. */
+  /** The weapon in use. */
   weapon: PlayerLayer | null;
-  /** The light that the left hand holds up, by its name. */
+  /** Name of the light in the left hand. */
   light: string | null;
 }
 
@@ -48,31 +49,41 @@ export const atRest = (): Bearing => ({
   light: null,
 });
 
-/** Metres a second from which one is seen to walk. */
+/** Metres per second from which a walking animation plays. */
 const WALKS_FROM = 0.35;
-/** The same in water, where one drifts upwards without doing anything. */
+/** The same for swimming; higher, because of slow drifting. */
 const SWIMS_FROM = 0.6;
-/** Radians from where one faces to where one goes: from the first on one walks backwards, to the second still. */
+/**
+ * Radians between the body's and the movement's direction: walking backwards starts above the first and ends
+ * below the second.
+ */
 const [BACKWARDS, STILL_BACKWARDS] = [2, 1.75];
-/** How much faster or slower than its own pace a stride is taken before another one suits better. */
+/** Hysteresis between walking and running, as a factor on the speed at which they change. */
 const KEEPS_STRIDE = 1.12;
+/** Limits of an animation's playback speed. */
 const [SLOWEST, QUICKEST] = [0.4, 2.4];
-/** Seconds in which one falls, and in which the arms leave the legs' rhythm or find it again. */
+/** Seconds of blending into a fall, and of blending arm movements in and out. */
 const [FALLS, ARMS_FADE] = [0.1, 0.12];
-/** Seconds in which a light is held up. */
+/** Seconds for raising a light. */
 const LIGHT_RISES = 0.3;
-/** How quickly hips, head and a swimmer turn, by the second, and how quickly one stands upright who stops swimming. */
+/**
+ * Rates per second at which hips, head and a swimming body turn, and at which a body becomes upright after
+ * swimming.
+ */
 const [HIPS_TURN, HEAD_TURNS, DIVER_TURNS, DIVER_RISES] = [9, 10, 4, 16];
-/** How steeply a swimmer's body lies in the water, at most. */
+/** Maximum pitch of a swimming body in radians. */
 const STEEPEST = 1.2;
-/** Shares of the hips' turn that waist and chest take back: the shoulders face ahead while the legs go aside. */
+/**
+ * Fractions of the hips' rotation that waist and chest undo, so that the shoulders face forward while walking
+ * sideways.
+ */
 const [WAIST_BACK, CHEST_BACK] = [0.45, 0.35];
-/** From there on the head no longer follows what is behind. */
+/** Radians beyond which the head does not turn. */
 const BEHIND = 2.4;
-/** How far a head turns and nods, and the share that the neck has in it. */
+/** Maximum yaw and pitch of the head in radians, and the neck's fraction of both. */
 const [HEAD_SIDE, HEAD_UP, NECK] = [1.1, 0.75, 0.4];
 
-/** How the left arm holds a light: close to the body, its hand before the shoulder. */
+/** Pose of the left arm with a light: bone, axis and angle. */
 const LIGHT_ARM = [
   ['leftUpperArm', 2, -0.6],
   ['leftUpperArm', 0, -0.35],
@@ -80,28 +91,28 @@ const LIGHT_ARM = [
 ] as const;
 
 export class BodyRig {
-  /** False until it stands as its owner does; what was reckoned before they were set down elsewhere counts no more. */
+  /** False until the first step at a new position: older poses are no longer valid. */
   thirdActive = false;
-  /** Steps that the feet have taken. */
+  /** Number of steps taken, for footstep sounds. */
   steps = 0;
   readonly #legs: Movement;
   readonly #arms: Movement;
   readonly #pose: Pose;
   readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head' | 'leftUpperArm' | 'held', number>>;
-  /** Where the left hand is, as seen from the body. */
+  /** Position of the left hand relative to the body. */
   readonly leftHand: MutableVec3 = [0, 0, 0];
-  /** The same at rest. */
+  /** The same in the rest pose. */
   readonly #grip: Vec3;
   readonly #lightPose: Pose;
   #lit = 0;
-  /** Shares of the arms' movement in the upper body, and in all of it. */
+  /** Blend weights of the arm movement: in the upper body, and in the whole body. */
   #above = 0;
   #whole = 0;
   #backwards = false;
   #hips = 0;
   #side = 0;
   #nod = 0;
-  /** How far a swimmer's way leads up. */
+  /** Pitch of a swimming body. */
   #climb = 0;
   #worked: ArmWork = 'rest';
 
@@ -130,7 +141,7 @@ export class BodyRig {
       if (placeOf(bone) >= 0) turnBone(this.#lightPose, placeOf(bone), axis, radians);
   }
 
-  /** Has been set down anew: nothing of how it stood before is left. */
+  /** Resets all movements after a jump to another position. */
   leap(): void {
     this.thirdActive = false;
     this.#legs.clip = null;
@@ -165,7 +176,7 @@ export class BodyRig {
     const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
     const isFree = does.footing !== 'down' && does.footing !== 'water';
     const looks = yawBetween(does.yaw, does.lookYaw);
-    // Nobody looks behind themselves by the neck alone.
+    // The head does not turn to directions behind the body.
     const side = isFree && Math.abs(looks) < BEHIND ? clamp(looks, -HEAD_SIDE, HEAD_SIDE) : 0;
     const nod = isFree ? clamp(does.lookPitch, -HEAD_UP, HEAD_UP) : 0;
     this.#side += (side - this.#side) * turns;
@@ -189,7 +200,7 @@ export class BodyRig {
     return speed > (runs ? between / KEEPS_STRIDE : between * KEEPS_STRIDE) ? 'run' : 'walk';
   }
 
-  /** Not every player's files have all movements. */
+  /** Falls back to another animation if the player's files lack the first one. */
   #orElse(wished: string, otherwise: string): string {
     return this.stock.clips.has(wished) ? wished : otherwise;
   }
@@ -198,17 +209,17 @@ export class BodyRig {
     return legs ? Math.floor((this.#legs.seconds / legs.seconds) * 2) : 0;
   }
 
-  /** How quickly the legs' movement runs: feet that touch the ground stay where they are. */
+  /** Playback speed of the leg animation, so that feet on the ground do not slide. */
   #paceOf(legs: Clip | null, speed: number, rises: number): number {
     const { footing } = this.does;
     if (footing === 'wall') return clamp(Math.hypot(speed, rises), 0, QUICKEST);
     if (footing === 'water') return clamp(0.5 + speed / 2.4, 0.5, QUICKEST);
     if (!legs || legs.pace === 0) return 1;
-    // Whoever crouches and stays has stopped in the middle of a step.
+    // A crouching body that stops holds its pose in the middle of a step.
     return speed > WALKS_FROM ? clamp(speed / legs.pace, SLOWEST, QUICKEST) : 0;
   }
 
-  /** Arms that are at work do it over legs that go on walking; whoever stands puts their whole body into it. */
+  /** Arm movements: only the upper body while walking, the whole body while standing. */
   #work(seconds: number, walks: boolean): void {
     const { arms, footing, crouches, done, weapon } = this.does;
     const isFree = footing !== 'down' && footing !== 'wall';
@@ -218,11 +229,11 @@ export class BodyRig {
     const clip = group === null ? null : (clips.get(group) ?? null);
     if (clip) {
       this.#arms.become(clip, ARMS_FADE);
-      // A blow begins anew, also for whoever has just struck.
+      // A new blow starts from the beginning, even during another one.
       if (arms !== this.#worked && !clip.repeats) this.#arms.seconds = 0;
       this.#arms.step(seconds, 1);
       if (done !== null) this.#arms.seconds = done * clip.seconds;
-      // Whoever goes on striking does it again.
+      // A continuing attack repeats the blow.
       else if (!clip.repeats && arms === 'attack') this.#arms.seconds %= clip.seconds;
     }
     this.#worked = arms;
@@ -233,7 +244,7 @@ export class BodyRig {
     if (!clip && this.#above === 0) this.#arms.clip = null;
   }
 
-  /** Reckons the bones as they are now, in the twelve numbers of each. */
+  /** Calculates the bone matrices, 12 numbers each. */
   pose(matrices: Float32Array): void {
     const pose = this.#pose;
     const { waist, chest, neck, head } = this.#bones;
@@ -247,7 +258,7 @@ export class BodyRig {
       if (more > 0) mixPose(pose, this.#arms.pose, more, waist);
     }
     if (Math.abs(this.#hips) > 0.01) {
-      // Yaws grow to the right, and turns about a body's own axes to its left.
+      // Yaw increases to the right, rotation around the body's own axis to the left.
       turnBone(pose, 0, 1, -this.#hips);
       turnBone(pose, waist, 1, this.#hips * WAIST_BACK);
       turnBone(pose, chest, 1, this.#hips * CHEST_BACK);

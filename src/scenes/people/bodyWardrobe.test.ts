@@ -43,7 +43,7 @@ function dressing() {
 }
 const faceOf = ({ body }: RoundBody) => (body?.mesh as unknown as { face: number } | undefined)?.face;
 
-it('whoever changes keeps on what they wear until the new is there', async () => {
+it('somebody who changes clothes keeps the old ones until the new ones are loaded', async () => {
   const { wardrobe, dressed } = dressing();
   const body = new RoundBody(wardrobe);
   body.wear(lookOf(1));
@@ -54,7 +54,7 @@ it('whoever changes keeps on what they wear until the new is there', async () =>
   expect([body.isDressed, faceOf(body)]).toEqual([true, 2]);
 });
 
-it('what nobody wears any more is let go of, and what somebody wears stays', async () => {
+it('unused outfits are released, and used ones stay', async () => {
   const { wardrobe, meshes, bodies, dressed } = dressing();
   const [friend, twin] = [new RoundBody(wardrobe), new RoundBody(wardrobe)];
   for (const one of [friend, twin]) {
@@ -73,7 +73,7 @@ it('what nobody wears any more is let go of, and what somebody wears stays', asy
   expect(bodies.size).toBe(2);
 });
 
-it('other files dress everybody anew, and leave nothing of the old ones behind', async () => {
+it('changed files rebuild all outfits and release the old ones', async () => {
   const { wardrobe, meshes, dressed } = dressing();
   const body = new RoundBody(wardrobe);
   body.wear(lookOf(0));

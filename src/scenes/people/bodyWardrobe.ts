@@ -1,4 +1,4 @@
-/** Bodies in the round, dressed: all who look alike share one mesh, and the newest are kept for whoever comes back. */
+/** Cache of dressed 3D bodies: equal looks share one mesh, and the most recently used ones are kept. */
 
 import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
 import { ownModel } from '../../assets/tarnwick/ownTarnAssets';
@@ -6,12 +6,15 @@ import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
 import { RoundHorse } from './horseRig';
 
-/** Outfits that nobody wears any more are kept up to so many: blades are drawn and put away all the time. */
+/**
+ * Maximum number of unused outfits in the cache. They are often needed again, because drawing a weapon
+ * changes the outfit.
+ */
 const SPARE_MAX = 24;
-/** Milliseconds after which a body that is still not put together keeps the others waiting no longer. */
+/** Milliseconds after which a build that has not finished no longer blocks the next one. */
 const BODY_GATE_STALL_MS = 4000;
 
-/** Lets one body after the other be put together, with a frame between them. */
+/** Returns a function that runs builds one after the other. */
 export function createBuildGate() {
   let free: Promise<void> = Promise.resolve();
   return async <T>(build: () => Promise<T>): Promise<T> => {
@@ -31,38 +34,38 @@ export function createBuildGate() {
   };
 }
 
-/** What somebody looks like; stock and mesh come together, once it has been put together. */
+/** A look and its mesh. `stock` and `mesh` are both set once it is built. */
 export class Outfit {
-  /** How many wear it, or are about to. */
+  /** Number of bodies that use it or are waiting for it. */
   worn = 0;
   stock: BodyStock | null = null;
   mesh: BodyMesh | null = null;
-  /** Nothing comes of it. */
+  /** It could not be built. */
   isLost = false;
 
   constructor(readonly key: string) {}
 }
 
 export class BodyWardrobe {
-  /** Counts on when bodies are made of other files than before: everybody is to be dressed anew. */
+  /** Increases when the player's files change: then everybody needs a new outfit. */
   generation = 0;
-  /** Whoever was asked for last stands last. */
+  /** In order of use, the most recent last. */
   readonly #known = new Map<string, Outfit>();
   readonly #gate = createBuildGate();
-  /** All horses are one. */
+  /** Shared by all horses. */
   #horse: BodyMesh | null = null;
-  /** The game's own small things, by their names. */
+  /** Meshes of built-in small objects, by name. */
   readonly #things = new Map<string, BodyMesh>();
 
   constructor(
     readonly renderer: Pick<Renderer, 'createBodyMesh' | 'createBody'>,
-    /** What bodies are made of; null where the player has nothing of it. */
+    /** The files for bodies; null if the player has none. */
     private readonly stock: () => Promise<BodyStock | null>,
-    /** Hears why somebody could not be dressed, or null once it went well. */
+    /** Receives the error if a body could not be built, or null after a success. */
     private readonly told: (error: unknown) => void = () => {},
   ) {}
 
-  /** Whoever takes an outfit hands it back with `leave`. */
+  /** Gets an outfit. Every call needs a call of `leave`. */
   take(look: BodyLook): Outfit {
     const key = JSON.stringify(look);
     let outfit = this.#known.get(key);
@@ -81,7 +84,7 @@ export class BodyWardrobe {
     return this.#horse;
   }
 
-  /** A horse that nobody rides; null where there are only pictures of one. */
+  /** A horse without a rider; null if there are no 3D horses. */
   async lead(): Promise<RoundHorse | null> {
     const mount = (await this.stock())?.horse;
     return mount ? new RoundHorse(this.renderer, mount, this.saddle(mount)) : null;
@@ -96,7 +99,7 @@ export class BodyWardrobe {
     return mesh;
   }
 
-  /** Has an outfit ready that somebody is about to put on. */
+  /** Builds an outfit that will be needed soon. */
   prepare(look: BodyLook): void {
     this.leave(this.take(look));
   }
@@ -115,7 +118,7 @@ export class BodyWardrobe {
     }
   }
 
-  /** The player has brought other files, or taken them away. */
+  /** Called after the player's files have changed. */
   renew(): void {
     this.generation++;
     const old = [...this.#known.values()];
@@ -131,7 +134,7 @@ export class BodyWardrobe {
       const stock = await this.stock();
       outfit.isLost = stock === null;
       const mesh = stock && (await stock.dress(look));
-      // Nobody waits for it any more.
+      // It is no longer needed.
       if (!mesh || generation !== this.generation || this.#known.get(outfit.key) !== outfit) return;
       outfit.stock = stock;
       outfit.mesh = this.renderer.createBodyMesh(mesh);

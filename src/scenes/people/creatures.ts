@@ -1,4 +1,4 @@
-/** Everyone who lives and moves in a scene besides the player: townsfolk, guards, foes, companions. */
+/** All living beings of a scene except the player: townspeople, guards, foes, companions. */
 
 import { Emitter } from '../../core/emitter';
 import type { PositionHolder } from '../../core/floatingOrigin';
@@ -8,49 +8,49 @@ import type { Figure } from '../../render/types';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 
-/** Something of the player's has reached another player: a bow's arrow, drawn so far, or a spell. */
+/** The player has hit another player with an arrow (`draw` is how far the bow was drawn) or a spell. */
 export type Rival = (by: ItemRecord | SpellRecord | null, draw: number) => void;
 
 export interface Creature {
   readonly kind: 'walker' | 'guard' | 'foe' | 'companion';
-  /** Between the feet. Whoever moves the creature moves this; its figure follows by itself. */
+  /** Position on the ground. The owner changes it, and the figure follows automatically. */
   readonly feet: MutableVec3;
   yaw: number;
   readonly radius: number;
   readonly height: number;
-  /** Null until its picture has come. */
+  /** Null until its textures are loaded. */
   figure: Figure | null;
   readonly entity: Entity | null;
   dead: boolean;
-  /** Somebody of a town. */
+  /** Set for residents of a town. */
   readonly living?: Living;
-  /** A blow has landed on somebody who does not fight. */
+  /** Called when somebody who does not fight is hit. */
   readonly struck?: (fatal: boolean) => void;
-  /** Whoever is armed does not run: takes this body away, for the fighter who stands in its place from then on. */
+  /** For armed people: removes this body, which the caller replaces by a fighter. */
   readonly takesArms?: () => void;
-  /** Another player, while the two fight each other. */
+  /** Set for another player while the two are fighting. */
   readonly rival?: Rival | undefined;
-  /** Goes with the player from now on: takes this body away, for the one that walks beside them. */
+  /** Removes this body, which the caller replaces by a companion. */
   readonly comesAlong?: () => void;
-  /** Has been pushed, and lets one by. */
+  /** Does not block the way, because it was pushed aside. */
   letsBy?: boolean;
-  /** Where the picture stands, for those who move in steps of their own; else at the feet. */
+  /** Position for rendering, for creatures that move in fixed steps; otherwise `feet`. */
   readonly shown?: Vec3;
-  /** The solid thing underfoot, for those whom it takes along when it moves. */
+  /** Key of the object underfoot, for creatures that it carries when it moves. */
   readonly groundKey?: string | null;
   carry?(dx: number, dy: number, dz: number): void;
-  /** For whoever keeps more places than its feet: moves them all. */
+  /** For creatures with more positions than `feet`: shifts all of them. */
   offsetOrigin?(dx: number, dz: number): void;
 }
 
-/** Frames between two looks at somebody whom the picture does not show. */
+/** Frames between two updates of a figure that is not visible. */
 const STOOD_AFTER = 4;
 
 export class Creatures implements PositionHolder {
   readonly added = new Emitter<[Creature]>();
   readonly removed = new Emitter<[Creature]>();
   readonly #all: Creature[] = [];
-  /** Of them, by their place: whom the last picture did not show. */
+  /** For each index in `#all`: 1 if the figure was not visible in the last frame. */
   #unseen = new Uint8Array(256);
   #frame = 0;
 
@@ -84,7 +84,7 @@ export class Creatures implements PositionHolder {
     }
   }
 
-  /** Stands the pictures where their owners are; once a frame. */
+  /** Moves the figures to their owners. Called once per frame. */
   showFigures(): void {
     this.#frame++;
     for (let place = 0; place < this.#all.length; place++) {
@@ -100,7 +100,7 @@ export class Creatures implements PositionHolder {
     }
   }
 
-  /** Those alive within a distance of a point on the ground. */
+  /** Living creatures within a distance of a point. */
   near(point: Vec3, distance: number): Creature[] {
     return this.#all.filter(
       ({ dead, feet }) => !dead && Math.hypot(feet[0] - point[0], feet[2] - point[2]) <= distance,

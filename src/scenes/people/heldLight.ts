@@ -1,4 +1,4 @@
-/** A light in somebody's left hand: it stands upright however they move, and its flame turns to the eye. */
+/** A light in a person's left hand: always upright, with a flame that faces the camera. */
 
 import { flameFoot, flicker, OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { copyPoint } from '../../core/maths/points';
@@ -19,7 +19,7 @@ export class HeldLight {
     this.#foot = flameFoot(name);
   }
 
-  /** Goes where they go, in each frame. */
+  /** Copies position and visibility from its carrier. Called in each frame. */
   follow(carrier: Body): void {
     const body = this.#body;
     body.visible = carrier.visible && !carrier.onlyShade;
@@ -29,10 +29,10 @@ export class HeldLight {
     copyPoint(body.position, carrier.position);
   }
 
-  /** `hand` is seen from whoever carries it; `seconds` let the flame flicker. */
+  /** `hand` is relative to the carrier; `seconds` animate the flame. */
   hold(hand: Vec3, eye: Vec3, seconds: number): void {
     const { matrices, position, yaw } = this.#body;
-    // A yaw grows to the right, and a turn about the body's own axis to its left.
+    // Yaw increases to the right, rotation around the body's own axis to the left.
     const turn = yaw - Math.atan2(position[0] - eye[0], position[2] - eye[2]);
     const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
     const grows = flicker(seconds);

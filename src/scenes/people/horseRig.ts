@@ -1,4 +1,4 @@
-/** Moves the horse under a rider: the gait that suits its pace, hooves that do not slide. */
+/** Animates a ridden horse: chooses the gait by speed, with hooves that do not slide. */
 
 import type { Clip, Mount } from '../../assets/tarnwick/body';
 import { standBones } from '../../assets/tarnwick/tarnSkin';
@@ -10,21 +10,22 @@ import type { Body, BodyMesh } from '../../render/types';
 import { atRest, type Bearing } from './bodyRig';
 import { Movement } from './movement';
 
-/** Metres a second from which it is seen to walk. */
+/** Metres per second from which a walking animation plays. */
 const WALKS_FROM = 0.3;
-/** How much faster or slower than its own pace a gait is kept before another one suits better. */
+/** Hysteresis between two gaits, as a factor on the speed at which they change. */
 const KEEPS_GAIT = 1.1;
+/** Limits of an animation's playback speed. */
 const [SLOWEST, QUICKEST] = [0.5, 1.8];
-/** Metres by which whoever sits in the saddle is higher than on their own feet. */
+/** Height in metres of a rider above the ground. */
 const SADDLE = 0.66;
-/** How quickly it turns by itself, by the second. */
+/** Turning rate per second of a horse without a rider. */
 const TURNS = 5;
-/** Seconds in which one gait becomes another. */
+/** Seconds of blending between gaits. */
 const CHANGES = 0.3;
 
 export class HorseRig {
   readonly #movement: Movement;
-  /** From the slowest. */
+  /** Slowest first. */
   readonly #gaits: readonly Clip[];
 
   constructor(
@@ -54,7 +55,7 @@ export class HorseRig {
     return chosen;
   }
 
-  /** Metres by which its back lifts a rider just now. */
+  /** Metres that the horse's back raises the rider now. */
   get raises(): number {
     return SADDLE + this.#movement.pose.place[1]! - this.mount.skeleton.bones[0]!.position[1];
   }
@@ -65,7 +66,7 @@ export class HorseRig {
   }
 }
 
-/** A horse in the round that nobody rides: it stands where its owner left it, or comes along. */
+/** A 3D horse without a rider, which waits or follows its owner. */
 export class RoundHorse {
   readonly body: Body;
   readonly #does = atRest();
@@ -76,7 +77,7 @@ export class RoundHorse {
     this.body = renderer.createBody(mesh, mount.skeleton.bones.length);
   }
 
-  /** Once a frame; `pace` in metres a second. */
+  /** Called once per frame; `pace` is in metres per second. */
   show(feet: Vec3, yaw: number, pace: number, seconds: number): void {
     const { body } = this;
     copyPoint(body.position, feet);

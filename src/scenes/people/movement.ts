@@ -1,18 +1,17 @@
-/** What bones do now, and what of their last movement is still in them. */
+/** Plays an animation and blends it with the one before. */
 
 import type { Clip, Skeleton } from '../../assets/tarnwick/body';
 import { mixPose, type Pose, poseAt, restPose } from '../../assets/tarnwick/tarnSkin';
 
-/** Seconds in which one movement becomes another. */
+/** Seconds of blending. */
 export const FADES = 0.18;
 
-/** One movement that has just taken the place of another. */
 export class Movement {
   clip: Clip | null = null;
   seconds = 0;
   readonly pose: Pose;
   readonly #before: Pose;
-  /** Share of the pose from which it came. */
+  /** Weight of the pose before the change, fading to 0. */
   #left = 0;
   #fades = FADES;
 
@@ -21,13 +20,13 @@ export class Movement {
     this.#before = restPose(skeleton);
   }
 
-  /** Strides into each other keep step. */
+  /** Starts an animation. Between two walking animations the phase of the step is kept. */
   become(clip: Clip | null, fades = FADES): void {
     const { pose, clip: old } = this;
     if (clip === old) return;
     const isStride = old !== null && clip !== null && old.pace > 0 && clip.pace > 0;
     this.seconds = isStride ? (this.seconds / old.seconds) * clip.seconds : 0;
-    // Whoever is found lying has not fallen just now.
+    // A body that first appears lying down does not play the fall.
     if (!old && clip && !clip.repeats) this.seconds = clip.seconds;
     this.clip = clip;
     this.#before.turns.set(pose.turns);

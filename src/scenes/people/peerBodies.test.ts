@@ -7,7 +7,7 @@ interface Seen extends DueBody {
   name: string;
 }
 
-/** Skins nobody, and remembers whom it would have. */
+/** Records which bodies would be posed, instead of posing them. */
 class Trial extends PeerBodies {
   skinned: string[] = [];
 
@@ -45,7 +45,7 @@ const seen = (name: string, more: Partial<Seen> = {}): Seen => ({
   ...more,
 });
 
-it('whoever found no room in a frame goes first in the next', () => {
+it('a body that was skipped in one frame comes first in the next', () => {
   const trial = new Trial(2);
   const crowd = [...'abcde'].map((name) => seen(name));
   const first = trial.frame(...crowd);
@@ -57,7 +57,7 @@ it('whoever found no room in a frame goes first in the next', () => {
   expect(trial._due).toEqual([]);
 });
 
-it('whoever has no pose yet waits for nobody, and takes the room of those who have', () => {
+it('a body without a pose is posed at once and takes the place of others', () => {
   const trial = new Trial(1);
   const new3 = [...'xyz'].map((name) => seen(name, { posed: false, inView: false }));
   const set = seen('s', { rig: { thirdActive: false } });
@@ -66,7 +66,7 @@ it('whoever has no pose yet waits for nobody, and takes the room of those who ha
   expect(old.owed).toBe(true);
 });
 
-it('whoever comes into sight again is posed at once, however far', () => {
+it('a body that becomes visible again is posed at once at any distance', () => {
   const trial = new Trial(4);
   const far = seen('f', { inView: false, d2: 60 * 60, phase: 1 });
   expect(trial.frame(far)).toBe('');

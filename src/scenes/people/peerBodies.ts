@@ -1,6 +1,6 @@
 /**
- * Other players in the round. All of them live in each frame, but only so many are posed in one: the nearest most often,
- * and whoever had to wait goes first the next time.
+ * 3D bodies of other players. All of them are updated in each frame, but only a limited number is posed: near
+ * ones most often, and those that were skipped come first in the next frame.
  */
 
 import type { PlayerLayer } from '../../core/codes/players';
@@ -15,9 +15,9 @@ import { readLayers } from '../../rules/online/wornLook';
 import type { BodyWardrobe } from './bodyWardrobe';
 import { RoundBody } from './roundBody';
 
-/** Bodies that are posed in one frame, beside those that have no pose at all yet. */
+/** Bodies posed per frame, in addition to those without any pose. */
 const SKIN_BUDGET = 10;
-/** Metres up to which a body is posed in every frame, in every second one, and so on. */
+/** Bodies up to this distance in metres are posed every so many frames. */
 const POSE_CADENCE: readonly (readonly [metres: number, frames: number])[] = [
   [12, 1],
   [25, 2],
@@ -25,37 +25,37 @@ const POSE_CADENCE: readonly (readonly [metres: number, frames: number])[] = [
 ];
 const RARELY = 5;
 
-/** Every how many frames a body at that distance is posed when none is owed to it. */
+/** Frames between two poses of a body, by its squared distance. */
 export const poseCadenceFor = (d2: number): number =>
   POSE_CADENCE.find(([metres]) => d2 < metres * metres)?.[1] ?? RARELY;
 
-/** What the choice of a frame has to know of a body. */
+/** Data for choosing the bodies of a frame. */
 export interface DueBody {
-  /** From 0, which may wait, to 3, which may not. */
+  /** Priority from 0 to 3, the highest. */
   rank: number;
   posed: boolean;
   readonly rig: { readonly thirdActive?: boolean } | null;
   readonly inView: boolean;
-  /** Was due in view, and there was no room for it. */
+  /** It was visible and due, but skipped. */
   owed: boolean;
-  /** Moved on unseen: its pose is an old one. */
+  /** It moved while it was not visible, so its pose is outdated. */
   stale: boolean;
-  /** Keeps those of one cadence from falling due together. */
+  /** Offset that distributes bodies of one distance over several frames. */
   readonly phase: number;
-  /** From the eye, squared. */
+  /** Squared distance to the camera. */
   d2: number;
-  /** The frame in which it was posed last. */
+  /** Frame of the last pose. */
   posedIn: number;
 }
 
-/** How quickly they turn, by the second; and radians from which whoever stands does, and within which they have. */
+/** Turning rate per second; radians from which a standing body turns, and at which it stops. */
 const [TURNS, TURNS_FROM, TURNED] = [9, 0.9, 0.08];
 
 const TWO_HANDED: readonly PlayerLayer[] = ['greatsword', 'staff', 'bow'];
 
-/** Metres that nobody goes in a frame: they have come another way. */
+/** A larger movement in one frame, in metres, is a jump to another position. */
 const LEAP = 3;
-/** How soon a changed pace is seen, by the second: the places that are heard come unevenly. */
+/** Smoothing rate of the speed per second, because positions arrive at irregular intervals. */
 const PACE_SETTLES = 10;
 
 export class PeerBody extends RoundBody implements DueBody {
@@ -65,7 +65,7 @@ export class PeerBody extends RoundBody implements DueBody {
   stale = false;
   d2 = 0;
   posedIn = 0;
-  /** Where they were last, in the metres of their room. */
+  /** Last position, in metres within the room. */
   #x = Number.NaN;
   #y = 0;
   #z = 0;
@@ -85,7 +85,7 @@ export class PeerBody extends RoundBody implements DueBody {
     return this.body?.inSight === true;
   }
 
-  /** In each frame; what they wear is looked into when they have changed it. */
+  /** Called in each frame; only builds a new outfit if something has changed. */
   dress(look: PeerLook, kept: ArmsKept): void {
     if (look === this.#look && kept === this.#kept && !this.isOutworn) return;
     if (look !== this.#look) {
@@ -97,7 +97,7 @@ export class PeerBody extends RoundBody implements DueBody {
     this.wear(peerBuildOpts(look, kept));
   }
 
-  /** Whoever just stands looks around with their head first, and then turns all of themselves. */
+  /** A standing player first turns the head, and the body only for larger angles. */
   #turnTo(yaw: number, atOnce: boolean, share: number): void {
     const { does } = this;
     const left = yawBetween(does.yaw, yaw);
@@ -106,12 +106,12 @@ export class PeerBody extends RoundBody implements DueBody {
     if (this.#turns) does.yaw += left * share;
   }
 
-  /** Shields and long grips leave no hand for a light: it hangs at the belt. */
+  /** With a shield or two-handed weapon, the light is worn at the belt. */
   #hasHandFree(isArmed: boolean): boolean {
     return !this.#hasShield && !(isArmed && TWO_HANDED.includes(this.does.weapon ?? 'sword'));
   }
 
-  /** Does as somebody does of whom one hears where they are, where they look and how they move. */
+  /** Updates the body from a received pose. */
   follow({ x, y, z, a, mv }: ShownPose, seconds: number): void {
     const { does } = this;
     const move = moveOf(mv);
@@ -141,7 +141,7 @@ export class PeerBody extends RoundBody implements DueBody {
 }
 
 export class PeerBodies {
-  /** Whoever is to be stepped in this frame: filled before `update`, emptied by it. */
+  /** Bodies to update in this frame: filled before `update`, which empties it. */
   readonly _due: PeerBody[] = [];
   _frame = 0;
   _skinBudget = SKIN_BUDGET;
@@ -154,7 +154,10 @@ export class PeerBodies {
     return new PeerBody(this.wardrobe, this.#made++);
   }
 
-  /** In each frame in which somebody is shown, `away` metres from the eye; true once there is a body to see. */
+  /**
+   * Called in each frame for each visible player, `away` metres from the camera. True once the body can be
+   * drawn.
+   */
   show(body: PeerBody, away: number): boolean {
     if (!body.isDressed) {
       body.posed = false;
@@ -205,5 +208,5 @@ export class PeerBodies {
   }
 }
 
-/** Of equals, whoever has waited longest: in a crowd that is always too large nobody is forgotten. */
+/** Highest priority first, then the one with the oldest pose, so that none is skipped for ever. */
 const byRank = (a: DueBody, b: DueBody): number => b.rank - a.rank || a.posedIn - b.posedIn;

@@ -1,4 +1,4 @@
-/** Somebody in the round: what they wear, how they move, and the body that shows it. */
+/** A 3D person: outfit, animation and rendered body. */
 
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { copyPoint } from '../../core/maths/points';
@@ -10,36 +10,36 @@ import { HeldLight } from './heldLight';
 import { HorseRig } from './horseRig';
 
 export class RoundBody {
-  /** Null until they have something to wear. */
+  /** Null until the first outfit is loaded. */
   rig: BodyRig | null = null;
   body: Body | null = null;
   #worn: Outfit | null = null;
-  /** What they change into as soon as it is there. */
+  /** The next outfit, used as soon as it is loaded. */
   #next: Outfit | null = null;
   #generation = 0;
-  /** In their left hand; its flame flickers by these seconds. */
+  /** Light in the left hand. Its flame is animated by `#seconds`. */
   #light: HeldLight | null = null;
   #seconds = 0;
-  /** Under them, while they ride. */
+  /** The horse while riding. */
   #horse: { readonly rig: HorseRig; readonly body: Body } | null = null;
 
   constructor(
     private readonly wardrobe: BodyWardrobe,
-    /** What they do; whoever knows it keeps it true. */
+    /** What the person is doing; kept up to date by the owner. */
     readonly does: Bearing = atRest(),
   ) {}
 
-  /** Whether they are to be dressed anew, whatever they had on. */
+  /** Whether the outfit must be rebuilt because the files have changed. */
   get isOutworn(): boolean {
     return this.#generation !== this.wardrobe.generation;
   }
 
-  /** Whether there soon is a body where there is none yet. */
+  /** Whether the first outfit is still loading. */
   get comes(): boolean {
     return this.rig === null && this.#next !== null && !this.#next.isLost && !this.isOutworn;
   }
 
-  /** They keep on what they wear until the new is there. */
+  /** Changes the outfit. The old one stays until the new one is loaded. */
   wear(look: BodyLook): void {
     const { wardrobe } = this;
     if (this.isOutworn) this.release();
@@ -65,7 +65,7 @@ export class RoundBody {
     }
   }
 
-  /** Puts on what has come meanwhile; true once there is a body to show. */
+  /** Applies a loaded outfit. True if there is a body to draw. */
   get isDressed(): boolean {
     if (this.#next) this.#change();
     return this.rig !== null;
@@ -75,12 +75,12 @@ export class RoundBody {
     return this.#worn?.stock ?? null;
   }
 
-  /** Whether there is a horse for them, for those who ride. */
+  /** Whether there is a 3D horse for riding. */
   get hasHorse(): boolean {
     return Boolean(this.#worn?.stock?.horse);
   }
 
-  /** Lets time pass, once it is known where the body is. */
+  /** Advances the animation. The body's position must be set before. */
   step(seconds: number): void {
     const { does, body } = this;
     if (!body) return;
@@ -115,7 +115,7 @@ export class RoundBody {
     this.#horse = null;
   }
 
-  /** Nobody sees them any more. */
+  /** Hides the body with its horse and light. */
   hide(): void {
     if (this.body) this.body.visible = false;
     this.#dismount();
@@ -133,7 +133,7 @@ export class RoundBody {
     this.#light = null;
   }
 
-  /** As seen from `eye`. */
+  /** Calculates the bones; `eye` is the camera's position. */
   pose(eye: Vec3): void {
     const { rig, body } = this;
     if (this.#horse) this.#horse.rig.pose(this.#horse.body.matrices);

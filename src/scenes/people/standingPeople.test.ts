@@ -38,7 +38,7 @@ async function room() {
   return { ...stage, people, live };
 }
 
-test('whoever is pushed steps aside, and back once one is through', async () => {
+test('a person who is pushed steps aside, and returns when the player has passed', async () => {
   const { creatures, live } = await room();
   const [pushed] = creatures.all;
   live(0.3, [0, 0, 0.6]);
@@ -50,7 +50,7 @@ test('whoever is pushed steps aside, and back once one is through', async () => 
   expect([pushed?.letsBy, pushed?.shown?.[0]]).toEqual([false, 0]);
 });
 
-test('a blow has the whole room on its feet; the dead are spoken to no more, and lie there for the rest of the visit', async () => {
+test('an attack makes everybody in the room stand up, and the dead stay but cannot be talked to', async () => {
   const { creatures, things, people, live } = await room();
   const [victim, onlooker] = creatures.all;
   live(0.1, [0, 0, 1]);

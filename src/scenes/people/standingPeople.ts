@@ -1,4 +1,4 @@
-/** People who keep to their place: behind a counter, at a table, on a throne, at a gate. */
+/** People who stay at one place: behind a counter, at a table, on a throne, at a gate. */
 
 import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
@@ -15,7 +15,7 @@ import type { StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
 import type { Creature } from './creatures';
 
-/** Somebody's place, and how they hold it. */
+/** A person and their place. */
 export interface Part {
   readonly look: PersonLook;
   readonly coat: number;
@@ -23,52 +23,55 @@ export interface Part {
   readonly nameSeed: number;
   readonly who?: Resident;
   readonly sits: boolean;
-  /** Tells their place from any other of the scene. */
+  /** Unique among the places of the scene. */
   readonly spot: string;
   readonly yaw: number;
-  /** Where that is in the scene as it lies now. */
+  /** Current position in the scene. */
   locate(): Vec3;
 }
 
-/** Whoever the player comes this near to looks up. */
+/** Distance in metres at which people look at the player. */
 const LOOKS_UP = 2.6;
 const TURN_RATE = 5;
-/** Seconds in which somebody comes into the picture or leaves it. */
+/** Seconds of fading in and out. */
 const FADES = 0.8;
-/** Seconds for which a blow has everybody on their feet, and metres within which it does. */
+/** Seconds for which an attack keeps people standing, and its radius in metres. */
 const [ALARM, ALARMED] = [25, 14];
-/** Whoever is pushed for so many seconds steps aside by so many metres, and back once one is so far away. */
+/**
+ * Seconds of pushing after which a person steps aside, how far in metres, and the player's distance at which
+ * they return.
+ */
 const [PUSHED, ASIDE, THROUGH] = [0.45, 0.55, 1.5];
 const STEP_RATE = 1.6;
-/** How far two bodies may be apart and still push. */
+/** Distance in metres between two bodies that still counts as pushing. */
 const TOUCH = 0.08;
-/** Whoever is so far from the player, at rest and unseen has nothing to do. */
+/** Beyond this distance in metres, people who are not visible are not updated. */
 const IDLE = 30;
 
 interface Actor {
   readonly person: StandingPerson;
   readonly part: Part;
   readonly creature: Creature;
-  /** Where the picture stands: beside the place of whoever has made way. */
+  /** Position of the figure, which differs from the person's place while stepping aside. */
   readonly shown: MutableVec3;
-  /** The way aside, and how far they are on it. */
+  /** Direction and distance of stepping aside. */
   side: readonly [x: number, z: number];
   aside: number;
   pushed: number;
-  /** Nobody can speak to them any more. */
+  /** Removes the interaction. */
   readonly silence: () => void;
   readonly leave: () => void;
 }
 
 export class StandingPeople {
   readonly #actors = new Map<string, Actor>();
-  /** The same, for each frame. */
+  /** The same as an array, for updates in each frame. */
   #everybody: readonly Actor[] = [];
-  /** Pictures of those who are gone already. */
+  /** Figures that are fading out. */
   readonly #going: Figure[] = [];
-  /** Whoever comes from now on comes while the player looks on. */
+  /** People who appear from now on are visible to the player while they do. */
   #opened = false;
-  /** Seconds until everybody has calmed down again. */
+  /** Seconds left of the alarm. */
   #alarm = 0;
 
   constructor(
@@ -77,7 +80,7 @@ export class StandingPeople {
     private readonly host: SceneHost,
   ) {}
 
-  /** Whoever is here from now on, by a name that stays theirs. One can speak to them at once; their pictures follow. */
+  /** Sets who is here, by a stable id. People can be talked to at once; their figures follow when loaded. */
   async show(parts: ReadonlyMap<string, Part>): Promise<void> {
     for (const [id, actor] of this.#actors) {
       if (actor.creature.dead || isSamePart(actor.part, parts.get(id))) continue;
@@ -98,7 +101,7 @@ export class StandingPeople {
     for (const { person, creature } of this.#actors.values()) if (!creature.dead) yield person;
   }
 
-  /** Those of the town who are in the same room. */
+  /** Residents of the town in the same room as a point. */
   readonly witnesses = ([x, y, z]: Vec3): Resident[] =>
     [...this.present()].flatMap(({ who, position: [px, py, pz] }) =>
       who && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARMED ? who : [],
@@ -145,7 +148,7 @@ export class StandingPeople {
           }
         : {}),
       ...(isGuard ? { takesArms: () => this.#sendOff(id) } : {}),
-      // Nobody raises a hand against a child.
+      // Guards and children cannot be struck this way.
       ...(isGuard || isChild ? {} : { struck: (fatal) => this.#struck(actor, fatal) }),
     };
     creatures.add(creature);
@@ -174,7 +177,7 @@ export class StandingPeople {
     if (comes) creature.figure.opacity = 0;
   }
 
-  /** In a room there is nowhere to run: everybody is on their feet, and has their eyes on the player. */
+  /** People in a room do not flee: they stand up and watch the player. */
   #struck({ creature, silence }: Actor, fatal: boolean): void {
     this.#alarm = ALARM;
     if (!fatal) return;
@@ -195,7 +198,7 @@ export class StandingPeople {
     this.#everybody = [...this.#actors.values()];
   }
 
-  /** Those who stand turn to whoever comes near, and back to what they were at. */
+  /** Fades figures and turns people to a player nearby. */
   update(seconds: number, player: Vec3): void {
     for (let at = this.#going.length - 1; at >= 0; at--) {
       const figure = this.#going[at]!;
@@ -231,7 +234,7 @@ export class StandingPeople {
     }
   }
 
-  /** Whoever stands in a narrow way lets one by, and steps back when one is through. */
+  /** A pushed person steps aside and returns when the player has passed. */
   #makeWay(actor: Actor, touches: boolean, seconds: number, dx: number, dz: number, away: number): void {
     const { creature, part, shown } = actor;
     const { feet } = creature;
@@ -259,7 +262,7 @@ export class StandingPeople {
 const isSamePart = (a: Part, b: Part | undefined): boolean =>
   b !== undefined && a.spot === b.spot && a.nameSeed === b.nameSeed;
 
-/** Whom the data put into the parts of a group, by their place in it. */
+/** People defined in the data of a group's parts, by a stable id. */
 export function partsOf(group: StagedGroup, scene: Scene, climate: Climate): Map<string, Part> {
   const parts = new Map<string, Part>();
   const mapId = scene.location?.mapTableData.mapId ?? 0;

@@ -1,4 +1,4 @@
-/** The ways of a place, for those who walk them: the town map's cells and the shortest way between two of them. */
+/** Walkable grid of a town with pathfinding. */
 
 import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
@@ -12,28 +12,31 @@ import type { PlannedBlock, TownPlan } from '../exterior/townPlan';
 const CELLS_PER_BLOCK = 64;
 const CELL = (TILE_METRES * TILES_PER_BLOCK) / CELLS_PER_BLOCK;
 const WAY = 255;
-/** Grass is walked on, but nobody goes out of their way for it. */
+/** Cost of grass, so that paths prefer streets. */
 const OPEN_COST = 4;
-/** Cells looked at before a search gives up. */
+/** Maximum number of cells that a search visits. */
 const PATIENCE = 5000;
-/** What lies between these heights stops a body: it steps over kerbs and passes under signs. */
+/** Only geometry between these heights in metres blocks the way: kerbs and signs do not. */
 const [STEP, HEAD] = [0.35, 1.7];
-/** Metres between the points that a model is measured at. */
+/** Metres between two samples of a model. */
 const FINE = 0.7;
 
-/** Eight steps, the slanting ones last; side by side, because thousands of them are looked at in a frame. */
+/**
+ * The eight neighbours of a cell, diagonal ones last. Plain arrays, because the search reads them thousands
+ * of times per frame.
+ */
 const STEP_EAST = [1, -1, 0, 0, 1, 1, -1, -1];
 const STEP_NORTH = [0, 0, 1, -1, 1, -1, 1, -1];
 const STRAIGHT = 4;
 
-/** Whether the map of a town has a way at a point of a block. */
+/** Whether the town map has a street at a position of a block. */
 export const isStreet = ({ fldHeader: { autoMapData } }: TownBlock, x: number, z: number): boolean =>
   autoMapData[Math.floor(z / CELL) * CELLS_PER_BLOCK + Math.floor(x / CELL)] === WAY;
 
-/** What a model takes up of the ground: pairs of x and z in its own frame. */
+/** Ground covered by a model: pairs of x and z in its own coordinates. */
 type Footprint = readonly number[];
 
-/** Each piece of scenery stands in many places, and is measured once. */
+/** Cache by model, because each one is placed many times. */
 export class Footprints {
   readonly #known = new Map<number, Footprint>();
 
@@ -55,7 +58,7 @@ function footprintOf({ positions, indices }: CpuMesh): Footprint {
     const corners = [0, 1, 2].map((corner) => indices[index + corner]! * 3);
     const heights = corners.map((at) => positions[at + 1]!);
     if (Math.max(...heights) < STEP || Math.min(...heights) > HEAD) continue;
-    // Its edges are enough: no piece of scenery is so large that a whole cell lies between them.
+    // Edges are enough, because no triangle is larger than a cell.
     for (const [corner, from] of corners.entries()) {
       const to = corners[(corner + 1) % 3]!;
       const [x, z] = [positions[from]!, positions[from + 2]!];
@@ -70,20 +73,20 @@ function footprintOf({ positions, indices }: CpuMesh): Footprint {
   return [...points.values()].flat();
 }
 
-/** Positions are metres from the map pixel's south-west corner. */
+/** Positions are in metres from the map pixel's south-west corner. */
 export class StreetGrid {
   readonly #west: number;
   readonly #south: number;
   readonly #width: number;
   readonly #height: number;
-  /** What a step onto each cell costs; 0 is closed. */
+  /** Cost of each cell; 0 is blocked. */
   readonly #cost: Uint8Array;
-  /** Cells with a house on them, which nobody looks through. */
+  /** Cells with a house, which block the view. */
   readonly #houses: Uint8Array;
   readonly #ways: number[] = [];
-  /** What the cells cost on which somebody has put something since. */
+  /** Original costs of cells that `obstruct` has blocked. */
   readonly #obstructed = new Map<number, number>();
-  // Of the search under way; a cell counts when it bears the search's number.
+  // State of the current search. A cell's values are valid if it has the search's number.
   readonly #search: Uint32Array;
   readonly #spent: Float32Array;
   readonly #before: Int32Array;
@@ -104,7 +107,7 @@ export class StreetGrid {
     this.#before = new Int32Array(cells);
   }
 
-  /** A block with each step. */
+  /** Builds the grid, one block per step. */
   static *build(plan: TownPlan, footprints: Footprints): Steps<StreetGrid> {
     const grid = new StreetGrid(plan);
     for (const planned of plan.blocks) {
@@ -126,7 +129,7 @@ export class StreetGrid {
     }
   }
 
-  /** Stalls, wells, fences and trees stand in the way, and are not on the map. */
+  /** Blocks cells with stalls, wells, fences and trees, which are not on the town map. */
   #close({ block: { scenery }, x, z }: PlannedBlock, footprints: Footprints): void {
     for (const { modelId, position, yaw } of scenery.models) {
       const points = footprints.of(modelId);
@@ -139,7 +142,7 @@ export class StreetGrid {
     for (const point of trunksOf(scenery)) this.#closeAt(x + point[0], z + point[1]);
   }
 
-  /** Whether no house stands between two points. */
+  /** Whether no house is between two points. */
   sees(fromX: number, fromZ: number, toX: number, toZ: number): boolean {
     const steps = Math.ceil(lengthOf(toX - fromX, toZ - fromZ) / CELL);
     for (let step = 1; step < steps; step++) {
@@ -150,7 +153,7 @@ export class StreetGrid {
     return true;
   }
 
-  /** Nobody walks where these things stand; whatever stood in the way before is gone. */
+  /** Blocks the cells of these objects. Replaces those of the last call. */
   obstruct(things: readonly PathPoint[]): void {
     for (const [cell, cost] of this.#obstructed) this.#cost[cell] = cost;
     this.#obstructed.clear();
@@ -187,7 +190,7 @@ export class StreetGrid {
     return [this.#xOf(cell), this.#zOf(cell)];
   }
 
-  /** Somebody has room there. */
+  /** Whether a person can stand there. */
   isOpen(x: number, z: number): boolean {
     const cell = this.#cellAt(x, z);
     return cell >= 0 && this.#cost[cell] !== 0;
@@ -198,7 +201,7 @@ export class StreetGrid {
     return cell >= 0 && this.#cost[cell] === 1;
   }
 
-  /** The nearest open cell within a few steps: doorsteps lie in the walls that the map shows. */
+  /** The nearest open cell within a few steps, because doorsteps are inside the walls of the town map. */
   #openNear(x: number, z: number): number {
     for (let ring = 0; ring < 4; ring++) {
       for (let turn = 0; turn < 8 * Math.max(1, ring); turn++) {
@@ -210,7 +213,7 @@ export class StreetGrid {
     return -1;
   }
 
-  /** Some point of the ways between two distances from another; null when a few tries find none. */
+  /** A random street position between two distances from a point; null if a few attempts find none. */
   wayNear(x: number, z: number, nearest: number, farthest: number, random = Math.random): PathPoint | null {
     for (let tries = 0; tries < 40 && this.#ways.length > 0; tries++) {
       const cell = this.#ways[Math.floor(random() * this.#ways.length)]!;
@@ -220,7 +223,7 @@ export class StreetGrid {
     return null;
   }
 
-  /** From one point to another around whatever stands between; null when there is no way, or only a very long one. */
+  /** The shortest path between two points; null if there is none or the search takes too long. */
   findWay(from: PathPoint, to: PathPoint, patience = PATIENCE): WalkingPath | null {
     const start = this.#openNear(from[0], from[1]);
     const goal = this.#openNear(to[0], to[1]);
@@ -264,7 +267,7 @@ export class StreetGrid {
         if (nx < 0 || nz < 0 || nx >= width || nz >= this.#height) continue;
         const next = nz * width + nx;
         const cost = this.#cost[next]!;
-        // No cutting of corners.
+        // Diagonal steps must not cut corners.
         if (cost === 0 || this.#cost[z * width + nx] === 0 || this.#cost[nz * width + x] === 0) continue;
         const total = this.#spent[cell]! + (step < STRAIGHT ? cost : cost * Math.SQRT2);
         if (this.#search[next] === search && total >= this.#spent[next]!) continue;
@@ -278,7 +281,7 @@ export class StreetGrid {
   }
 }
 
-/** What stands on the ground besides models: trunks, lamps, statues. */
+/** Positions of tree trunks, lamps and statues. */
 function trunksOf({ flats }: ScenePart): PathPoint[] {
   return flats
     .filter(({ archive, record, person, position }) => {
@@ -289,7 +292,7 @@ function trunksOf({ flats }: ScenePart): PathPoint[] {
     .map(({ position }) => [position[0], position[2]]);
 }
 
-/** Cells by what the way through them would cost at least. */
+/** A binary heap of cells by their estimated path cost. */
 class CellHeap {
   readonly #cells: number[] = [];
   readonly #keys: number[] = [];
@@ -312,7 +315,7 @@ class CellHeap {
     this.#keys[at] = key;
   }
 
-  /** -1 when none is left. */
+  /** -1 if it is empty. */
   pop(): number {
     if (this.#size === 0) return -1;
     const top = this.#cells[0]!;

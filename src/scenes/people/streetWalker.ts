@@ -1,4 +1,4 @@
-/** Somebody on their feet in the streets: along a way, around others, and to a stand where they are going. */
+/** A person walking in the streets: follows a path and avoids others. */
 
 import { copyPoint } from '../../core/maths/points';
 import { clamp, lengthOf, yawBetween } from '../../core/maths/scalar';
@@ -10,17 +10,17 @@ import type { Creature } from './creatures';
 import type { StreetGrid } from './streetGrid';
 
 const TURN_RATE = 6;
-/** One keeps to the right, and so passes whoever comes the other way. */
+/** Metres to the right of the path, so that people can pass each other. */
 const RIGHT = 0.32;
-/** As far as one steps aside for somebody. */
+/** Maximum distance from the path in metres. */
 const ASIDE = 0.95;
-/** Looks so far ahead for others, and so far to both sides. */
+/** Metres ahead and to each side in which others are avoided. */
 const [AHEAD, SHOULDERS] = [1.9, 0.6];
-/** Seconds between two looks at who is in the way: two people do not meet sooner. */
+/** Seconds between checks for others in the way. */
 const LOOKS_EVERY = 0.12;
 const SIDE_RATE = 1.4;
 const PLAYER_RADIUS = 0.1;
-/** Whoever has the player this near stops and looks, for so many seconds. */
+/** Distance in metres at which people stop for the player, and for how many seconds. */
 const [POLITE, PATIENCE] = [1.8, 5];
 
 export class StreetWalker {
@@ -31,15 +31,15 @@ export class StreetWalker {
   #path: WalkingPath | null = null;
   #walked = 0;
   #aside = 0;
-  /** Not all look in the same frame. */
+  /** Random at first, so that not all check in the same frame. */
   #untilLook = Math.random() * LOOKS_EVERY;
-  /** How far to the right one found it best to walk. */
+  /** Target distance to the right of the path. */
   #wanted = RIGHT;
   #polite = 0;
   #flees = false;
-  /** Where to look while standing; null stays as it is. */
+  /** Yaw while standing; null keeps the current one. */
   standingYaw: number | null = null;
-  /** Where the way leads at the metres walked. */
+  /** Position on the path for `#walked`. */
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
 
   constructor(
@@ -64,7 +64,7 @@ export class StreetWalker {
     pointAlongPath(path, 0, this.#place);
   }
 
-  /** Drops whatever one was about, and stops for nobody any more. */
+  /** Drops the current path and no longer stops for anybody. */
   flee(pace: number): void {
     this.#path = null;
     this.#flees = true;
@@ -77,7 +77,7 @@ export class StreetWalker {
     if (this.creature.figure) this.creature.figure.pose = 'dead';
   }
 
-  /** True in the moment of arriving. The player and the crowd are where the scene has them. */
+  /** Returns true on arrival. `player` and `crowd` are in scene coordinates. */
   step(seconds: number, grid: StreetGrid, crowd: readonly CrowdBody[], player: Vec3): boolean {
     const { creature } = this;
     const toX = player[0] - creature.feet[0];
@@ -102,7 +102,7 @@ export class StreetWalker {
       arrived = this.#walked >= this.#path.len;
       pointAlongPath(this.#path, this.#walked, place);
       yaw = place.yaw;
-      // Ends of a way are exact: a doorstep, a place at a stall.
+      // The start and end of a path are exact, for example a doorstep.
       const free = Math.min(1, (this.#path.len - this.#walked) / 2, this.#walked / 2);
       const x = place.x + Math.cos(place.yaw) * this.#aside * Math.max(0, free);
       const z = place.z - Math.sin(place.yaw) * this.#aside * Math.max(0, free);
@@ -117,18 +117,18 @@ export class StreetWalker {
     return arrived;
   }
 
-  /** How far to the right one should walk now, past whoever is next ahead. */
+  /** Distance to the right of the path that avoids the nearest person ahead. */
   #wayAround({ yaw }: PathPlace, crowd: readonly CrowdBody[], player: Vec3): number {
     const [x, , z] = this.creature.feet;
     const sin = Math.sin(yaw);
     const cos = Math.cos(yaw);
     let nearest = AHEAD;
     let wanted = RIGHT;
-    // The player comes before all others.
+    // Index -1 is the player.
     for (let at = -1; at < crowd.length; at++) {
       const body = at < 0 ? null : crowd[at]!;
       if (body?.id === this.creature) continue;
-      // Differences of each kind by themselves: a choice between bare coordinates leaves garbage.
+      // Each branch calculates its own difference: selecting a coordinate first would allocate memory.
       const dx = body ? body.x - x : player[0] - x;
       const dz = body ? body.z - z : player[2] - z;
       const ahead = dx * sin + dz * cos;
@@ -142,7 +142,7 @@ export class StreetWalker {
     return clamp(wanted, -ASIDE, ASIDE);
   }
 
-  /** Stands body and thing where the walker is; `corner` is the scene position of the map pixel's corner. */
+  /** Updates the scene positions; `corner` is the scene position of the map pixel's corner. */
   place(corner: Vec3): void {
     const { feet } = this.creature;
     feet[0] = corner[0] + this.x;

@@ -1,6 +1,6 @@
 /**
- * People in the streets. The whole town has its day; those nearest to the player have bodies, and the others cost
- * nothing. They come out of doors and around corners, and go home behind them.
+ * People in the streets. Every resident has a daily plan, but only those near the player have bodies. They
+ * appear at doors and around corners, and disappear there.
  */
 
 import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people';
@@ -26,30 +26,36 @@ import type { Creature } from './creatures';
 import { type Footprints, StreetGrid } from './streetGrid';
 import { StreetWalker } from './streetWalker';
 
-/** Bodies in the streets at the busiest hour, and metres within which one has one. */
+/**
+ * Maximum number of residents with bodies, of guards and animals, and the distances in metres at which bodies
+ * appear and disappear.
+ */
 const BUDGET = 40;
 const OTHERS = 8;
 const [SEEN_WITHIN, GONE] = [75, 95];
-/** Metres that those out of sight count as farther. */
+/** Metres added to the distance of people behind houses. */
 const HIDDEN = 45;
-/** Nobody appears before the player's eyes within this distance. */
+/** Within this distance in metres nobody appears in view of the player. */
 const OUT_OF_NOTHING = 58;
-/** Seconds between two looks at who should be there. */
+/** Seconds between two updates of who has a body. */
 const EVERY = 0.9;
-/** Ways that are thought of before one is taken. */
+/** Number of random destinations to choose from. */
 const LOOKS = 4;
-/** Steps of the town's plans that are made in a frame when nobody has thought of the day yet. */
+/** Planning steps per frame until the first plan is finished. */
 const PLANS_AT_FIRST = 6;
-/** Ways found in a frame: the others wait for the next. */
+/** Maximum number of path searches per frame. */
 const WAYS_A_FRAME = 1;
-/** Metres across which a death is seen; metres across which people run from a blow and from a death, and how fast. */
+/**
+ * Metres at which a death is seen; at which people flee from an attack and from a death; and their speed in
+ * metres per second.
+ */
 const EYESIGHT = 24;
 const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
-/** People out of sight take a longer step in one of so many frames. */
+/** People who are not visible are updated every so many frames. */
 const TURNS = 4;
-/** Game minutes that pass at once only when one rests or travels. */
+/** A longer step in game minutes means resting or travelling. */
 const JUMP = 15;
-/** Metres that nobody walks between two looks. */
+/** A larger movement in metres between two updates means that the player did not walk. */
 const LEAP = 35;
 
 const PACES: Partial<Record<PersonLook, number>> = { boy: 2, girl: 1.9, oldMan: 0.75, oldWoman: 0.75 };
@@ -59,7 +65,7 @@ type Role =
   | { readonly kind: 'resident'; readonly res: Resident; outing: Outing | null }
   | { readonly kind: 'guard' | 'pet' };
 
-/** Squares as wide as one sees people, by a number each; no town is as many wide as a row counts. */
+/** Squares with the size of the view distance, numbered in rows of ROW. */
 const ROW = 1000;
 const squareOf = (x: number, z: number) => Math.floor(x / SEEN_WITHIN) + ROW * Math.floor(z / SEEN_WITHIN);
 const SQUARES_AROUND = [-1, 0, 1].flatMap((row) => [-1, 0, 1].map((column) => row * ROW + column));
@@ -67,35 +73,35 @@ const SQUARES_AROUND = [-1, 0, 1].flatMap((row) => [-1, 0, 1].map((column) => ro
 interface Body {
   readonly role: Role;
   readonly walker: StreetWalker;
-  /** Goes in through the door where the way ends. */
+  /** Disappears through the door at the end of the path. */
   leaves: boolean;
   pause: number;
-  /** The frame of all `TURNS` that is theirs while nobody sees them. */
+  /** Frame in the cycle of `TURNS` in which it is updated while not visible. */
   readonly turn: number;
 }
 
 export class Townsfolk {
   readonly #bodies: Body[] = [];
-  /** Those whose pictures are on their way. */
+  /** Ids of people whose textures are loading. */
   readonly #coming = new Set<string>();
   readonly #crowd = new CrowdBodies();
-  /** By the square that they lead to: few of a whole town are near. */
+  /** Outings by the square of their destination. */
   readonly #outings = new Map<number, Outing[]>();
   #planned = -1;
   #planning: Steps<void> | null = null;
   #untilNext = 0;
   #released = false;
-  /** The player has just come: whoever should be in the streets is there already. */
+  /** The player has just arrived: people appear at their destinations at once. */
   #fresh = true;
   #now = 0;
   #obstacles: readonly PathPoint[] = [];
-  /** Where the player was, in the town's own metres. */
+  /** Last position of the player in the town's coordinates. */
   #seenFrom: PathPoint = [0, 0];
   #ways = 0;
   #extras = 0;
   #turn = 0;
   #embodied = 0;
-  /** Seconds since the last turn of each. */
+  /** Seconds since the last update of each group. */
   readonly #waited = new Float32Array(TURNS);
 
   private constructor(
@@ -117,7 +123,7 @@ export class Townsfolk {
     footprints: Footprints,
   ): Steps<Townsfolk> {
     const { plan } = town;
-    // Their pictures come while their days are thought of.
+    // Loads the textures while the days are being planned.
     void stage.art.showArchives(WALKERS.map(figureArchive));
     const living = yield* host.settleTown(plan.location);
     const grid = yield* StreetGrid.build(plan, footprints);
@@ -128,28 +134,28 @@ export class Townsfolk {
     return folk;
   }
 
-  /** `corner` is the scene position of the map pixel's corner, at the level of the town. */
+  /** `corner` is the scene position of the map pixel's corner, at the town's height. */
   update(seconds: number, corner: Vec3, player: Vec3, minutes: number, weather: Weather): void {
     this.#ways = WAYS_A_FRAME;
     const crowd = this.#crowd.of(this.stage.creatures.all);
     const turn = this.#turn;
     this.#turn = (turn + 1) % TURNS;
     for (let each = 0; each < TURNS; each++) this.#waited[each]! += seconds;
-    // From the end: whoever has arrived at a door leaves the list.
+    // Backwards, because people who arrive at a door are removed.
     for (let at = this.#bodies.length - 1; at >= 0; at--) {
       const body = this.#bodies[at]!;
       if (body.walker.creature.figure?.inSight) this.#live(body, seconds, crowd, player, corner);
       else if (body.turn === turn) this.#live(body, this.#waited[turn]!, crowd, player, corner);
     }
     this.#waited[turn] = 0;
-    // Whoever has just come must not wait for the crowd.
+    // After arriving, the player should not have to wait for the people.
     for (let steps = this.#fresh ? PLANS_AT_FIRST : 1; steps > 0 && this.#planning; steps--) {
       if (this.#planning.next().done) this.#planning = null;
     }
     this.#untilNext -= seconds;
     if (this.#untilNext > 0) return;
     this.#untilNext = EVERY;
-    // After a night's rest the streets are another day's, and out of a far door one comes into another street.
+    // After a rest or a longer journey, people must appear at their destinations at once.
     const px = player[0] - corner[0];
     const pz = player[2] - corner[2];
     const moved = lengthOf(px - this.#seenFrom[0], pz - this.#seenFrom[1]);
@@ -184,12 +190,12 @@ export class Townsfolk {
     for (const body of this.#bodies) {
       if (body.role.kind !== 'resident') continue;
       body.role.outing = byId.get(body.role.res.id) ?? null;
-      // Not all at once.
+      // They set out at different times.
       body.pause = this.random() * 14;
     }
   }
 
-  // --- Who has a body
+  // // --- Choosing who has a body
 
   #fill(corner: Vec3, player: Vec3, minutes: number): void {
     if (this.#obstacles !== this.town.obstacles) {
@@ -203,7 +209,7 @@ export class Townsfolk {
         const { res, spot } = outing;
         const d = lengthOf(spot.x - px, spot.z - pz);
         if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
-        // Behind a house nobody misses them.
+        // People behind a house are less important.
         near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
       }
     }
@@ -240,7 +246,7 @@ export class Townsfolk {
     let from: { readonly x: number; readonly z: number } = spot;
     if (this.#fresh && !outing.stays) from = this.#wayInView(px, pz, 6, 50) ?? spot;
     if (!this.#fresh && !hidden(spot)) {
-      // Out of their own door when it is not far, or from around a corner.
+      // They start at their own door if it is near, otherwise around a corner.
       const home = res.home === undefined ? undefined : this.living.places.doors.get(res.home);
       const corner = this.grid.wayNear(spot.x, spot.z, 8, 45, this.random);
       const round = corner && { x: corner[0], z: corner[1] };
@@ -252,7 +258,7 @@ export class Townsfolk {
     this.#embody(res.id, archive, { kind: 'resident', res, outing }, from, PACES[res.look] ?? PACE);
   }
 
-  /** Guards on their rounds, by day and by night, and the animals of the street. */
+  /** Adds guards on patrol and animals. */
   #bringOthers(px: number, pz: number, minutes: number): void {
     const hour = (minutes % 1440) / 60;
     const night = hour < 6 || hour >= 21;
@@ -297,7 +303,7 @@ export class Townsfolk {
         ...(role.kind === 'resident'
           ? { living: { res: role.res, town: this.living }, comesAlong: () => this.#remove(body) }
           : {}),
-        // Nobody raises a hand against a child.
+        // Children cannot be struck.
         ...(role.kind === 'resident' && role.res.job !== 'child'
           ? { struck: (fatal) => this.#struck(creature, fatal) }
           : {}),
@@ -353,7 +359,7 @@ export class Townsfolk {
     };
   }
 
-  // --- What they do
+  // // --- Behaviour
 
   #live(body: Body, seconds: number, crowd: ReturnType<CrowdBodies['of']>, player: Vec3, corner: Vec3): void {
     const { walker } = body;
@@ -384,7 +390,7 @@ export class Townsfolk {
     body.pause = Infinity;
   }
 
-  /** Whoever is hurt runs home, and so does everybody near by. */
+  /** After an attack, the victim and everybody nearby run home. */
   #struck(creature: Creature, fatal: boolean): void {
     const [x, , z] = creature.feet;
     const within = fatal ? FROM_A_DEATH : FROM_A_BLOW;
@@ -433,7 +439,7 @@ export class Townsfolk {
     else body.pause = 1 + this.random() * 2;
   }
 
-  /** People keep to the busy streets, and the player is in one: of some ways the one in view is taken. */
+  /** A random destination, preferably in view of the player, so that the streets look busy. */
   #somewhere({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
     const [near, far] = role.kind === 'guard' ? [35, 90] : role.kind === 'pet' ? [3, 14] : [12, 55];
     return this.#wayInView(walker.x, walker.z, near, far);
@@ -454,7 +460,7 @@ export class Townsfolk {
     return found && { x: found[0], z: found[1] };
   }
 
-  /** Home, or in at the nearest door when that is far. */
+  /** The way home, or to the nearest door if home is far. */
   #wayOut({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
     const { doors } = this.living.places;
     const home =

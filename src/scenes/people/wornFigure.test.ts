@@ -3,7 +3,7 @@ import type { TextureArchive } from '../../assets/records';
 import type { PeerLook } from '../../rules/online/looks';
 import { WornFigures } from './wornFigure';
 
-it('outfits that nobody wears any more are let go of, and those in sight stay', async () => {
+it('unused outfits are released, and visible ones stay', async () => {
   const up = new Set<number>();
   const shown = new Set<number>();
   const renderer = {
@@ -20,7 +20,7 @@ it('outfits that nobody wears any more are let go of, and those in sight stay', 
   expect(up.has(friend)).toBe(true);
   expect(await wearing(0)).toBe(friend);
   expect(up.has(await wearing(1))).toBe(true);
-  // In a full town whoever comes is dressed before they can be seen.
+  // In a crowded town, people are dressed before they become visible.
   for (let neighbour = 0; neighbour < 100; neighbour++) shown.add(await wearing(neighbour));
   const coming = await wearing(1000);
   await wearing(1001);

@@ -1,4 +1,4 @@
-/** Figures of players in their own gear: layers of one size laid over each other when a side is first seen. */
+/** Sprites of players in their own equipment: layers of equal size, combined when a side is first drawn. */
 
 import { inSizeOf, withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
@@ -39,10 +39,10 @@ class LayeredArchive implements TextureArchive {
   }
 }
 
-/** Tall enough for the paperdoll's frame, in metres. */
+/** Height of the paperdoll's frame in metres. */
 const DOLL_HEIGHT = 2.15;
 
-/** The same picture from every side. */
+/** A paperdoll: the same picture from every side. */
 class DollArchive implements TextureArchive {
   readonly recordCount = FIGURE_SIDES;
 
@@ -74,11 +74,11 @@ function layOver(under: Bitmap, over: Bitmap): Bitmap {
   return withIndices(under, data);
 }
 
-/** Above all archives of the data folder, in whatever coat. */
+/** Above all archive numbers of the data folder, including coloured ones. */
 const FIRST = 5_000_000;
 /**
- * The newest looks are remembered, since whoever has just asked for one may not wear it yet; of the older ones only those
- * that somebody wears in sight.
+ * The most recent looks always stay in the cache, because a figure may be about to use them. Older ones stay
+ * only while a visible figure uses them.
  */
 const NEWEST = 64;
 
@@ -88,13 +88,13 @@ interface KnownLook {
 }
 
 export class WornFigures {
-  /** Whoever was asked for last stands last. */
+  /** In order of use, the most recent last. */
   readonly #known = new Map<string, KnownLook>();
   #next = FIRST;
 
   constructor(private readonly art: SceneArt) {}
 
-  /** The archive of somebody's paperdoll; where nobody has painted one, of their figure. */
+  /** The archive of a player's paperdoll; falls back to their figure. */
   dollOf(look: PeerLook): Promise<number> {
     const { race, gender, face, doll } = look;
     const key = JSON.stringify([race, gender, face, doll, 'doll']);
@@ -138,7 +138,7 @@ export class WornFigures {
     return number;
   }
 
-  /** The archive of somebody's figure, once the renderer knows it; that of their calling where nobody has painted more. */
+  /** The archive of a player's figure, loaded in the renderer; falls back to the figure of their class. */
   archiveOf(look: PeerLook): Promise<number> {
     const { race, gender, worn } = look;
     const key = JSON.stringify([race, gender, worn]);
