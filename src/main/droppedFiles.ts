@@ -1,6 +1,6 @@
 /** Handles files dropped onto the game. By default a browser would open them and leave the game. */
 
-import { takeDropped } from '../ui/settings/takenFiles';
+import { addDroppedFiles } from '../ui/settings/addFiles';
 
 const hasFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes('Files') ?? false;
 
@@ -12,7 +12,7 @@ export function acceptDroppedFiles(): void {
     // An open window may have handled them.
     if (event.defaultPrevented || !hasFiles(event)) return;
     event.preventDefault();
-    takeDropped([...(event.dataTransfer?.files ?? [])]).catch((error: unknown) =>
+    addDroppedFiles([...(event.dataTransfer?.files ?? [])]).catch((error: unknown) =>
       console.error('[packs] dropped files cannot be taken:', error),
     );
   });

@@ -22,7 +22,7 @@ vi.mock('../world/enterWorld', () => ({
 }));
 vi.mock('../ui/menu/dataPicker', () => ({ ensureDataFolder: async () => true }));
 vi.mock('../ui/menu/webglCheck', () => ({ ensureWebGL2: async () => true }));
-vi.mock('../ui/menu/loadingScreen', () => ({ showLoading: () => ({ tell: () => {}, lift: () => {} }) }));
+vi.mock('../ui/menu/loadingScreen', () => ({ showLoading: () => ({ showStage: () => {}, hide: () => {} }) }));
 vi.mock('../ui/menu/deathScreen', () => ({ showDeathScreen: () => log.push('death') }));
 vi.mock('../ui/menu/enhancedMenu', () => ({
   mountEnhancedMenu: () => {

@@ -17,7 +17,7 @@ import { mountEnhancedMenu } from '../ui/menu/enhancedMenu';
 import { showIntro } from '../ui/menu/introScreen';
 import { type LoadingScreen, showLoading } from '../ui/menu/loadingScreen';
 import { type MenuAction, takePickedSave, takePickedStart } from '../ui/menu/menuActions';
-import { showMissing } from '../ui/menu/missingParts';
+import { showMissingParts } from '../ui/menu/missingParts';
 import { runEnhancedMenu } from '../ui/menu/pauseMenu';
 import { askToLoad, hasUnsavedPlay } from '../ui/menu/unsavedPlay';
 import { ensureWebGL2 } from '../ui/menu/webglCheck';
@@ -149,7 +149,7 @@ export async function play(findStart: () => WorldStart | Promise<WorldStart>): P
   if (asking.at === 'loading' || !(await prepareToPlay()) || page !== asking) return true;
   clearPage();
   const cover = showLoading();
-  const loading: Page = { at: 'loading', end: cover.lift };
+  const loading: Page = { at: 'loading', end: cover.hide };
   page = loading;
   const built = builds.then(() => build(loading, cover, findStart));
   builds = built.catch(() => {});
@@ -193,7 +193,7 @@ async function build(
     };
   try {
     const world = await enterWorld(stage, start, {
-      loading: cover.tell,
+      loading: cover.showStage,
       fallen: whileShown((death) => {
         showDeathScreen({ onAction: (action) => void runMenuAction(action) }, death);
         // Preloads the world again while the player looks at the death screen.
@@ -211,7 +211,7 @@ async function build(
       return;
     }
     // Windows that opened while loading, such as a story's first words, belong to this world and stay open.
-    cover.lift();
+    cover.hide();
     const stopKeys = bindGameKeys();
     own = {
       at: 'world',
@@ -222,7 +222,7 @@ async function build(
       },
     };
     page = own;
-    showMissing(saveGame.missing);
+    showMissingParts(saveGame.missing);
   } catch (error) {
     stage.remove();
     throw error;

@@ -4,7 +4,7 @@ import './updateLine.css';
 import type { UpdateLine } from '../core/shell';
 import { t } from '../text/textManager';
 
-const STAYS_MS = 15_000;
+const SHOW_MS = 15_000;
 
 let shown: HTMLElement | null = null;
 
@@ -16,5 +16,5 @@ export function showUpdateLine({ version, manual }: UpdateLine): void {
   line.textContent = t(manual ? 'hud.update.byHand' : 'hud.update.ready', { version });
   document.body.append(line);
   shown = line;
-  setTimeout(() => line.remove(), STAYS_MS);
+  setTimeout(() => line.remove(), SHOW_MS);
 }

@@ -3,13 +3,13 @@
 import { seededRandom } from '../../core/random';
 import { CharacterCreation, STAGES } from '../../rules/character/chargen';
 import { queryParam, reportLoaded } from '../../systems/pageReport';
-import { drawSomeone, mountEnhancedChargen } from '../../ui/character/enhancedChargen';
+import { createRandomCharacter, mountEnhancedChargen } from '../../ui/character/enhancedChargen';
 
 export async function show(): Promise<void> {
   const creation = new CharacterCreation({ rolls: seededRandom(7), seedRandom: () => 7 });
   const stage = STAGES.find((name) => name === queryParam('stage'));
   if (stage) {
-    drawSomeone(creation, seededRandom(Number(queryParam('seed') ?? 7)));
+    createRandomCharacter(creation, seededRandom(Number(queryParam('seed') ?? 7)));
     creation.stage = stage;
     if (stage === 'biography') creation.applyHit({ pastByHand: true });
     if (stage === 'attributes') creation.applyHit({ roll: true });

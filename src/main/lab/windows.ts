@@ -29,8 +29,8 @@ import { showRestWindow } from '../../ui/character/restWindow';
 import type { QuickShelf } from '../../ui/hud/quickKeys';
 import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { mountReforgeWindow, REFORGE_SMITH_PAGES } from '../../ui/inventory/reforgeWindow';
+import { showCutscene } from '../../ui/journal/cutscene';
 import { showQuestJournal } from '../../ui/journal/questJournal';
-import { showToldScene } from '../../ui/journal/toldScene';
 import { showDungeonMap } from '../../ui/map/dungeonMap';
 import { showTownMap } from '../../ui/map/townMap';
 import { showTravelMap } from '../../ui/map/travelMap';
@@ -227,7 +227,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     }),
   journal,
   told: () =>
-    showToldScene({
+    showCutscene({
       title: 'Clavicus Vile',
       rows: [
         '"Congratulations!" There is a small, cheerful gentleman in the room, and a large dog, and both of them look at you as if you were dinner.',

@@ -50,7 +50,7 @@ export function ArmyPicker(props: {
   readonly children?: ComponentChildren;
 }) {
   const { army, change, advice, begin, onBegin, children } = props;
-  const [said, say] = useState<string | null>(null);
+  const [message, setMessage] = useState<string | null>(null);
   const { points } = OWN_ARMY;
   const left = points - costOf(army);
   const step = ({ id, cost }: Unit, by: 1 | -1) => {
@@ -59,12 +59,12 @@ export function ArmyPicker(props: {
     if (by < 0) {
       if (at < 0) return;
       change(army.filter((_, index) => index !== at));
-      say(key('army.left', { name }));
-    } else if (army.length >= MOST_UNITS) say(key('army.full', { max: MOST_UNITS }));
-    else if (cost > left) say(key('army.tooDear', { name, cost, left }));
+      setMessage(key('army.left', { name }));
+    } else if (army.length >= MOST_UNITS) setMessage(key('army.full', { max: MOST_UNITS }));
+    else if (cost > left) setMessage(key('army.tooDear', { name, cost, left }));
     else {
       change([...army, id]);
-      say(key('army.joined', { name }));
+      setMessage(key('army.joined', { name }));
     }
   };
   return (
@@ -79,7 +79,7 @@ export function ArmyPicker(props: {
         </Button>
       </div>
       <p aria-live="polite">
-        {said ?? (army.length === 0 ? key('next.addUnit') : (advice ?? key('next.start')))}
+        {message ?? (army.length === 0 ? key('next.addUnit') : (advice ?? key('next.start')))}
       </p>
       {children}
       <Section title={key('head.grid')} />

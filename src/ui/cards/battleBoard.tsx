@@ -53,7 +53,7 @@ export function BattleBoard(props: {
 }) {
   const { battle, crowns = PLAIN_CROWNS, foe, play, result, clock } = props;
   const [chosen, choose] = useState<number | null>(null);
-  const [told, tell] = useState<string | null>(null);
+  const [message, setMessage] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);
   const [unfolded, unfold] = useState(false);
   const { turn, actions, round, winner, potions } = battle;
@@ -69,14 +69,14 @@ export function BattleBoard(props: {
     if (refusal) {
       const target = 'target' in action && battle.fighters.find(({ id }) => id === action.target);
       const name = (fighter: Fighter | false | null | undefined) => (fighter ? nameOf(fighter) : '');
-      tell(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
+      setMessage(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
     }
   };
   useEffect(() => focusFirst(board.current), [mine, isBrokenOff]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
-    if (!mine) tell(key(winner === null && !isBrokenOff ? 'refuse.turn' : 'refuse.over'));
+    if (!mine) setMessage(key(winner === null && !isBrokenOff ? 'refuse.turn' : 'refuse.over'));
     else if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);
-    else if (!piece) tell(key('refuse.piece'));
+    else if (!piece) setMessage(key('refuse.piece'));
     else if (fighter) act({ type: 'attack', piece: piece.id, target: fighter.id });
     else act({ type: 'move', piece: piece.id, ...cell });
   };
@@ -134,7 +134,7 @@ export function BattleBoard(props: {
         {battle.log.length === 0
           ? key('log.game', { layout: key(`layout.${battle.layout}`) })
           : [
-              ...battle.log.slice(-TOLD).map((event) => eventText(event, nameOf, foe)),
+              ...battle.log.slice(-LOG_LINES).map((event) => eventText(event, nameOf, foe)),
               ...(winner === null && actions === ACTIONS
                 ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe }), ...groundNews(battle)]
                 : []),
@@ -180,7 +180,7 @@ export function BattleBoard(props: {
               class={classes.filter(Boolean).join(' ')}
               data-first={fighter?.side === 0 && fighter.unit === KING ? '' : undefined}
               aria-label={text()}
-              onFocus={() => tell(text())}
+              onFocus={() => setMessage(text())}
               onClick={() => press(cell, fighter)}
             >
               {fighter && (
@@ -197,7 +197,7 @@ export function BattleBoard(props: {
           );
         })}
       </div>
-      <p class="card-words">{told}</p>
+      <p class="card-words">{message}</p>
       {foldSection((_, open) => unfold(open))(
         'armies',
         key('head.armies'),
@@ -236,7 +236,7 @@ function fighterText({ unit, side, health }: Fighter, name: string, regular: str
 }
 
 /** The number of latest events that are listed under the board. */
-const TOLD = 3;
+const LOG_LINES = 3;
 
 /** In rounds in which warnings become hazards: the hazards now active, and the next warnings. */
 function groundNews({ round, hazards, warnings }: Battle): readonly string[] {

@@ -53,7 +53,7 @@ export interface CardsHost {
 }
 
 /** Thinking time of a computer opponent in milliseconds. */
-const THINKS = 850;
+const THINKING_MS = 850;
 
 export function showCardTable(host: CardsHost, gotUp: () => void = () => {}): void {
   let seated: Seating | null = null;
@@ -188,7 +188,7 @@ function Table({ table, faces, changed, back }: Seating & { changed(): void; bac
   };
   useEffect(() => {
     if (turn === null || turn === YOU) return;
-    const timer = setTimeout(() => act(() => table.regularPlays()), THINKS);
+    const timer = setTimeout(() => act(() => table.regularPlays()), THINKING_MS);
     return () => clearTimeout(timer);
   });
   return (

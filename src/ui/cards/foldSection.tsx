@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact';
 import { t } from '../words';
 import './gambit.css';
 
-const PRESSES = ['Enter', ' '];
+const PRESS_KEYS = ['Enter', ' '];
 
 /** Calls `toggle` with the section's id and whether it is to be open. */
 export const foldSection =
@@ -25,7 +25,7 @@ export const foldSection =
           title={t(open ? 'cards.table.fold.hide' : 'cards.table.fold.show')}
           onClick={press}
           onKeyDown={(event) => {
-            if (!PRESSES.includes(event.key)) return;
+            if (!PRESS_KEYS.includes(event.key)) return;
             event.stopPropagation();
             press(event);
           }}

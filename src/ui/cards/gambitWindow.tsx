@@ -20,7 +20,7 @@ import type { GambitSetup } from './gambitSetup';
 import type { Opponent } from './opponent';
 
 /** Milliseconds between the opponent's actions. */
-const ACTS = 800;
+const ACTION_DELAY_MS = 800;
 
 interface Game {
   readonly battle: Battle;
@@ -75,7 +75,7 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
   useEffect(() => {
     if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
     const { battle, foe: regular } = game;
-    const timer = setTimeout(() => act(regularActs(battle, regular.blunders, Math.random)), ACTS);
+    const timer = setTimeout(() => act(regularActs(battle, regular.blunders, Math.random)), ACTION_DELAY_MS);
     return () => clearTimeout(timer);
   });
   const start = (against: Opponent) => {

@@ -25,7 +25,7 @@ import './nimbrel.css';
 
 export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
 /** Milliseconds for which the effect of a card is shown. */
-export const SHOWN = 900;
+export const REVEAL_MS = 900;
 
 const rulesOf = (id: string): string => t(`cards.nimbrelSet.${id}.rules`);
 

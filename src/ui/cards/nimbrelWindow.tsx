@@ -22,7 +22,7 @@ import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
-import { FOE, NimbrelBoard, SHOWN, YOU } from './nimbrelBoard';
+import { FOE, NimbrelBoard, REVEAL_MS, YOU } from './nimbrelBoard';
 import type { Opponent } from './opponent';
 
 interface Played {
@@ -87,7 +87,7 @@ function Nimbrel(props: {
       revealNext(played.game);
       if (played.game.result) paid.current = payCard(played, collection);
       draw({});
-    }, SHOWN);
+    }, REVEAL_MS);
     return () => clearTimeout(timer);
   });
   const own = cardsOf(deck, collection);

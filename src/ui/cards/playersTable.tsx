@@ -27,11 +27,11 @@ import { BattleBoard } from './battleBoard';
 import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
 import { Felt, Moves } from './felt';
 import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
-import { FOE, NimbrelBoard, SHOWN } from './nimbrelBoard';
+import { FOE, NimbrelBoard, REVEAL_MS } from './nimbrelBoard';
 import { gambitPotText, gambitSeatText, tableEndText } from './seatWords';
 
 /** The deck or army and the stake of a player. */
-export interface Brought {
+export interface SeatSetup {
   readonly setup: readonly string[];
   readonly gold: number;
   /** A ranked game: the service checks that the cards belong to the player. */
@@ -51,7 +51,7 @@ export interface PlayersTableHost {
   readonly collection: CardCollection;
   lookOf(id: string): PeerLook | null;
   sit(): void;
-  ready(brought: Brought): void;
+  ready(brought: SeatSetup): void;
   unready(): void;
   act(action: UnknownRecord): void;
   /** The player's setup, and the season's ranking. */
@@ -367,7 +367,7 @@ function NimbrelTable(props: {
   useEffect(() => setStep(0), [isNew]);
   useEffect(() => {
     if (step >= steps.length) return;
-    const timer = setTimeout(() => setStep(step + 1), SHOWN);
+    const timer = setTimeout(() => setStep(step + 1), REVEAL_MS);
     return () => clearTimeout(timer);
   }, [step, isNew]);
   const shown = steps[step];

@@ -20,10 +20,10 @@ export interface ChooserProps<Entry extends object | number> {
 export function Chooser<Entry extends object | number>(props: ChooserProps<Entry>) {
   const { entries, keyOf, card, about, onChoose, width = 8 } = props;
   const first: Entry = props.chosen ?? entries[0]!;
-  const lit = useSignal<Entry>(first);
+  const focused = useSignal<Entry>(first);
   return (
     <div class="chooser">
-      <div class="about">{about(lit.value)}</div>
+      <div class="about">{about(focused.value)}</div>
       <div class="choices">
         <div class="cards" style={{ '--card-width': `${width}rem` }}>
           {entries.map((entry) => (
@@ -33,7 +33,7 @@ export function Chooser<Entry extends object | number>(props: ChooserProps<Entry
               class="choosable card"
               data-first={entry === first ? '' : undefined}
               data-tells=""
-              onFocus={() => (lit.value = entry)}
+              onFocus={() => (focused.value = entry)}
               onClick={() => onChoose(entry)}
             >
               {card(entry)}

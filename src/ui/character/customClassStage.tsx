@@ -29,10 +29,16 @@ import type { StageProps } from './stageProps';
 
 type Tier = keyof typeof SKILLS_OF;
 const TIERS = ['primary', 'major', 'minor'] as const;
-const TAKES: readonly Tolerance[] = ['CriticalWeakness', 'LowTolerance', 'normal', 'Resistant', 'Immune'];
+const TOLERANCES: readonly Tolerance[] = [
+  'CriticalWeakness',
+  'LowTolerance',
+  'normal',
+  'Resistant',
+  'Immune',
+];
 const MULTIPLIERS = [0.5, 1, 1.5, 1.75, 2, 3];
 /** Equipment and skills that a class can give up. */
-const FORSWORN = [
+const FORBIDDABLE = [
   'Leather',
   'Chain',
   'Iron',
@@ -180,12 +186,12 @@ function GiftsPage({ plan, change }: PageProps) {
           key={what}
           label={t(`sheet.against.${what}`)}
           value={plan.tolerances[what] ?? 'normal'}
-          choices={TAKES.map((value) => ({ value, label: t(`chargen.own.takes.${value}`) }))}
+          choices={TOLERANCES.map((value) => ({ value, label: t(`chargen.own.takes.${value}`) }))}
           onChange={(value) => change({ tolerances: { ...plan.tolerances, [what]: value } })}
         />
       ))}
       <Section title={t('chargen.own.forbids')} />
-      {FORSWORN.map((thing) => (
+      {FORBIDDABLE.map((thing) => (
         <SwitchRow
           key={thing}
           label={t(`sheet.thing.${thing}`)}

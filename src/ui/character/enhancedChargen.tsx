@@ -21,7 +21,7 @@ import { NameStage, SummaryStage } from './summaryStage';
 import './character.css';
 
 /** Spends the remaining points on the highest attributes and the skills of the class. */
-export function spendRest(creation: CharacterCreation): void {
+export function spendRemainingPoints(creation: CharacterCreation): void {
   const { career, stats } = creation;
   if (!career || !stats) return;
   const best = [...ATTRIBUTES].sort((a, b) => career.attributes[b] - career.attributes[a]);
@@ -37,14 +37,14 @@ export function spendRest(creation: CharacterCreation): void {
 }
 
 /** Creates a random character, which the player may still change. */
-export function drawSomeone(creation: CharacterCreation, random: RandomSource = Math.random): void {
+export function createRandomCharacter(creation: CharacterCreation, random: RandomSource = Math.random): void {
   const races = RACES.filter(({ kind }) => kind === 'humanoid');
   creation.applyHit({ setRace: pick(random, races).key });
   creation.applyHit({ setGender: random() < 0.5 ? 'female' : 'male' });
   creation.applyHit({ setClass: pick(random, CLASSES).index });
   creation.applyHit({ pastByHand: false });
   creation.applyHit({ customBox: true });
-  spendRest(creation);
+  spendRemainingPoints(creation);
   creation.applyHit({ setFace: Math.floor(random() * FACES) });
   creation.applyHit({ drawName: true });
   creation.stage = 'summary';
@@ -64,7 +64,7 @@ const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Ele
   summary: SummaryStage,
 };
 /** Stages that end with a button instead of a choice. */
-const GO_ON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
+const STAGES_WITH_BUTTON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
 
 interface CreationProps {
   readonly creation: CharacterCreation;
@@ -101,7 +101,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
           {stage === 'race' && (
             <Button
               onPress={() => {
-                drawSomeone(creation);
+                createRandomCharacter(creation);
                 send();
               }}
             >
@@ -111,14 +111,14 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
           {(stage === 'attributes' || stage === 'skills') && (
             <Button
               onPress={() => {
-                spendRest(creation);
+                spendRemainingPoints(creation);
                 send();
               }}
             >
               {t('chargen.spendRest')}
             </Button>
           )}
-          {GO_ON.includes(stage) && (
+          {STAGES_WITH_BUTTON.includes(stage) && (
             <Button main disabled={!creation.canGoOn()} onPress={() => send({ next: true })}>
               {t('chargen.goOn')}
             </Button>
@@ -138,7 +138,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
 
 const ITEMS_MOD = 'roleplayRealismItems';
 /** Whether the player wants starting equipment and spells that suit the class. This is the default. */
-const suits = (setting: string) =>
+const wantsSuited = (setting: string) =>
   !modEnabled(ITEMS_MOD) || readModSetting<boolean>(ITEMS_MOD, setting, true);
 
 /**
@@ -146,7 +146,10 @@ const suits = (setting: string) =>
  * menu.
  */
 export function mountEnhancedChargen(creation = new CharacterCreation()): Promise<Entity | null> {
-  creation.suited = { arms: suits('skillBasedStartingEquipment'), spells: suits('skillBasedStartingSpells') };
+  creation.suited = {
+    arms: wantsSuited('skillBasedStartingEquipment'),
+    spells: wantsSuited('skillBasedStartingSpells'),
+  };
   return new Promise((answer) => {
     let made: Entity | null = null;
     showWindow(

@@ -30,7 +30,7 @@ export interface RestHost {
 
 /** Real milliseconds per hour of rest. */
 const HOUR_MS = 220;
-const MOST_HOURS = 24;
+const MAX_HOURS = 24;
 
 export type RestKind = 'rest' | 'loiter' | 'meditate';
 type Plan = { readonly mode: RestKind; readonly hours: number; readonly untilHealed: boolean };
@@ -60,7 +60,7 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         label={t('rest.untilHealed')}
         value={t('rest.takes', { n: untilWell })}
         disabled={noSleep !== null}
-        onPress={() => start({ mode: 'rest', hours: MOST_HOURS * 4, untilHealed: true })}
+        onPress={() => start({ mode: 'rest', hours: MAX_HOURS * 4, untilHealed: true })}
       />
       <ActionRow
         label={t('rest.untilMorning')}
@@ -86,7 +86,7 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         label={t('rest.hours')}
         value={hours.value}
         min={1}
-        max={MOST_HOURS}
+        max={MAX_HOURS}
         step={1}
         text={String(hours.value)}
         onChange={(value) => (hours.value = value)}

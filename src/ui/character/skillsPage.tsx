@@ -29,7 +29,7 @@ import type { SheetPageProps } from './sheetHost';
 export function SkillsPage({ host }: SheetPageProps) {
   const { entity } = host;
   const redraw = useSignal(0);
-  const lit = useSignal<Skill>(entity.career.primarySkills[0] ?? 'ShortBlade');
+  const focused = useSignal<Skill>(entity.career.primarySkills[0] ?? 'ShortBlade');
   void redraw.value;
   const showsMisc = useSignal(true);
   const open = SPECIALISATION_IDS.filter((id) => specialisationRefusal(entity, id) === null);
@@ -46,8 +46,8 @@ export function SkillsPage({ host }: SheetPageProps) {
       t('schools.open.title'),
     );
   const skillsOf = (tier: SkillTier) => SKILLS.filter((skill) => skillTier(entity, skill) === tier);
-  const row = skillRow(lit.value);
-  const needed = usesNeeded(entity, lit.value);
+  const row = skillRow(focused.value);
+  const needed = usesNeeded(entity, focused.value);
   return (
     <div class="skills">
       <div class="columns">
@@ -61,8 +61,8 @@ export function SkillsPage({ host }: SheetPageProps) {
                   key={skill}
                   type="button"
                   class="choosable skill"
-                  onFocus={() => (lit.value = skill)}
-                  onClick={() => (lit.value = skill)}
+                  onFocus={() => (focused.value = skill)}
+                  onClick={() => (focused.value = skill)}
                 >
                   <span>{skillName(skill)}</span>
                   <b class={value > entity.skills[skill] ? 'more' : ''}>{value}</b>
@@ -79,13 +79,13 @@ export function SkillsPage({ host }: SheetPageProps) {
       </div>
       <div class="about-skill">
         <p>
-          <b>{skillName(lit.value)}</b> ({attributeName(row.attribute)}). {skillHelp(lit.value)}{' '}
+          <b>{skillName(focused.value)}</b> ({attributeName(row.attribute)}). {skillHelp(focused.value)}{' '}
           {t('sheet.uses', {
-            done: Math.floor(entity.skillUses[lit.value] ?? 0),
+            done: Math.floor(entity.skillUses[focused.value] ?? 0),
             needed,
-            use: skillUse(lit.value),
+            use: skillUse(focused.value),
           })}{' '}
-          {masteryWord(entity, lit.value)}
+          {masteryWord(entity, focused.value)}
         </p>
         <Button onPress={() => (showsMisc.value = !showsMisc.value)}>
           {t(showsMisc.value ? 'pause.skills.hideMisc' : 'pause.skills.showMisc', {

@@ -41,13 +41,13 @@ export function SpellDetails({ caster, spell }: { readonly caster: Entity; reado
 export function SpellsPage({ host, close }: SheetPageProps) {
   const { entity } = host;
   const { spells } = entity;
-  const lit = useSignal(spells[0]);
-  const told = useSignal('');
-  if (!lit.value) return <p class="message">{t('spells.none')}</p>;
+  const focused = useSignal(spells[0]);
+  const message = useSignal('');
+  if (!focused.value) return <p class="message">{t('spells.none')}</p>;
   return (
     <div class="chooser">
       <div class="about">
-        <SpellDetails caster={entity} spell={lit.value} />
+        <SpellDetails caster={entity} spell={focused.value} />
       </div>
       <div class="choices">
         <p class="plain">
@@ -58,9 +58,9 @@ export function SpellsPage({ host, close }: SheetPageProps) {
             <KeyPrompt code="Enter" pad="Pad0" /> {t('spells.cast')}
           </span>{' '}
           <ActionPrompt action="recastSpell" label={t('spells.again')} />{' '}
-          <QuickKeyButton shelf={host.quick} thing={lit.value} told={(line) => (told.value = line)} />
+          <QuickKeyButton shelf={host.quick} thing={focused.value} told={(line) => (message.value = line)} />
         </p>
-        {told.value && <p class="plain">{told.value}</p>}
+        {message.value && <p class="plain">{message.value}</p>}
         <div>
           {spells.map((spell) => (
             <button
@@ -69,7 +69,7 @@ export function SpellsPage({ host, close }: SheetPageProps) {
               data-first={spell === spells[0] ? '' : undefined}
               class={`choosable row${castRefusal(entity, spell) ? ' faint' : ''}`}
               data-tells=""
-              onFocus={() => (lit.value = spell)}
+              onFocus={() => (focused.value = spell)}
               onClick={() => {
                 close();
                 host.cast(spell);

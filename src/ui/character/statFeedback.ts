@@ -4,7 +4,7 @@ const EFFECTS = ['up', 'down', 'no'] as const;
 export type StatEffect = (typeof EFFECTS)[number];
 
 /** Milliseconds for which the mark of a change is shown. */
-const STAYS = 700;
+const MARK_MS = 700;
 
 /** Restarts the animation on every press, and adds a mark for each change. */
 export function statFeedback(row: HTMLElement | null, effect: StatEffect): void {
@@ -19,5 +19,5 @@ export function statFeedback(row: HTMLElement | null, effect: StatEffect): void 
   mark.ariaHidden = 'true';
   mark.textContent = effect === 'up' ? '+1' : '−1';
   row.append(mark);
-  setTimeout(() => mark.remove(), STAYS);
+  setTimeout(() => mark.remove(), MARK_MS);
 }

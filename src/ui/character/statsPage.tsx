@@ -51,14 +51,14 @@ const effectOrSpell = (name: string): string => {
 };
 
 /** From this many minutes on, the time left is shown in hours or days instead of rounds. */
-const LONG = 180;
+const LONG_MINUTES = 180;
 
 function timeLeft({ minutesLeft, source }: ActiveEffect): string {
   if (minutesLeft === null) {
     if (source.startsWith('worn:')) return t('pause.effects.whileHeld');
     return t(source.startsWith('needs:') ? 'sheet.forNow' : 'sheet.lasts');
   }
-  return minutesLeft < LONG
+  return minutesLeft < LONG_MINUTES
     ? t('pause.effects.rounds', { n: Math.ceil(minutesLeft) })
     : leftText(minutesLeft / 60);
 }

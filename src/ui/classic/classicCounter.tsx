@@ -13,7 +13,7 @@ import { bankArt } from './folderArt';
 
 const ART = BANK_ART;
 /** Fraction of the visible list that an arrow scrolls. */
-const TURN = 0.5;
+const SCROLL_FRACTION = 0.5;
 
 export function ClassicCounter<Page extends string>(props: {
   readonly host: CounterHost<Page>;
@@ -39,8 +39,8 @@ function Purchases<Page extends string>(props: {
 }) {
   const { host, close, arrows } = props;
   const { page, notice, deals, turn, press } = useCounter(host);
-  const lit = useSignal(0);
-  const shown: Deal | undefined = deals[lit.value] ?? deals[0];
+  const focused = useSignal(0);
+  const shown: Deal | undefined = deals[focused.value] ?? deals[0];
   return (
     <ArtWindow art={ART} title={host.title} onClose={close}>
       <Place art={ART} part="title" class="paper line">
@@ -55,7 +55,7 @@ function Purchases<Page extends string>(props: {
             aria-pressed={id === page}
             onClick={() => {
               turn(id);
-              lit.value = 0;
+              focused.value = 0;
             }}
           >
             {label}
@@ -68,8 +68,8 @@ function Purchases<Page extends string>(props: {
             class="choosable deal"
             aria-pressed={deal === shown}
             disabled={cannot(deal)}
-            onFocus={() => (lit.value = index)}
-            onPointerEnter={() => (lit.value = index)}
+            onFocus={() => (focused.value = index)}
+            onPointerEnter={() => (focused.value = index)}
             onClick={() => press(deal)}
           >
             {deal.label}
@@ -119,7 +119,7 @@ function ListArrow(props: {
       label={t(`map.${way < 0 ? 'higher' : 'lower'}`)}
       onPress={() => {
         const list = document.querySelector('.layer:not([inert]) .art-window .topic-list');
-        list?.scrollBy({ top: way * list.clientHeight * TURN });
+        list?.scrollBy({ top: way * list.clientHeight * SCROLL_FRACTION });
       }}
     />
   );

@@ -33,11 +33,11 @@ export function ClassicInventory({
   readonly close: () => void;
 }) {
   const deeds = useInventory(host, close);
-  const { entity, notice, lit, onWagon, other, did, act, take, takeAll, some, give, giveGold } = deeds;
+  const { entity, notice, focused, onWagon, other, did, act, take, takeAll, some, give, giveGold } = deeds;
   const kind = useSignal(firstKind(host.looting ? other.items : entity.items));
   const mode = useSignal<Mode>('equip');
   const own = ofKind(sorted(entity.items), kind.value);
-  const shown = lit.value?.item;
+  const shown = focused.value?.item;
   const press = (item: ItemRecord) => {
     if (mode.value === 'remove') give(item);
     else if (mode.value === 'use' && slotsFor(item).length > 0) did(host.use(item));
@@ -51,7 +51,7 @@ export function ClassicInventory({
         items={own}
         first={!host.looting}
         marked={isWorn}
-        onLight={(item, place) => (lit.value = { item, side: 'own', place })}
+        onLight={(item, place) => (focused.value = { item, side: 'own', place })}
         onPress={press}
       />
       <Place art={SHELVES_ART} part="figure" class="figure">
@@ -60,7 +60,11 @@ export function ClassicInventory({
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.value || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
         {!notice.value && shown && <Comparison item={shown} wearer={entity} />}
-        <QuickKeys shelf={host.quick} thing={lit.value?.side === 'own' ? lit.value.item : null} told={did} />
+        <QuickKeys
+          shelf={host.quick}
+          thing={focused.value?.side === 'own' ? focused.value.item : null}
+          told={did}
+        />
       </Place>
       <ArtButton
         art={SHELVES_ART}
@@ -93,7 +97,7 @@ export function ClassicInventory({
         items={sorted(other.items)}
         first={host.looting === true}
         marked={isWorn}
-        onLight={(item, place) => (lit.value = { item, side: 'other', place })}
+        onLight={(item, place) => (focused.value = { item, side: 'other', place })}
         onPress={(item) => mode.value !== 'info' && take(item)}
       />
       <Place art={SHELVES_ART} part="weight" class="paper line">

@@ -9,7 +9,7 @@ import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
 
 const ART = 'TALK01I0';
 /** The first topics, which are buttons above the list. */
-const ROOTS = [
+const FIRST_TOPICS = [
   'tellMeAbout',
   'whereIs',
   'categoryLocation',
@@ -36,7 +36,7 @@ export function ClassicTalk({ host, close }: { readonly host: TalkHost; readonly
       <Place art={ART} part="question" class="paper line">
         {open?.label ?? host.about}
       </Place>
-      {ROOTS.map((part, place) => {
+      {FIRST_TOPICS.map((part, place) => {
         const topic = roots[place];
         if (!topic) return null;
         const press = () => {
@@ -57,7 +57,7 @@ export function ClassicTalk({ host, close }: { readonly host: TalkHost; readonly
       })}
       <ScrolledPlace art={ART} part="topics" class="topic-list">
         <div ref={list}>
-          {(open ? topics : roots.slice(ROOTS.length)).map((topic) => (
+          {(open ? topics : roots.slice(FIRST_TOPICS.length)).map((topic) => (
             <button key={topic.label} type="button" class="choosable" onClick={() => ask(topic)}>
               {topic.label}
               {topic.topics && ' ›'}

@@ -12,16 +12,14 @@ import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
 
 export function ClassicTrade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
   const { customer, title } = host;
-  const { notice, staged, lit, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave } = useTrade(
-    host,
-    close,
-  );
+  const { notice, staged, focused, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave } =
+    useTrade(host, close);
   const kind = useSignal(firstKind(shelves));
-  const shown = lit.value;
+  const shown = focused.value;
   const price = t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) });
   const shelf = {
     marked: (item: ItemRecord) => staged.value.has(item),
-    onLight: (item: ItemRecord) => (lit.value = item),
+    onLight: (item: ItemRecord) => (focused.value = item),
     onPress: toggle,
   };
   const nothing = staged.value.size === 0;

@@ -63,7 +63,7 @@ function canvasOf(
   return canvas;
 }
 
-async function wearFace(role: keyof typeof FACES): Promise<void> {
+async function applyFont(role: keyof typeof FACES): Promise<void> {
   const { file, rows } = FACES[role];
   try {
     const font = new FntFile().load(await getBytes(file), file);
@@ -102,21 +102,21 @@ function cutFrame(picture: HTMLCanvasElement): string {
   return `url(${frame.toDataURL()})`;
 }
 
-let worn: Promise<void> | undefined;
+let applying: Promise<void> | undefined;
 
 /** Applies the folder's fonts and frames. What is missing keeps the skin's own look. */
-export function wearFolderArt(): Promise<void> {
-  worn ??= (async () => {
+export function applyFolderArt(): Promise<void> {
+  applying ??= (async () => {
     const { style } = document.documentElement;
     const [frame, button] = await Promise.all([
       folderPicture('ITEM00I0'),
       folderPicture('INVE01I0'),
-      ...Object.keys(FACES).map((role) => wearFace(role as keyof typeof FACES)),
+      ...Object.keys(FACES).map((role) => applyFont(role as keyof typeof FACES)),
       // Loaded early: otherwise the bank window would open empty.
       bankArt(),
     ]);
     if (frame) style.setProperty('--folder-frame', cutFrame(frame));
     if (button) style.setProperty('--folder-button', `url(${button.toDataURL()})`);
   })();
-  return worn;
+  return applying;
 }

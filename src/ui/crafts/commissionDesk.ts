@@ -3,7 +3,7 @@
 import type { Recipe } from '../../rules/crafts/recipes';
 import type { ItemRecord } from '../../rules/items/item';
 
-export interface CommissionWish {
+export interface CommissionRequest {
   readonly recipe: Recipe;
   /** An index into QUALITIES. */
   readonly quality: number;
@@ -48,7 +48,7 @@ export interface CommissionDesk {
   money(amount: number): string;
   balance(): number;
   look(): Promise<readonly Commissioned[]>;
-  post(wish: CommissionWish): Promise<Posted>;
+  post(wish: CommissionRequest): Promise<Posted>;
   withdraw(row: Commissioned): Promise<string>;
   collect(row: Commissioned): Promise<string>;
   fill(row: Commissioned, piece: ItemRecord): Promise<string>;

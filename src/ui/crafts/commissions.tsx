@@ -44,16 +44,16 @@ export function Commissions({ desk, player, region, tell }: Props) {
   const rows = useSignal<readonly Commissioned[]>([]);
   const armed = useSignal('');
   const alive = useMounted();
-  const look = async () => {
+  const reload = async () => {
     const found = await desk.look();
     if (alive.current) rows.value = found;
   };
-  useEffect(() => void look(), []);
+  useEffect(() => void reload(), []);
   const act = async (deed: Promise<string>) => {
     const line = await deed;
     if (!alive.current) return;
     tell(line);
-    await look();
+    await reload();
   };
   const press = (row: Commissioned) => {
     if (row.state === 'filled') void act(desk.collect(row));

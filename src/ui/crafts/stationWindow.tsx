@@ -39,7 +39,7 @@ import { HandTrial } from './handTrial';
 import { RecipeDetails, stateText } from './recipeDetails';
 import { ACT_WORDS, CONTROL_WORDS, madeText, purseText, quickWord, recipeName } from './stationWords';
 import { TemperingRows } from './tempering';
-import { useMoment } from './useMoment';
+import { useDelay } from './useDelay';
 import '../inventory/inventory.css';
 import './work.css';
 
@@ -57,7 +57,7 @@ export interface StationHost {
 
 const HEARTWOOD = templateNamed('Heartwood').index;
 const SKILLET = templateNamed('Skillet').index;
-const WIDER = 1.5;
+const TOOL_WIDENING = 1.5;
 /** Notes on what a station needs. */
 const NOTES: Partial<Record<StationId, string>> = {
   forge: 'forge.charcoal',
@@ -78,8 +78,8 @@ const PURSES: Partial<Record<StationId, string>> = {
   enchant: 'enchanter',
 };
 /** Items are sold in lots of GOODS, but one at a time from a price of DEAR silver on. */
-const GOODS = 5;
-const DEAR = 20;
+const LOT_SIZE = 5;
+const SINGLE_PRICE = 20;
 
 function Station({
   host,
@@ -99,7 +99,7 @@ function Station({
   const busy = useSignal<Control | 'quick' | null>(null);
   const redraw = useSignal(0);
   void redraw.value;
-  const wait = useMoment();
+  const wait = useDelay();
 
   const station = stationOf(at.value);
   const bench = host.bench(at.value);
@@ -181,7 +181,7 @@ function Station({
           control={control}
           name={recipeName(recipe)}
           strokes={recipe.strokes}
-          wider={control === 'pans' && inPack(bench.pack, SKILLET) > 0 ? WIDER : 1}
+          wider={control === 'pans' && inPack(bench.pack, SKILLET) > 0 ? TOOL_WIDENING : 1}
           done={finish}
           setDown={setDown}
         />
@@ -285,7 +285,7 @@ function Goods(props: { readonly station: StationRow; readonly bench: Bench; tel
   const { station, bench, tell } = props;
   const { work, maker } = bench;
   if (station.sells.length === 0) return null;
-  const countOf = (index: number) => (priceOfGoods(index) < DEAR ? GOODS : 1);
+  const countOf = (index: number) => (priceOfGoods(index) < SINGLE_PRICE ? LOT_SIZE : 1);
   const buy = (index: number) => {
     const n = countOf(index);
     const cost = buyGoods(work, maker, index, n);

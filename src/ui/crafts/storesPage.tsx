@@ -67,7 +67,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
   const shown = stored
     .filter(({ material }) => thingName(material.name).toLocaleLowerCase().includes(wanted))
     .sort(ORDERS[order.value]);
-  const told = (line: string) => {
+  const showMessage = (line: string) => {
     tell(line);
     redraw.value++;
   };
@@ -83,7 +83,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
           bag + pack > 0 && t('prof.taken', { n: bag + pack, noun: nounFor(name, bag + pack), where }),
           over > 0 && t('prof.takenOver', { over }),
         ];
-        told(lines.filter(Boolean).join(' '));
+        showMessage(lines.filter(Boolean).join(' '));
       },
       { deed: t('prof.page.stores.withdraw') },
     );
@@ -140,7 +140,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
               value={t('prof.unpack')}
               onPress={() => {
                 const n = unpack(goods, host.player.items, row.material.index);
-                told(t('prof.unpacked', { n, name: thingName(row.material.name) }));
+                showMessage(t('prof.unpacked', { n, name: thingName(row.material.name) }));
               }}
             />
           ))}
@@ -153,7 +153,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
         <div class="buttons">
           <Button
             disabled={!isOpen}
-            onPress={() => told(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
+            onPress={() => showMessage(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
           >
             {t('prof.putIn')}
           </Button>

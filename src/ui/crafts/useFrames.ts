@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 
-const LONGEST = 0.1;
+const MAX_FRAME_SECONDS = 0.1;
 
 /**
  * Calls `step` with the seconds since the last frame and redraws the component, until `step` returns true or
@@ -16,7 +16,7 @@ export function useFrames(step: (seconds: number) => boolean): void {
     let before = performance.now();
     let frame = 0;
     const look = (now: number) => {
-      const seconds = Math.min(LONGEST, (now - before) / 1000);
+      const seconds = Math.min(MAX_FRAME_SECONDS, (now - before) / 1000);
       before = now;
       if (latest.current(seconds)) return;
       redraw.value++;

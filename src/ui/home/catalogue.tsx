@@ -38,9 +38,9 @@ export interface CatalogueHost {
 
 const SIZES = ['all', 'small', 'large'] as const;
 const SORTS = ['type', 'price', 'name'] as const;
-const HAS = ['all', 'kept', ...PIECE_USES] as const;
+const USE_FILTERS = ['all', 'kept', ...PIECE_USES] as const;
 /** Metres from which a piece counts as large. */
-const LARGE = 1.2;
+const LARGE_M = 1.2;
 
 interface Filter {
   readonly search: string;
@@ -53,7 +53,7 @@ interface Filter {
 function suits({ piece, name, kept, size, use }: Offer, filter: Filter): boolean {
   if (!name.toLowerCase().includes(filter.search.trim().toLowerCase())) return false;
   if (filter.type !== 'all' && piece.type !== filter.type) return false;
-  if (filter.size !== 'all' && size >= LARGE !== (filter.size === 'large')) return false;
+  if (filter.size !== 'all' && size >= LARGE_M !== (filter.size === 'large')) return false;
   if (filter.has === 'kept') return kept > 0;
   return filter.has === 'all' || use === filter.has;
 }
@@ -130,7 +130,7 @@ export function Catalogue({ host, after }: CatalogueProps) {
         <Turning
           label={t('decor.panel.filter.has')}
           value={has}
-          choices={HAS}
+          choices={USE_FILTERS}
           word={(choice) => t(`decor.has.${choice}`)}
           onChange={(value) => set({ has: value })}
         />

@@ -140,7 +140,7 @@ export const paintPrice = (now: Style, wish: Style): number =>
     return sum + (ROOM_STYLES.find(({ style }) => style === wish[letter])?.price ?? 0);
   }, 0);
 
-const DEAREST = 60;
+const MAX_RENT = 60;
 
 function Room({ host, after, redraw }: PageProps) {
   const { chosen, uses } = host;
@@ -193,7 +193,7 @@ function Rooms({ host, after, redraw }: PageProps) {
         note={t('decor.lodgers', { percent: Math.round(host.taken(rent) * 100) })}
         value={rent}
         min={0}
-        max={DEAREST}
+        max={MAX_RENT}
         step={1}
         text={t('trade.price', { gold: rent })}
         onChange={(price) => {

@@ -6,7 +6,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
-export interface SaddleDeed {
+export interface SaddleAction {
   readonly label: string;
   readonly note?: string;
   act(): void;
@@ -19,7 +19,7 @@ export interface SaddleHost {
   /** From 0 to 100. */
   readonly bond: number;
   readonly notes: readonly string[];
-  readonly deeds: readonly SaddleDeed[];
+  readonly deeds: readonly SaddleAction[];
 }
 
 export const showSaddlePanel = (host: SaddleHost): (() => void) =>

@@ -10,7 +10,7 @@ import { hudText } from '../notify';
 import { t } from '../words';
 
 /** Sounds that give the player information. Steps, blows and birds have no caption. */
-const TOLD: Readonly<Record<number, string>> = {
+const CAPTIONS: Readonly<Record<number, string>> = {
   [SOUND.Halt]: 'halt',
   [SOUND.BellTower]: 'bell',
   [SOUND.WolfHowl]: 'wolf',
@@ -25,22 +25,22 @@ const TOLD: Readonly<Record<number, string>> = {
   [SOUND.ScreamFemale2]: 'scream',
 };
 /** The same caption is not repeated within this many milliseconds. */
-const QUIET_MS = 6000;
+const REPEAT_DELAY_MS = 6000;
 
-export function tellSounds(): () => void {
+export function showCaptions(): () => void {
   const toldAt = new Map<string, number>();
   const stop = watchSetting('Audio', 'Captions', (on) =>
     setOneShotObserver(
       on
         ? ({ id, turn }) => {
             const foe = foeOfVoice(id);
-            const word = TOLD[id];
+            const word = CAPTIONS[id];
             const what = foe
               ? t('caption.foe', { name: nameOf('foe', foe.name) })
               : word && t(`caption.${word}`);
             if (!what) return;
             const now = performance.now();
-            if (now - (toldAt.get(what) ?? -QUIET_MS) < QUIET_MS) return;
+            if (now - (toldAt.get(what) ?? -REPEAT_DELAY_MS) < REPEAT_DELAY_MS) return;
             toldAt.set(what, now);
             hudText(t('caption.heard', { what, side: turn === null ? 'around' : sideOfTurn(turn) }));
           }

@@ -19,7 +19,7 @@ export interface CompassMark {
 const SPAN = (Math.PI * 2) / 3;
 
 /** The target's position on the strip, from 0 at the left end to 1. */
-export function bearingShare(target: GroundPoint, eye: GroundPoint, yaw: number): number {
+export function stripPosition(target: GroundPoint, eye: GroundPoint, yaw: number): number {
   const bearing = Math.atan2(target[0] - eye[0], target[1] - eye[1]) - yaw;
   const turn = Math.atan2(Math.sin(bearing), Math.cos(bearing));
   return Math.min(1, Math.max(0, 0.5 + turn / SPAN));
@@ -49,7 +49,7 @@ export class Compass {
   }
 
   /** Writes the directions in the player's language. */
-  spell(): void {
+  writeDirections(): void {
     for (const letter of this.letters) letter.textContent = t(`hud.compass.${letter.dataset['direction']}`);
   }
 
@@ -62,7 +62,7 @@ export class Compass {
     while (this.marks.length < marks.length) this.marks.push(new Mark(this.element));
     for (let index = 0; index < this.marks.length; index++) {
       const mark = marks[index];
-      if (mark) this.marks[index]!.show(mark, bearingShare(mark.xz, eye, yaw));
+      if (mark) this.marks[index]!.show(mark, stripPosition(mark.xz, eye, yaw));
       else this.marks[index]!.hide();
     }
   }
@@ -105,14 +105,14 @@ class Mark {
 }
 
 /** Range in metres within which fires are marked. The marks fade towards it. */
-const FIRE_RADIUS = 120;
+const FIRE_RANGE_M = 120;
 /** Fires closer to each other than this, in metres, share one mark. */
-const SAME_PLACE = 20;
+const MERGE_DISTANCE_M = 20;
 const firePool: { readonly xz: [number, number]; readonly mark: 'fire'; a: number }[] = [];
 const scratch: CompassMark[] = [];
 
 function isMarked(x: number, z: number): boolean {
-  for (const { xz } of scratch) if (Math.hypot(x - xz[0], z - xz[1]) < SAME_PLACE) return true;
+  for (const { xz } of scratch) if (Math.hypot(x - xz[0], z - xz[1]) < MERGE_DISTANCE_M) return true;
   return false;
 }
 
@@ -121,7 +121,7 @@ export function addFireMarks(
   marks: readonly CompassMark[],
   fires: Iterable<Vec3> | null,
   eye: GroundPoint | null,
-  radius = FIRE_RADIUS,
+  radius = FIRE_RANGE_M,
 ): readonly CompassMark[] {
   if (!fires || !eye) return marks;
   let used = 0;

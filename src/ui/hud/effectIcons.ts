@@ -58,17 +58,17 @@ const NEEDS: Readonly<Partial<Record<string, GlyphName>>> = {
 } satisfies Readonly<Record<`needs:${Need}`, GlyphName>>;
 
 /** Damage spells by element: fire, cold, poison, shock, magic. */
-const HARMS: readonly GlyphName[] = ['flame', 'frost', 'drop', 'bolt', 'skull'];
+const ELEMENT_GLYPHS: readonly GlyphName[] = ['flame', 'frost', 'drop', 'bolt', 'skull'];
 
 /** A spell's icon: that of its first effect. */
 export function spellGlyph({ effects, element }: SpellRecord): GlyphName {
   const kind = EFFECTS[effects[0]?.type ?? -1]?.key;
-  if (kind === 'damage' || kind === 'continuousDamage') return HARMS[element] ?? 'skull';
+  if (kind === 'damage' || kind === 'continuousDamage') return ELEMENT_GLYPHS[element] ?? 'skull';
   return (kind && GLYPHS[kind]) ?? 'star';
 }
 
 /** An effect blinks for its last minutes of game time. */
-const BLINKS_FROM = 2;
+const BLINK_MINUTES = 2;
 const SIZE = 32;
 const GAP = 6;
 
@@ -81,7 +81,7 @@ export interface EffectIcon {
 /**
  * Shows each permanent effect once, even if it has several parts. The bonus of being well fed is not shown.
  */
-function withoutNoise(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
+function visibleEffects(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
   return effects.filter(
     ({ source, kind, minutesLeft }, place) =>
       minutesLeft !== null ||
@@ -100,7 +100,7 @@ export function drawHudEffectIcons(
   effects: readonly ActiveEffect[],
   { blinkState = false, paused = false } = {},
 ): readonly EffectIcon[] {
-  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)].map(withoutNoise);
+  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)].map(visibleEffects);
   const icons: EffectIcon[] = [];
   groups.forEach((group, row) => {
     group.forEach(({ kind, source, minutesLeft }, index) => {
@@ -110,7 +110,7 @@ export function drawHudEffectIcons(
         width: SIZE,
         height: SIZE,
       };
-      const blinks = minutesLeft !== null && minutesLeft < BLINKS_FROM;
+      const blinks = minutesLeft !== null && minutesLeft < BLINK_MINUTES;
       const icon: EffectIcon = { rect, glyph: NEEDS[source] ?? GLYPHS[kind] ?? 'star', blinks };
       icons.push(icon);
       if (!blinks || paused || blinkState) paintIcon(context, icon, row === 0 ? '#f3d9a0' : '#e58a72');

@@ -11,7 +11,7 @@ import { watchPref } from '../../systems/settings/uiPrefs';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { type VialName, vialBarLayers, vialBarLayersUp } from '../skin/vials';
 import { inEveryLanguage, t } from '../words';
-import { tellSounds } from './captions';
+import { showCaptions } from './captions';
 import { Compass, type CompassMark, type GroundPoint } from './compass';
 import { drawHudEffectIcons } from './effectIcons';
 import { type GlyphName, glyphPainters } from './glyphs';
@@ -44,7 +44,7 @@ export interface HudView {
   readonly party?: readonly PartyMember[];
 }
 
-const ALONE: readonly PartyMember[] = [];
+const NO_PARTY: readonly PartyMember[] = [];
 
 function part(className: string, parent: HTMLElement, tag = 'div'): HTMLElement {
   const element = document.createElement(tag);
@@ -119,7 +119,7 @@ const LOWEST_HEALTH = 0.2;
 const BLINK_MS = 400;
 const ICONS_WIDTH = 380;
 /** The clock advances in steps of this many game minutes. */
-const CLOCK_STEP = 5;
+const CLOCK_STEP_MINUTES = 5;
 
 export class Hud {
   readonly element = document.createElement('div');
@@ -193,7 +193,7 @@ export class Hud {
     });
     this.stops = [
       inEveryLanguage(() => {
-        this.compass.spell();
+        this.compass.writeDirections();
         this.hourShown = -1;
         this.breath.ariaLabel = t('hud.breath');
         this.vials.health.element.ariaLabel = t('hud.health');
@@ -207,7 +207,7 @@ export class Hud {
       }),
       watchHudLock(this.element, places),
       watchPref('barNumbers', (on) => vials.classList.toggle('with-figures', on)),
-      tellSounds(),
+      showCaptions(),
       watchPref('splitBars', (split) => this.element.classList.toggle('split', split)),
       watchPref('foeBar', (bar) => this.foe.classList.toggle('blade', bar === 'blade')),
       attachTouch(stage, this.element),
@@ -225,8 +225,8 @@ export class Hud {
   }
 
   update(view: HudView): void {
-    const { player, eye, yaw, marks, minutes, target, foe, breath = null, party = ALONE } = view;
-    this.showHour(Math.floor(minutes / CLOCK_STEP) * CLOCK_STEP, view.degrees);
+    const { player, eye, yaw, marks, minutes, target, foe, breath = null, party = NO_PARTY } = view;
+    this.showHour(Math.floor(minutes / CLOCK_STEP_MINUTES) * CLOCK_STEP_MINUTES, view.degrees);
     this.compass.update(yaw, eye, marks);
     this.lines.update();
     this.vials.health.set(player.health, player.maxHealth);

@@ -2,9 +2,9 @@
 
 import { onHudText } from '../notify';
 
-const MOST_LINES = 5;
+const MAX_LINES = 5;
 /** Milliseconds for which a line stays: long enough to read it. */
-const stay = (text: string) => 2600 + text.length * 45;
+const readingMs = (text: string) => 2600 + text.length * 45;
 
 interface Line {
   readonly text: string;
@@ -29,14 +29,14 @@ export class HudLines {
     if (last?.text === text) {
       last.times++;
       last.element.textContent = `${text} ×${last.times}`;
-      last.endsAt = this.now() + stay(text);
+      last.endsAt = this.now() + readingMs(text);
       return;
     }
     const element = document.createElement('p');
     element.textContent = text;
     this.element.append(element);
-    this.lines.push({ text, element, times: 1, endsAt: this.now() + stay(text) });
-    if (this.lines.length > MOST_LINES) this.lines.shift()!.element.remove();
+    this.lines.push({ text, element, times: 1, endsAt: this.now() + readingMs(text) });
+    if (this.lines.length > MAX_LINES) this.lines.shift()!.element.remove();
   }
 
   /** Call once a frame. */

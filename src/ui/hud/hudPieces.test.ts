@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { addFireMarks, bearingShare, type CompassMark } from './compass';
+import { addFireMarks, type CompassMark, stripPosition } from './compass';
 import { initialsBadge, markerIconSvg } from './glyphs';
 
 describe('the compass', () => {
@@ -12,7 +12,7 @@ describe('the compass', () => {
     // Across north, the shorter way round.
     [[1, 100], Math.PI * 2 - 0.01, 0.5095],
   ] as const)('a target at %j is, at a yaw of %f, at %f on the strip', (target, yaw, share) => {
-    expect(bearingShare(target, [0, 0], yaw)).toBeCloseTo(share, 3);
+    expect(stripPosition(target, [0, 0], yaw)).toBeCloseTo(share, 3);
   });
 
   it('fires in range come before the other marks, and those close together share one', () => {

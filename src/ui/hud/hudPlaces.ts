@@ -17,16 +17,16 @@ const PREVIEWS: Readonly<Record<HudPlacement['piece'], string>> = {
   saddle: 'menu.hud.preview.saddle',
 };
 
-type Way = readonly [x: number, y: number];
+type Offset = readonly [x: number, y: number];
 
-const HOME: Way = [0, 0];
+const NO_OFFSET: Offset = [0, 0];
 
 /** The stored value may be from an older version or edited by hand. */
-function wayOf(piece: string): Way {
+function offsetOf(piece: string): Offset {
   const way = getPref('hudPlaces')[piece];
   return Array.isArray(way) && way.length === 2 && way.every(Number.isFinite)
-    ? (way as unknown as Way)
-    : HOME;
+    ? (way as unknown as Offset)
+    : NO_OFFSET;
 }
 
 export class HudPlaces {
@@ -36,11 +36,11 @@ export class HudPlaces {
   constructor(pieces: Readonly<Record<OwnPiece, HTMLElement>>) {
     for (const [piece, element] of Object.entries(pieces)) this.pieces.set(piece as HudPiece, element);
     this.stop = watchPref('hudPlaces', () => {
-      for (const [piece, element] of this.pieces) put(element, wayOf(piece));
+      for (const [piece, element] of this.pieces) put(element, offsetOf(piece));
     });
     setHudPlacer(({ piece, element }) => {
       this.pieces.set(piece, element);
-      put(element, wayOf(piece));
+      put(element, offsetOf(piece));
     });
   }
 
@@ -76,11 +76,11 @@ export class HudPlaces {
   grab(piece: HudPiece): (dx: number, dy: number, drop?: boolean) => void {
     const element = this.pieces.get(piece)!;
     const { left, right, top, bottom } = element.getBoundingClientRect();
-    const [fromX, fromY] = wayOf(piece);
+    const [fromX, fromY] = offsetOf(piece);
     return (dx, dy, drop = false) => {
       const x = clamp(dx, -left, innerWidth - right);
       const y = clamp(dy, -top, innerHeight - bottom);
-      const way: Way = [fromX + x / innerWidth, fromY + y / innerHeight];
+      const way: Offset = [fromX + x / innerWidth, fromY + y / innerHeight];
       put(element, way);
       if (drop) setPref('hudPlaces', { ...getPref('hudPlaces'), [piece]: way });
     };
@@ -94,6 +94,6 @@ export class HudPlaces {
 
 const clamp = (value: number, min: number, max: number): number => Math.max(min, Math.min(max, value));
 
-function put(element: HTMLElement, [x, y]: Way): void {
+function put(element: HTMLElement, [x, y]: Offset): void {
   element.style.transform = x === 0 && y === 0 ? '' : `translate(${x * 100}vw, ${y * 100}vh)`;
 }

@@ -62,7 +62,7 @@ function Placing({ places, close }: { readonly places: HudPlaces; close(): void 
  */
 export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
   let close: (() => void) | undefined;
-  const look = () => {
+  const update = () => {
     if (getPref('hudLocked')) close?.();
     else if (!close && input.playing) {
       hud.classList.add('placing');
@@ -86,7 +86,7 @@ export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
   };
   // Before the world's own listener, for which this key has another meaning.
   window.addEventListener('keydown', turn, { capture: true, signal: stop.signal });
-  const stops = [watchPref('hudLocked', look), input.windowsChanged.on(look)];
+  const stops = [watchPref('hudLocked', update), input.windowsChanged.on(update)];
   return () => {
     stop.abort();
     for (const end of stops) end();

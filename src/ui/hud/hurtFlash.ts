@@ -2,13 +2,13 @@
 
 import { readSetting } from '../../systems/settings/settings';
 
-const SECONDS = 0.55;
+const FLASH_SECONDS = 0.55;
 /** The arc stays longer, so that the player has time to find the attacker. */
 const ARC_SECONDS = 1.4;
 /** Fraction of maximum health that a blow must take to leave drops on the screen. */
-const SPLASHES = 0.2;
+const HEAVY_BLOW = 0.2;
 const DROPS = 9;
-const DRIES_MS = 2600;
+const DROPS_MS = 2600;
 
 export class HurtFlash {
   readonly #element = document.createElement('div');
@@ -39,11 +39,11 @@ export class HurtFlash {
         easing: 'ease-in',
       });
     }
-    if (share > SPLASHES && readSetting('Video', 'BloodOnLens')) this.#splash();
+    if (share > HEAVY_BLOW && readSetting('Video', 'BloodOnLens')) this.#splash();
     this.#running?.cancel();
     const opacity = Math.min(1, 0.35 + share * 3);
     this.#running = this.#element.animate([{ opacity }, { opacity: 0 }], {
-      duration: SECONDS * 1000,
+      duration: FLASH_SECONDS * 1000,
       easing: 'ease-out',
     });
   }
@@ -61,7 +61,7 @@ export class HurtFlash {
       { opacity: 1, translate: '0 0' },
       { opacity: 0, translate: '0 3vh' },
     ];
-    drops.animate(falls, { duration: DRIES_MS, easing: 'ease-in' }).onfinish = () => drops.remove();
+    drops.animate(falls, { duration: DROPS_MS, easing: 'ease-in' }).onfinish = () => drops.remove();
   }
 
   end(): void {

@@ -7,12 +7,12 @@ import { hudText } from '../notify';
 import { t } from '../words';
 
 const SLOW_FRAMES = 18;
-const PATIENCE_SECONDS = 15;
+const HINT_AFTER_SECONDS = 15;
 
 let slowSeconds = 0;
 
 export function lowFpsHintSecond({ frames }: SecondFigures): void {
-  if (slowSeconds >= PATIENCE_SECONDS) return;
+  if (slowSeconds >= HINT_AFTER_SECONDS) return;
   slowSeconds = frames < SLOW_FRAMES ? slowSeconds + 1 : 0;
-  if (slowSeconds === PATIENCE_SECONDS) hudText(t('perf.lowFpsHint'));
+  if (slowSeconds === HINT_AFTER_SECONDS) hudText(t('perf.lowFpsHint'));
 }

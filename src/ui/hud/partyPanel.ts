@@ -23,7 +23,7 @@ export interface PartyPanel {
 }
 
 /** Health is shown in this many steps, because smaller changes are not visible. */
-const STEPS = 50;
+const HEALTH_STEPS = 50;
 
 class MemberBox implements FaceBox {
   readonly element = document.createElement('figure');
@@ -56,16 +56,16 @@ class MemberBox implements FaceBox {
     this.#portrait.width = this.#portrait.height = 1;
   }
 
-  tell({ name, health, note = '', leads = false }: PartyMember): void {
+  show({ name, health, note = '', leads = false }: PartyMember): void {
     if (this.#name.textContent !== name) this.#name.textContent = name;
     if (this.#note.textContent !== note) this.#note.textContent = note;
     this.element.classList.toggle('leads', leads);
-    const steps = health === null ? -1 : Math.ceil(Math.min(1, Math.max(0, health)) * STEPS);
+    const steps = health === null ? -1 : Math.ceil(Math.min(1, Math.max(0, health)) * HEALTH_STEPS);
     if (steps === this.#shown) return;
     this.#shown = steps;
     this.#bar.hidden = steps < 0;
     this.element.classList.toggle('down', steps === 0);
-    this.#health.style.transform = `scaleX(${Math.max(0, steps) / STEPS})`;
+    this.#health.style.transform = `scaleX(${Math.max(0, steps) / HEALTH_STEPS})`;
   }
 }
 
@@ -85,7 +85,7 @@ export function createPartyPanel(loadFace: FaceLoader = createFaceLoader()): Par
           boxes.push(box);
           element.append(box.element);
         }
-        box.tell(member);
+        box.show(member);
         if (member === box.member) continue;
         box.member = member;
         const face = faceDescriptor(member, { currentId: PLAYER_ID });

@@ -15,7 +15,7 @@ export interface HaulEntry {
 }
 
 const SHOWN_MS = 4200;
-const MOST = 6;
+const MAX_CARDS = 6;
 
 const cards = signal<readonly (HaulEntry & { readonly id: number })[]>([]);
 let nextId = 1;
@@ -52,8 +52,8 @@ export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
   if (!enhancedSkinOn() || entries.length === 0) return false;
   try {
     mount();
-    const shown = entries.slice(0, MOST).map((entry) => ({ ...entry, id: nextId++ }));
-    cards.value = [...cards.value, ...shown].slice(-MOST);
+    const shown = entries.slice(0, MAX_CARDS).map((entry) => ({ ...entry, id: nextId++ }));
+    cards.value = [...cards.value, ...shown].slice(-MAX_CARDS);
     setTimeout(() => {
       cards.value = cards.value.filter((card) => !shown.includes(card));
     }, SHOWN_MS);

@@ -12,8 +12,8 @@ import { showWindow } from '../parts/windowStack';
 import { QuickPicture, type QuickView } from './quickBar';
 
 /** A press up to this many milliseconds is a short one. */
-const SHORT_PRESS = 250;
-const POINTS_FROM = 0.5;
+const SHORT_PRESS_MS = 250;
+const MIN_LEAN = 0.5;
 
 interface WheelProps {
   readonly slots: readonly QuickView[];
@@ -25,23 +25,23 @@ interface WheelProps {
  * The index of the ring's place that a stick points at, the first at the top; null if the stick is at rest.
  */
 export function ringPlace(x: number, y: number, places: number): number | null {
-  if (Math.hypot(x, y) < POINTS_FROM) return null;
+  if (Math.hypot(x, y) < MIN_LEAN) return null;
   const turns = Math.atan2(x, -y) / (2 * Math.PI);
   return Math.round((turns + 1) * places) % places;
 }
 
 function Wheel({ slots, close, choose }: WheelProps) {
   const ring = useRef<HTMLDivElement>(null);
-  const lit = useSignal<number | null>(null);
+  const focused = useSignal<number | null>(null);
   useWindowKeys(ring, close, undefined);
   useLayoutEffect(() => {
     const began = performance.now();
     const { primary, secondary, pad: padCode } = readBindings().quickWheel;
     const stop = new AbortController();
     const letGo = (at: number) => {
-      if (at - began < SHORT_PRESS) return;
-      if (lit.value === null) close();
-      else choose(lit.value);
+      if (at - began < SHORT_PRESS_MS) return;
+      if (focused.value === null) close();
+      else choose(focused.value);
     };
     const up = ({ code, timeStamp }: KeyboardEvent) =>
       (code === primary || code === secondary) && letGo(timeStamp);
@@ -70,13 +70,13 @@ function Wheel({ slots, close, choose }: WheelProps) {
           class="choosable"
           aria-label={name}
           style={vars({ '--turn': `${place / slots.length}turn` })}
-          onFocus={() => (lit.value = slot)}
+          onFocus={() => (focused.value = slot)}
           onClick={() => slot !== null && choose(slot)}
         >
           <QuickPicture thing={thing} />
         </button>
       ))}
-      <p>{slots.find(({ slot }) => slot === lit.value)?.name}</p>
+      <p>{slots.find(({ slot }) => slot === focused.value)?.name}</p>
     </div>
   );
 }

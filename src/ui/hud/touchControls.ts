@@ -19,14 +19,14 @@ const buttonsNow = (): readonly Action[] => [
   readSetting('Touch', 'SecondButton'),
   readSetting('Touch', 'CornerButton'),
 ];
-const STICK_REACH = 60;
+const STICK_RADIUS_PX = 60;
 /** Distance of a fixed stick from the lower left corner in pixels. */
-const STICK_CORNER = 130;
+const STICK_OFFSET_PX = 130;
 /** A touch shorter than this that hardly moves is a tap. */
 const TAP_MS = 250;
-const TAP_SLOP = 12;
+const TAP_SLOP_PX = 12;
 /** Pixels by which the distance of two fingers changes for one step of the camera. */
-const PINCH_STEP = 45;
+const PINCH_STEP_PX = 45;
 
 interface Finger {
   readonly walks: boolean;
@@ -58,10 +58,13 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
     const [dx, dy] = [at[0] - from[0], at[1] - from[1]];
     const length = Math.hypot(dx, dy);
     // Without the analog stick every push counts as full.
-    const full = readSetting('Touch', 'Analog') ? STICK_REACH : TAP_SLOP;
+    const full = readSetting('Touch', 'Analog') ? STICK_RADIUS_PX : TAP_SLOP_PX;
     const far = Math.max(full, length);
     input.lean(dx / far, dy / far);
-    stick?.style.setProperty('--thumb', `${(dx / far) * STICK_REACH}px ${(dy / far) * STICK_REACH}px`);
+    stick?.style.setProperty(
+      '--thumb',
+      `${(dx / far) * STICK_RADIUS_PX}px ${(dy / far) * STICK_RADIUS_PX}px`,
+    );
   };
 
   /** Distance between the two looking fingers at the camera's last step. */
@@ -69,7 +72,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
   const pinch = ([one, other]: readonly Finger[]) => {
     const now = Math.hypot(one!.at[0] - other!.at[0], one!.at[1] - other!.at[1]);
     apart ??= now;
-    if (Math.abs(now - apart) < PINCH_STEP) return;
+    if (Math.abs(now - apart) < PINCH_STEP_PX) return;
     const action = now < apart ? 'viewFarther' : 'viewNearer';
     apart = now;
     input.touch(action, true);
@@ -89,7 +92,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       const at = [event.clientX, event.clientY] as const;
       const walks = event.clientX < innerWidth / 2 && ![...fingers.values()].some((finger) => finger.walks);
       const fixed = walks && readSetting('Touch', 'Stick') === 'fixed';
-      const from = fixed ? ([STICK_CORNER, innerHeight - STICK_CORNER] as const) : at;
+      const from = fixed ? ([STICK_OFFSET_PX, innerHeight - STICK_OFFSET_PX] as const) : at;
       fingers.set(event.pointerId, { walks, began: event.timeStamp, from, at, moved: 0 });
       if (!walks || !stick) return;
       stick.hidden = false;
@@ -139,7 +142,7 @@ export function attachTouch(stage: HTMLElement, hud: HTMLElement): () => void {
       input.lean(0, 0);
       if (stick) stick.hidden = true;
     }
-    if (event.type === 'pointerup' && finger.moved < TAP_SLOP && event.timeStamp - finger.began < TAP_MS) {
+    if (event.type === 'pointerup' && finger.moved < TAP_SLOP_PX && event.timeStamp - finger.began < TAP_MS) {
       input.touch('activate', true);
       input.touch('activate', false);
     }

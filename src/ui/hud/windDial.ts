@@ -15,7 +15,7 @@ export interface WindDialView {
   readonly speed: number;
 }
 
-const KNOTS = 1.944;
+const KNOTS_PER_MPS = 1.944;
 const SVG = `<svg viewBox="-50 -50 100 100" aria-hidden="true">
   <circle r="46"/>
   <path class="boat" d="M0 -26 C10 -14 11 4 8 22 L-8 22 C-11 4 -10 -14 0 -26Z"/>
@@ -43,7 +43,7 @@ export class WindDial {
 
   show({ wind, strength, trim, speed }: WindDialView): void {
     const degrees = (radians: number) => Math.round((radians * 180) / Math.PI);
-    const knots = Math.round(Math.abs(speed) * KNOTS);
+    const knots = Math.round(Math.abs(speed) * KNOTS_PER_MPS);
     const thick = Math.min(6, 1.5 + strength * 0.4).toFixed(1);
     const shown = `${degrees(wind)} ${thick} ${trim === null ? '-' : degrees(trim)} ${knots}`;
     if (shown === this.#shown) return;

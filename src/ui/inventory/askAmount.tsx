@@ -8,13 +8,13 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
 /** Up to this amount the slider has every number; beyond it, only round ones. */
-const COUNTED = 100;
-const STEPS = 50;
+const MAX_EXACT = 100;
+const MAX_STEPS = 50;
 
 /** The slider's amounts. Their number is limited so that keys can step through all of them. */
 export function amountsUpTo(most: number): readonly number[] {
-  if (most <= COUNTED) return Array.from({ length: Math.max(1, most) }, (_, index) => index + 1);
-  const rough = most / STEPS;
+  if (most <= MAX_EXACT) return Array.from({ length: Math.max(1, most) }, (_, index) => index + 1);
+  const rough = most / MAX_STEPS;
   const magnitude = 10 ** Math.floor(Math.log10(rough));
   const step = [1, 2, 5, 10].map((times) => times * magnitude).find((round) => round >= rough)!;
   const round = Array.from({ length: Math.floor(most / step) }, (_, index) => (index + 1) * step);

@@ -17,7 +17,7 @@ import { t } from '../words';
 import { itemId } from './itemRow';
 import { itemLines, itemName } from './itemWords';
 
-const FIGHTS: readonly ItemRecord['group'][] = ['Weapons', 'Armor'];
+const COMBAT_GROUPS: readonly ItemRecord['group'][] = ['Weapons', 'Armor'];
 
 const held = ({ equip }: Entity): ItemRecord | null => {
   const hands = [equip.slots[SLOT.RightHand], equip.slots[SLOT.LeftHand]];
@@ -47,7 +47,7 @@ const NoChange = () => <li>{t('gear.noChange')}</li>;
 export function Comparison({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) {
   const changes = compareWorn(wearer, item, held(wearer));
   // For other items the figures matter only if something changes.
-  if (!changes || (changes.length === 0 && !FIGHTS.includes(item.group))) return null;
+  if (!changes || (changes.length === 0 && !COMBAT_GROUPS.includes(item.group))) return null;
   return (
     <ul class="comparison">
       {changes.map((change) => (
@@ -59,8 +59,8 @@ export function Comparison({ item, wearer }: { readonly item: ItemRecord; readon
 }
 
 /** Milliseconds for which the pointer must rest on an item before its card appears. */
-const RESTS = 220;
-const ASIDE = 18;
+const HOVER_DELAY_MS = 220;
+const CARD_OFFSET_PX = 18;
 
 /** A card beside the pointer for the item under it. */
 export function HoverCard(props: { readonly items: readonly ItemRecord[]; readonly wearer: Entity }) {
@@ -82,7 +82,7 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
       if (item && item === shown.value?.item) return;
       hide();
       if (!item || pointerType === 'touch' || buttons !== 0) return;
-      timer = window.setTimeout(() => (shown.value = { item, x, y }), RESTS);
+      timer = window.setTimeout(() => (shown.value = { item, x, y }), HOVER_DELAY_MS);
     };
     window.addEventListener('pointermove', follow, { signal: stop.signal });
     window.addEventListener('pointerdown', hide, { signal: stop.signal });
@@ -99,8 +99,8 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
     const { current: element } = card;
     if (!element || !at) return;
     const { offsetWidth: width, offsetHeight: height } = element;
-    const right = at.x + ASIDE + width > innerWidth;
-    element.style.left = `${right ? at.x - ASIDE - width : at.x + ASIDE}px`;
+    const right = at.x + CARD_OFFSET_PX + width > innerWidth;
+    element.style.left = `${right ? at.x - CARD_OFFSET_PX - width : at.x + CARD_OFFSET_PX}px`;
     element.style.top = `${Math.max(4, Math.min(at.y, innerHeight - height - 4))}px`;
   }, [at]);
   if (!at || !items.current.includes(at.item)) return null;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { ghostPlace } from './dragGhost';
+import { ghostPosition } from './dragGhost';
 
 const SCREEN = { width: 800, height: 600 };
 
@@ -9,5 +9,5 @@ it.each([
   ['at the bottom', 400, 595, SCREEN, { left: 400, top: 584 }],
   ['on a screen without a size', 5, 5, { width: 0, height: 0 }, { left: 5, top: 5 }],
 ])('the dragged item stays on the screen %s', (_, x, y, screen, place) => {
-  expect(ghostPlace(x, y, screen)).toEqual(place);
+  expect(ghostPosition(x, y, screen)).toEqual(place);
 });

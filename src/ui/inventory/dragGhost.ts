@@ -1,35 +1,35 @@
 /** Dragging an item: its picture follows the pointer, with a label that says what dropping it would do. */
 
 /** Minimum distance from the screen's edges in pixels. */
-const SIDE = 40;
-const BOTTOM = 16;
+const SIDE_MARGIN_PX = 40;
+const BOTTOM_MARGIN_PX = 16;
 /** Raised above the finger, which would cover it. */
-const TOUCH_LIFT = 56;
+const TOUCH_LIFT_PX = 56;
 /** Pixels that the pointer may move during a click. */
-const STEADY = 6;
+const CLICK_SLOP_PX = 6;
 
 /** The position of the dragged picture for a pointer. A screen size of 0 means no limits. */
-export function ghostPlace(
+export function ghostPosition(
   x: number,
   y: number,
   { width, height }: { readonly width: number; readonly height: number },
   touch = false,
 ): { readonly left: number; readonly top: number } {
-  const lifted = touch ? y - TOUCH_LIFT : y;
+  const lifted = touch ? y - TOUCH_LIFT_PX : y;
   return {
-    left: width > 0 ? Math.max(SIDE, Math.min(width - SIDE, x)) : x,
-    top: height > 0 ? Math.max(SIDE, Math.min(height - BOTTOM, lifted)) : lifted,
+    left: width > 0 ? Math.max(SIDE_MARGIN_PX, Math.min(width - SIDE_MARGIN_PX, x)) : x,
+    top: height > 0 ? Math.max(SIDE_MARGIN_PX, Math.min(height - BOTTOM_MARGIN_PX, lifted)) : lifted,
   };
 }
 
-export interface DragWishes {
+export interface DragHandlers {
   /** What dropping on a zone would do: null if it would be refused, undefined if nothing happens there. */
   actionAt(zone: string | undefined): string | null | undefined;
   drop(zone: string | undefined): void;
 }
 
 /** Follows the pointer from pressing an item to releasing it. */
-export function beginDrag(press: PointerEvent, { actionAt, drop }: DragWishes): void {
+export function beginDrag(press: PointerEvent, { actionAt, drop }: DragHandlers): void {
   if (press.button !== 0) return;
   const picture = (press.currentTarget as Element).querySelector('canvas');
   const stop = new AbortController();
@@ -53,10 +53,10 @@ export function beginDrag(press: PointerEvent, { actionAt, drop }: DragWishes): 
   };
   const move = (event: PointerEvent) => {
     const far = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
-    if (!ghost && far < STEADY) return;
+    if (!ghost && far < CLICK_SLOP_PX) return;
     if (!ghost) lift();
     const size = { width: innerWidth, height: innerHeight };
-    const { left, top } = ghostPlace(event.clientX, event.clientY, size, event.pointerType === 'touch');
+    const { left, top } = ghostPosition(event.clientX, event.clientY, size, event.pointerType === 'touch');
     const action = actionAt(zoneAt(event));
     ghost!.style.translate = `${left}px ${top}px`;
     ghost!.classList.toggle('refused', action === null);

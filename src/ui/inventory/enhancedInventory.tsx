@@ -23,7 +23,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Comparison, HoverCard } from './comparison';
-import { beginDrag, type DragWishes } from './dragGhost';
+import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms } from './itemWords';
@@ -48,7 +48,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     entity,
     notice,
     filter,
-    lit,
+    focused,
     onWagon,
     wagon,
     other,
@@ -73,7 +73,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   // the focus.
   useLayoutEffect(() => {
     const { current: element } = lists;
-    const at = lit.value;
+    const at = focused.value;
     if (!at || !element || document.activeElement !== document.body || element.closest('[inert]')) return;
     const beside = element.querySelectorAll<HTMLElement>(`.${at.side} .item`);
     const next =
@@ -83,7 +83,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
     next?.focus({ preventScroll: true });
   });
 
-  const dragOf = (item: ItemRecord, side: Side): DragWishes => ({
+  const dragOf = (item: ItemRecord, side: Side): DragHandlers => ({
     actionAt: (zone) => {
       if (zone === 'figure') return wearRefusal(entity, item) ? null : t('gear.wear');
       if (zone === undefined || zone === side) return undefined;
@@ -104,7 +104,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         key={itemId(item)}
         item={item}
         first={place === 0 && side === (host.looting ? 'other' : 'own')}
-        onLight={() => (lit.value = { item, side, place })}
+        onLight={() => (focused.value = { item, side, place })}
         onPress={() => (side === 'own' ? act(item) : take(item))}
         onSecond={() => move(item, side)}
         onGrab={(press) => beginDrag(press, dragOf(item, side))}
@@ -117,7 +117,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   ];
   const most = entityMaxEncumbrance(entity);
   const weight = carriedWeight(entity);
-  const { value: last } = lit;
+  const { value: last } = focused;
   const at = last && (last.side === 'own' ? entity.items : other.items).includes(last.item) ? last : null;
   const isOwn = at?.side === 'own';
   const sheet = (

@@ -54,7 +54,7 @@ export const REFORGE_GUILD_PAGES: readonly ReforgePage[] = ['reforge', 'imprint'
 export const REFORGE_SMITH_PAGES: readonly ReforgePage[] = ['reforge', 'gems', 'hone', 'salvage', 'codex'];
 
 /** An action that a piece allows. */
-interface Deed {
+interface ReforgeAction {
   readonly label: string;
   readonly note?: string;
   readonly price: Price;
@@ -79,95 +79,103 @@ export const reforgePurseText = (entity: Entity): string =>
 const told = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? { told: line() };
 
 /** The actions of each page for a piece. */
-const DEEDS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly Deed[]>> = {
-  reforge: (entity, item) =>
-    linesOf(entity, 'reforge', item, (line) => ({
-      note: t('reforge.reforge.note'),
-      act: () =>
-        told(reforgeLine(entity, item, line, Math.random), () =>
-          t('reforge.reforged', { power: lineWords(item, line) }),
-        ),
-    })),
-  gems: (entity, item) =>
-    (item.affixes ?? []).flatMap((at, line): Deed[] => {
-      const deed = (work: ReforgeWork, label: string, act: Deed['act'], ask?: string): Deed => ({
-        label,
-        note: lineWords(item, line),
-        price: PRICES[work](item),
-        refusal: reforgeRefusal(entity, work, item, line),
-        act,
-        ...(ask ? { ask } : {}),
-      });
-      if (typeof at.gem === 'number') {
-        const out = (way: 'liftGem' | 'breakGem') => () =>
-          told(takeGem(entity, item, line, way), () => t(`reforge.${way}.done`));
-        return [
-          deed('liftGem', t('reforge.liftGem'), out('liftGem'), t('reforge.liftGem.ask')),
-          deed('breakGem', t('reforge.breakGem'), out('breakGem'), t('reforge.breakGem.ask')),
-        ];
-      }
-      return entity.items.filter(isSettable).map((gem) => ({
-        ...deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
-          told(setGem(entity, item, line, gem), () => t('reforge.gemSet', { power: lineWords(item, line) })),
-        ),
-        note: gemWords(gem, item, line),
-      }));
-    }),
-  hone: (entity, item) => [
-    {
-      label: t('reforge.hone', { n: item.honed ?? 0, most: MOST_HONED }),
-      note: t('reforge.hone.note'),
-      price: PRICES.hone(item),
-      refusal: reforgeRefusal(entity, 'hone', item),
-      act: () => told(hone(entity, item), () => t('reforge.honed', { name: itemName(item) })),
-    },
-  ],
-  imprint: (entity, item) =>
-    patternsFor(entity, item).map((id) => ({
-      label: nameOf('affix', affixRow(id)?.word ?? id),
-      note: lineWords({ ...item, affixes: [...(item.affixes ?? []), { id }] }, item.affixes?.length ?? 0),
-      price: PRICES.imprint(item),
-      refusal: reforgeRefusal(entity, 'imprint', item),
-      ask: t('reforge.imprint.ask'),
-      act: () => told(imprint(entity, item, id), () => t('reforge.imprinted', { name: itemName(item) })),
-    })),
-  lift: (entity, item) =>
-    linesOf(entity, 'lift', item, (line) => ({
-      ask: t('reforge.lift.ask', { name: itemName(item) }),
-      act: () => told(liftLine(entity, item, line), () => t('reforge.lifted')),
-    })),
-  salvage: (entity, item) => [
-    {
-      label: t('reforge.salvage'),
-      note: t('reforge.salvage.note', { essence: salvageWorth(item) }),
-      price: { gold: 0, essence: 0 },
-      refusal: null,
-      ask: t('reforge.salvage.ask', { name: itemName(item) }),
-      act: () => ({ told: t('reforge.salvaged', { essence: salvage(entity, [item]) }) }),
-    },
-  ],
-  scry: (entity, item) => [
-    {
-      label: t('reforge.scry'),
-      note: t('reforge.scry.note'),
-      price: PRICES.scry(),
-      refusal: reforgeRefusal(entity, 'scry', item),
-      act: () =>
-        told(scry(entity, item), () => {
-          const set = setOf(item);
-          return t('reforge.scried', { name: set ? setName(set) : '' });
-        }),
-    },
-  ],
-};
+const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly ReforgeAction[]>> =
+  {
+    reforge: (entity, item) =>
+      linesOf(entity, 'reforge', item, (line) => ({
+        note: t('reforge.reforge.note'),
+        act: () =>
+          told(reforgeLine(entity, item, line, Math.random), () =>
+            t('reforge.reforged', { power: lineWords(item, line) }),
+          ),
+      })),
+    gems: (entity, item) =>
+      (item.affixes ?? []).flatMap((at, line): ReforgeAction[] => {
+        const deed = (
+          work: ReforgeWork,
+          label: string,
+          act: ReforgeAction['act'],
+          ask?: string,
+        ): ReforgeAction => ({
+          label,
+          note: lineWords(item, line),
+          price: PRICES[work](item),
+          refusal: reforgeRefusal(entity, work, item, line),
+          act,
+          ...(ask ? { ask } : {}),
+        });
+        if (typeof at.gem === 'number') {
+          const out = (way: 'liftGem' | 'breakGem') => () =>
+            told(takeGem(entity, item, line, way), () => t(`reforge.${way}.done`));
+          return [
+            deed('liftGem', t('reforge.liftGem'), out('liftGem'), t('reforge.liftGem.ask')),
+            deed('breakGem', t('reforge.breakGem'), out('breakGem'), t('reforge.breakGem.ask')),
+          ];
+        }
+        return entity.items.filter(isSettable).map((gem) => ({
+          ...deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
+            told(setGem(entity, item, line, gem), () =>
+              t('reforge.gemSet', { power: lineWords(item, line) }),
+            ),
+          ),
+          note: gemWords(gem, item, line),
+        }));
+      }),
+    hone: (entity, item) => [
+      {
+        label: t('reforge.hone', { n: item.honed ?? 0, most: MOST_HONED }),
+        note: t('reforge.hone.note'),
+        price: PRICES.hone(item),
+        refusal: reforgeRefusal(entity, 'hone', item),
+        act: () => told(hone(entity, item), () => t('reforge.honed', { name: itemName(item) })),
+      },
+    ],
+    imprint: (entity, item) =>
+      patternsFor(entity, item).map((id) => ({
+        label: nameOf('affix', affixRow(id)?.word ?? id),
+        note: lineWords({ ...item, affixes: [...(item.affixes ?? []), { id }] }, item.affixes?.length ?? 0),
+        price: PRICES.imprint(item),
+        refusal: reforgeRefusal(entity, 'imprint', item),
+        ask: t('reforge.imprint.ask'),
+        act: () => told(imprint(entity, item, id), () => t('reforge.imprinted', { name: itemName(item) })),
+      })),
+    lift: (entity, item) =>
+      linesOf(entity, 'lift', item, (line) => ({
+        ask: t('reforge.lift.ask', { name: itemName(item) }),
+        act: () => told(liftLine(entity, item, line), () => t('reforge.lifted')),
+      })),
+    salvage: (entity, item) => [
+      {
+        label: t('reforge.salvage'),
+        note: t('reforge.salvage.note', { essence: salvageWorth(item) }),
+        price: { gold: 0, essence: 0 },
+        refusal: null,
+        ask: t('reforge.salvage.ask', { name: itemName(item) }),
+        act: () => ({ told: t('reforge.salvaged', { essence: salvage(entity, [item]) }) }),
+      },
+    ],
+    scry: (entity, item) => [
+      {
+        label: t('reforge.scry'),
+        note: t('reforge.scry.note'),
+        price: PRICES.scry(),
+        refusal: reforgeRefusal(entity, 'scry', item),
+        act: () =>
+          told(scry(entity, item), () => {
+            const set = setOf(item);
+            return t('reforge.scried', { name: set ? setName(set) : '' });
+          }),
+      },
+    ],
+  };
 
 /** One action for each property of a piece. */
 const linesOf = (
   entity: Entity,
   work: ReforgeWork,
   item: ItemRecord,
-  deed: (line: number) => Pick<Deed, 'act' | 'ask'> & Partial<Pick<Deed, 'note'>>,
-): readonly Deed[] =>
+  deed: (line: number) => Pick<ReforgeAction, 'act' | 'ask'> & Partial<Pick<ReforgeAction, 'note'>>,
+): readonly ReforgeAction[] =>
   (item.affixes ?? []).map(({ id }, line) => ({
     label: lineWords(item, line),
     note: nameOf('affix', affixRow(id)?.word ?? id),
@@ -213,7 +221,7 @@ function Bench(props: {
   const isSure = async (question: string | undefined) =>
     question === undefined ||
     (await messageBox(question, { title: t('reforge.title'), buttons: yesNo(), destroys: true })) === 0;
-  const begin = async ({ refusal, ask, act }: Deed) => {
+  const begin = async ({ refusal, ask, act }: ReforgeAction) => {
     if (refusal || !(await isSure(ask))) {
       if (refusal) tell(t(`reforge.refuse.${refusal}`));
       return;
@@ -226,7 +234,7 @@ function Bench(props: {
     if (await isSure(t('reforge.everyMagic.ask', { n: every.length })))
       tell(t('reforge.salvaged', { essence: salvage(entity, every) }));
   };
-  const deeds = (piece && DEEDS[page.value]?.(entity, piece)) ?? [];
+  const deeds = (piece && ACTIONS[page.value]?.(entity, piece)) ?? [];
   return (
     <Window
       title={t('reforge.title')}

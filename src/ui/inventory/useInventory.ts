@@ -50,7 +50,7 @@ const wearSound = (item: ItemRecord) =>
   weaponKind(item) ? 'DrawWeapon' : item.group === 'Armor' ? 'EquipMaceOrHammer' : 'PickUp';
 
 /** Plays a sound when gold is taken. */
-const clink = ({ group }: ItemRecord) => {
+const playGoldSound = ({ group }: ItemRecord) => {
   if (group === 'Currency' && readSetting('Audio', 'EnhancedSounds')) playUiSound('CoinsDrop');
 };
 
@@ -63,9 +63,11 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const redraw = useSignal(0);
   const notice = useSignal('');
   const filter = useSignal<Filter>('all');
-  const lit = useSignal<{ readonly item: ItemRecord; readonly side: Side; readonly place: number } | null>(
-    null,
-  );
+  const focused = useSignal<{
+    readonly item: ItemRecord;
+    readonly side: Side;
+    readonly place: number;
+  } | null>(null);
   const onWagon = useSignal(false);
   void redraw.value;
 
@@ -102,7 +104,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const load = (item: ItemRecord, wished = countOf(item)): boolean => {
     const { amount, short } = planCarryTransfer(entity, item, wished);
     if (amount > 0) pickUp(entity, item, other.items, amount);
-    if (amount > 0) clink(item);
+    if (amount > 0) playGoldSound(item);
     return short;
   };
   const took = (stayed: boolean) => {
@@ -155,7 +157,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const move = (item: ItemRecord, side: Side, wished?: number) =>
     side === 'own' ? give(item, wished) : take(item, wished);
   const some = () => {
-    const at = lit.value;
+    const at = focused.value;
     if (!at) return;
     const count = countOf(at.item);
     if (count === 1) move(at.item, at.side);
@@ -177,7 +179,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     entity,
     notice,
     filter,
-    lit,
+    focused,
     onWagon,
     wagon,
     other,

@@ -18,7 +18,7 @@ export function questHeraldRegion(page: Document | null | undefined): HTMLElemen
   return region;
 }
 
-export function heraldQuest(news: string): void {
+export function announceQuest(news: string): void {
   const place = questHeraldRegion(globalThis.document);
   if (place) place.textContent = news;
 }

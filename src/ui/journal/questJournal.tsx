@@ -49,10 +49,14 @@ export interface JournalHost {
 export type JournalPage = 'lasting' | 'ended' | 'notes' | 'advice';
 type Act = (work: () => string | undefined) => () => void;
 
-type Deed = 'restart' | 'abandon';
+type QuestAction = 'restart' | 'abandon';
 
 /** A button that needs a second press to confirm. */
-function Twice(props: { readonly deed: Deed; readonly armed: Deed | null; press(): void }) {
+function ConfirmButton(props: {
+  readonly deed: QuestAction;
+  readonly armed: QuestAction | null;
+  press(): void;
+}) {
   const { deed, armed, press } = props;
   const isArmed = armed === deed;
   const label = isArmed ? t(`chronicle.quests.${deed}ArmedLabel`) : t(`chronicle.quests.${deed}Label`);
@@ -66,12 +70,12 @@ function Twice(props: { readonly deed: Deed; readonly armed: Deed | null; press(
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   /** The action that waits for its second press. */
-  const armed = useSignal<Deed | null>(null);
+  const armed = useSignal<QuestAction | null>(null);
   const more = useSignal(false);
   const { id, name, next, entries, companions, timeLeft, places } = entry;
   const share = host.share(id);
   const isPinned = host.pinned === String(id);
-  const twice = (deed: Deed) => () => {
+  const twice = (deed: QuestAction) => () => {
     if (armed.value === deed) act(() => host[deed](id))();
     armed.value = armed.value === deed ? null : deed;
   };
@@ -104,8 +108,10 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
           <>
             {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
             <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
-            <Twice deed="restart" armed={armed.value} press={twice('restart')} />
-            {!entry.isMainStory && <Twice deed="abandon" armed={armed.value} press={twice('abandon')} />}
+            <ConfirmButton deed="restart" armed={armed.value} press={twice('restart')} />
+            {!entry.isMainStory && (
+              <ConfirmButton deed="abandon" armed={armed.value} press={twice('abandon')} />
+            )}
           </>
         )}
       </div>
@@ -218,9 +224,9 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
   // Subscribes the page to changes.
   void changes.value;
   /** The result of the last action. It is shown here because the window covers the HUD's messages. */
-  const told = useSignal('');
+  const message = useSignal('');
   const act: Act = (work) => () => {
-    told.value = work() ?? '';
+    message.value = work() ?? '';
     changes.value++;
   };
   const clearing = useSignal(false);
@@ -260,7 +266,7 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
               {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
             </Button>
           )}
-          {told.value && <span role="status">{told.value}</span>}
+          {message.value && <span role="status">{message.value}</span>}
         </>
       }
     >

@@ -51,7 +51,7 @@ const WASHES: Readonly<Partial<Record<number, Colour>>> = {
 };
 const BARE: Colour = [226, 212, 176];
 const LAKE: Colour = [138, 176, 186];
-const FAR = 99;
+const UNKNOWN_DISTANCE = 99;
 
 export const isSea = ({ climates }: Pick<LandPlanes, 'climates'>, place: number): boolean =>
   (climates[place] as Climate) === CLIMATE.Sea;
@@ -67,7 +67,7 @@ function isLake({ heights }: Pick<LandPlanes, 'heights'>, place: number): boolea
 }
 
 /** Offsets of the neighbours that were already visited, and their distances. */
-const BEFORE = [
+const VISITED_NEIGHBOURS = [
   { dx: -1, dy: 0, length: 1 },
   { dx: 0, dy: -1, length: 1 },
   { dx: -1, dy: -1, length: Math.SQRT2 },
@@ -75,7 +75,7 @@ const BEFORE = [
 ] as const;
 
 /** Each step handles one row of the map. */
-export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<Atlas> {
+export function* buildAtlas(planes: LandPlanes, names: readonly string[]): Steps<Atlas> {
   const far = new Float32Array(PIXELS);
   const wash = new Uint8Array(PIXELS * 3);
   const light = new Float32Array(PIXELS);
@@ -87,7 +87,7 @@ export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<
       const own = sea(x, y);
       const besides = sea(x - 1, y) !== own || sea(x + 1, y) !== own;
       const atShore = besides || sea(x, y - 1) !== own || sea(x, y + 1) !== own;
-      far[place] = atShore ? 0.5 : FAR;
+      far[place] = atShore ? 0.5 : UNKNOWN_DISTANCE;
       const colour = !own && isLake(planes, place) ? LAKE : (WASHES[climates[place]!] ?? BARE);
       wash.set(colour, place * 3);
       const behind = Math.max(0, place - WORLD_WIDTH - 1);
@@ -103,7 +103,7 @@ export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<
       const place = back ? PIXELS - 1 - count : count;
       const x = place % WORLD_WIDTH;
       if (x === 0) yield;
-      learnFromBefore(planes, far, wash, place, back);
+      updateFromNeighbours(planes, far, wash, place, back);
     }
   }
   for (let place = 0; place < PIXELS; place++) if (isSea(planes, place)) far[place] = -far[place]!;
@@ -111,7 +111,7 @@ export function* drawAtlas(planes: LandPlanes, names: readonly string[]): Steps<
 }
 
 /** Called a million times. A separate function that allocates nothing. */
-function learnFromBefore(
+function updateFromNeighbours(
   planes: LandPlanes,
   far: Float32Array,
   wash: Uint8Array,
@@ -120,7 +120,7 @@ function learnFromBefore(
 ): void {
   const x = place % WORLD_WIDTH;
   const atSea = isSea(planes, place);
-  for (const { dx, dy, length } of BEFORE) {
+  for (const { dx, dy, length } of VISITED_NEIGHBOURS) {
     const nx = x + (back ? -dx : dx);
     const from = place + (back ? -dx - dy * WORLD_WIDTH : dx + dy * WORLD_WIDTH);
     if (nx < 0 || nx >= WORLD_WIDTH || from < 0 || from >= PIXELS) continue;

@@ -50,7 +50,7 @@ export interface DungeonMapHost {
 
 const MARGIN = 4;
 /** Minimum width of the map in cells, so that a single room does not fill it. */
-const LEAST_ACROSS = 36;
+const MIN_CELLS_ACROSS = 36;
 
 /** The offset to each neighbour, and the corner of the cell at which the wall on that side starts. */
 const SIDES = [
@@ -89,8 +89,8 @@ function placeAll(floors: readonly SeenFloor[], lay: Laying, w: number, h: numbe
       ];
     }
   }
-  const across = Math.max(LEAST_ACROSS, right - left + MARGIN);
-  const up = Math.max(LEAST_ACROSS / 2, bottom - top + MARGIN);
+  const across = Math.max(MIN_CELLS_ACROSS, right - left + MARGIN);
+  const up = Math.max(MIN_CELLS_ACROSS / 2, bottom - top + MARGIN);
   const scale = Math.min(w / across, h / up) * view.zoom;
   const [middleX, middleY] = [(0.5 + view.dx) * w, (0.5 + view.dy) * h];
   const at = (x: number, z: number, level: number): Point => {

@@ -7,7 +7,7 @@ import './junctionMap.css';
 
 const SVG = 'http://www.w3.org/2000/svg';
 /** Map pixels shown to each side of the player. */
-const REACH = 4;
+const MAP_RADIUS = 4;
 
 export interface JunctionLand {
   /** Bit masks of the directions in which roads and tracks leave a map pixel. */
@@ -37,7 +37,7 @@ export class JunctionMap {
     this.#element.setAttribute('role', 'img');
     this.#element.setAttribute(
       'viewBox',
-      `${-REACH - 0.5} ${-REACH - 0.5} ${REACH * 2 + 1} ${REACH * 2 + 1}`,
+      `${-MAP_RADIUS - 0.5} ${-MAP_RADIUS - 0.5} ${MAP_RADIUS * 2 + 1} ${MAP_RADIUS * 2 + 1}`,
     );
     this.#element.setAttribute('hidden', '');
     stage.append(this.#element);
@@ -61,8 +61,8 @@ export class JunctionMap {
     style.width = style.height = `${look.size * 100}vh`;
     const [roads, tracks]: [string[], string[]] = [[], []];
     const places: SVGElement[] = [];
-    for (let y = -REACH; y <= REACH; y++) {
-      for (let x = -REACH; x <= REACH; x++) {
+    for (let y = -MAP_RADIUS; y <= MAP_RADIUS; y++) {
+      for (let x = -MAP_RADIUS; x <= MAP_RADIUS; x++) {
         const masks = land.roadsAt(here.x + x, here.y + y);
         for (const { bit, dx, dy } of RoadDirectionBits) {
           const line = `M${x} ${y}l${dx / 2} ${dy / 2}`;

@@ -6,11 +6,11 @@ import { clamp } from '../../core/maths/scalar';
 import { runInSlices, runToEnd, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { Atlas } from './atlas';
-import { HeldCanvas } from './heldCanvas';
 import { drawGoal, GOAL_INK } from './mapCanvas';
 import { drawLandscape, drawPlace, Lettering, type Projection } from './mapMarks';
 import type { MapPlace } from './mapPlaces';
 import { type LandView, paintLand } from './paintLand';
+import { PanZoomCanvas } from './panZoomCanvas';
 
 export interface LandCanvasProps {
   readonly atlas: Atlas;
@@ -31,18 +31,18 @@ export interface LandCanvasProps {
   onPick(place: MapPlace | null, spot: MapPixel): void;
 }
 
-const [NEAREST, FARTHEST] = [14, 420];
-const AT_FIRST = 56;
+const [MIN_ACROSS, MAX_ACROSS] = [14, 420];
+const INITIAL_ACROSS = 56;
 /** Rate per second at which the view approaches its target. */
-const GLIDE = 11;
+const GLIDE_RATE = 11;
 /** The ground is painted wider than the view, so that small movements need no new painting. */
 const MARGIN = 1.35;
 /** Resolution of the ground while it moves, relative to the fine one. */
-const ROUGH = 0.4;
+const ROUGH_DETAIL = 0.4;
 /** Milliseconds per time slice for painting the fine ground. */
-const REFINES = 8;
+const SLICE_MS = 8;
 /** A click selects a place within this many pixels. */
-const FINGER = 24;
+const CLICK_RADIUS_PX = 24;
 /**
  * Names of smaller places appear when zoomed in: the view's width in map pixels below which each rank is
  * named.
@@ -90,7 +90,7 @@ class LandPicture {
     props: LandCanvasProps,
   ) {
     this.props = props;
-    this.goal = { x: props.here.x + 0.5, y: props.here.y + 0.5, across: AT_FIRST };
+    this.goal = { x: props.here.x + 0.5, y: props.here.y + 0.5, across: INITIAL_ACROSS };
     this.view = this.goal;
   }
 
@@ -103,7 +103,7 @@ class LandPicture {
     const { here } = this.props;
     const to = place?.pixel ?? here;
     const across = Math.max(
-      place ? AT_FIRST * 0.6 : AT_FIRST,
+      place ? INITIAL_ACROSS * 0.6 : INITIAL_ACROSS,
       Math.abs(to.x - here.x) * 1.5,
       Math.abs(to.y - here.y) * 1.6 * this.#aspect,
     );
@@ -114,7 +114,7 @@ class LandPicture {
     this.goal = {
       x: clamp(goal.x, 0, WORLD_WIDTH),
       y: clamp(goal.y, 0, WORLD_HEIGHT),
-      across: clamp(goal.across, NEAREST, FARTHEST),
+      across: clamp(goal.across, MIN_ACROSS, MAX_ACROSS),
     };
     this.refresh();
   }
@@ -134,7 +134,7 @@ class LandPicture {
   /** Zooms around a point given in fractions of the picture. */
   zoom(times: number, px: number, py: number): void {
     const { x, y, across } = this.goal;
-    const now = clamp(across / times, NEAREST, FARTHEST);
+    const now = clamp(across / times, MIN_ACROSS, MAX_ACROSS);
     const gained = across - now;
     this.move({ x: x + (px - 0.5) * gained, y: y + ((py - 0.5) * gained) / this.#aspect, across: now });
   }
@@ -148,7 +148,7 @@ class LandPicture {
   #step(now: number): void {
     this.#frame = 0;
     const { view, goal } = this;
-    const share = 1 - Math.exp((-GLIDE * Math.max(8, now - this.#last)) / 1000);
+    const share = 1 - Math.exp((-GLIDE_RATE * Math.max(8, now - this.#last)) / 1000);
     const glide = (from: number, to: number) => from + (to - from) * share;
     const next = {
       x: glide(view.x, goal.x),
@@ -207,7 +207,7 @@ class LandPicture {
     const { width, height } = this.canvas;
     const view: LandView = { ...seen, across: seen.across * MARGIN };
     const canvas = document.createElement('canvas');
-    const detail = (MARGIN / Math.max(1, devicePixelRatio)) * (rough ? ROUGH : 1);
+    const detail = (MARGIN / Math.max(1, devicePixelRatio)) * (rough ? ROUGH_DETAIL : 1);
     canvas.width = Math.round(width * detail);
     canvas.height = Math.round(height * detail);
     const picture = yield* paintLand(this.props.atlas, view, canvas.width, canvas.height);
@@ -219,7 +219,7 @@ class LandPicture {
   async #refine(view: LandView): Promise<void> {
     if (this.#refining) return;
     this.#refining = true;
-    const ground = await runInSlices(this.#paintGround(view, false), () => REFINES);
+    const ground = await runInSlices(this.#paintGround(view, false), () => SLICE_MS);
     this.#refining = false;
     if (this.#stopped) return;
     this.#ground = ground;
@@ -319,7 +319,7 @@ class LandPicture {
       pen.stroke();
       pen.setLineDash([]);
     }
-    const size = 11 * pixel * clamp(AT_FIRST / view.across, 0.55, 1.3);
+    const size = 11 * pixel * clamp(INITIAL_ACROSS / view.across, 0.55, 1.3);
     const seen = props.places
       .filter(
         ({ pixel: { x, y }, rank, isGoal }) => isSeen(x, y) && (isGoal || view.across < 170 || rank >= 2),
@@ -360,7 +360,7 @@ class LandPicture {
     const { scale } = this.projection();
     const x = view.x + (px - 0.5) * view.across;
     const y = view.y + ((py - 0.5) * canvas.height) / scale;
-    const reach = (FINGER * devicePixelRatio) / scale;
+    const reach = (CLICK_RADIUS_PX * devicePixelRatio) / scale;
     let best: MapPlace | null = null;
     let least = reach;
     for (const place of props.places) {
@@ -401,7 +401,7 @@ export function LandCanvas(props: LandCanvasProps) {
   });
   useEffect(() => picture.current?.lookAt(props.target), [props.target]);
   return (
-    <HeldCanvas
+    <PanZoomCanvas
       canvas={canvas}
       class="land"
       label={props.label}

@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { HeldCanvas } from './heldCanvas';
+import { PanZoomCanvas } from './panZoomCanvas';
 
 /** The user's zoom, and the offset in fractions of the width and height. */
 export interface MapView {
@@ -28,14 +28,14 @@ export interface MapCanvasProps {
   onHover?(point: MapPoint): void;
 }
 
-const WHOLE: MapView = { zoom: 1, dx: 0, dy: 0 };
-const CLOSEST = 8;
+const UNZOOMED: MapView = { zoom: 1, dx: 0, dy: 0 };
+const MAX_ZOOM = 8;
 
 /** Zooms around a point given in fractions from the centre. Part of the map always stays visible. */
 function zoomed({ zoom, dx, dy }: MapView, by: number, x: number, y: number): MapView {
-  const next = Math.min(CLOSEST, Math.max(1, zoom * by));
+  const next = Math.min(MAX_ZOOM, Math.max(1, zoom * by));
   const gained = next / zoom;
-  if (next === 1) return WHOLE;
+  if (next === 1) return UNZOOMED;
   return pushed({ zoom: next, dx: x + (dx - x) * gained, dy: y + (dy - y) * gained }, 0, 0);
 }
 
@@ -47,7 +47,7 @@ function pushed(view: MapView, dx: number, dy: number): MapView {
 
 export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const view = useSignal(WHOLE);
+  const view = useSignal(UNZOOMED);
   // Subscribes the component, so that it redraws when the view moves.
   const held = view.value;
   const latest = useRef(draw);
@@ -74,7 +74,7 @@ export function MapCanvas({ draw, label, onPick, onHover }: MapCanvasProps) {
     view.value = pushed(view.value, right, down);
   };
   return (
-    <HeldCanvas
+    <PanZoomCanvas
       canvas={canvas}
       label={label}
       hand={{

@@ -105,11 +105,11 @@ const WOODED: Readonly<Partial<Record<number, number>>> = {
   [CLIMATE.Steppe]: 0.1,
 };
 /** Size in map pixels of areas that are mostly wooded or mostly open. */
-const GROVE = 5;
-const HIGH = 92;
-const HILLY = 48;
+const GROVE_SIZE = 5;
+const MOUNTAIN_HEIGHT = 92;
+const HILL_HEIGHT = 48;
 /** Minimum distance between two symbols in screen pixels. */
-const APART = 19;
+const SYMBOL_SPACING_PX = 19;
 
 /** Converts map pixels to the screen. */
 export interface Projection {
@@ -126,7 +126,7 @@ export interface Projection {
  * out.
  */
 export function drawLandscape(pen: Pen, atlas: Atlas, view: Projection, pixel: number): void {
-  const step = 2 ** Math.round(Math.log2((APART * pixel) / view.scale));
+  const step = 2 ** Math.round(Math.log2((SYMBOL_SPACING_PX * pixel) / view.scale));
   const size = 7.5 * pixel;
   pen.lineWidth = 1.1 * pixel;
   pen.lineJoin = 'round';
@@ -143,10 +143,11 @@ export function drawLandscape(pen: Pen, atlas: Atlas, view: Projection, pixel: n
       const height = atlas.heights[place]!;
       const chance = chanceAt(gx, gy, 3);
       // Groups trees into woods with open land between them.
-      const grove = chanceAt(Math.floor(x / GROVE), Math.floor(y / GROVE), 4) * 0.65 + chance * 0.35;
+      const grove =
+        chanceAt(Math.floor(x / GROVE_SIZE), Math.floor(y / GROVE_SIZE), 4) * 0.65 + chance * 0.35;
       const [px, py] = view.at(x, y);
-      if (height > HIGH) mountain(pen, px, py, size * (0.75 + height / 260), chance - 0.5);
-      else if (height > HILLY && chance < 0.4) hill(pen, px, py, size);
+      if (height > MOUNTAIN_HEIGHT) mountain(pen, px, py, size * (0.75 + height / 260), chance - 0.5);
+      else if (height > HILL_HEIGHT && chance < 0.4) hill(pen, px, py, size);
       else if (grove > 1 - (WOODED[climate] ?? 0)) tree(pen, px, py, size * 0.85, FIRS.includes(climate));
       else if (climate === CLIMATE.Marsh && chance < 0.4) reeds(pen, px, py, size * 0.8);
       else if ((climate === CLIMATE.Desert || climate === CLIMATE.Badlands) && chance < 0.3)

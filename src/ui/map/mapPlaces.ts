@@ -17,9 +17,9 @@ export interface MapPlace {
   readonly isGoal?: true;
 }
 
-const MOST_FOUND = 12;
+const MAX_RESULTS = 12;
 /** Matches below this fraction of the best relevance are left out. */
-const CUT_OFF = 0.75;
+const MIN_RELEVANCE = 0.75;
 
 /** Edit distance: letters to change, add or remove. */
 function distance(a: string, b: string): number {
@@ -51,7 +51,7 @@ function relevance(name: string, wanted: string): number {
 export function findPlaces<Place extends Pick<MapPlace, 'name'>>(
   places: readonly Place[],
   text: string,
-  limit = MOST_FOUND,
+  limit = MAX_RESULTS,
 ): readonly Place[] {
   const wanted = text.trim().toLocaleLowerCase();
   if (!wanted) return [];
@@ -61,7 +61,7 @@ export function findPlaces<Place extends Pick<MapPlace, 'name'>>(
     .sort((a, b) => b.match - a.match);
   const best = matches[0]?.match ?? 0;
   return matches
-    .filter(({ match }) => match >= best * CUT_OFF)
+    .filter(({ match }) => match >= best * MIN_RELEVANCE)
     .slice(0, limit)
     .map(({ place }) => place);
 }

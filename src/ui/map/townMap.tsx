@@ -99,13 +99,13 @@ function layPlan({ width, height }: TownMapHost, w: number, h: number, { zoom, d
 }
 
 /** The pointer finds a house within this many blocks. */
-const REACH = 0.16;
+const HOVER_BLOCKS = 0.16;
 /** Zoom from which names are shown beside the houses. */
-const NAMED_FROM = 1.8;
+const NAMES_ZOOM = 1.8;
 
 function houseAt(host: TownMapHost, { x, y, width, height, view }: MapPoint): number {
   const { at, scale } = layPlan(host, width, height, view);
-  let [best, least] = [-1, REACH * scale];
+  let [best, least] = [-1, HOVER_BLOCKS * scale];
   for (const [index, place] of host.places.entries()) {
     const [px, py] = at(place);
     const away = Math.hypot(px - x, py - y);
@@ -117,7 +117,7 @@ function houseAt(host: TownMapHost, { x, y, width, height, view }: MapPoint): nu
 function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: () => void }) {
   const { width, height, player, places } = host;
   const plan = useMemo(() => paintPlan(host), [host]);
-  const lit = useSignal(-1);
+  const focused = useSignal(-1);
   const search = useSignal('');
   const hidden = useSignal<readonly Trade[]>([]);
   const listed = useComputed(() => {
@@ -138,11 +138,11 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       context.imageSmoothingEnabled = false;
       context.drawImage(plan, left, top, width * scale, height * scale);
       for (const { index, marked } of listed) {
-        if (index !== lit.value && !marked) continue;
+        if (index !== focused.value && !marked) continue;
         context.beginPath();
         context.arc(...at(places[index]!), Math.max(9 * pixel, scale * 0.09), 0, Math.PI * 2);
         context.lineWidth = 2.5 * pixel;
-        context.strokeStyle = index === lit.value ? '#8f2a1c' : '#c8923a';
+        context.strokeStyle = index === focused.value ? '#8f2a1c' : '#c8923a';
         context.stroke();
       }
       for (const goal of host.goals) drawGoal(context, ...at(goal), 11 * pixel);
@@ -153,14 +153,14 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
         drawPlace(context, kind, 2, x, y, 14 * pixel);
         letters.write(name, x, y, 15 * pixel, '#1d5f5a', true);
       }
-      const pointed = places[lit.value];
+      const pointed = places[focused.value];
       if (pointed) letters.write(pointed.name, ...at(pointed), 19 * pixel, '#8f2a1c', true);
-      if (view.zoom < NAMED_FROM) return;
+      if (view.zoom < NAMES_ZOOM) return;
       for (const place of listed)
-        if (place.index !== lit.value && tradeOf(place.type) !== 'house')
+        if (place.index !== focused.value && tradeOf(place.type) !== 'house')
           letters.write(place.name, ...at(place), 14 * pixel, '#3a261a');
     },
-    [listed, lit.value],
+    [listed, focused.value],
   );
   return (
     <PlayerWindow
@@ -171,7 +171,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
           <p class="plain">{t(places.length > 0 ? 'map.toMark' : 'map.noHouses')}</p>
           <div class="places">
             {listed.map(({ name, kind, marked, index }, place) => (
-              <div key={`${name} ${index}`} onFocusIn={() => (lit.value = index)}>
+              <div key={`${name} ${index}`} onFocusIn={() => (focused.value = index)}>
                 <ActionRow
                   label={name}
                   note={kind}
@@ -204,7 +204,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       <MapCanvas
         draw={draw}
         label={host.name}
-        onHover={(point) => (lit.value = houseAt(host, point))}
+        onHover={(point) => (focused.value = houseAt(host, point))}
         onPick={(point) => {
           const index = houseAt(host, point);
           if (index >= 0) mark(index);

@@ -57,27 +57,27 @@ const SIGNS = {
   streams: 'repeating-linear-gradient(90deg, #4d7f9c 0 2px, transparent 2px 4px)',
 } as const satisfies Record<MapFilter, string>;
 /** Filters that are available only if a setting shows such lines. */
-const WANTED: Readonly<Partial<Record<MapFilter, 'ways' | 'rivers' | 'streams'>>> = {
+const LINE_SETTINGS: Readonly<Partial<Record<MapFilter, 'ways' | 'rivers' | 'streams'>>> = {
   roads: 'ways',
   tracks: 'ways',
   rivers: 'rivers',
   streams: 'streams',
 };
 /** Places listed at first. Others are found by searching. */
-const LISTED = 40;
+const MAX_LISTED = 40;
 
 /** Kinds that the filters do not hide. */
-const ALWAYS: readonly PlaceKind[] = ['spots', 'mates'];
+const ALWAYS_SHOWN: readonly PlaceKind[] = ['spots', 'mates'];
 const isShown = ({ kind }: MapPlace, hidden: Readonly<Record<string, boolean>>) =>
-  ALWAYS.includes(kind) || !hidden[kind];
+  ALWAYS_SHOWN.includes(kind) || !hidden[kind];
 
-const apart = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
+const distance = (a: MapPixel, b: MapPixel) => Math.hypot(a.x - b.x, a.y - b.y);
 
 function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readonly close: () => void }) {
   const { here, atlas } = host;
   const search = useSignal('');
   const chosen = useSignal<MapPlace | null>(null);
-  const lit = useSignal<MapPlace | null>(null);
+  const focused = useSignal<MapPlace | null>(null);
   const options = useSignal(host.options);
   const hidden = useSignal(host.filters);
   const marked = useSignal(host.marked);
@@ -87,25 +87,27 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   }).value;
   const near = useComputed(() =>
     host.places
-      .filter((place) => isShown(place, hidden.value) && apart(place.pixel, here) > 0)
+      .filter((place) => isShown(place, hidden.value) && distance(place.pixel, here) > 0)
       // The quest's goal first, then the nearest places.
-      .sort((a, b) => Number(!a.isGoal) - Number(!b.isGoal) || apart(a.pixel, here) - apart(b.pixel, here)),
+      .sort(
+        (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
+      ),
   ).value;
-  const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, LISTED);
+  const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, MAX_LISTED);
   const set = (by: Partial<JourneyChoices>) => {
     options.value = { ...options.value, ...by };
     host.options = options.value;
   };
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
   const isMarked =
-    chosen.value !== null && marked.value !== null && apart(chosen.value.pixel, marked.value.pixel) === 0;
+    chosen.value !== null && marked.value !== null && distance(chosen.value.pixel, marked.value.pixel) === 0;
   const mark = (at: MapPixel | null) => {
     host.mark(at);
     marked.value = host.marked;
   };
   const canWalk = useComputed(() => chosen.value !== null && host.canWalk(chosen.value.pixel));
   const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
-    const wish = WANTED[filter];
+    const wish = LINE_SETTINGS[filter];
     return !wish || host.shows[wish];
   });
   const isSeen = (filter: MapFilter) => filters.includes(filter) && !hidden.value[filter];
@@ -191,7 +193,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
           <PlaceSearch search={search}>
             <div class="places">
               {listed.map((place, index) => (
-                <div key={`${place.pixel.x},${place.pixel.y}`} onFocusIn={() => (lit.value = place)}>
+                <div key={`${place.pixel.x},${place.pixel.y}`} onFocusIn={() => (focused.value = place)}>
                   <button
                     type="button"
                     class="choosable row"
@@ -233,7 +235,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         atlas={atlas}
         places={shown}
         here={here}
-        target={chosen.value ?? lit.value}
+        target={chosen.value ?? focused.value}
         rivers={isSeen('rivers')}
         streams={isSeen('streams')}
         roads={isSeen('roads')}
@@ -243,7 +245,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         marked={host.shows.marked}
         label={t('keys.action.travelMap')}
         onPick={(place, spot) => {
-          if (apart(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
+          if (distance(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
         }}
       />
     </PlayerWindow>

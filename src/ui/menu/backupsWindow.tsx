@@ -41,14 +41,14 @@ async function sure(question: string, { info }: Backup, yes: string): Promise<bo
 
 function BackupsWindow({ close }: { close(): void }) {
   const backups = useSignal<readonly Backup[] | null>(null);
-  const said = useSignal('');
+  const message = useSignal('');
   const busy = useSignal(false);
-  const look = async () => {
+  const reload = async () => {
     const answer = await listBackups(service);
-    if ('ok' in answer) said.value = refusalText(answer);
+    if ('ok' in answer) message.value = refusalText(answer);
     else backups.value = answer;
   };
-  useEffect(() => void look(), []);
+  useEffect(() => void reload(), []);
   // Focus moves to the list once it has loaded.
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => focusFirst(body.current), [backups.value !== null]);
@@ -57,10 +57,10 @@ function BackupsWindow({ close }: { close(): void }) {
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
     busy.value = true;
-    said.value = t('menu.cloud.busy');
-    said.value = (await work()) ?? '';
+    message.value = t('menu.cloud.busy');
+    message.value = (await work()) ?? '';
     busy.value = false;
-    await look();
+    await reload();
   };
   const backUp = async ({ entry, state }: Row) => {
     const isNewer = state.kind === 'newer';
@@ -104,7 +104,7 @@ function BackupsWindow({ close }: { close(): void }) {
   return (
     <Window title={t('menu.cloud.title')} size="middle" onClose={close}>
       <p class="message" role="status">
-        {said.value || (rows ? t('menu.cloud.note') : t('menu.realm.asking'))}
+        {message.value || (rows ? t('menu.cloud.note') : t('menu.realm.asking'))}
       </p>
       <div ref={body}>
         {rows?.here.map((row, index) => {

@@ -9,7 +9,7 @@ import { reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
 
 /** Length of the animation in milliseconds. */
-const FILM_MS = 5200;
+const ANIMATION_MS = 5200;
 
 export type IntroPhase = 'preparing' | 'ready' | 'opening' | 'menu';
 
@@ -68,7 +68,7 @@ export function showIntro(menu: HTMLElement): Promise<void> {
       }
       enter('opening');
       line.textContent = t('menu.intro.opening');
-      timer = setTimeout(endIntro, FILM_MS);
+      timer = setTimeout(endIntro, ANIMATION_MS);
     };
     enter('preparing');
     line.textContent = t('menu.intro.preparing');

@@ -6,8 +6,8 @@ import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 
 export interface LoadingScreen {
   /** Shows the current stage of loading. */
-  tell(stage: string): void;
-  lift(): void;
+  showStage(stage: string): void;
+  hide(): void;
 }
 
 /** Covers the page while the world loads, and blocks its keys. */
@@ -23,12 +23,12 @@ export function showLoading(): LoadingScreen {
   caption.textContent = travelLoadingCaption();
   cover.append(document.createElement('i'), caption);
   document.body.append(cover);
-  void showMemory(cover).catch(() => {});
+  void showScreenshot(cover).catch(() => {});
   return {
-    tell: (stage) => {
+    showStage: (stage) => {
       caption.textContent = travelLoadingCaption(stage);
     },
-    lift: () => {
+    hide: () => {
       release();
       for (const element of beneath) element.inert = false;
       // The page was inert, so a window that opened meanwhile could not take the focus.
@@ -40,7 +40,7 @@ export function showLoading(): LoadingScreen {
 }
 
 /** Shows a random screenshot of the player's behind the text, if there are any. */
-async function showMemory(cover: HTMLElement): Promise<void> {
+async function showScreenshot(cover: HTMLElement): Promise<void> {
   const shots = await listScreenshots();
   const shot = shots[Math.floor(Math.random() * shots.length)];
   if (!shot) return;

@@ -5,7 +5,7 @@ import { messageBox } from '../notify';
 import { t } from '../words';
 
 /** `sections` are the keys of sections that are missing completely or in part. */
-export function showMissing(sections: readonly string[]): void {
+export function showMissingParts(sections: readonly string[]): void {
   if (sections.length === 0) return;
   const names = new Set(sections.map((section) => t(`menu.save.part.${section}`)));
   const parts = new Intl.ListFormat(currentLanguage()).format(names);

@@ -12,7 +12,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
 function MoveSavesWindow({ close }: { close(): void }) {
-  const said = useSignal('');
+  const message = useSignal('');
   const path = window.corvelShell?.savesPath;
 
   const take = async (wanted: 'folder' | readonly string[]) => {
@@ -23,12 +23,12 @@ function MoveSavesWindow({ close }: { close(): void }) {
       const found = await unpackPicked(files, SAVE_FILES);
       const moved = importSaves(found, pageStorage, saveGame.slots);
       const { n, skipped, failed } = moved;
-      said.value = t(n + skipped + failed > 0 ? 'menu.transfer.imported' : 'menu.transfer.noneIn', {
+      message.value = t(n + skipped + failed > 0 ? 'menu.transfer.imported' : 'menu.transfer.noneIn', {
         ...moved,
       });
     } catch (error) {
       const [file] = files;
-      said.value = t('menu.transfer.readFailed', {
+      message.value = t('menu.transfer.readFailed', {
         file: file?.name ?? '',
         error: error instanceof Error ? error.message : String(error),
       });
@@ -37,14 +37,14 @@ function MoveSavesWindow({ close }: { close(): void }) {
   const give = async () => {
     const files = exportSaves(pageStorage, saveGame.slots);
     if (files.length === 0) {
-      said.value = t('menu.transfer.nothing');
+      message.value = t('menu.transfer.nothing');
       return;
     }
     try {
-      if (await saveFile('Saves.zip', writeZip(files))) said.value = t('menu.transfer.exported');
+      if (await saveFile('Saves.zip', writeZip(files))) message.value = t('menu.transfer.exported');
     } catch (error) {
       console.error('[save] the saves could not be handed out:', error);
-      said.value = t('menu.transfer.exportFailed');
+      message.value = t('menu.transfer.exportFailed');
     }
   };
 
@@ -55,7 +55,7 @@ function MoveSavesWindow({ close }: { close(): void }) {
       <ActionRow label={t('menu.transfer.importZip')} onPress={() => void take(['.zip'])} />
       <ActionRow label={t('menu.transfer.importFolder')} onPress={() => void take('folder')} />
       <p class="message" role="status">
-        {said.value}
+        {message.value}
       </p>
     </Window>
   );

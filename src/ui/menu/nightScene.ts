@@ -32,8 +32,8 @@ const EMBER = colour(0xe08838);
 const BAYER = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5].map((value) => (value + 0.5) / 16);
 
 /** The picture's height in pixels. Each is drawn as a whole number of screen pixels. */
-const ROWS = 250;
-const FRAMES_A_SECOND = 10;
+const PICTURE_HEIGHT = 250;
+const FRAMES_PER_SECOND = 10;
 
 interface Glow {
   readonly x: number;
@@ -337,7 +337,7 @@ export function showNightScene(
   const context = canvas.getContext('2d')!;
   let picture: Picture;
   const paintAnew = () => {
-    const scale = Math.max(1, Math.round(innerHeight / ROWS));
+    const scale = Math.max(1, Math.round(innerHeight / PICTURE_HEIGHT));
     canvas.width = Math.ceil(innerWidth / scale);
     canvas.height = Math.ceil(innerHeight / scale);
     canvas.style.width = `${canvas.width * scale}px`;
@@ -361,7 +361,7 @@ export function showNightScene(
   };
   paintAnew();
   window.addEventListener('resize', paintAnew);
-  const timer = setInterval(() => !still() && flicker(performance.now() / 1000), 1000 / FRAMES_A_SECOND);
+  const timer = setInterval(() => !still() && flicker(performance.now() / 1000), 1000 / FRAMES_PER_SECOND);
   return () => {
     clearInterval(timer);
     window.removeEventListener('resize', paintAnew);

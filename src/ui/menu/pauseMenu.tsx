@@ -21,7 +21,7 @@ import { showTutorials } from './tutorialsWindow';
 import { askToLeave, askToLoad } from './unsavedPlay';
 
 /** The game's windows as buttons, for players who do not know the keys or have none. */
-const WAYS: readonly (readonly [Action, label?: string])[] = [
+const WINDOW_ACTIONS: readonly (readonly [Action, label?: string])[] = [
   ['characterSheet', 'pause.stats.character'],
   ['inventory', 'pause.door.pack'],
   ['castSpell', 'pause.door.spellbook'],
@@ -36,7 +36,7 @@ const WAYS: readonly (readonly [Action, label?: string])[] = [
   ['ownPlaces'],
 ];
 /** Only in the shared world. */
-const COMPANY = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];
+const ONLINE_ACTIONS = ['party', 'chat', 'firmament'] as const satisfies readonly Action[];
 
 function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const note = useSignal('');
@@ -70,13 +70,13 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
     <Window title={t('keys.action.pause')} size="small" onClose={close}>
       <ActionRow label={t('menu.rail.resume')} onPress={close} />
       <nav class="ways">
-        {WAYS.filter(([action]) => input.isOfUse(action)).map(([action, label]) => (
+        {WINDOW_ACTIONS.filter(([action]) => input.isOfUse(action)).map(([action, label]) => (
           <Button key={action} onPress={() => go(action)}>
             {label ? t(label) : actionName(action)}
           </Button>
         ))}
         {online &&
-          COMPANY.map((action) => (
+          ONLINE_ACTIONS.map((action) => (
             <Button key={action} onPress={() => go(action)}>
               {actionName(action)}
             </Button>

@@ -5,12 +5,12 @@ import { yesNo } from '../parts/messageBox';
 import { t } from '../words';
 
 /** Milliseconds after which the page evidently could not close itself. */
-const STILL_HERE = 400;
+const CLOSE_TIMEOUT_MS = 400;
 
 export async function quitGame(): Promise<void> {
   if ((await messageBox(t('pause.quitConfirm'), { buttons: yesNo(), destroys: true })) !== 0) return;
   window.close();
   // The desktop shell always closes its windows, but maybe not at once.
   if (window.corvelShell) return;
-  setTimeout(() => void messageBox(t('menu.about.exitNote')), STILL_HERE);
+  setTimeout(() => void messageBox(t('menu.about.exitNote')), CLOSE_TIMEOUT_MS);
 }

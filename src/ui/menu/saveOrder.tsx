@@ -20,7 +20,7 @@ export interface SavesView {
 }
 
 /** With fewer saves than this, the controls are hidden. */
-const FEW = 4;
+const MIN_SAVES_TO_SORT = 4;
 
 /** Identifies a character. Old saves have no id, so their name is used. */
 const lifeOf = ({ life, name }: SaveInfo): string => life ?? name;
@@ -41,7 +41,7 @@ export function SavesOrder(props: {
   readonly view: Signal<SavesView>;
 }) {
   const { entries, view } = props;
-  if (entries.length < FEW) return null;
+  if (entries.length < MIN_SAVES_TO_SORT) return null;
   const names = new Map(entries.flatMap(({ info }) => (info ? [[lifeOf(info), info.name] as const] : [])));
   const lives = [null, ...names.keys()];
   const nameOf = (life: string | null) =>

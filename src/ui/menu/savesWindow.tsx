@@ -21,7 +21,7 @@ import { SaveTile, slotName } from './saveTile';
 function useSaves() {
   const entries = useSignal(saveGame.slots.list());
   const view = useSignal<SavesView>({ life: null, order: 'newest' });
-  const look = () => {
+  const reload = () => {
     entries.value = saveGame.slots.list();
   };
   const ask = async (entry: SlotEntry) => {
@@ -33,21 +33,21 @@ function useSaves() {
     });
     if (answer !== 0) return;
     saveGame.slots.remove(entry.slot);
-    look();
+    reload();
   };
-  const lit = useRef<number | null>(null);
+  const focused = useRef<number | null>(null);
   const note = ({ target }: Event) => {
     const slot = (target as Element).closest<HTMLElement>('[data-slot]')?.dataset['slot'];
-    lit.current = slot === undefined ? null : Number(slot);
+    focused.current = slot === undefined ? null : Number(slot);
   };
-  const litEntry = () => entries.value.find(({ slot }) => slot === lit.current);
+  const litEntry = () => entries.value.find(({ slot }) => slot === focused.current);
   return {
     entries,
     /** Filtered and sorted. */
     shown: orderedSaves(entries.value, view.value),
     order: <SavesOrder entries={entries.value} view={view} />,
     ask,
-    look,
+    look: reload,
     tiles: (children: ComponentChildren) => (
       <div onFocusIn={note}>
         <Cards width={24}>{children}</Cards>
@@ -62,7 +62,7 @@ function useSaves() {
           label={t('menu.save.rename')}
           onPress={() => {
             const entry = litEntry();
-            if (entry?.info) askSaveName(entry.slot, entry.info, look);
+            if (entry?.info) askSaveName(entry.slot, entry.info, reload);
           }}
         />
         <KeyButton
@@ -80,7 +80,7 @@ function useSaves() {
 }
 
 /** Explains why a save cannot be loaded. It stays in its slot. */
-function tellFault(entry: SlotEntry): void {
+function showFault(entry: SlotEntry): void {
   void messageBox(t(`menu.save.${entry.fault ?? 'foreign'}`), { title: t('menu.save.broken') });
 }
 
@@ -114,7 +114,7 @@ function LoadWindow(props: { close(): void; onLoad(entry: SlotEntry): void }) {
             onDelete={() => ask(entry)}
             onPress={() => {
               if (!entry.info) {
-                tellFault(entry);
+                showFault(entry);
                 return;
               }
               props.close();

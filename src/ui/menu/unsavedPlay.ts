@@ -6,12 +6,12 @@ import { t } from '../words';
 import { agoText } from './ago';
 
 /** No question within this many milliseconds after a save. */
-const JUST_SAVED = 5000;
+const JUST_SAVED_MS = 5000;
 
 /** Whether leaving now would lose progress. */
 export function hasUnsavedPlay(): boolean {
   const { lastSave, running } = saveGame;
-  return running && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED);
+  return running && !(lastSave && Date.now() - lastSave.savedAt < JUST_SAVED_MS);
 }
 
 function lossText(): string {

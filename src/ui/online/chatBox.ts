@@ -6,15 +6,15 @@ import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { onBack } from '../parts/uiKeys';
-import { holdWindowsBack } from '../parts/windowStack';
+import { hideNewWindows } from '../parts/windowStack';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import './online.css';
 
 /** Lines kept for scrolling back. */
-const KEPT = 200;
-const FADES_AFTER = 14_000;
+const MAX_LINES = 200;
+const FADE_DELAY_MS = 14_000;
 /** The chat counts as scrolled to the end within this many pixels. */
-const AT_END = 8;
+const END_TOLERANCE_PX = 8;
 
 export type ChatTab = ChatChannel | 'local';
 const HINTS: Readonly<Partial<Record<ChatTab, string>>> = {
@@ -140,7 +140,7 @@ export class ChatBox {
     if (this.#close) return;
     const release = input.openWindow();
     const forget = onBack(() => this.close());
-    const showWindows = holdWindowsBack();
+    const showWindows = hideNewWindows();
     this.#close = () => {
       forget();
       release();
@@ -170,7 +170,7 @@ export class ChatBox {
   get #readsOlder(): boolean {
     if (!this.#close) return false;
     const { scrollTop, clientHeight, scrollHeight } = this.#log;
-    return scrollTop + clientHeight < scrollHeight - AT_END;
+    return scrollTop + clientHeight < scrollHeight - END_TOLERANCE_PX;
   }
 
   /** Sets the tabs on which the player may write. */
@@ -240,9 +240,9 @@ export class ChatBox {
     const readsOlder = this.#readsOlder;
     this.#log.append(element);
     this.#lines.push({ entry, element, words });
-    if (this.#lines.length > KEPT) this.#lines.shift()?.element.remove();
+    if (this.#lines.length > MAX_LINES) this.#lines.shift()?.element.remove();
     if (!readsOlder) this.#toEnd();
-    setTimeout(() => element.classList.add('faded'), FADES_AFTER);
+    setTimeout(() => element.classList.add('faded'), FADE_DELAY_MS);
   }
 
   /** Marks the search text. `#trade` shows only the lines of that channel. */

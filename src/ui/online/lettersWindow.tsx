@@ -151,7 +151,7 @@ const showWriting = (sheet: EmptySheet): void => {
   showWindow((close) => <Writing sheet={sheet} close={close} />);
 };
 
-const MOST_SIGNS = { to: 60, subject: SUBJECT_MOST } as const;
+const MAX_LENGTHS = { to: 60, subject: SUBJECT_MOST } as const;
 
 function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }) {
   const key = `${sheet.title} ${sheet.to}`;
@@ -190,7 +190,7 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
               class="choosable field"
               type="text"
               data-first={name === 'to' && sheet.to === '' ? '' : undefined}
-              maxLength={MOST_SIGNS[name]}
+              maxLength={MAX_LENGTHS[name]}
               spellcheck={false}
               value={letter.value[name]}
               onInput={(event) => write({ [name]: event.currentTarget.value })}

@@ -97,7 +97,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   const busy = useSignal(false);
   const alive = useMounted();
 
-  const look = async () => {
+  const reload = async () => {
     const state = { view: view.value, family: family.value, currency: 'gold' } as const;
     const asked = marketRequest(state, { region, hubs: [host.map] });
     const answer = await service.ask('market', { ...asked, character });
@@ -110,7 +110,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   };
   useEffect(() => {
     rows.value = null;
-    void look();
+    void reload();
   }, [view.value, family.value]);
 
   /** Sends a request that moves goods. They move here only after the service has confirmed it. */
@@ -130,7 +130,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     if (!alive.current) return;
     busy.value = false;
     notice.value = answer.ok ? told(granted) : refusalText(answer);
-    await look();
+    await reload();
   };
 
   /** Fills another player's order from the player's own pack. */

@@ -33,11 +33,11 @@ interface Plate {
 }
 
 /** Metres above the head, and the distance from which a name fades. */
-const OVER = 0.1;
-const FAINT_FROM = 28;
-const FAINT_OVER = 20;
+const HEIGHT_ABOVE_HEAD_M = 0.1;
+const FADE_START_M = 28;
+const FADE_LENGTH_M = 20;
 /** Steps per pixel, and pixels by which a name may extend past the screen's edge. */
-const [STEPS, EDGE] = [2, 150];
+const [STEPS_PER_PIXEL, EDGE_PX] = [2, 150];
 
 export class Nameplates {
   readonly #root = document.createElement('div');
@@ -67,16 +67,16 @@ export class Nameplates {
   show(who: Named, x: number, y: number, z: number, away: number): void {
     const { matrix: m, eye } = this.#view;
     const dx = x - eye[0]!;
-    const dy = y + OVER - eye[1]!;
+    const dy = y + HEIGHT_ABOVE_HEAD_M - eye[1]!;
     const dz = z - eye[2]!;
     const w = m[3]! * dx + m[7]! * dy + m[11]! * dz;
     if (w < 0.3 || this.#width === 0) return;
     const left = (0.5 + (m[0]! * dx + m[4]! * dy + m[8]! * dz) / w / 2) * this.#width;
     const top = (0.5 - (m[1]! * dx + m[5]! * dy + m[9]! * dz) / w / 2) * this.#height;
-    if (left < -EDGE || left > this.#width + EDGE || top < 0 || top > this.#height + EDGE) return;
+    if (left < -EDGE_PX || left > this.#width + EDGE_PX || top < 0 || top > this.#height + EDGE_PX) return;
     const plate = this.#plates.get(who.id) ?? this.#make(who.id);
     plate.seen = true;
-    this.#write(plate, who, Math.round(left * STEPS), Math.round(top * STEPS), away);
+    this.#write(plate, who, Math.round(left * STEPS_PER_PIXEL), Math.round(top * STEPS_PER_PIXEL), away);
   }
 
   #write(plate: Plate, { name, honours, guild }: Named, left: number, top: number, away: number): void {
@@ -98,9 +98,9 @@ export class Nameplates {
     if (plate.left !== left || plate.top !== top) {
       plate.left = left;
       plate.top = top;
-      element.style.translate = `${left / STEPS}px ${top / STEPS}px`;
+      element.style.translate = `${left / STEPS_PER_PIXEL}px ${top / STEPS_PER_PIXEL}px`;
     }
-    const opacity = Math.round(Math.min(1, 1 - (away - FAINT_FROM) / FAINT_OVER) * 100);
+    const opacity = Math.round(Math.min(1, 1 - (away - FADE_START_M) / FADE_LENGTH_M) * 100);
     if (plate.opacity === opacity) return;
     plate.opacity = opacity;
     element.style.opacity = `${opacity / 100}`;

@@ -14,9 +14,9 @@ export interface Offer {
   readonly key: string;
   readonly text: string;
   /** Milliseconds until it lapses. Without it, it stays until withdrawn. */
-  readonly stands?: number;
+  readonly lapsesAfterMs?: number;
   /** The label of the refusing key, for requests that cannot be accepted. */
-  readonly onlyNo?: string;
+  readonly refuseLabel?: string;
   /** Null if the request lapsed. */
   answer(agrees: boolean | null): void;
 }
@@ -29,7 +29,7 @@ interface Line {
 }
 
 /** Requests beyond this many lapse at once. */
-const MOST = 4;
+const MAX_OFFERS = 4;
 
 export class Offers {
   readonly #root = document.createElement('div');
@@ -49,18 +49,18 @@ export class Offers {
 
   make(offer: Offer): void {
     this.withdraw(offer.key);
-    if (this.#lines.length >= MOST) {
+    if (this.#lines.length >= MAX_OFFERS) {
       offer.answer(null);
       return;
     }
     const element = document.createElement('p');
-    const { text, stands, onlyNo } = offer;
+    const { text, lapsesAfterMs, refuseLabel } = offer;
     const words = document.createElement('span');
     words.textContent = text;
     element.append(words);
     for (const [action, word] of [
-      ['agree', onlyNo === undefined ? t('offer.yes') : null],
-      ['refuse', onlyNo ?? t('offer.no')],
+      ['agree', refuseLabel === undefined ? t('offer.yes') : null],
+      ['refuse', refuseLabel ?? t('offer.no')],
     ] as const) {
       // A pad has no button to refuse: such requests lapse.
       if (word === null || !hasKey(action)) continue;
@@ -72,13 +72,13 @@ export class Offers {
       this.#take(offer.key);
       offer.answer(null);
     };
-    const timer = stands === undefined ? undefined : setTimeout(lapse, stands);
+    const timer = lapsesAfterMs === undefined ? undefined : setTimeout(lapse, lapsesAfterMs);
     this.#lines.push({ offer, element, words, timer });
     this.#root.append(element);
   }
 
   /** Changes the text of a request; it can still be answered. */
-  retell(key: string, text: string): void {
+  setText(key: string, text: string): void {
     const line = this.#lines.find(({ offer }) => offer.key === key);
     if (line) line.words.textContent = text;
   }
@@ -99,7 +99,7 @@ export class Offers {
 
   /** Answers the topmost request that can be answered this way. */
   #answer(agrees: boolean): void {
-    const line = this.#lines.find(({ offer }) => !agrees || offer.onlyNo === undefined);
+    const line = this.#lines.find(({ offer }) => !agrees || offer.refuseLabel === undefined);
     if (line) this.#take(line.offer.key)?.answer(agrees);
   }
 

@@ -48,7 +48,7 @@ function customsNotes({ sections }: Save): string {
   ].join(' ');
 }
 
-async function trustAnew(): Promise<void> {
+async function restartToTrust(): Promise<void> {
   await messageBox(t('online.trust'), { title: t('menu.rail.online'), buttons: [t('online.startAnew')] });
   window.corvelShell?.startAnew();
 }
@@ -66,7 +66,7 @@ function ServiceAddress({ onChange }: { onChange(): void }) {
         if (wrong.value) return;
         onChange();
         // The desktop app reads trusted keys only when it starts, so it has to restart.
-        if (service.key !== '' && service.key !== key) void trustAnew();
+        if (service.key !== '' && service.key !== key) void restartToTrust();
       }}
     >
       <label class="entry-field">

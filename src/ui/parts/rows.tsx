@@ -117,9 +117,9 @@ export function NumberRow(props: {
 }
 
 /** More choices than this do not fit side by side in every language. */
-const MOST_SEGMENTS = 4;
+const MAX_SEGMENTS = 4;
 /** The same for their letters: the number of choices times the longest label. */
-const MOST_LETTERS = 60;
+const MAX_SEGMENT_LETTERS = 60;
 
 export function ChoiceRow<Value extends string | number>(
   props: RowProps & {
@@ -136,7 +136,7 @@ export function ChoiceRow<Value extends string | number>(
   const text = choices[at]?.label ?? '';
   const choose = (index: number) => onChange(choices[index]!.value);
   const longest = Math.max(...choices.map((choice) => choice.label.length));
-  if (choices.length > MOST_SEGMENTS || longest * choices.length > MOST_LETTERS) {
+  if (choices.length > MAX_SEGMENTS || longest * choices.length > MAX_SEGMENT_LETTERS) {
     const range = { value: at, min: 0, max: choices.length - 1, step: 1 };
     return <SliderRow {...props} {...range} text={text} onChange={choose} />;
   }

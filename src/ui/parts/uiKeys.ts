@@ -17,8 +17,8 @@ const ARROWS: Readonly<Record<string, Direction>> = {
 };
 const SHOULDERS = { left: 4, right: 5 } as const;
 /** The right stick scrolls long pages: the minimum lean, and pixels per second. */
-const SCROLL_FROM = 0.25;
-const SCROLL_SPEED = 840;
+const SCROLL_DEAD_ZONE = 0.25;
+const SCROLL_PX_PER_SECOND = 840;
 
 type Step = (direction: 1 | -1) => void;
 /** Gets the stick's lean to the right and down, and the seconds passed. Returns true if it used the input. */
@@ -69,10 +69,10 @@ export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?
 let capturing = false;
 
 /** Milliseconds for which a window that opened by surprise ignores input, which was meant for the world. */
-const UNREAD_MS = 500;
+const IGNORE_INPUT_MS = 500;
 /** True while the top window ignores input for that reason. */
-export const isUnread = signal(false);
-let unreadTimer: ReturnType<typeof setTimeout> | undefined;
+export const isInputIgnored = signal(false);
+let ignoreTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Keys pressed since the windows last changed. Only these may repeat. */
 const pressedHere = new Set<KeyCode>();
@@ -83,24 +83,24 @@ const pressedHere = new Set<KeyCode>();
  */
 export function windowsChanged(opensUnasked = false): void {
   pressedHere.clear();
-  clearTimeout(unreadTimer);
-  isUnread.value = opensUnasked;
-  if (opensUnasked) unreadTimer = setTimeout(() => (isUnread.value = false), UNREAD_MS);
+  clearTimeout(ignoreTimer);
+  isInputIgnored.value = opensUnasked;
+  if (opensUnasked) ignoreTimer = setTimeout(() => (isInputIgnored.value = false), IGNORE_INPUT_MS);
 }
 
-const WRITTEN = 'input:not([type=range]), textarea';
+const TEXT_FIELD = 'input:not([type=range]), textarea';
 
 /** Escape never repeats; Enter and Space press a control only once, however long they are held. */
 function mayRepeat({ code, target }: KeyboardEvent): boolean {
-  const writes = (target as HTMLElement).matches?.(WRITTEN);
+  const writes = (target as HTMLElement).matches?.(TEXT_FIELD);
   if (code === 'Escape' || !pressedHere.has(code)) return false;
   if (code === 'Enter' || code === 'NumpadEnter') return (target as HTMLElement).matches?.('textarea');
   return writes || code !== 'Space';
 }
 
 /** Runs before the windows' own listeners, so that they need not handle held keys. */
-function dropUnmeant(event: KeyboardEvent): void {
-  if (!input.playing && (isUnread.value || (event.repeat && !mayRepeat(event)))) {
+function dropUnintendedKeys(event: KeyboardEvent): void {
+  if (!input.playing && (isInputIgnored.value || (event.repeat && !mayRepeat(event)))) {
     event.preventDefault();
     event.stopImmediatePropagation();
   } else if (!event.repeat) pressedHere.add(event.code);
@@ -187,14 +187,14 @@ function watchPadButton(settle: (code: KeyCode) => void, signal: AbortSignal): v
   requestAnimationFrame(look);
 }
 
-const listens = (): boolean => !input.playing && !capturing && !isUnread.value;
+const listens = (): boolean => !input.playing && !capturing && !isInputIgnored.value;
 
 let attached = false;
 
-let writeByPad: ((field: WrittenField) => void) | undefined;
+let openPadKeyboard: ((field: WrittenField) => void) | undefined;
 /** Sets what opens when a pad presses a text field: the on-screen keyboard. */
-export const onPadWrites = (write: (field: WrittenField) => void): void => {
-  writeByPad = write;
+export const onPadTextField = (write: (field: WrittenField) => void): void => {
+  openPadKeyboard = write;
 };
 
 /** Call it before adding controls to the page. Only the first call has an effect. */
@@ -202,16 +202,16 @@ export function attachUiKeys(): void {
   if (attached) return;
   attached = true;
   const ui = domDoorUi(document);
-  window.addEventListener('keydown', dropUnmeant, { capture: true });
+  window.addEventListener('keydown', dropUnintendedKeys, { capture: true });
   for (const type of ['mousedown', 'click'] as const)
-    window.addEventListener(type, (event) => isUnread.value && event.stopImmediatePropagation(), {
+    window.addEventListener(type, (event) => isInputIgnored.value && event.stopImmediatePropagation(), {
       capture: true,
     });
   window.addEventListener('keydown', (event) => {
     if (event.isTrusted) input.use('keys');
     if (input.playing || event.altKey || event.ctrlKey || event.metaKey) return;
     const target = event.target as HTMLElement;
-    const writes = target.matches?.(WRITTEN);
+    const writes = target.matches?.(TEXT_FIELD);
     const direction = ARROWS[event.code];
     const sideways = direction === 'left' || direction === 'right';
     if (event.code === 'Escape' && backs.length > 0) backs[backs.length - 1]!();
@@ -228,12 +228,12 @@ export function attachUiKeys(): void {
     if (input.playing || event.pointerType === 'touch' || (event.movementX === 0 && event.movementY === 0))
       return;
     input.use('keys');
-    if (document.activeElement?.matches(WRITTEN) || event.buttons !== 0) return;
+    if (document.activeElement?.matches(TEXT_FIELD) || event.buttons !== 0) return;
     const control = (event.target as Element).closest?.<HTMLElement>('.choosable');
     const focusable = control?.matches('button, a, [tabindex]') ? control : control?.querySelector('input');
     if (focusable && focusable !== document.activeElement) focusable.focus({ preventScroll: true });
   });
-  lightByTouch();
+  focusByTouch();
   window.addEventListener('click', (event) => {
     if ((event.target as Element).closest?.('.choosable')) playUiSound('ButtonClick');
   });
@@ -245,7 +245,7 @@ export function attachUiKeys(): void {
     getPads: () => navigator.getGamepads(),
     listens,
     confirms: () => document.querySelector('.layer:not([inert]) [data-pad=Pad0]') === null,
-    write: (field) => writeByPad?.(field),
+    write: (field) => openPadKeyboard?.(field),
     cursor: { law: padDoorCursorLaw, art: PAD_POINTER_ART },
   });
 
@@ -262,27 +262,27 @@ export function attachUiKeys(): void {
  * Touch cannot hover. For controls with `data-tells`, which show details on focus, the first touch only
  * focuses, and the next one presses.
  */
-function lightByTouch(): void {
-  let lit: HTMLElement | null = null;
+function focusByTouch(): void {
+  let touched: HTMLElement | null = null;
   const options = { capture: true };
   window.addEventListener(
     'pointerdown',
     ({ pointerType, target }) => {
-      lit = null;
+      touched = null;
       if (pointerType !== 'touch') return;
       if (!input.playing) input.use('touch');
       const control = (target as Element).closest?.<HTMLElement>('[data-tells]') ?? null;
-      lit = control === document.activeElement ? null : control;
+      touched = control === document.activeElement ? null : control;
     },
     options,
   );
   window.addEventListener(
     'click',
     (event) => {
-      if (!lit?.contains(event.target as Node)) return;
+      if (!touched?.contains(event.target as Node)) return;
       event.stopImmediatePropagation();
-      lit.focus({ preventScroll: true });
-      lit = null;
+      touched.focus({ preventScroll: true });
+      touched = null;
     },
     options,
   );
@@ -292,7 +292,7 @@ function lightByTouch(): void {
  * Frames to wait before moving a lost focus: the control may be redrawn, or a closing window may restore the
  * focus.
  */
-const LOST_AFTER = 3;
+const LOST_FOCUS_FRAMES = 3;
 
 /** If the focused control disappears, for example a row that was bought, the nearest one gets the focus. */
 function followLostFocus(ui: ReturnType<typeof domDoorUi>): void {
@@ -308,7 +308,7 @@ function followLostFocus(ui: ReturnType<typeof domDoorUi>): void {
     } else if (
       last &&
       !(last.control.isConnected && !last.control.matches(':disabled')) &&
-      ++lost >= LOST_AFTER
+      ++lost >= LOST_FOCUS_FRAMES
     ) {
       const next = nearestTo(last.rect, ui.candidates());
       last = undefined;
@@ -348,8 +348,8 @@ function watchPads(): void {
     if (fresh >= 0) shortcutFor('pad', `Pad${fresh}`)?.act();
     if (areDown.includes(true)) input.use('pad');
     const [right = 0, down = 0] = pad?.axes.slice(2) ?? [];
-    if (Math.hypot(right, down) > SCROLL_FROM && !stickTurns.at(-1)?.(right, down, seconds))
-      topBody()?.scrollBy(0, down * SCROLL_SPEED * seconds);
+    if (Math.hypot(right, down) > SCROLL_DEAD_ZONE && !stickTurns.at(-1)?.(right, down, seconds))
+      topBody()?.scrollBy(0, down * SCROLL_PX_PER_SECOND * seconds);
     if (fresh === SHOULDERS.left) tabSteps.at(-1)?.(-1);
     else if (fresh === SHOULDERS.right) tabSteps.at(-1)?.(1);
   };

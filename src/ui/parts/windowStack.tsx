@@ -9,7 +9,7 @@ import { type ComponentChildren, render } from 'preact';
 import { input } from '../../systems/input/input';
 import { ensureEnhancedStyle } from '../skin/enhancedStyle';
 import { ScreenLetters } from './screenLetters';
-import { attachUiKeys, isUnread, onPadWrites, windowsChanged } from './uiKeys';
+import { attachUiKeys, isInputIgnored, onPadTextField, windowsChanged } from './uiKeys';
 
 interface OpenWindow {
   readonly id: number;
@@ -19,10 +19,10 @@ interface OpenWindow {
 
 const open = signal<readonly OpenWindow[]>([]);
 /** True while the player writes in the chat: new windows stay hidden until then. */
-const isHeldBack = signal(false);
+const areNewWindowsHidden = signal(false);
 let nextId = 1;
 /** Prevents an endless loop if a window reopens itself whenever it is closed. */
-const MOST_CLOSED = 100;
+const MAX_CLOSED = 100;
 let mounted = false;
 
 /**
@@ -57,19 +57,19 @@ export function showWindow(
 /** For when the player is moved elsewhere: open conversations and choices end. */
 export function closeAllWindows(): void {
   // Closing a window may open the next one.
-  for (let closed = 0; open.value.length > 0 && closed < MOST_CLOSED; closed++) open.value.at(-1)!.close();
+  for (let closed = 0; open.value.length > 0 && closed < MAX_CLOSED; closed++) open.value.at(-1)!.close();
 }
 
-export const anyWindowOpen = (): boolean => open.value.length > 0 || isHeldBack.value;
+export const anyWindowOpen = (): boolean => open.value.length > 0 || areNewWindowsHidden.value;
 
 /**
  * Hides new windows until the returned function is called, so that text typed in the chat does not operate
  * them.
  */
-export function holdWindowsBack(): () => void {
-  isHeldBack.value = true;
+export function hideNewWindows(): () => void {
+  areNewWindowsHidden.value = true;
   return () => {
-    isHeldBack.value = false;
+    areNewWindowsHidden.value = false;
     windowsChanged(open.value.length > 0);
   };
 }
@@ -85,7 +85,7 @@ function mount(): void {
   mounted = true;
   ensureEnhancedStyle();
   attachUiKeys();
-  onPadWrites((field) => showWindow((close) => <ScreenLetters field={field} close={close} />));
+  onPadTextField((field) => showWindow((close) => <ScreenLetters field={field} close={close} />));
   const root = document.createElement('div');
   root.className = 'skin';
   root.style.cssText = 'position:fixed;inset:0;z-index:100;pointer-events:none';
@@ -95,7 +95,7 @@ function mount(): void {
 
 function Layers() {
   const top = open.value.length - 1;
-  if (isHeldBack.value) return null;
+  if (areNewWindowsHidden.value) return null;
   return (
     <>
       {open.value.map((window, index) => (
@@ -104,7 +104,7 @@ function Layers() {
           class="layer"
           style={{ pointerEvents: 'auto' }}
           inert={index < top}
-          data-unread={isUnread.value || undefined}
+          data-unread={isInputIgnored.value || undefined}
         >
           {window.content(window.close)}
         </div>

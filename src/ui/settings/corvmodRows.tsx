@@ -10,17 +10,17 @@ import { getPref, setPref } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
+import { addCorvmods } from './addFiles';
 import { showCorvmod } from './corvmodWindow';
-import { takeCorvmods } from './takenFiles';
 
 /** Pixels along the longer side; 0 for full size. */
-const DETAILS: readonly number[] = [128, 256, 512, 0];
+const TEXTURE_SIZES_PX: readonly number[] = [128, 256, 512, 0];
 
 function DetailRow() {
   const [detail, setDetail] = useState(getPref('textureDetail'));
   const text = detail > 0 ? t('menu.packs.detailPx', { px: detail }) : t('menu.packs.detailFull');
   const next = () => {
-    const other = DETAILS[(DETAILS.indexOf(detail) + 1) % DETAILS.length]!;
+    const other = TEXTURE_SIZES_PX[(TEXTURE_SIZES_PX.indexOf(detail) + 1) % TEXTURE_SIZES_PX.length]!;
     setPref('textureDetail', other);
     setDetail(other);
     packChanged.emit('textures');
@@ -35,7 +35,7 @@ function DetailRow() {
 }
 
 /** Mods with the same name are versions of one mod: returns the later ones. */
-function twins(mods: readonly Corvmod[]): readonly Corvmod[] {
+function laterVersions(mods: readonly Corvmod[]): readonly Corvmod[] {
   return mods.filter(({ contents: { name } }, at) =>
     mods.slice(0, at).some(({ contents }) => name !== '' && contents.name === name),
   );
@@ -58,7 +58,7 @@ export function CorvmodRows() {
     const files = await pickCorvmodFiles();
     if (!files || files.length === 0) return;
     setReading(true);
-    await takeCorvmods(files).finally(() => setReading(false));
+    await addCorvmods(files).finally(() => setReading(false));
   };
   const removeAll = async () => {
     const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];
@@ -89,7 +89,7 @@ export function CorvmodRows() {
           onPress={() => showCorvmod(mod)}
         />
       ))}
-      {twins(mods).map((mod) => (
+      {laterVersions(mods).map((mod) => (
         <p key={mod.title} class="message">
           {t('menu.packs.twoVersions', { mod: mod.title })}
         </p>

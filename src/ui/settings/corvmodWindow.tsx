@@ -17,8 +17,8 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
 /** Textures shown of a mod, and the size of their longer side in pixels. */
-const SHOWN = 24;
-const THUMBNAIL = 128;
+const MAX_TEXTURES = 24;
+const THUMBNAIL_PX = 128;
 
 interface State {
   /** The titles of all mods in load order. */
@@ -49,8 +49,8 @@ async function showPicture(mod: Corvmod, place: BundledPicture): Promise<void> {
 
 function Contents({ mod, all }: { readonly mod: Corvmod; readonly all: readonly BundledPicture[] }) {
   const [pictures, setPictures] = useState<readonly (RgbaImage | string)[]>();
-  const shown = all.slice(0, SHOWN);
-  useEffect(() => void bundledPictures(mod, shown, THUMBNAIL).then(setPictures), [mod]);
+  const shown = all.slice(0, MAX_TEXTURES);
+  useEffect(() => void bundledPictures(mod, shown, THUMBNAIL_PX).then(setPictures), [mod]);
   if (!pictures) return <p class="message">{t('menu.packs.reading')}</p>;
   return (
     <Cards width={8}>
@@ -106,7 +106,7 @@ function CorvmodWindow({ mod, close }: { readonly mod: Corvmod; close(): void })
         <p class="message">
           {t('menu.packs.unknownForm', {
             n: reach.unknown.length,
-            names: reach.unknown.slice(0, SHOWN).join(', '),
+            names: reach.unknown.slice(0, MAX_TEXTURES).join(', '),
           })}
         </p>
       )}

@@ -28,7 +28,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
-import { settleKeys, showModSettings } from './modRows';
+import { resolveKeyConflicts, showModSettings } from './modRows';
 import { OptionRow, SectionRows } from './optionRows';
 
 /** Actions that belong to a feature, to show their keys. */
@@ -75,7 +75,7 @@ function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): v
       onChange={(on) => {
         setTile(tile, on);
         onChange();
-        if (on && tile.control.store === 'mods') void settleKeys(tile.control.vendor);
+        if (on && tile.control.store === 'mods') void resolveKeyConflicts(tile.control.vendor);
       }}
     />
   );

@@ -37,7 +37,7 @@ import { t } from '../words';
 import { modChoiceKey } from './optionWords';
 import { formatSettingValue } from './settingValue';
 
-const deedOf = ({ mod, setting }: FeatureKey): string =>
+const actionNameOf = ({ mod, setting }: FeatureKey): string =>
   modCatalogue[mod]!.keys[setting]!.description.replace(/\.$/, '');
 
 /** Assigns a key to a feature. If the key is in use, asks the player first. Returns false if they decline. */
@@ -49,7 +49,7 @@ async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   // Keys of the same feature are named by what they do.
   const isAmongOwn = features.some(({ mod }) => mod === wanted.mod);
   const nameOf = (key: FeatureKey) =>
-    isAmongOwn && key.mod === wanted.mod ? `“${deedOf(key)}”` : featureName(key);
+    isAmongOwn && key.mod === wanted.mod ? `“${actionNameOf(key)}”` : featureName(key);
   const chosen = await messageBox(takenKeyRows(nameOf(wanted), code, holders, features.map(nameOf)), {
     title: featureName(wanted),
     buttons: [t('keys.replace'), t('keys.cancel')],
@@ -65,7 +65,7 @@ async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
  * Called after a feature was turned on: if its keys have been assigned elsewhere meanwhile, asks who gets
  * them.
  */
-export async function settleKeys(mod: string): Promise<void> {
+export async function resolveKeyConflicts(mod: string): Promise<void> {
   for (const key of featureKeys().filter((one) => one.mod === mod)) {
     const code = readModSetting<string>(mod, key.setting, NO_KEY);
     if (code !== NO_KEY && !(await takeKey(key, code))) freeFeatureKeys([key]);
@@ -100,7 +100,7 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
   useEffect(() => watchMod(mod, () => setValue(read)), []);
   const isDecided = sharedRule(mod, name) !== undefined;
   const texts = {
-    label: deedOf({ mod, setting: name }),
+    label: actionNameOf({ mod, setting: name }),
     note: isDecided ? t(ruleFor(mod, name)!.why) : undefined,
     disabled: isDecided,
   };

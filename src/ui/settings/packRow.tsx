@@ -15,10 +15,10 @@ import { t } from '../words';
 
 export function PackRows({ code }: { readonly code: string }) {
   const [pack, setPack] = useState<InstalledPack>();
-  const look = () => void installedPack(code).then(setPack, () => setPack(undefined));
-  useEffect(look, [code]);
+  const reload = () => void installedPack(code).then(setPack, () => setPack(undefined));
+  useEffect(reload, [code]);
   /** Reloads the texts at once. */
-  const changed = () => chooseLanguage(code).then(look);
+  const changed = () => chooseLanguage(code).then(reload);
 
   const install = async () => {
     const files = await pickFiles(['.zip', '.json', '.csv', '.txt', '.woff2', '.ttf', '.otf']);

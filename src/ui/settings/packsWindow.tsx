@@ -8,8 +8,8 @@ import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { addToPack } from './addFiles';
 import { CorvmodRows } from './corvmodRows';
-import { takeIntoPack } from './takenFiles';
 
 const TEXTS = {
   music: { attach: 'menu.packs.attachMusic', remove: 'menu.packs.removeMusic' },
@@ -27,7 +27,7 @@ function PackRows({ pack }: { readonly pack: Pack }) {
   const texts = TEXTS[pack];
   const attach = async () => {
     const files = await pickFiles(PACK_FILES[pack]);
-    if (files) await takeIntoPack(pack, files);
+    if (files) await addToPack(pack, files);
   };
   const remove = async () => {
     const buttons = [t('menu.packs.removeYes'), t('keys.cancel')];

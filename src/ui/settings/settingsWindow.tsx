@@ -55,7 +55,7 @@ const optionsOf = ({ sections }: TabOptions) =>
   sections.flatMap((section) => shownOptions(section).map((key) => [section, key] as const));
 
 /** Preferences that "Reset everything" keeps: those needed to read the interface, and the attached mods. */
-const KEPT: readonly (keyof UiPrefs)[] = [
+const KEPT_PREFS: readonly (keyof UiPrefs)[] = [
   ...(['skin', 'textSize', 'font', 'language', 'languageOffered'] as const),
   ...(['corvmodOrder', 'corvmodsOff'] as const),
 ];
@@ -66,7 +66,7 @@ async function resetEverything(): Promise<void> {
   if ((await messageBox(t('menu.settings.resetBody'), { title, buttons })) !== 0) return;
   resetAllSettings();
   resetMods();
-  resetPrefs(prefKeys.filter((key) => !KEPT.includes(key)));
+  resetPrefs(prefKeys.filter((key) => !KEPT_PREFS.includes(key)));
 }
 
 const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {

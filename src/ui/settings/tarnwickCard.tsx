@@ -18,7 +18,7 @@ import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { t } from '../words';
-import { takeTarnwickFiles } from './takenFiles';
+import { addTarnwickFiles } from './addFiles';
 
 /** The files may contain races that the game does not have. */
 function peopleName(id: string): string {
@@ -45,7 +45,7 @@ function lineOf(trouble: TarnwickTrouble): string {
 
 async function attach(): Promise<void> {
   const files = await pickFiles(['.qba', '.qsm']);
-  if (files) await takeTarnwickFiles(files);
+  if (files) await addTarnwickFiles(files);
 }
 
 async function remove(): Promise<void> {

@@ -1,7 +1,7 @@
 /** Adds the enhanced skin to a page: style sheet, materials and fonts. */
 
 import { watchPref } from '../../systems/settings/uiPrefs';
-import { wearFolderArt } from '../classic/folderArt';
+import { applyFolderArt } from '../classic/folderArt';
 import classic from './classic.css?inline';
 import { gauntletCursor } from './gauntlet';
 import menu from './menu.css?inline';
@@ -27,7 +27,7 @@ export function ensureEnhancedStyle(doc: Document = document): void {
   for (const [name, value] of Object.entries(materials())) root.style.setProperty(name, value);
   watchPref('skin', (name) => {
     root.dataset['skin'] = name;
-    if (name === 'classic') void wearFolderArt();
+    if (name === 'classic') void applyFolderArt();
   });
   watchPref('uiColour', (colour) => (root.dataset['colour'] = colour));
   watchPref('textSize', (size) => root.style.setProperty('--text-size', String(size)));

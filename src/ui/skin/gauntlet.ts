@@ -1,6 +1,6 @@
 /** The pointer: a hand in a steel glove, as pixel art. */
 
-import { paper } from './paper';
+import { cpuCanvas } from './cpuCanvas';
 
 const ROWS = [
   '..##............',
@@ -31,7 +31,7 @@ const PIXEL = 2;
 
 /** A value for the CSS property `cursor`. The hot spot is the fingertip. */
 export function gauntletCursor(): string {
-  const context = paper(ROWS.length * PIXEL, ROWS.length * PIXEL);
+  const context = cpuCanvas(ROWS.length * PIXEL, ROWS.length * PIXEL);
   ROWS.forEach((row, y) => {
     [...row].forEach((sign, x) => {
       const colour = COLOURS[sign];

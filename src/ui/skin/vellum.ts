@@ -1,7 +1,7 @@
 /** The interface's materials, painted once: vellum, dark leather, and the worn edge of a sheet. */
 
 import { seededRandom } from '../../core/random';
-import { paper } from './paper';
+import { cpuCanvas } from './cpuCanvas';
 
 const SIZE = 256;
 /** Pixels of a corner of the edge's image; the middle part repeats with the same length. */
@@ -27,7 +27,7 @@ function tilingNoise(random: () => number, cells: number): (x: number, y: number
 type Shade = (x: number, y: number) => readonly [red: number, green: number, blue: number, alpha: number];
 
 function paint(shade: Shade): string {
-  const context = paper(SIZE, SIZE);
+  const context = cpuCanvas(SIZE, SIZE);
   const image = context.createImageData(SIZE, SIZE);
   for (let y = 0, at = 0; y < SIZE; y++)
     for (let x = 0; x < SIZE; x++, at += 4) image.data.set(shade(x, y), at);
@@ -57,7 +57,7 @@ function wornEdge(seed: number): string {
       0,
     );
   const size = EDGE * 3;
-  const context = paper(size, size);
+  const context = cpuCanvas(size, size);
   context.beginPath();
   for (let at = 4; at < size - 4; at++) context.lineTo(at, depth(at));
   for (let at = 4; at < size - 4; at++) context.lineTo(size - depth(at + 17), at);

@@ -1,6 +1,6 @@
 /** The bars of health, fatigue and magic: glass vials with liquid, built from background layers. */
 
-import { paper } from './paper';
+import { cpuCanvas } from './cpuCanvas';
 
 export type VialName = 'Health' | 'Fatigue' | 'Magic';
 
@@ -35,7 +35,7 @@ function paintPart(
   colour: Colour,
   foot: boolean,
 ): HTMLCanvasElement {
-  const context = paper(width, ROWS);
+  const context = cpuCanvas(width, ROWS);
   const middle = (ROWS - 1) / 2;
   for (let x = 0; x < width; x++) {
     const along = from(x);
@@ -60,7 +60,7 @@ function paintPart(
 
 /** A copy rotated by 180 degrees. */
 export function turnedCopy(picture: HTMLCanvasElement): HTMLCanvasElement {
-  const context = paper(picture.width, picture.height);
+  const context = cpuCanvas(picture.width, picture.height);
   context.imageSmoothingEnabled = false;
   context.translate(picture.width, picture.height);
   context.rotate(Math.PI);
@@ -96,7 +96,7 @@ function pictures(name: VialName, empty: boolean, up: boolean): VialPictures {
 
 function mirrored(picture: HTMLCanvasElement): HTMLCanvasElement {
   const turned = turnedCopy(picture);
-  const context = paper(turned.width, turned.height);
+  const context = cpuCanvas(turned.width, turned.height);
   context.scale(1, -1);
   context.drawImage(turned, 0, -turned.height);
   return context.canvas;

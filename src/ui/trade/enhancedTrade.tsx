@@ -18,7 +18,7 @@ import './trade.css';
 
 function Trade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
   const { customer } = host;
-  const { notice, staged, lit, own, shelves, sum, priceOf, toggle, some, all, deal, leave } = useTrade(
+  const { notice, staged, focused, own, shelves, sum, priceOf, toggle, some, all, deal, leave } = useTrade(
     host,
     close,
   );
@@ -29,7 +29,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       first={first}
       staged={staged.value.has(item)}
       value={t('trade.price', { gold: priceOf(item) })}
-      onLight={() => (lit.value = item)}
+      onLight={() => (focused.value = item)}
       onPress={() => toggle(item)}
     />
   );
@@ -85,10 +85,10 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
           </div>
         </div>
         <div class="wares">
-          {lit.value && (
+          {focused.value && (
             <>
-              {itemName(lit.value)}: {itemLines(lit.value, customer).join(' · ')}
-              <Comparison item={lit.value} wearer={customer} />
+              {itemName(focused.value)}: {itemLines(focused.value, customer).join(' · ')}
+              <Comparison item={focused.value} wearer={customer} />
             </>
           )}
         </div>

@@ -22,7 +22,7 @@ type Page = (typeof PAGES)[number];
 
 const isCast = (type: number) => POWERS[type]?.kind === 'cast';
 const harms = ({ effects }: KnownSpell) => effects.every(({ type }) => !EFFECTS[type]?.helps);
-const MOST_STRENGTH = 100;
+const MAX_STRENGTH = 100;
 const STRIKES = powerType('CastWhenStrikes');
 
 /** Known spells that fit a power. */
@@ -93,7 +93,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
           label={words}
           value={String(param)}
           text={String(param)}
-          onStep={(by) => setPower({ type, param: Math.max(0, Math.min(MOST_STRENGTH, param + by)) })}
+          onStep={(by) => setPower({ type, param: Math.max(0, Math.min(MAX_STRENGTH, param + by)) })}
         />
       );
     });

@@ -18,7 +18,7 @@ import { t } from '../words';
 import '../inventory/inventory.css';
 import './trade.css';
 
-const MOST_INGREDIENTS = 8;
+const MAX_INGREDIENTS = 8;
 
 function PotionMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
   const cauldron = useSignal<readonly ItemRecord[]>([]);
@@ -26,7 +26,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
   const pack = sorted(entity.items).filter(isIngredient);
   const inCauldron = (item: ItemRecord) => cauldron.value.filter((other) => other === item).length;
   const add = (item: ItemRecord) => {
-    if (cauldron.value.length < MOST_INGREDIENTS && inCauldron(item) < countOf(item))
+    if (cauldron.value.length < MAX_INGREDIENTS && inCauldron(item) < countOf(item))
       cauldron.value = [...cauldron.value, item];
   };
   const boil = () => {

@@ -33,7 +33,7 @@ export function useTrade(host: TradeHost, close: () => void) {
   const redraw = useSignal(0);
   const notice = useSignal('');
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
-  const lit = useSignal<ItemRecord | null>(null);
+  const focused = useSignal<ItemRecord | null>(null);
   void redraw.value;
 
   const own = sorted(customer.items).filter(
@@ -62,7 +62,7 @@ export function useTrade(host: TradeHost, close: () => void) {
     redraw.value++;
   };
   const some = () => {
-    const item = lit.value;
+    const item = focused.value;
     if (!item) return;
     const list = shop.shelves.includes(item) ? shop.shelves : customer.items;
     if (staged.value.has(item) || countOf(item) === 1) {
@@ -102,5 +102,5 @@ export function useTrade(host: TradeHost, close: () => void) {
   const priceOf = (item: ItemRecord) =>
     (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality) * countOf(item);
 
-  return { notice, staged, lit, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave };
+  return { notice, staged, focused, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave };
 }

@@ -14,7 +14,7 @@ import type { Body } from '../../rules/online/messages';
 import { crownsOf, gameOfTable, readTableState, type TableState, tableName } from '../../rules/online/tables';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { hasText, t } from '../../text/textManager';
-import { type Brought, showPlayersTable } from '../../ui/cards/playersTable';
+import { type SeatSetup, showPlayersTable } from '../../ui/cards/playersTable';
 import { hudText } from '../../ui/notify';
 import type { CardTables } from '../towns/cardTables';
 import type { Uses } from '../uses';
@@ -186,7 +186,7 @@ export class CardGames {
   async #ready(
     open: Open,
     send: (message: Body<'table'>) => boolean,
-    { setup, gold, ranked, crown }: Brought,
+    { setup, gold, ranked, crown }: SeatSetup,
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
     if (!(await this.#settleRank(open, setup, ranked)) || this.#open !== open) return;

@@ -114,7 +114,7 @@ export class Duelling {
         const duel = this.#with(from, 'live');
         if (!duel) return;
         duel.theirs = health;
-        this.offers.retell('duel', this.#stateOf(duel));
+        this.offers.setText('duel', this.#stateOf(duel));
       }),
       client.peerLeft.on(({ id }) => {
         // On the way to the sand both leave the street.
@@ -242,7 +242,7 @@ export class Duelling {
     this.offers.make({
       key: 'duel',
       text: this.#stateOf(duel),
-      onlyNo: t('duel.givesUp'),
+      refuseLabel: t('duel.givesUp'),
       answer: (agrees) => {
         if (agrees === false) this.#yield();
       },
@@ -310,7 +310,7 @@ export class Duelling {
     this.offers.make({
       key: 'duel',
       text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
-      stands: STANDS,
+      lapsesAfterMs: STANDS,
       answer: (agrees) => this.#answer(agrees),
     });
   }

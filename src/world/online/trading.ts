@@ -99,7 +99,7 @@ export class Trading {
     this.offers.make({
       key: `trade ${peer.id}`,
       text: t('online.trade.asked', { name: peer.name }),
-      stands: OFFER_STANDS - ANSWER_TRAVELS,
+      lapsesAfterMs: OFFER_STANDS - ANSWER_TRAVELS,
       answer: (agrees) => {
         if (!agrees || this.busy) answer(agrees ? 'busy' : 'refuse');
         else if (answer('accept')) this.#begin(peer, id);

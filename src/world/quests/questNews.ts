@@ -5,7 +5,7 @@ import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import { heraldQuest } from '../../ui/journal/questHerald';
+import { announceQuest } from '../../ui/journal/questHerald';
 import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
 import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText } from '../../ui/notify';
@@ -86,6 +86,6 @@ export class QuestNews {
       return;
     const line = t(`quest.news.${news}`, { name });
     hudText(line);
-    heraldQuest(line);
+    announceQuest(line);
   }
 }

@@ -30,7 +30,7 @@ import type { Creature } from '../../scenes/people/creatures';
 import { saveGame } from '../../systems/saves/saveGame';
 import { t } from '../../text/textManager';
 import type { LawLine } from '../../ui/character/sheetHost';
-import { showToldScene } from '../../ui/journal/toldScene';
+import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
@@ -53,7 +53,7 @@ const portrait = (look: (typeof PEOPLE)[number]) => ({
 
 /** What the court says, and what is answered. Whoever turns away has chosen the last answer. */
 const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
-  showToldScene({ title: t('law.court'), rows: [said], picture: portrait('nobleWoman'), choices });
+  showCutscene({ title: t('law.court'), rows: [said], picture: portrait('nobleWoman'), choices });
 
 export class Law {
   #noticed = 0;
@@ -243,7 +243,7 @@ export class Law {
     if (answer === inPit && (await this.arena.sentence(days))) return false;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
     const rows = [t('law.inCell'), t('law.released', { days })];
-    await showToldScene({
+    await showCutscene({
       title: t('law.inCellTitle'),
       rows,
       picture: portrait('guardMan'),

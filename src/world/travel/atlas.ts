@@ -6,7 +6,7 @@ import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
 import type { WorldData } from '../../scenes/worldData';
 import { cachedWaterways } from '../../systems/workers/waterwaysCache';
-import { type Atlas, drawAtlas } from '../../ui/map/atlas';
+import { type Atlas, buildAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
 /** Milliseconds per slice while the player waits for the map. */
@@ -25,5 +25,5 @@ export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => bo
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
   const map = { ...planes, places: landMapOf(maps).places };
   const waters = await cachedWaterways(map, () => runInSlices(layWaterways(rainedLand(map)), slice));
-  return runInSlices(drawAtlas({ ...planes, ...waters }, names), slice);
+  return runInSlices(buildAtlas({ ...planes, ...waters }, names), slice);
 }

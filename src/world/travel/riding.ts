@@ -39,7 +39,7 @@ import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
-import { type SaddleDeed, showSaddlePanel } from '../../ui/home/saddlePanel';
+import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -191,7 +191,7 @@ export class Riding implements Buyer {
     });
   }
 
-  #deeds(): readonly SaddleDeed[] {
+  #deeds(): readonly SaddleAction[] {
     const { player } = this.world;
     const where = this.#atHand.whereabouts();
     if (where === 'stabled')

@@ -52,7 +52,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
   const own = useSignal<GuildNews | null>(null);
   const notice = useSignal('');
   const alive = useMounted();
-  const look = async () => {
+  const reload = async () => {
     const [told, guild] = await Promise.all([
       service.ask('charter', { character, seat }),
       service.ask('guild', { character }),
@@ -62,7 +62,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
     else notice.value = refusalText(told);
     if (guild.ok) own.value = readGuildNews(guild);
   };
-  useEffect(() => void look(), []);
+  useEffect(() => void reload(), []);
   const choose = async ({ request, price }: Choice) => {
     const args = { town: name, gold: t('trade.price', { gold: price }) };
     const buttons = [t(`charter.${request}`), t('keys.cancel')];

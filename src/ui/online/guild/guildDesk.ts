@@ -49,15 +49,15 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
   const notice = useSignal('');
   const busy = useSignal(false);
   const alive = useMounted();
-  const look = async () => {
+  const reload = async () => {
     const answer = await service.ask('guild', { character });
     if (!alive.current) return;
     if (answer.ok) news.value = readGuildNews(answer);
     else notice.value = refusalText(answer);
   };
   useEffect(() => {
-    void look();
-    return changed.on(() => void look());
+    void reload();
+    return changed.on(() => void reload());
   }, []);
   const ask = async <N extends GuildRequest>(request: N, body: OwnBody<N>, told: string) => {
     if (busy.value) return;

@@ -35,7 +35,7 @@ const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ??
 export const goldText = (gold: number): string => t('trade.price', { gold });
 
 /** A member counts as online if their game has saved within this many milliseconds. */
-const HERE = 4 * 60_000;
+const ONLINE_MS = 4 * 60_000;
 
 export function OverviewPage({ desk, guild }: PageProps) {
   const { name, arms, words, members, rank, gold, seat } = guild;
@@ -111,7 +111,7 @@ export function MembersPage({ desk, guild }: PageProps) {
     );
   };
   const seen = ({ seenAt }: GuildMember) =>
-    seenAt === null ? '' : Date.now() - seenAt < HERE ? t('guilds.here') : formatEventTime(seenAt);
+    seenAt === null ? '' : Date.now() - seenAt < ONLINE_MS ? t('guilds.here') : formatEventTime(seenAt);
   return (
     <>
       {wishes.map(({ id, name, level }) => (

@@ -24,12 +24,12 @@ const SPEED = 900;
 const PULL_RADIUS = 26;
 /** The stick counts as fully leaned from here on. */
 const FULL_LEAN = 0.95;
-const RUSH_AFTER = 0.25;
+const RUSH_DELAY_SECONDS = 0.25;
 const RUSH_SECONDS = 0.5;
-const MOST_RUSH = 1.7;
+const MAX_RUSH = 1.7;
 const OVER_CONTROL = 0.55;
 /** Time constant of the smoothing in seconds: two thirds of a change are reached after it. */
-const EASE = 0.045;
+const EASE_SECONDS = 0.045;
 /**
  * Fraction of the distance to the control's centre that is closed per second while the stick is nearly at
  * rest.
@@ -60,10 +60,10 @@ export const padDoorCursorLaw: CursorLaw<Feel, Target> = {
   step(feel: Feel, { h, v, dt, deadzone, speed, over, target, at }: CursorStep<Target>) {
     const lean = Math.min(1, Math.hypot(h, v));
     feel.rush = lean >= FULL_LEAN ? feel.rush + dt : 0;
-    const rush = 1 + clamp((feel.rush - RUSH_AFTER) / RUSH_SECONDS, 0, 1) * (MOST_RUSH - 1);
+    const rush = 1 + clamp((feel.rush - RUSH_DELAY_SECONDS) / RUSH_SECONDS, 0, 1) * (MAX_RUSH - 1);
     const pace = lean <= deadzone ? 0 : ((lean - deadzone) / (1 - deadzone)) ** 1.6;
     const wanted = (pace * speed * rush * (over ? OVER_CONTROL : 1)) / (lean || 1);
-    const take = 1 - Math.exp(-dt / EASE);
+    const take = 1 - Math.exp(-dt / EASE_SECONDS);
     feel.vx += (h * wanted - feel.vx) * take;
     feel.vy += (-v * wanted - feel.vy) * take;
     const pull = target && lean < WEAK_LEAN ? 1 - Math.exp(-dt * PULL) : 0;

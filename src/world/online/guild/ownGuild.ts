@@ -52,7 +52,7 @@ export class OwnGuild {
     this.offers.make({
       key: `guild ${guild}`,
       text: t('guilds.invites', { by, name }),
-      stands: ASKS_FOR,
+      lapsesAfterMs: ASKS_FOR,
       answer: (agrees) => {
         if (agrees) void this.#join(guild, name);
       },

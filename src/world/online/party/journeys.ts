@@ -102,7 +102,7 @@ export class Journeys {
     this.offers.make({
       key: 'journey',
       text: [t('journey.calls', { name: this.party.nameOf(from) }), ...lines].join(' '),
-      stands: WAITS,
+      lapsesAfterMs: WAITS,
       answer: (agrees) => this.#answer(agrees === true),
     });
   }

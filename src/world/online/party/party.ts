@@ -103,7 +103,7 @@ export class Party {
     this.offers.make({
       key: `party ${inviter}`,
       text: t('party.asked', { name }),
-      stands: ASKS_FOR,
+      lapsesAfterMs: ASKS_FOR,
       answer: (agrees) => {
         if (agrees) void this.join({ party });
       },

@@ -22,7 +22,7 @@ export class SharedQuests {
       offers.make({
         key: `quest ${from}`,
         text: t('quest.sharedBy', { who: party.nameOf(from), name }),
-        stands: ASKS_FOR,
+        lapsesAfterMs: ASKS_FOR,
         answer: (agrees) => {
           if (agrees) join();
         },

@@ -6,7 +6,7 @@ import { paragraphsOf } from '../../../quests/talk/paragraphs';
 import { ACTIONS, type Action } from '../../../systems/input/actions';
 import { keyOf } from '../../../systems/input/keyOf';
 import { hasText, t } from '../../../text/textManager';
-import { showToldScene } from '../../../ui/journal/toldScene';
+import { showCutscene } from '../../../ui/journal/cutscene';
 import { messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
@@ -74,7 +74,7 @@ export function tellingAnswers(world: Uses<'clock' | 'seen'>) {
       if (!hasText(title)) return;
       const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
       const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
-      telling.afterwards(() => showToldScene({ title: t(title), rows, picture }));
+      telling.afterwards(() => showCutscene({ title: t(title), rows, picture }));
     },
   } satisfies Partial<QuestHost>;
 }

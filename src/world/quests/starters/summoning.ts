@@ -12,7 +12,7 @@ import { pay } from '../../../rules/shops/services';
 import type { StandingPerson } from '../../../scenes/scene';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
-import { showToldScene } from '../../../ui/journal/toldScene';
+import { showCutscene } from '../../../ui/journal/cutscene';
 import { messageBox } from '../../../ui/notify';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
 import type { Uses } from '../../uses';
@@ -89,7 +89,7 @@ export class Summoning {
     const [faction = 0] = WISHES.find(([, key]) => key === quest.definition.key) ?? [];
     const offer = quest.wording(1000);
     world.playAt(SOUND.Thunder1, world.body.eye);
-    const choice = await showToldScene({
+    const choice = await showCutscene({
       title: factionOf(faction)?.name ?? '',
       rows: offer ? paragraphsOf(offer) : [],
       picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),

@@ -10,7 +10,7 @@ import { t } from '../words';
 const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Shows the result. Unreadable files change nothing. */
-export async function takeCorvmods(files: readonly File[]): Promise<void> {
+export async function addCorvmods(files: readonly File[]): Promise<void> {
   await messageBox(await rowsOf(await storeCorvmodFiles(files)));
 }
 
@@ -26,7 +26,7 @@ async function rowsOf({ mods, refused }: AttachedMods): Promise<readonly string[
   return rows;
 }
 
-export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<void> {
+export async function addToPack(pack: Pack, files: readonly File[]): Promise<void> {
   try {
     const taken = await storePack(pack, files);
     await messageBox(t(taken > 0 ? 'menu.packs.attached' : `menu.packs.${pack}.none`));
@@ -36,7 +36,7 @@ export async function takeIntoPack(pack: Pack, files: readonly File[]): Promise<
 }
 
 /** The archive of 3D bodies and its master file, which are needed together. */
-export async function takeTarnwickFiles(files: readonly File[]): Promise<void> {
+export async function addTarnwickFiles(files: readonly File[]): Promise<void> {
   try {
     const missing = await storeTarnwickFiles(files);
     await messageBox(
@@ -48,12 +48,12 @@ export async function takeTarnwickFiles(files: readonly File[]): Promise<void> {
 }
 
 /** Sorts dropped files into packs by their names. */
-export async function takeDropped(files: readonly File[]): Promise<void> {
+export async function addDroppedFiles(files: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
   const mods = files.filter(isCorvmod);
-  if (mods.length > 0) await takeCorvmods(mods);
+  if (mods.length > 0) await addCorvmods(mods);
   const bodies = files.filter(isTarnwickFile);
-  if (bodies.length > 0) await takeTarnwickFiles(bodies);
+  if (bodies.length > 0) await addTarnwickFiles(bodies);
   const others = files.filter((file) => !isCorvmod(file) && !isTarnwickFile(file));
   if (others.length === 0) return;
   let taken = 0;

@@ -7,9 +7,9 @@ import { onBack } from '../parts/uiKeys';
 import { focusFirst } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import './toldScene.css';
+import './cutscene.css';
 
-export interface Told {
+export interface Cutscene {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
@@ -17,7 +17,7 @@ export interface Told {
   readonly choices?: readonly string[];
 }
 
-function Scene(props: Told & { choose(choice: number): void }) {
+function Scene(props: Cutscene & { choose(choice: number): void }) {
   const { title, rows, picture, choices = [t('quest.film.on')], choose } = props;
   const scene = useRef<HTMLElement>(null);
   useLayoutEffect(() => focusFirst(scene.current), []);
@@ -43,7 +43,7 @@ function Scene(props: Told & { choose(choice: number): void }) {
 }
 
 /** Resolves with the index of the choice. */
-export function showToldScene(told: Told): Promise<number> {
+export function showCutscene(told: Cutscene): Promise<number> {
   let chosen = (told.choices?.length ?? 1) - 1;
   return new Promise((done) => {
     const content = (close: () => void) => {

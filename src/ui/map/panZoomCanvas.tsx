@@ -5,7 +5,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onShortcut, onStick } from '../parts/uiKeys';
 
 /** All positions and distances are fractions of the picture's size, to the right and downwards. */
-export interface MapHand {
+export interface PanZoomHandlers {
   /** Moves the map with the finger, without animation. */
   drag(right: number, down: number): void;
   /** Moves the map by a key's step, animated. */
@@ -18,24 +18,24 @@ export interface MapHand {
 
 const ZOOM_STEP = 1.4;
 /** Fraction of the picture by which a key moves it. */
-const PUSH = 0.2;
+const KEY_STEP = 0.2;
 /** The same per second for a stick at full lean. */
-const STICK_PUSH = 0.9;
+const STICK_SPEED = 0.9;
 /** Pixels that a pointer may move during a click. */
-const SLIP = 5;
+const CLICK_SLOP_PX = 5;
 
-type Deed = (hand: MapHand) => void;
-const nearer: Deed = (hand) => hand.zoom(ZOOM_STEP, 0.5, 0.5);
-const farther: Deed = (hand) => hand.zoom(1 / ZOOM_STEP, 0.5, 0.5);
-const KEYS: readonly (readonly [code: string, pad: string, deed: Deed])[] = [
+type KeyAction = (hand: PanZoomHandlers) => void;
+const nearer: KeyAction = (hand) => hand.zoom(ZOOM_STEP, 0.5, 0.5);
+const farther: KeyAction = (hand) => hand.zoom(1 / ZOOM_STEP, 0.5, 0.5);
+const KEYS: readonly (readonly [code: string, pad: string, deed: KeyAction])[] = [
   ['Equal', 'Pad7', nearer],
   ['NumpadAdd', '', nearer],
   ['Minus', 'Pad6', farther],
   ['NumpadSubtract', '', farther],
-  ['KeyW', '', (hand) => hand.push(0, PUSH)],
-  ['KeyS', '', (hand) => hand.push(0, -PUSH)],
-  ['KeyA', '', (hand) => hand.push(PUSH, 0)],
-  ['KeyD', '', (hand) => hand.push(-PUSH, 0)],
+  ['KeyW', '', (hand) => hand.push(0, KEY_STEP)],
+  ['KeyS', '', (hand) => hand.push(0, -KEY_STEP)],
+  ['KeyA', '', (hand) => hand.push(KEY_STEP, 0)],
+  ['KeyD', '', (hand) => hand.push(-KEY_STEP, 0)],
 ];
 
 interface Point {
@@ -53,9 +53,9 @@ function grip([first, second]: readonly Point[]): Point & { readonly wide: numbe
   };
 }
 
-export function HeldCanvas(props: {
+export function PanZoomCanvas(props: {
   readonly canvas: RefObject<HTMLCanvasElement | null>;
-  readonly hand: MapHand;
+  readonly hand: PanZoomHandlers;
   readonly label: string;
   readonly class?: string;
 }) {
@@ -72,7 +72,7 @@ export function HeldCanvas(props: {
     stops.push(
       onStick((right, down, seconds) => {
         if (isUnder()) return false;
-        hand.current.drag(-right * STICK_PUSH * seconds, -down * STICK_PUSH * seconds);
+        hand.current.drag(-right * STICK_SPEED * seconds, -down * STICK_SPEED * seconds);
         return true;
       }),
     );
@@ -109,7 +109,7 @@ export function HeldCanvas(props: {
           hand.current.hover?.(...shareOf(to));
           return;
         }
-        if (!slipped.current && Math.hypot(to.x - from.x, to.y - from.y) < SLIP) return;
+        if (!slipped.current && Math.hypot(to.x - from.x, to.y - from.y) < CLICK_SLOP_PX) return;
         slipped.current = true;
         const before = grip([...held.values()]);
         held.set(event.pointerId, to);
