@@ -1,6 +1,6 @@
 /**
- * A piece in one's hands: it shows where it would stand, is turned, set down or put back. Without one in hand, whatever
- * was placed before can be taken up again.
+ * Furnishing mode: the player turns a piece and sets it down where they look. With empty hands, pieces that
+ * are already there can be picked up.
  */
 
 import { Lifetime } from '../../core/lifetime';
@@ -22,8 +22,8 @@ import { HeldPiece } from './heldPiece';
 import { type OwnDeck, type OwnGround, type OwnPlace, pieceName } from './ownPlace';
 
 /**
- * Where the piece in hand comes from. It belongs there until it is set down, so nothing is lost by a save, a loaded game
- * or a house that one leaves with full hands.
+ * Where the piece in hand comes from. It stays there until it is set down, so that nothing is lost if the
+ * game is saved or loaded, or if the player leaves the house meanwhile.
  */
 type Source =
   | { readonly kind: 'stock' }
@@ -33,17 +33,17 @@ type Source =
 interface InHand {
   readonly held: HeldPiece;
   readonly source: Source;
-  /** It can stand where one looks. */
+  /** Whether it can be set down where the player looks. */
   fits: boolean;
 }
 
 export class Decorating {
   #hand: InHand | null = null;
-  /** While pieces are moved about. */
+  /** Set while furnishing mode is on. */
   #session: Lifetime | null = null;
-  /** Of the piece that was asked for last, while it is loading. */
+  /** Loading of the piece that was requested last. */
   #coming: Lifetime | null = null;
-  /** The one that lies still for it. */
+  /** The boat that lies still while her deck is furnished. */
   #deck: OwnDeck | null = null;
   #taken: (() => void)[] = [];
   readonly #bar: KeyBar;
@@ -65,7 +65,7 @@ export class Decorating {
     ];
   }
 
-  /** Begins to move things about. */
+  /** Starts furnishing mode, if the player is at a place of their own. */
   begin(): void {
     const { place } = this.furnishing;
     if (this.#session || !place || this.world.hands.full) return;
@@ -96,7 +96,7 @@ export class Decorating {
     this.#bar.hide();
   }
 
-  /** Escape, or any window that comes up, puts the piece back; with empty hands one is done. */
+  /** Escape or an opened window puts the piece back; with empty hands it ends the mode. */
   #layAside(): boolean {
     if (!this.#session) return false;
     if (this.#hand) this.#putBack();
@@ -104,7 +104,7 @@ export class Decorating {
     return true;
   }
 
-  /** Takes a piece into the hands: one that the joiner keeps, by its key, or a thing of one's own. */
+  /** Takes a piece in hand: one from the joiner's stock, by its key, or one of the player's items. */
   async hold(what: string | ItemRecord): Promise<void> {
     const { place } = this.furnishing;
     if (!place) return;
@@ -135,7 +135,7 @@ export class Decorating {
     this.#bar.show(decorKeys(true));
   }
 
-  /** Everything in the room can be taken up while one has nothing in hand. */
+  /** Updates which pieces are shown, and which can be picked up. */
   #refresh(): void {
     for (const take of this.#taken.splice(0)) take();
     this.furnishing.refresh();
@@ -168,7 +168,7 @@ export class Decorating {
     this.#refresh();
   }
 
-  /** What was in hand is where it came from. */
+  /** Returns the piece in hand to where it came from. */
   #putBack(): void {
     if (this.#hand) this.#letGo(this.#hand);
   }
@@ -219,7 +219,7 @@ export class Decorating {
 
   #aim(hand: InHand, place: OwnPlace): void {
     const { piece, turned: turn } = hand.held;
-    // What hangs on a ship's side would not go along with her.
+    // Nothing can hang on a ship's side: it would not move with her.
     const spot = hand.held.aim((key) => place.pieceOf(key) !== null, !place.ground.deck);
     piece.position = place.fromScene(spot.at);
     const { yaw: lies } = place.ground.frame();
@@ -231,7 +231,7 @@ export class Decorating {
     this.world.target = t(`decor.${refusal ?? 'setDown'}`, { name: pieceName(piece) });
   }
 
-  /** Why a piece cannot stand where there is room for it, by its text; null when it can. */
+  /** Text key of the reason why a piece cannot stand here although there is room; null if it can. */
   #refusal(at: Vec3, { key, position }: PlacedPiece, { ground, house }: OwnPlace): string | null {
     if (house.pieces.length >= MAX_PIECES && this.#hand?.source.kind !== 'room') return 'full';
     const isLarge = furnishingOf(key)?.stands === 'floor';
@@ -240,7 +240,9 @@ export class Decorating {
     return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
   }
 
-  /** People, the doorstep, and places where a quest may want somebody. */
+  /**
+   * Positions that must stay free: people, doors, and the markers where quests place somebody or something.
+   */
   *#kept({ scene, yard }: OwnGround): Generator<Vec3> {
     if (yard) for (const { kind, position } of scene.stage.things) if (kind === 'portal') yield position;
     for (const { feet, dead } of scene.stage.creatures.all) if (!dead) yield feet;

@@ -1,6 +1,6 @@
 /**
- * What becomes of the player's family: a spouse moves in or goes, children grow up, the dead are mourned, and whoever
- * is grown can take over the tale.
+ * Events in the player's family: a spouse moves in or out, children grow up, members die, and an adult heir
+ * can continue the game.
  */
 
 import { recordOf } from '../../core/loose';
@@ -27,7 +27,10 @@ import { type Household, oldHomeOf, residentOf } from '../towns/household';
 import type { Uses } from '../uses';
 import { summaryOf } from '../worldSaves';
 
-/** What an heir finds as it was: the land, the family and what belongs to it. Tales, debts of honour and foes go. */
+/**
+ * Save sections that an heir takes over: the world, the family and its property. Quests, debts and enemies
+ * are not inherited.
+ */
 const INHERITED = [
   'clock',
   'weather',
@@ -48,7 +51,7 @@ const INHERITED = [
 
 export class FamilyLife {
   #day = 0;
-  /** Whoever was told of parting once and not twice. */
+  /** Id of the spouse whom the player has asked once to part; the second time it happens. */
   #warned = '';
   readonly end: () => void;
 
@@ -58,7 +61,7 @@ export class FamilyLife {
     >,
     private readonly household: Household,
     private readonly holdings: Holdings,
-    /** The page goes on with the save in this slot. */
+    /** Reloads the page with the save in this slot. */
     private readonly goOn: (slot: number) => void,
   ) {
     world.talk.topics.answer('family', (person) => this.#topics(person));
@@ -68,7 +71,7 @@ export class FamilyLife {
     };
   }
 
-  /** Who goes on with the game of a player who has died. */
+  /** The heir who can continue the game of a dead player. */
   nextOfKin(): Heir | null {
     const { family, today } = this.household;
     const [heir] = saveGame.running && !saveGame.usesExternalStore ? heirsOf(family) : [];
@@ -93,7 +96,7 @@ export class FamilyLife {
     if (house) this.#moveTo({ town: house.mapId, door: house.buildingKey }, true, homeless);
   }
 
-  // --- At home together, or apart
+  // --- Moving in and parting
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const { household, holdings } = this;
@@ -114,7 +117,10 @@ export class FamilyLife {
     ];
   }
 
-  /** From the next hour on the whole family is at home there; the spouse's old home is kept for them. */
+  /**
+   * Moves members to a home, from the next hour on. With `movedIn`, a spouse's old home stays reserved for
+   * them.
+   */
   #moveTo(home: FamilyMember['home'], movedIn: boolean, members = this.household.family.members): void {
     const { living } = this.world;
     for (const member of members) {
@@ -132,8 +138,8 @@ export class FamilyLife {
   }
 
   /**
-   * Nobody lives on in a house that was sold: they move to another one, or back to where the spouse comes from. Children
-   * without either wait for the player's next house.
+   * When a house is sold, its residents move to another house of the player's, or back to the spouse's old
+   * home. Children without either wait for the player's next house.
    */
   #moveOut({ mapId, buildingKey }: HomeRecord): void {
     const { family } = this.household;
@@ -162,7 +168,7 @@ export class FamilyLife {
 
   // --- Heirs
 
-  /** For the family's page: those who are grown can take over. */
+  /** Entries of the family's page: the adults who can take over. */
   heirs(): readonly Holding[] {
     return heirsOf(this.household.family).map((heir) => ({
       label: t('family.heir', { name: memberName(heir) }),
@@ -171,7 +177,10 @@ export class FamilyLife {
     }));
   }
 
-  /** Nobody takes up a fallen parent's tale among those who felled them. */
+  /**
+   * Save section that lets an heir start before their home town: the place where the parent died may be
+   * dangerous.
+   */
   #atHome({ home }: FamilyMember): Record<string, Json> {
     if (!home) return {};
     const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
@@ -194,7 +203,7 @@ export class FamilyLife {
     if (answer === 0) this.#passOn(heir);
   }
 
-  /** Saves the old life in a slot of its own before the heir's begins. */
+  /** Saves the current character in a new slot before the heir's game begins. */
   #passOn(heir: FamilyMember): void {
     const kept = saveGame.save('new');
     if (kept.ok) this.#begin(heir, null);
@@ -202,8 +211,8 @@ export class FamilyLife {
   }
 
   /**
-   * The heir's life begins in a save of its own, if there is room for one; `died` is the day on which the player fell, and
-   * `changes` are sections in which it differs from the old one.
+   * Starts the heir's game in a new save slot. `died` is the day of the player's death, and `changes`
+   * replaces sections of the old save. Returns false if there is no room for a save.
    */
   #begin(heir: FamilyMember, died: number | null, changes: Record<string, Json> = {}): boolean {
     const { world } = this;
@@ -213,7 +222,7 @@ export class FamilyLife {
     sections['character'] = writeCharacter(character);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
-    // What lies about at home, which is kept with whoever is there.
+    // Things lying in the player's homes are saved with the foes of a scene.
     sections['foes'] = Object.fromEntries(
       Object.entries(recordOf(saveSections.write(['foes'])['foes'])).filter(([scene]) =>
         world.homes.keepsScene(scene),

@@ -1,6 +1,6 @@
 /**
- * Furnished houses: what the player has put where, by house, and what waits with the joiner to be put somewhere. The
- * pieces stand whenever the player is in the house or in its street; `Decorating` moves them about.
+ * Furnished houses, yards and decks: which pieces the player has placed, and which are in the joiner's stock.
+ * Pieces are in the scene while the player is there; `Decorating` moves them.
  */
 
 import * as v from 'valibot';
@@ -42,34 +42,34 @@ import { Yard } from './yard';
 const roomsOf = (mapId: number, buildingKey: number): string => `in:${mapId}:${buildingKey}`;
 const yardOf = (mapId: number, buildingKey: number): string => `yard:${mapId}:${buildingKey}`;
 
-/** Seconds between two looks for a house of one's own in the town. */
+/** Seconds between checks for a house of the player's in the town. */
 const LOOK_EVERY = 0.5;
 
 const SAVED = savedForm('furnishing', {
   day: v.optional(moment('days'), 0),
-  /** By the piece's key in the catalogue. */
+  /** Keyed by piece. */
   stock: book(count(10_000), FURNISHINGS.length),
-  /** Rooms and yards. */
+  /** Keyed by `roomsOf` and `yardOf`. */
   houses: book(SAVED_HOUSE, 100),
 });
 
 export class Furnishing {
-  /** Bought and not placed yet: how many of each piece the joiner keeps. */
+  /** Number of each piece that was bought but not placed. */
   readonly stock = new Map<string, number>();
-  /** Someone moves pieces about: they are taken up, and neither sat on nor opened. */
+  /** While the player arranges pieces, these can be picked up but not used. */
   arranging = false;
-  /** The piece that the player has in hand: it does not stand in its place. */
+  /** The piece in the player's hand, which is hidden in its old place. */
   lifted: PlacedPiece | null = null;
   readonly #houses = new Map<string, FurnishedHouse>();
   #rooms: OwnPlace | null = null;
-  /** From the player's entering the rooms until they leave. */
+  /** Ends when the player leaves the rooms. */
   #visit = new Lifetime();
   #yard: OwnPlace | null = null;
-  /** While the yard of this house stands or is loading. */
+  /** Set while the yard of this house is loading or shown. */
   #stay: { readonly town: TownStage; readonly site: BuildingSite; readonly life: Lifetime } | null = null;
-  /** Of the player's boat, while they stand on her and nobody steers. */
+  /** The deck of the player's boat, while they stand on it and do not steer. */
   #deck: OwnPlace | null = null;
-  /** While the deck of this boat stands or is loading. */
+  /** Set while this boat's deck is loading or shown. */
   #aboard: { readonly boat: Boat; readonly life: Lifetime } | null = null;
   #untilLook = 0;
   #day = 0;
@@ -101,14 +101,14 @@ export class Furnishing {
     ];
   }
 
-  /** The player's own rooms or yard, while they are there and it stands. */
+  /** The player's place that they are in now, once it is loaded. */
   get place(): OwnPlace | null {
     const place = this.#standing;
     const yard = place?.ground.yard;
     return yard?.holds(place!.fromScene(this.world.body.pos)) === false ? null : place;
   }
 
-  /** What stands of the player's own in the scene that they are in, however far off. */
+  /** The player's place that is shown in this scene, at any distance. */
   get #standing(): OwnPlace | null {
     return this.world.controller.inner ? this.#rooms : (this.#deck ?? this.#yard);
   }
@@ -119,13 +119,13 @@ export class Furnishing {
     else this.stock.delete(key);
   }
 
-  /** Shows everything as it now is: whoever has just walked out of the yard has put back what they carried there. */
+  /** Shows the pieces in their current state, also if the player has just left the yard. */
   refresh(): void {
     this.#standing?.show(this.lifted, this.arranging);
     if (this.#standing === this.#yard) this.#tellWalkers();
   }
 
-  // --- The house at hand
+  // --- Rooms
 
   #houseOf(key: string): FurnishedHouse {
     const house = this.#houses.get(key) ?? emptyHouse();
@@ -183,7 +183,7 @@ export class Furnishing {
 
   // --- The yard
 
-  /** What stands in the yard is there for as long as its town is. */
+  /** Adds the yard when a town with a house of the player's is loaded, and removes it with the town. */
   #lookAround(seconds: number): void {
     this.#untilLook -= seconds;
     const { controller } = this.world;
@@ -208,7 +208,8 @@ export class Furnishing {
     if (!yard) return;
     const house = this.#houseOf(yardOf(site.location.mapTableData.mapId, site.key));
     await life.after(preparePieces(art, house.pieces), () => {
-      // Chests belong to the scene that the player is in: the next look after coming out again lays the yard out.
+      // The player has entered another scene. Chests belong to the scene, so the yard is created when they
+      // come out again.
       if (this.world.controller.scene !== scene) {
         this.#leaveYard();
         return;
@@ -248,7 +249,7 @@ export class Furnishing {
     const { fleet } = this;
     const under = fleet.steered ? null : fleet.playersBoat();
     const boat = under?.due === null ? under : null;
-    // Whoever jumps on deck comes down on it again.
+    // A player who jumps on deck is still aboard.
     const isOff = fleet.steered !== null || this.world.body.grounded;
     if (this.#aboard && this.#aboard.boat !== boat && isOff) this.#leaveDeck();
     if (this.#deck?.isUpToDate === false) this.#deck.show(this.lifted, this.arranging);
@@ -270,7 +271,7 @@ export class Furnishing {
       life.onEnd(() => {
         deck.release();
         this.#deck = null;
-        // A piece that was in hand is back.
+        // The boat draws the deck now: a piece that was in hand is back in its place.
         fleet.furnish(boat, boat.deck.pieces);
       });
     });
@@ -281,7 +282,7 @@ export class Furnishing {
     this.#aboard = null;
   }
 
-  /** Whatever has become of a boat, what the player kept on her comes back. */
+  /** When a boat is lost or sold, everything that the player had on her is returned to them. */
   #clearBoat(boat: Boat): void {
     if (this.#aboard?.boat === boat) this.#leaveDeck();
     const back = boat.chest.splice(0);
@@ -294,16 +295,19 @@ export class Furnishing {
         this.addStock(key);
       }
     }
-    // A wreck is still to be seen for a while.
+    // A wreck stays visible for a while.
     this.fleet.furnish(boat, []);
     for (const item of back) addItemToList(this.world.player.items, item);
     if (back.length > 0) hudText(t('decor.fromBoat', { n: back.length, boat: hullName(boat.hull) }));
     if (kept > 0) hudText(t('decor.noPlace', { n: kept }));
   }
 
-  // --- Houses that change hands, and rooms that are let
+  // --- Sold houses and let rooms
 
-  /** Whose house it was loses nothing: things come back, pieces are paid for. Answers what is to be told. */
+  /**
+   * Clears a house that the player gives up. Items are returned and pieces are paid for. Returns the message
+   * about that, or null.
+   */
   letGo({ mapId, buildingKey }: HomeRecord, account: BankAccount): string | null {
     this.#leaveAll();
     const { items } = this.world.player;

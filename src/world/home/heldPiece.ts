@@ -1,4 +1,4 @@
-/** A piece in one's hands: keys turn and raise it, it stands where one looks, and is drawn as it would stand there. */
+/** A piece in the player's hand. It can be turned and raised with keys, and is drawn where it would stand. */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
@@ -11,24 +11,24 @@ import { input } from '../../systems/input/input';
 import type { Uses } from '../uses';
 
 const REACH = 6;
-/** Metres ahead at which a piece is held that points at nothing. */
+/** Metres in front of the player at which a piece is held if no surface is in reach. */
 const STEP = 2.5;
 const DOWN: Vec3 = [0, -1, 0];
-/** Radians for a notch of the wheel, and a second of a key; with Shift a sixth of it. */
+/** Radians per notch of the wheel, and per second of a held key. Shift multiplies both by FINE. */
 const NOTCH = Math.PI / 12;
 const TURN = 1.8;
 const FINE = 1 / 6;
 const RAISE = 0.6;
 const HIGHEST = 2.5;
-/** Metres of a picture in hand. */
+/** Size in metres of a piece shown as a sprite. */
 const SHOWN = 0.7;
 const WRONG: Vec3 = [1, 0.45, 0.4];
 
-/** Where one points, as the scene has it. */
+/** The place where the player points, in the scene. */
 export interface Spot {
   readonly at: Vec3;
   readonly yaw: number;
-  /** Out of the wall that the piece would hang on; upright for whatever stands. */
+  /** Normal of the wall for a piece that hangs there, otherwise upwards. */
   readonly normal: Vec3;
   readonly fits: boolean;
 }
@@ -41,7 +41,7 @@ export class HeldPiece {
     private readonly world: Uses<'control'>,
     private readonly stage: Stage,
     readonly piece: PlacedPiece,
-    /** Radians by which it was turned so far. */
+    /** Radians by which the player has turned it. */
     public turned = piece.yaw,
   ) {
     input.turnsPiece = true;
@@ -57,8 +57,8 @@ export class HeldPiece {
   }
 
   /**
-   * The piece stands where one looks; pointed at a wall, whatever stands does so with its back to it. `isFurniture` knows
-   * the keys of what a large piece cannot stand on.
+   * Finds the place that the player looks at. At a wall, a standing piece is placed with its back to it.
+   * `isFurniture` tells from a collider key whether it is furniture, on which large pieces cannot stand.
    */
   aim(isFurniture: (key: string | null) => boolean, mayHang: boolean): Spot {
     const { piece } = this;
@@ -70,7 +70,7 @@ export class HeldPiece {
     const isAhead = Number.isFinite(ahead.dist);
     const away = isAhead ? ahead.dist : STEP;
     const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
-    // Down a long hall nothing is near: there it stands on the floor before one.
+    // Nothing in reach: on the floor HOLD_DISTANCE ahead.
     const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
     const isNear = Number.isFinite(hit.dist);
     if (!isAhead && isNear) at[1] -= hit.dist;
@@ -90,7 +90,7 @@ export class HeldPiece {
     return { at, yaw, normal, fits };
   }
 
-  /** On the floor at the foot of a wall. */
+  /** Moves a point on a wall to the floor in front of it. */
   #beforeWall(at: MutableVec3, [nx, , nz]: Vec3): void {
     at[0] += nx * 0.03;
     at[2] += nz * 0.03;
@@ -98,7 +98,7 @@ export class HeldPiece {
     if (Number.isFinite(down)) at[1] -= down;
   }
 
-  /** In red where it cannot stay. */
+  /** Draws the piece, tinted red if it cannot stand there. */
   draw(at: Vec3, yaw: number, fits: boolean): void {
     const { piece } = this;
     const { art } = this.stage;

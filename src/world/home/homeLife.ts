@@ -1,4 +1,4 @@
-/** The player's own house: the joiner's book opens by its key, and says what can be done with the rooms at hand. */
+/** The furnishing panel, opened by a key in the player's own place, and the furniture shops. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
@@ -31,7 +31,7 @@ import type { Furnishing } from './furnishing';
 import { offersOf } from './offers';
 import { type OwnPlace, pieceName } from './ownPlace';
 
-/** A piece that is carried to one's door costs more than in the shop. */
+/** Price factor for pieces that are bought from home instead of in a shop. */
 const DELIVERED = 1.25;
 const REACH = 6;
 
@@ -58,7 +58,7 @@ export class HomeLife {
     else hudText(t('decor.notHere'));
   }
 
-  /** What is bought here waits with the joiner, who brings it to whichever house one furnishes. */
+  /** Pieces bought here go to the joiner's stock, and can be placed in any house of the player's. */
   #shop(site: BuildingSite): TalkTopic {
     const { world, furnishing } = this;
     const { player, clock } = world;
@@ -178,7 +178,7 @@ export class HomeLife {
     );
   }
 
-  /** Back to the joiner or into the pack, with all that lies in it. */
+  /** Returns a piece to the stock or the player's items, with everything in it. */
   #putAway({ pieces }: FurnishedHouse, id: number): void {
     const { player } = this.world;
     const at = pieces.findIndex((piece) => piece.id === id);
@@ -199,7 +199,7 @@ export class HomeLife {
     return null;
   }
 
-  /** The rooms are put up anew around the player. */
+  /** Rebuilds the rooms around the player. */
   #refurbish(): void {
     const { controller, body, control } = this.world;
     const { inner } = controller;

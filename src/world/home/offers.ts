@@ -1,12 +1,13 @@
-/** The catalogue of furniture as it is offered somewhere. */
-
 import { FURNISHINGS, type Furnishing } from '../../rules/property/furnishings';
 import { extentOf } from '../../scenes/interior/placedPieces';
 import type { SceneArt } from '../../scenes/sceneArt';
 import { t } from '../../text/textManager';
 import type { Offer } from '../../ui/home/catalogue';
 
-/** Every piece that goes there and that the data folder has: it may be another than the one the catalogue was made for. */
+/**
+ * Every piece that suits the place and that the data folder has a model for. Other data folders may lack
+ * some.
+ */
 export function offersOf(
   art: SceneArt,
   goesThere: (piece: Furnishing) => boolean,

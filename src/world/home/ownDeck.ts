@@ -1,4 +1,4 @@
-/** The deck of the player's own boat as ground to furnish: it turns with her, and the sea lifts it. */
+/** The deck of the player's boat as a place to furnish. It turns with her and moves with the waves. */
 
 import type { Scene } from '../../scenes/scene';
 import { BOAT_KEY } from '../sailing/afloat';

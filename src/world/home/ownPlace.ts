@@ -1,4 +1,7 @@
-/** Rooms, a yard or a deck of the player's own, with all that was placed there: it can be sat on, slept in, opened, worked at. */
+/**
+ * Rooms, a yard or a deck of the player's own, with the pieces placed there and their uses: seats, beds,
+ * chests and workbenches.
+ */
 
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
@@ -21,42 +24,44 @@ export const pieceName = ({ key, item }: Pick<PlacedPiece, 'key' | 'item'>): str
   item ? itemName(item) : t(`decor.piece.${key}`);
 
 const DOWN: Vec3 = [0, -1, 0];
-/** Metres under a piece in which there is a floor; a piece is looked for from a little above its foot. */
+/**
+ * Metres below a piece in which there must be a floor, and metres above its foot at which the search begins.
+ */
 const [DEEPEST, ABOVE] = [12, 0.25];
 
-/** A deck moves under what stands on it. */
+/** What is special about a deck: it moves. */
 export interface OwnDeck {
   readonly boat: Boat;
-  /** Metres that the sea lifts her now. */
+  /** Metres by which the waves lift her now. */
   rises(): number;
   show(pieces: readonly PlacedPiece[]): void;
-  /** Keeps her still, or gives her back to the sea. */
+  /** Keeps the boat still while the deck is furnished. */
   steady(still: boolean): void;
 }
 
-/** What a place belongs to, and how it lies in the scene. */
+/** The house, yard or deck that a place belongs to, and its frame in the scene. */
 export interface OwnGround {
   readonly house: FurnishedHouse;
   readonly scene: Scene;
   readonly name: string;
-  /** The house and the way into it; null on a deck. */
+  /** The building; null on a deck. */
   readonly site: BuildingSite | null;
-  /** Null within the walls, and on a deck. */
+  /** Null in rooms and on a deck. */
   readonly yard: Yard | null;
   readonly deck: OwnDeck | null;
-  /** Begins the keys by which rays know the pieces. */
+  /** Prefix of the collider keys of the pieces. */
   readonly prefix: string;
-  /** Where the scene now has the frame that saved places are counted in. */
+  /** Current position and yaw of the frame that pieces are saved in. */
   frame(): Place;
 }
 
 export class OwnPlace {
-  /** Null on a deck, which shows what it carries by itself. */
+  /** Null on a deck: the boat draws its own pieces. */
   readonly #pieces: PlacedPieces | null;
   #taken: (() => void)[] = [];
-  /** Chests are kept with the fights of a scene, which begin anew whenever one comes back to it. */
+  /** The fights for which the chests were created. They are new each time the player enters the scene. */
   #among: Fights['stage'] = null;
-  /** Where things are that rise and fall with a deck, and how high it was when they last did. */
+  /** Positions that move with the waves on a deck, and the height that was last applied. */
   #afloat: MutableVec3[] = [];
   #risen = 0;
 
@@ -84,22 +89,22 @@ export class OwnPlace {
     return turned([x - position[0], y - position[1], z - position[2]], -yaw);
   }
 
-  /** The key by which a ray knows a piece. */
+  /** Collider key of a piece. */
   keyOf({ id }: PlacedPiece): string {
     return this.ground.prefix + id;
   }
 
-  /** The piece that a ray has met; null for anything else. */
+  /** The piece with this collider key, or null. */
   pieceOf(key: string | null): PlacedPiece | null {
     return this.house.pieces.find((piece) => this.keyOf(piece) === key) ?? null;
   }
 
-  /** False once its chests belong to a visit that is over. */
+  /** False if the chests were created for an earlier visit: then call `show` again. */
   get isUpToDate(): boolean {
     return this.#among === this.fights.stage;
   }
 
-  /** Shows all but the piece in hand; while pieces are moved about, none of them is good for anything else. */
+  /** Shows all pieces except `lifted`. While the player is arranging pieces, none can be used. */
   show(lifted: PlacedPiece | null, arranging: boolean): void {
     this.#clear();
     this.#among = this.fights.stage;
@@ -165,9 +170,9 @@ export class OwnPlace {
     };
   }
 
-  // --- What does not stand any more
+  // --- Pieces that cannot be shown any more
 
-  /** Whether the data folder and the mods of today have a look for a piece. */
+  /** Whether the data folder and the active mods have a model or sprite for a piece. */
   #isSeen(piece: PlacedPiece): boolean {
     const { art } = this.ground.scene.stage;
     const model = furnishingOf(piece.key)?.model;
@@ -177,13 +182,13 @@ export class OwnPlace {
       : picture !== null && art.renderer.hasArchive(picture[0]);
   }
 
-  /** Whether there still is a floor under it: the house may have been built anew since. */
+  /** Whether there is still a floor below a piece: the house may have changed since. */
   #hasPlace({ position, normal: [nx, , nz] }: PlacedPiece): boolean {
     const { scene, yard, deck } = this.ground;
     if (deck) return true;
     if (yard?.belongsTo(position) === 'others') return false;
     const [x, y, z] = this.toScene(position);
-    // A ray may slip through where two boards meet: the next one does not.
+    // A ray may pass between two boards, so three are tried.
     return [0, 0.03, -0.05].some((aside) => {
       const from: Vec3 = [x + nx * ABOVE + aside, y + ABOVE, z + nz * ABOVE + aside * 0.7];
       return Number.isFinite(scene.stage.collider.raycast(from, DOWN, DEEPEST));
@@ -191,8 +196,8 @@ export class OwnPlace {
   }
 
   /**
-   * Answers the player's own things that stand nowhere now. Of the catalogue, a piece without a look keeps its place until
-   * it has one again, and a piece without a place goes to the joiner.
+   * Returns the player's items that cannot be shown any more, and what was in such pieces. A piece of the
+   * catalogue without a model stays until there is one again; one without a floor goes back to the joiner.
    */
   takeVanished(toJoiner: (key: string) => void): readonly ItemRecord[] {
     const { house } = this;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { moveHouse } from './rehouse';
 
-test('all that was in a house moves with its owner, and nothing of the neighbours', () => {
+test('everything in a house moves with its owner, and nothing of the neighbours does', () => {
   const from = { mapId: 188_433, buildingKey: 33 };
   const sections = {
     holdings: {

@@ -1,6 +1,6 @@
 /**
- * A town may have been built anew since a save was written: then its owner's key fits no house that was ever for sale.
- * They get another one in the same town, with all that was in the old one.
+ * Gives the player another house in the same town, with everything in it, if the town has changed since the
+ * save was written and their house no longer exists.
  */
 
 import { BUILDING } from '../../core/codes/places';
@@ -18,7 +18,7 @@ interface Address {
   readonly buildingKey: number;
 }
 
-/** The houses of a town that are or were for sale, wherever it lies now. */
+/** The houses of a town that are or were for sale. The town may have moved on the map. */
 function housesIn(data: WorldData, name: string, mapId: number): readonly Address[] {
   const pixel = pixelOf(mapId);
   const { x, y } = movedTo(data.maps, pixel, name) ?? pixel;
@@ -45,7 +45,7 @@ export function rehouse(save: Save, data: WorldData): Save {
   return { ...save, sections };
 }
 
-/** Whoever was at home is at home. */
+/** The saved position. If the player was in the old house, they are in the new one. */
 function placeIn(place: Json | undefined, from: Address, to: Address): Json {
   const { pixel, inside } = recordOf(place);
   const { x, y } = recordOf(pixel);
@@ -57,10 +57,10 @@ function placeIn(place: Json | undefined, from: Address, to: Address): Json {
     : (place ?? null);
 }
 
-/** Rooms and yards are told by the house's address, chests by that and their place in it. */
+/** Keys of rooms and yards contain the address of the house. Keys of chests continue with a number. */
 const ROOMS = /^(in|yard):(\d+):(\d+)(?=$|\/)/;
 
-/** Everything in a save that tells of one house tells of the other. */
+/** Replaces the address of a house everywhere in a save. */
 export function moveHouse(value: Json, from: Address, to: Address): Json {
   if (Array.isArray(value)) return value.map((entry: Json) => moveHouse(entry, from, to));
   if (!isRecord(value)) return value;

@@ -1,4 +1,4 @@
-/** The yard around a house of one's own: which ground belongs to it, and where a piece would stand in others' way. */
+/** The yard around the player's house: which ground belongs to it, and where pieces would block others. */
 
 import type { CpuMesh, TownBuilding } from '../../assets/records';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
@@ -14,22 +14,22 @@ import { isStreet } from '../../scenes/people/streetGrid';
 import { placedIn, placedPoint } from '../../scenes/placing';
 import type { BuildingSite } from '../../scenes/scene';
 
-/** From here up nobody bumps into a wall: eaves reach over the yard. */
+/** Height in metres above which walls do not count: eaves reach over the yard. */
 const HEAD = 2.2;
-/** Metres above the ground from which one no longer furnishes a yard. */
+/** Height in metres up to which the player counts as being in the yard. */
 const HIGHEST = 8;
-/** Steps and plinths reach so far out of a wall. */
+/** Metres that steps and plinths reach out from a wall. */
 const DOORSTEP = 0.8;
-/** Metres before a wall that nobody needs to pass: there is room for a bench in any street. */
+/** Metres in front of a wall where pieces may stand although it is street. */
 const BEFORE_WALL = 1.8;
-/** The corners of the ground are marked, and so many metres apart what lies between them. */
+/** Metres between the marks along the edge of the yard. */
 const MARKED_EVERY = 1.5;
 const MARK = { size: 0.5, above: 0.03 } as const;
 
 const ORIGIN: Vec3 = [0, 0, 0];
 const BLOCK: Rect = [0, 0, TOWN_BLOCK_METRES, TOWN_BLOCK_METRES];
 
-/** What a building takes up of its block below a height, as its lowest corner and its highest. */
+/** Bounding box of a building in its block, up to a height: lowest corner, then highest. */
 function boxOf(building: TownBuilding, mesh: (modelId: number) => CpuMesh, below = Infinity): number[] {
   const box = [Infinity, Infinity, Infinity, -Infinity, -Infinity, -Infinity];
   for (const model of building.exterior.models) {
@@ -57,7 +57,7 @@ export class Yard {
     private readonly lot: HouseLot,
   ) {}
 
-  /** Null for a house that has no walls. */
+  /** Null for a building without walls. */
   static around(town: TownStage, site: BuildingSite, mesh: (modelId: number) => CpuMesh): Yard | null {
     const { column, row } = splitBuildingKey(site.key);
     const block = town.plan.blocks.find((planned) => planned.column === column && planned.row === row);
@@ -67,18 +67,18 @@ export class Yard {
     return block && lot ? new Yard(town, site.key, block, lot) : null;
   }
 
-  /** Where the block's own corner is now: pieces are counted from there. */
+  /** Scene position of the block's corner. Positions of pieces are relative to it. */
   get corner(): Vec3 {
     const [x, y, z] = this.town.corner ?? ORIGIN;
     return [x + this.block.x, y, z + this.block.z];
   }
 
-  /** Whether somebody is on this ground, or right beside it. */
+  /** Whether a point is in the yard, or at most 1 m beside it. */
   holds([x, y, z]: Vec3): boolean {
     return y - this.lot.y < HIGHEST && isWithin(this.lot.lot, x, z, 1);
   }
 
-  /** Why nothing of the player's stands at a point: whose ground it is. Null for their own. */
+  /** Whose ground a point is, if the player may not place anything there. Null for their own. */
   belongsTo([x, , z]: Vec3): 'others' | 'all' | null {
     const { lot, walls } = this.lot;
     if (!isWithin(lot, x, z) || !isWithin(BLOCK, x, z)) return 'others';
@@ -87,7 +87,7 @@ export class Yard {
     return isStreet(this.block.block, x, z) && !isBeforeWall ? 'all' : null;
   }
 
-  /** People in the street walk around whatever is as large as they are. */
+  /** Registers large pieces as obstacles for people in the street. */
   standsInTheWay(pieces: readonly PlacedPiece[]): void {
     const { x, z } = this.block;
     const large = pieces.filter(({ key }) => furnishingOf(key)?.stands === 'floor');
@@ -97,7 +97,7 @@ export class Yard {
     );
   }
 
-  /** A line of chalk around it, which lies on the ground as that is. */
+  /** Places marks along the edge of the yard. */
   stakeOut(groundHeight: (x: number, z: number) => number): void {
     const [x0, z0, x1, z1] = this.lot.lot;
     const [ox, , oz] = this.corner;

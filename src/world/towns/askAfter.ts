@@ -1,4 +1,4 @@
-/** Where somebody is: everybody of a town can be asked after by name, and the answer is true for the hour. */
+/** Dialogue topics for asking where somebody is now. */
 
 import { BUILDING } from '../../core/codes/places';
 import { chanceOf } from '../../core/random';
@@ -10,10 +10,10 @@ import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Uses } from '../uses';
 
-/** Names that one list holds before they are parted by their first letter. */
+/** Greatest number of names in one list. More are grouped by their first letter. */
 const LONGEST = 24;
 const MOST_NAMED = 8;
-/** How many of the others somebody knows. */
+/** Chance that somebody knows another resident. */
 const KNOWN = 0.8;
 
 export function askAfter(
@@ -32,7 +32,7 @@ export function askAfter(
         label: other.name,
         answer: () => {
           if (other.id === who?.id) return t('talk.person.self');
-          // The same for as long as both live: who knows whom does not hang on the day.
+          // The chance depends only on the two people, so the answer never changes.
           const knows = other.home === who?.home || chanceOf(nameSeed * 31 + other.seed) < KNOWN;
           return knows ? whereIs(world, town, other, wayTo) : t('talk.person.unknown', { name: other.name });
         },
@@ -47,7 +47,7 @@ export function askAfter(
   };
 }
 
-/** An innkeeper knows who sleeps under the roof, and from where. */
+/** Topic for innkeepers: who lodges here, and where they come from. */
 export function askWhoLodges(
   world: Uses<'minutes' | 'peopleOf'>,
   { who, scene }: StandingPerson,

@@ -1,4 +1,4 @@
-/** Whoever lives by the water knows where one gets a boat. */
+/** In ports: where the player can get a boat. */
 
 import { directionOf } from '../../core/units';
 import { modEnabled } from '../../systems/settings/modSettings';

@@ -1,4 +1,4 @@
-/** What the bank does for the player: gold kept and lent, letters that every bank takes, houses and ships. */
+/** Bank counter: accounts, loans, letters of credit, houses and ships. */
 
 import type { CpuMesh } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
@@ -51,12 +51,12 @@ interface Harbour {
 
 const gold = (amount: number) => t('trade.price', { gold: amount });
 
-/** The deeds that one carries are keepsakes: what the bank has in its books is what counts. */
+/** Deeds are only souvenirs. The records in `Holdings` and `Fleet` decide who owns what. */
 function giveDeed({ items }: Entity, kind: string, name: string): void {
   addItemToList(items, { ...makeByName(kind), name });
 }
 
-/** Takes back the deed that names a house's place, or a ship. */
+/** Removes the deed whose name contains `about`. */
 function takeDeed({ items }: Entity, kind: string, about: string): void {
   const { templateIndex } = makeByName(kind);
   const deed = items.find((item) => item.templateIndex === templateIndex && item.name.includes(about));
@@ -91,7 +91,7 @@ export class Bank {
     });
   }
 
-  /** To whoever looks at a house that can be bought: one in a region. */
+  /** Tells the player the price of a house that they can buy. They can own one per region. */
   #tellPrice({ building, location }: BuildingSite): void {
     const { holdings, world } = this;
     if (homeIn(holdings.homes, location.regionIndex)) return;
@@ -121,7 +121,7 @@ export class Bank {
   #accountDeals(account: BankAccount): readonly Deal[] {
     const { player, clock } = this.world;
     const done = (worked: unknown) => t(worked ? 'bank.done' : 'trade.refuse.tooPoor');
-    // The fee has to be there as well.
+    // The fee must be in the account, too.
     const mostLetter = Math.floor(account.accountGold / (letterPrice(10_000) / 10_000));
     const lent = mostLent(player, account);
     const sure = (amount: number) =>
@@ -182,7 +182,10 @@ export class Bank {
     };
   }
 
-  /** From the purse first, then from the account; false, and nothing taken, when both are not enough. */
+  /**
+   * Takes gold from the purse first, then from the account. Returns false and takes nothing if both are not
+   * enough.
+   */
   #pay(account: BankAccount, price: number): boolean {
     const purse = this.#purse();
     if (price > purse.gold() + account.accountGold) return false;
@@ -213,7 +216,10 @@ export class Bank {
     });
   }
 
-  /** One that the bank does not take back can still be given up, for another in the same region. */
+  /**
+   * A house that the player was given is worth nothing to the bank, but can be given up for another in the
+   * region.
+   */
   #sellHouse(home: HomeRecord, account: BankAccount): Deal {
     const worth = houseWorth(home);
     const place = home.location;
@@ -249,13 +255,13 @@ export class Bank {
     return t('bank.houseBought');
   }
 
-  /** Its walls and roof: of all that stands there the largest. */
+  /** The building's largest model, for the preview. */
   #frontOf({ building }: BuildingSite): CpuMesh | undefined {
     const meshes = building.exterior.models.map(({ modelId }) => this.world.data.mesh(modelId));
     return meshes.sort((a, b) => b.indices.length - a.indices.length)[0];
   }
 
-  /** A house for nothing, from somebody who owes the player something; null where there is none to give. */
+  /** Gives the player a free house as a reward. Returns the message, or null if no house is available. */
   give({ location }: BuildingSite): string | null {
     const town = this.world.townHere();
     const [house] = town ? this.#forSale(town) : [];
@@ -267,7 +273,7 @@ export class Bank {
     return sites.filter(isForSale);
   }
 
-  /** A house has no sign: one names what stands next to it. */
+  /** Houses have no sign, so they are named after the nearest place that has one. */
   #whereabouts(town: TownStage, site: BuildingSite): string {
     const { talk, world } = this;
     const [x, , z] = talk.positionOf(town, site);
@@ -279,7 +285,7 @@ export class Bank {
     return nearest ? world.buildingName(nearest) : site.location.name;
   }
 
-  /** One ship of each kind: to be had, or to be given back. */
+  /** The player can buy one ship of each kind, and sell it back. */
   #shipDeals(region: number, account: BankAccount): readonly Deal[] {
     const harbour = this.#nearestHarbour(region);
     return HULLS.flatMap((hull): readonly Deal[] => {
@@ -330,7 +336,7 @@ export class Bank {
     };
   }
 
-  /** The region's harbour that lies nearest; ships are sold only where there is one. */
+  /** The region's nearest harbour. Ships are only sold where there is one. */
   #nearestHarbour(region: number): Harbour | null {
     const { maps } = this.world.data;
     const here = this.world.streamer.current;

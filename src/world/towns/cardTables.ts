@@ -1,4 +1,4 @@
-/** The card tables of taverns: whoever sits near one plays, as long as they have gold. */
+/** Card tables in taverns. The people near a table play while they have gold. */
 
 import * as v from 'valibot';
 import { flatDistance } from '../../core/maths/points';
@@ -16,14 +16,14 @@ import type { WorldRuntime } from '../worldRuntime';
 import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
-/** Metres from which somebody comes over for a game, and how many have room beside the player. */
+/** Metres within which people join a game, and the most who do. */
 const COMES_FROM = 4.5;
 const OTHERS = 4;
-/** Metres from the middle of a table to the chairs that belong to it. */
+/** Metres from the middle of a table to its chairs. */
 const CHAIRS_WITHIN = 1.4;
-/** And to whoever stands there, and from them to the next. */
+/** Metres from the middle of a table to a player who stands there, and from them to others. */
 const [BESIDE, ELBOW_ROOM] = [1.3, 0.5];
-/** One does not play cards at work. */
+/** Only people who are not at work play. */
 const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 
 const SAVED = savedForm('cardTables', {
@@ -57,7 +57,7 @@ export class CardTables {
       .slice(0, OTHERS);
   }
 
-  /** Whoever plays has a chair at the table, if one is free; the answer has them get up again. */
+  /** Seats the player at the table if a chair is free. Returns the function that lets them get up. */
   #sitDown(table: Vec3): () => void {
     const { control, controller, body } = this.world;
     const { sitter } = control;
@@ -71,8 +71,8 @@ export class CardTables {
   }
 
   /**
-   * All chairs are taken: one stands at the table, and neither on it nor in somebody's way. The answer leads back to where
-   * one came from: between the table, a wall and those who sit there nobody may get through.
+   * All chairs are taken: the player stands beside the table. Returns the function that takes them back,
+   * because people and walls could block the way.
    */
   #stepBeside(table: Vec3): () => void {
     const { control, controller, body } = this.world;
@@ -96,7 +96,7 @@ export class CardTables {
 
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {
     const { world } = this;
-    // Where many play, the regulars play for fun: the shared world's gold is in its service's keeping.
+    // In the shared world, regulars do not play for gold: the service keeps the accounts.
     const forGold = !world.sharesLand;
     const nameOf = (person: StandingPerson) => world.personName(person);
     const willing = (bigBlind: number) =>

@@ -1,6 +1,6 @@
 /**
- * The army game at a tavern's table: what one settles with a regular before the battle, and the board as it lies there
- * for whoever sits or stands around it.
+ * The army board game at a tavern's table: the setup against a regular, and the board as seen by everybody
+ * around it.
  */
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
@@ -15,7 +15,10 @@ import type { Opponent } from '../../ui/cards/opponent';
 import { raceKeyOf } from '../../ui/inventory/paperDoll';
 import type { Uses } from '../uses';
 
-/** Metres of a cell, of a piece on it, and from the table's mark up to the board: over the cloth and the cards on it. */
+/**
+ * Sizes in metres of a cell and of a piece, and the height of the board above the table's mark, so that it
+ * covers the cloth and cards there.
+ */
 const [CELL, PIECE, UP] = [0.082, 0.095, 0.066];
 const SURFACES = groundArchive(CLIMATE.Woodlands, 'summer');
 const surface = (tile: (typeof GROUND_SURFACES)[number]) => GROUND_SURFACES.indexOf(tile);
@@ -25,9 +28,9 @@ const CELLS: Readonly<Record<string, number>> = {
   '~': surface(GROUND.Water),
 };
 const FLOOR = surface(GROUND.Planks);
-/** By the element that looks like it. */
+/** Records of the elements that look like each hazard. */
 const HAZARD_RECORDS: Readonly<Record<HazardKind, number>> = { fire: 0, spikes: 1, poison: 2 };
-/** What only threatens is seen through. */
+/** Opacity of announced hazards. */
 const THREATENS = 0.35;
 
 interface Picture {
@@ -37,13 +40,13 @@ interface Picture {
 }
 
 export class GambitTable extends GambitSetup {
-  /** Everybody has got up; nothing is drawn any more. */
+  /** Set when the player leaves the tavern; nothing is drawn any more. */
   closed = false;
   #pictures: readonly Picture[] = [];
 
   constructor(
     private readonly world: Uses<'controller' | 'player'>,
-    /** Where it stands. */
+    /** Scene position of the table's mark. */
     private readonly place: Vec3,
     regs: readonly Opponent[] = [],
   ) {
@@ -54,7 +57,7 @@ export class GambitTable extends GambitSetup {
     return this.world.player.gold;
   }
 
-  /** Lays the game as it stands on the table. */
+  /** Builds the decals that show the current state of the game. */
   lay(battle: Battle, crowns: readonly [Crown, Crown]): void {
     const pictures = new Map<string, Picture>();
     const put = (archive: number, record: number, col: number, row: number, mark: Partial<DecalMark>) => {
@@ -78,7 +81,7 @@ export class GambitTable extends GambitSetup {
       const { race, face } = crowns[side];
       const [archive, record] =
         unit === KING ? [faceArchive(raceKeyOf(race), 'male'), face] : [foeArchive(unit.foe), 0];
-      // Each lies the right way up for whoever leads it.
+      // Each side's pieces face their player.
       const turn = side === 0 ? -Math.PI / 2 : Math.PI / 2;
       put(archive, record, col, row, { size: PIECE, turn, keepsShape: true });
     }
@@ -95,7 +98,7 @@ export class GambitTable extends GambitSetup {
   }
 }
 
-/** All tables of a tavern on which the game lies. */
+/** All tables of the current tavern with a game on them. */
 export class GambitTables {
   readonly #tables = new Map<string, GambitTable>();
   readonly #undo: (() => void)[];
@@ -109,14 +112,14 @@ export class GambitTables {
     ];
   }
 
-  /** The player sits down to a game with those around. */
+  /** Starts a game at a table with the regulars around it. */
   open(place: Vec3, regs: readonly Opponent[]): GambitTable {
     const table = new GambitTable(this.world, place, regs);
     this.#tables.set(place.join(' '), table);
     return table;
   }
 
-  /** Others play there. The board stays until the next game, or until one leaves. */
+  /** Shows a game of other players. The board stays until the next game, or until the player leaves. */
   lay(place: Vec3, battle: Battle, crowns: readonly [Crown, Crown]): void {
     const table = this.#tables.get(place.join(' ')) ?? this.open(place, []);
     table.lay(battle, crowns);

@@ -1,4 +1,4 @@
-/** Whoever enters the hall of their guild hears what it has come to think of them. */
+/** Tells members their guild's verdict when they enter its hall. */
 
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { review } from '../../rules/guilds/reviews';

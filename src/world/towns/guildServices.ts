@@ -1,4 +1,4 @@
-/** What guilds, temples and orders do for their own: things made and sold, books, ways, secrets and gifts. */
+/** Services of guilds and temples for their members: goods, crafting, the library, secrets and gifts. */
 
 import { BUILDING } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
@@ -30,10 +30,10 @@ const RECIPES_ON_SALE = 3;
 const MAGIC_ON_SALE = 9;
 const SOUL_TRAPS = 3;
 const BOOKS_TO_READ = 8;
-/** Percent that the enchanter takes off for each rank. */
+/** Discount in percent per rank on enchanting. */
 const DISCOUNT_A_RANK = 4;
 const SECRET_PRICE = 60;
-/** What an order puts on its own, a piece a rank. */
+/** Armour that an order gives to its members, one piece per rank. */
 const ARMS = [
   'Helm',
   'Gauntlets',
@@ -49,11 +49,13 @@ const STUFF = ['Steel', 'Steel', 'Silver', 'Elven'];
 const isMagic = ({ enchantments, rarity }: ItemRecord) => enchantments !== undefined || rarity !== undefined;
 const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
 
-/** What to ask for each service; null for one that is used without asking. */
+/** Topics of each service; null if it has none. */
 export type ServiceTopics = Readonly<Record<GuildService, (() => readonly TalkTopic[]) | null>>;
 
 export class GuildServices {
-  /** Gives the member a house, if there is one to give. */
+  /**
+   * Gives the player a house as a reward. Returns the message, or null if none is available. Set by the bank.
+   */
   giveHouse: (site: BuildingSite) => string | null = () => null;
 
   constructor(
@@ -135,7 +137,7 @@ export class GuildServices {
     pickFromList(books.map(itemName), (index) => readBookItem(books[index]!), t('guild.library'));
   }
 
-  /** A place that stands on no map yet. */
+  /** Sells the location of a place that is not on the player's map. */
   #secret(): TalkTopic {
     const { world } = this;
     return {
@@ -149,7 +151,7 @@ export class GuildServices {
     };
   }
 
-  // --- Gifts, each of them once
+  // --- Gifts, each given once
 
   #gives(row: GuildRow, gift: string, give: () => string | null): string {
     const membership = membershipIn(this.world.player, row.key);
@@ -165,7 +167,7 @@ export class GuildServices {
     return {
       label: t('guild.arms'),
       answer: () => {
-        // Whoever has risen twice since the last piece has two to come.
+        // A member may have several pieces due after more than one promotion.
         const had = membershipIn(player, row.key)?.gifts ?? [];
         const place = ARMS.findIndex((piece) => !had.includes(piece));
         const piece = place < rank ? ARMS[place] : undefined;

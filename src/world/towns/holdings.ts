@@ -1,4 +1,4 @@
-/** What belongs to the player in the land: accounts, and houses with their chests. */
+/** The player's bank accounts, and their houses with the chests in them. */
 
 import * as v from 'valibot';
 import { Emitter } from '../../core/emitter';
@@ -23,7 +23,7 @@ import type { Fights } from '../fights/fights';
 import type { Fleet } from '../sailing/fleet';
 import type { Uses } from '../uses';
 
-/** The ships of older saves, by their number there. */
+/** Ships of older saves, indexed by their number there. */
 const OLD_SHIPS = [null, 'Small Ship', 'Large Galley'];
 
 const SAVED = savedForm('holdings', {
@@ -49,17 +49,17 @@ const SAVED = savedForm('holdings', {
     }),
     100,
   ),
-  /** By the house's scene and the chest's place in it. */
+  /** Keyed by the house's scene and the number of the chest. */
   chests: book(savedItems(MAX_HELD), 300),
   ashore: retired,
-  /** Of older saves: now all ships belong to the fleet. */
+  /** Only in older saves. Ships now belong to the fleet. */
   ship: v.optional(
     v.object({ kind: v.number(), mapPixel: v.nullable(v.object({ x: v.number(), y: v.number() })) }),
   ),
 });
 type OldShip = NonNullable<v.InferOutput<typeof SAVED.schema>['ship']>;
 
-/** Places on the decks of ships that lie in a harbour; none until its blocks stand. */
+/** Positions on the decks of ships in a harbour. Empty until the town's blocks are loaded. */
 export function decksIn(world: Uses<'townOn'>, pixel: MapPixel): readonly Vec3[] {
   return (world.townOn(pixel)?.groups ?? []).flatMap((group) =>
     [...group.each('markers')].flatMap(({ what, position }) => (what.kind === 'start' ? [position] : [])),
@@ -69,12 +69,12 @@ export function decksIn(world: Uses<'townOn'>, pixel: MapPixel): readonly Vec3[]
 export class Holdings {
   readonly accounts: BankAccount[] = [];
   readonly homes: HomeRecord[] = [];
-  /** A house is the player's no longer. */
+  /** Fires when a house is no longer the player's. */
   readonly gone = new Emitter<[home: HomeRecord]>();
-  /** What lies in the chests of each house, by the house's scene and the chest's place in it. */
+  /** Items in the chests of each house, keyed by scene and number of the chest. */
   readonly #chests = new Map<string, ItemRecord[]>();
   #day = 0;
-  /** Of a save that was just loaded: she joins the fleet once that is loaded, too. */
+  /** From the save being loaded; added to the fleet once that is loaded too. */
   #oldShip: OldShip | undefined;
   readonly #undo: (() => void)[];
 
@@ -125,7 +125,9 @@ export class Holdings {
     }
   }
 
-  /** A house that was built anew since may have fewer chests: what lay in the others comes back to the player. */
+  /**
+   * If a house has fewer chests than when the game was saved, the items of the missing ones go to the player.
+   */
   #mendChests(house: string, chests: number): void {
     const { items } = this.world.player;
     let back = 0;
@@ -139,7 +141,7 @@ export class Holdings {
     if (back > 0) hudText(t('decor.vanished', { n: back }));
   }
 
-  /** A house goes with its furniture; what lay in its chests is answered. */
+  /** Removes a house from the player's. Returns the items from its chests. */
   giveUp(home: HomeRecord): ItemRecord[] {
     const { mapId, buildingKey } = home;
     this.homes.splice(this.homes.indexOf(home), 1);
@@ -165,7 +167,7 @@ export class Holdings {
     }
   }
 
-  /** For the character sheet. */
+  /** Entries for the character sheet. */
   lines(): readonly Holding[] {
     const { maps } = this.world.data;
     const regionName = (region: number) => maps.getRegion(region)?.name ?? String(region);
@@ -204,7 +206,7 @@ export class Holdings {
     },
   });
 
-  /** Older saves have a bank's ship here; the fleet knows her only if the player has been to her harbour since. */
+  /** Adds the ship of an older save, unless the fleet already has one of her kind. */
   #mendOldShip({ kind, mapPixel }: OldShip): void {
     const hull = HULLS.find(({ name }) => name === OLD_SHIPS[kind]);
     const { boats } = this.fleet;

@@ -17,7 +17,7 @@ it.each([
     serves: true,
   },
   {
-    who: 'a den’s old woman',
+    who: 'the old woman of a den',
     owner: ThievesGuild,
     faction: ThievesGuild,
     work: 9,

@@ -1,4 +1,4 @@
-/** Courting, a wedding and a house full of children: what comes of talking to the same person again and again. */
+/** Courtship, marriage and children, through dialogue. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -25,9 +25,9 @@ import { hudText } from '../../ui/notify';
 import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
 import type { Uses } from '../uses';
 
-/** Days on which two have spoken before one of them may ask for more. */
+/** Days on which the player must have spoken to somebody before they can court them. */
 const ACQUAINTED = 2;
-/** Whoever has been courted so well can be asked for their hand. */
+/** Favour from which the player can propose. */
 const ASKABLE = 3;
 
 const SAVED = savedForm('family', {
@@ -82,7 +82,7 @@ export class Household {
     };
   }
 
-  /** Who belongs to the player, and is alive: death parts them. */
+  /** The current bond. Ends when the partner has died. */
   get #bond(): Bond | null {
     const family = this.#family;
     if (family.bond && this.isDead(family.bond.with)) family.bond = null;
@@ -98,7 +98,7 @@ export class Household {
     return living.isDead(Number(town), name) || (home !== undefined && living.isDead(home, kinId(id)));
   }
 
-  /** Those whom one can still speak to. */
+  /** The family without the dead. */
   get #alive(): Family {
     const members = this.#family.members.filter(({ id }) => !this.isDead(id));
     return { ...this.#family, members };
@@ -120,7 +120,7 @@ export class Household {
     }
   }
 
-  // --- What is said
+  // --- Dialogue
 
   keyOf({ who, scene }: StandingPerson): string | null {
     if (!who || !scene.location) return null;
@@ -137,7 +137,7 @@ export class Household {
     return key === null ? null : familyTalk(this.#alive, key, this.today);
   }
 
-  /** Whoever is courted does not greet a stranger. */
+  /** A greeting for the person whom the player is courting or engaged to. */
   #fondWord(person: StandingPerson): string | null {
     const bond = this.#bond;
     if (!bond || bond.with !== this.keyOf(person) || bond.stage === 'wed' || bond.favour === 0) return null;
@@ -203,7 +203,7 @@ export class Household {
     });
   }
 
-  /** For the character sheet. */
+  /** Entries for the character sheet. */
   lines(): readonly Holding[] {
     const { members } = this.#family;
     const bond = this.#bond;
@@ -240,19 +240,22 @@ function wordsOf(reply: Reply, name: string): string {
   return reply.kind === 'wait' ? t('family.reply.wait', { n: reply.days }) : t(`family.reply.${reply.kind}`);
 }
 
-/** Whoever has moved into the player's house has another name in the books of that town. */
+/**
+ * Prefix of a resident's id after they have moved into the player's house: their old id stays reserved in
+ * their old town.
+ */
 const KIN = 'kin:';
 const kinId = (id: string): string => KIN + id;
 
-/** Where somebody lives by the books of their town, which name people by their door. */
+/** The home where somebody lived before, taken from their id, which contains town and door. */
 export function oldHomeOf(key: string): FamilyMember['home'] {
   const [town = 0, door = 0] = key.split(/[/.]/).map(Number);
   return town > 0 && door > 0 ? { town, door } : null;
 }
 
 /**
- * Children live with their family, and so does whoever has moved in: they are met like everybody else there. A spouse
- * whom a town that was laid out anew does not know of lives on in it, too.
+ * A family member as a resident of a town, if they live there and are not among its generated residents:
+ * children, a spouse who has moved in, and a spouse whom the town no longer generates since it has changed.
  */
 export function residentOf(member: FamilyMember, town: number, known?: ReadonlySet<string>): Resident[] {
   const { kind, home, gender, look, coat, movedIn, minor, ...name } = member;

@@ -1,4 +1,4 @@
-/** The watch and the court: who was seen, who is stopped, and what is said and done about it. */
+/** Guards and court: crimes that were seen, arrests, and sentences. */
 
 import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
 import { PEOPLE } from '../../core/codes/people';
@@ -39,11 +39,13 @@ import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Real seconds before the eyes of somebody in uniform until they look twice, and metres from which they do. */
+/**
+ * Seconds that a guard must see a wanted player before stopping them, and the greatest distance in metres.
+ */
 const NOTICED_AFTER = 3;
 const HALTS_FROM = 16;
 const HUNTERS = 2;
-/** Seconds between two looks down the street. */
+/** Seconds between checks for guards near the player. */
 const LOOK_EVERY = 1;
 
 const portrait = (look: (typeof PEOPLE)[number]) => ({
@@ -51,14 +53,14 @@ const portrait = (look: (typeof PEOPLE)[number]) => ({
   record: PEOPLE.indexOf(look),
 });
 
-/** What the court says, and what is answered. Whoever turns away has chosen the last answer. */
+/** Shows a scene in court. Returns the index of the choice; closing it counts as the last one. */
 const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
   showCutscene({ title: t('law.court'), rows: [said], picture: portrait('nobleWoman'), choices });
 
 export class Law {
   #noticed = 0;
   #sinceLook = 0;
-  /** Guards whom the player has struck: one blow or ten are one crime. */
+  /** Keys of guards whom the player has struck. Each is charged once. */
   readonly #struck = new Set<string>();
   #busy = false;
   readonly #undo: (() => void)[];
@@ -74,7 +76,7 @@ export class Law {
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
         const foe = fights.stage?.foes.find(({ ai }) => ai === fighter);
-        // Whoever came to help, and not to arrest.
+        // Only guards who came to help count, not those who arrest.
         if (foe?.owner !== 'watch' || !fighter.ourSide || this.#struck.has(foe.key)) return;
         this.#struck.add(foe.key);
         this.#charge('Assault', this.#region);
@@ -124,7 +126,7 @@ export class Law {
     });
   }
 
-  /** Somebody in uniform with a clear look at the player. */
+  /** A guard near the player with a clear line of sight. */
   #guardNear(): Creature | null {
     const { body, controller } = this.world;
     const { creatures, collider } = controller.scene.stage;
@@ -137,17 +139,17 @@ export class Law {
     return creatures.near(body.pos, HALTS_FROM).find((one) => one.takesArms && sees(one)) ?? null;
   }
 
-  /** "Halt!" */
+  /** A guard stops the player. */
   async #stop(): Promise<void> {
     const { player, clock } = this.world;
     const region = this.#region;
     const title = t('law.halt');
     if (standingIn(player, region).charges.length > 0) {
       const known = { crimes: this.#chargesIn(region), region: this.#regionName(region) };
-      // Nobody draws a weapon by closing a box.
+      // Closing the box must not count as resisting.
       const buttons = [t('law.resist'), t('law.come')];
       const answer = await messageBox(t('law.wanted', known), { title, buttons, destroys: true });
-      // Leaving the world closes the box, too: nobody is tried for that.
+      // The box also closes when the world ends. That must not lead to a trial.
       if (this.world.life.over) return;
       if (answer === 0) this.#resist(region);
       else await this.#court(region);
@@ -156,7 +158,7 @@ export class Law {
     const now = clock.ownMinutes;
     const gold = pardonPrice(player, region, now);
     const days = banishedFor(player, region, now);
-    // Who has promised to leave and is here still comes before the court.
+    // A player who has promised to leave and is still here must go to court.
     const isLiar = hasPromised(player, region);
     const goes = t(isLiar ? 'law.come' : 'law.leave');
     const text = t(isLiar ? 'law.promised' : 'law.banished', { region: this.#regionName(region), days });
@@ -173,7 +175,7 @@ export class Law {
     }
   }
 
-  /** For the character sheet: what each region's law thinks, the present one first. */
+  /** Entries for the character sheet: standing with the law in each region, the current one first. */
   lines(): readonly LawLine[] {
     const { player, clock } = this.world;
     const here = this.#region;
@@ -189,7 +191,10 @@ export class Law {
     });
   }
 
-  /** In the shared world it matters how long one has to play until then. */
+  /**
+   * The time of a banishment and the price of a pardon. In the shared world also the hours of play that it
+   * takes.
+   */
   #penance(region: number, days: number): string {
     const gold = pardonPrice(this.world.player, region, this.world.clock.ownMinutes);
     if (!saveGame.usesExternalStore) return t('pause.law.banishedDays', { days, gold });
@@ -233,7 +238,7 @@ export class Law {
     );
   }
 
-  /** True for whoever sat it out. */
+  /** The player pays or serves their sentence. Returns true if they were in a cell. */
   async #serve({ gold, days }: Verdict): Promise<boolean> {
     const { player, clock } = this.world;
     const inCell = t('law.cell', { days });
@@ -250,7 +255,7 @@ export class Law {
       choices: [t('law.go')],
     });
     clock.advance(days * MINUTES_PER_DAY);
-    // Bread, water, and a bench to sleep on.
+    // The player has eaten and slept in the cell.
     this.life.catchUp({ atInns: true });
     return true;
   }

@@ -1,4 +1,4 @@
-/** What guilds teach their members: single lessons, and a course for whoever has days to spare. */
+/** Training by guilds: single lessons, and courses of several days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { skillName } from '../../rules/character/skills';
@@ -22,7 +22,7 @@ import type { TownLedger } from './townLedger';
 
 const givesCourses = () => modWants('roleplayRealism', 'RefinedTraining.intensiveTraining');
 
-/** Everything that can still be learnt of some skills in a house of a quality. */
+/** Lessons and courses for those of `skills` that can still be trained at this quality. */
 export function lessonsIn(
   world: Uses<'clock' | 'player'>,
   life: PlayerLife,
@@ -34,7 +34,7 @@ export function lessonsIn(
   const learnt = (skill: Skill, minutes: number, isCourse: boolean) => {
     clock.advance(minutes);
     ledger.lastLesson = clock.ownMinutes;
-    // Whoever stays for days eats and sleeps there.
+    // Food and a bed are included in a course.
     life.catchUp(isCourse ? { atInns: true } : undefined);
     return t('serve.trained', { skill: skillName(skill) });
   };

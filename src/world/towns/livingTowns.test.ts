@@ -7,7 +7,7 @@ import type { TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 import { LivingTowns } from './livingTowns';
 
-it('all callers get the same town, built in between or before five others', () => {
+it('callers that build a town at the same time, or after others, get the same town', () => {
   const shop = {
     data: { buildingType: BUILDING.GeneralStore, nameSeed: 1 },
     interior: { flats: [] },

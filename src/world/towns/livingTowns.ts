@@ -1,4 +1,4 @@
-/** The people of every town that the player comes to, and who of them is no more. */
+/** The residents of towns that the player visits, and which of them have died. */
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY, type WorldClock } from '../../core/clock';
@@ -15,25 +15,34 @@ import { planTown, type TownPlan } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 import { LivingVisits } from './livingVisits';
 
-/** Who waits where for the player, by the town's map number and their seed; null for whoever is elsewhere. */
+/**
+ * For each town's map id: the key of the building where a resident waits for the player, by the resident's seed. Null if
+ * they are away.
+ */
 export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null>>;
 
-/** Towns that are cached although nobody uses them at the moment. */
+/** Towns kept in memory although nothing uses them. */
 const MAX_CACHED = 4;
 
-/** `dead` are ids of residents, by town. */
+/** `dead` has ids of residents, keyed by town. */
 const SAVED = savedForm('townspeople', { known: KNOWN, dead: book(list(text(40), 100), 500) });
 
 export class LivingTowns {
-  /** Every town that anybody still uses: the street and the houses must have the same people. */
+  /**
+   * Every town that is still in use. Weak, so that street and houses share one object without keeping it
+   * alive.
+   */
   readonly #towns = new Map<number, WeakRef<LivingTown>>();
-  /** The latest ones, newest first. */
+  /** The latest towns, newest first. */
   readonly #cached: LivingTown[] = [];
-  /** By the town's map number. */
+  /** What the player and the residents remember of each other, keyed by `personKey`. */
   readonly #acquaintances = new Acquaintances();
-  /** Who has come to live in a town since it was laid out: the player's family, as far as nobody there knows them. */
+  /** Residents to add to a town's generated ones, whose ids are `known`: members of the player's family. */
   newcomers: (town: number, known: ReadonlySet<string>) => readonly Resident[] = () => [];
-  /** Who has left a town, to live elsewhere or to go with the player, by their id there. */
+  /**
+   * Functions that return the ids of residents who have left a town, to live elsewhere or to follow the
+   * player.
+   */
   readonly emigrants: ((town: number) => readonly string[])[] = [];
   readonly #dead = new Map<number, Set<string>>();
   #appointments: Appointments = new Map();
@@ -42,7 +51,7 @@ export class LivingTowns {
   constructor(
     private readonly data: WorldData,
     private readonly clock: WorldClock,
-    /** The plan of a place that stands, or null. */
+    /** The plan of a loaded town, or null. */
     private readonly planOf: (location: LocationRecord) => TownPlan | null,
   ) {
     this.#visits = new LivingVisits(data);
@@ -55,7 +64,7 @@ export class LivingTowns {
       const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
       const residents = yield* createResidents(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
-      // Another caller may have built it between two steps: people know only one town.
+      // Another caller may have built the town between two steps. There must be only one object per town.
       town = this.#townOf(mapId);
       if (town) return this.#present(town);
       const places = placesOf(plan);
@@ -96,7 +105,9 @@ export class LivingTowns {
     return town;
   }
 
-  /** The player speaks to somebody: answers what was between them until now, or null for a stranger. */
+  /**
+   * Records that the player speaks to somebody. Returns their earlier relationship, or null for a stranger.
+   */
   meet(location: LocationRecord, resident: Resident): PersonCard | null {
     const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
     return this.#acquaintances.meet(personKey(location.mapTableData.mapId, resident), day);
@@ -106,23 +117,23 @@ export class LivingTowns {
     return this.#acquaintances.standing(personKey(location.mapTableData.mapId, resident));
   }
 
-  /** Days on which the player has spoken to somebody. */
+  /** Number of days on which the player has spoken to somebody. */
   daysSpoken(location: LocationRecord, resident: Resident): number {
     return this.#acquaintances.daysSpoken(personKey(location.mapTableData.mapId, resident));
   }
 
-  /** Somebody comes to live in a town that the player may be in. */
+  /** Adds a resident to a town that is in memory. */
   join(town: number, resident: Resident): void {
     this.#townOf(town)?.join(resident);
   }
 
-  /** Somebody moves away from a town that the player may be in, or comes back to it. */
+  /** Removes a resident from a town that is in memory, or with `away` false brings them back. */
   moveAway(town: number, id: string, away = true): void {
     if (away) this.#townOf(town)?.lend(id);
     else this.#townOf(town)?.giveBack(id);
   }
 
-  /** From now on these wait for the player, or are away. */
+  /** Replaces the appointments of residents with the player. */
   appoint(appointments: Appointments): void {
     this.#appointments = appointments;
     for (const ref of this.#towns.values()) {
@@ -131,7 +142,7 @@ export class LivingTowns {
     }
   }
 
-  /** Somebody who was away with the player does not come back. */
+  /** Somebody who had left with the player has died. */
   fell(town: number, id: string): void {
     this.#dies(town, id);
     this.#townOf(town)?.bury([id]);

@@ -1,4 +1,4 @@
-/** Who visits a town from the places around it; worked out while one looks around. */
+/** Visitors from neighbouring towns. Worked out in slices between frames. */
 
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -11,24 +11,27 @@ import { housesOf } from '../../scenes/exterior/townPlaces';
 import { planTownInSteps } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 
-/** Map pixels that people travel for a visit, and towns that they come from. */
+/** Greatest distance of their home towns in map pixels, and the number of those towns. */
 const REACH = 14;
 const TOWNS_AROUND = 4;
 
 interface Visits {
   readonly stay: number;
   crews: readonly Crew[];
-  /** Settles once the crews are worked out. */
+  /** Resolves once `crews` is complete. */
   known: Promise<void>;
 }
 
 export class LivingVisits {
-  /** By the town's map number, with the stay that it was worked out for. */
+  /** Keyed by the town's map id. Valid for one stay. */
   readonly #visits = new Map<number, Visits>();
 
   constructor(private readonly data: WorldData) {}
 
-  /** Nobody until that is worked out; `inns` are the keys of the buildings that take guests. */
+  /**
+   * Visitors of a town at this time. `crews` is empty until they are worked out. `inns` are the keys of
+   * buildings that take guests.
+   */
   to(
     { mapTableData: { mapId }, mapPixel }: LocationRecord,
     inns: readonly number[],
@@ -51,7 +54,7 @@ export class LivingVisits {
     return visits;
   }
 
-  /** The nearest first. */
+  /** Nearest first. */
   #townsAround(x: number, y: number): Neighbour[] {
     const { maps } = this.data;
     const found: { readonly away: number; readonly town: LocationRecord }[] = [];

@@ -1,4 +1,4 @@
-/** Locked doors before the player: thin wire, blows and spells go at whatever he looks at. */
+/** Opening locked doors with lockpicks, blows and spells. */
 
 import { SOUND } from '../../core/codes/sounds';
 import {
@@ -18,14 +18,14 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Every try with the wire takes its time. */
+/** Game minutes per attempt with a lockpick. */
 const MINUTES_A_TRY = 1;
-/** A blow on a door is heard from this many times as far as a walk. */
+/** Noise of a blow on a door, relative to walking. */
 const LOUD = 4;
-/** Metres from which a spell that flies finds the door that one looks at. */
+/** Reach of ranged spells in metres. */
 const SPELL_REACH = 25;
 
-/** "Locked door, 40 % to pick", and for whom there is no hope. */
+/** The name of a locked door, with the chance to pick it. */
 export function lockWords(world: WorldRuntime, name: string, lock: DoorLock): string {
   const { player } = world;
   if (lock.currentLockValue > MAGICALLY_HELD) return t('locks.name.held', { name });
@@ -33,7 +33,7 @@ export function lockWords(world: WorldRuntime, name: string, lock: DoorLock): st
   return t('locks.name.chance', { name, chance: chanceAgainst(player, lock, { by: 'picks' }) });
 }
 
-/** The player goes at a lock. `line` tells what came of it. */
+/** Makes one attempt to open a lock. Returns whether it opens, and the message for the player. */
 export function goAtLock(
   world: WorldRuntime,
   fights: Fights,
@@ -49,7 +49,7 @@ export function goAtLock(
   return { opens, line: t(hopeless ? 'locks.hopeless' : `locks.${work.by}.${opens ? 'opens' : 'holds'}`) };
 }
 
-/** Lets the player go at locks, until the answer is called. */
+/** Lets the player open locked doors. Returns the unsubscribe function. */
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
   const { events, control, doors } = world;
   doors.lockName.answer('locks', (lock) =>

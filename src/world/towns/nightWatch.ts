@@ -1,6 +1,6 @@
 /**
- * The gates of a city by night: locked from the hour at which honest people sleep, with somebody of the watch in the dark
- * beside them, who can be talked to, paid, or robbed of the keys. From within a gate opens to everybody.
+ * City gates are locked at night. A guard outside can be talked to, bribed, or killed for the keys. From
+ * inside, gates always open.
  */
 
 import * as v from 'valibot';
@@ -31,12 +31,12 @@ import type { WorldRuntime } from '../worldRuntime';
 import { isSeen } from './onlookers';
 
 const LOCK = 12;
-/** Seconds between two looks at the gates, and metres from which the player can see who stands there. */
+/** Seconds between checks, and distances in metres at which the guard is added and removed. */
 const LOOK_EVERY = 1;
 const [STANDS_WITHIN, GONE] = [45, 70];
-/** Metres beside the gate, and before the tower there. */
+/** Metres from the middle of the gate to its side, and from the wall there to the guard. */
 const [ASIDE, BEFORE] = [3.8, 0.7];
-/** No tower stands out further than that. */
+/** Metres out from which the wall is looked for. No tower stands out that far. */
 const FROM_AFAR = 12;
 const GATE_WIDTH = 8;
 const EYESIGHT = 24;
@@ -48,11 +48,11 @@ interface Watchman {
   readonly creature: Creature;
   readonly thing: Thing;
   readonly person: StandingPerson;
-  /** Drawn against the player. */
+  /** True once he fights the player. */
   armed: boolean;
 }
 
-/** By the town's map number. */
+/** Keyed by the town's map id. */
 const SAVED = savedForm(
   'nightWatch',
   book(
@@ -71,10 +71,12 @@ const SAVED = savedForm(
 export class NightWatch {
   readonly #gates = new Map<number, GateNight>();
   #watchman: Watchman | null = null;
-  /** While a watchman stands at the gate of this town or is loading. */
+  /** The town whose gate has a guard, or one that is being loaded. */
   #post: { readonly town: TownStage; readonly life: Lifetime } | null = null;
   #untilLook = 0;
-  /** A gate was opened by night, by the key of its door: whoever plays along goes through it as well. */
+  /**
+   * Fires with the key of the door when a gate was opened at night, so that other players can pass as well.
+   */
   readonly opened = new Emitter<[gate: string]>();
   readonly #undo: readonly (() => void)[];
 
@@ -130,7 +132,7 @@ export class NightWatch {
     else if (!this.#post && nearest && away < STANDS_WITHIN) void this.#stand(town, nearest);
   }
 
-  /** In the open only the walls of cities have doors that swing. */
+  /** Outdoors, only city gates are doors that swing open. */
   #leaves(): Iterable<StageDoor> {
     return this.world.controller.scene.stage.doors.values();
   }
@@ -146,7 +148,7 @@ export class NightWatch {
     return best;
   }
 
-  /** The middle of the town in the scene. */
+  /** Scene position of the middle of the town. */
   #middle({ plan, corner }: TownStage): readonly [x: number, z: number] {
     const half = TOWN_BLOCK_METRES / 2;
     const [xs, zs] = [plan.blocks.map(({ x }) => x), plan.blocks.map(({ z }) => z)];
@@ -156,7 +158,7 @@ export class NightWatch {
     ];
   }
 
-  /** Nearer to the market than the walls are. */
+  /** Whether the player is inside the walls. */
   #isWithin(town: TownStage): boolean {
     const nearest = this.#nearest();
     if (!nearest) return true;
@@ -166,14 +168,14 @@ export class NightWatch {
     return dx * out + dz * along < 0;
   }
 
-  /** Which way one leaves the town through a gate. */
+  /** Direction from the town out through a gate. */
   #wayOut(town: TownStage, { position }: StageDoor): readonly [x: number, z: number] {
     const [x, z] = this.#middle(town);
     const [dx, dz] = [position[0] - x, position[2] - z];
     return Math.abs(dx) > Math.abs(dz) ? [Math.sign(dx), 0] : [0, Math.sign(dz)];
   }
 
-  /** The player's hand on a locked gate. */
+  /** The player uses a locked gate. Returns true if it opens. */
   #push(): true | null {
     const town = this.world.townHere();
     if (!town || this.#isWithin(town)) {
@@ -195,7 +197,7 @@ export class NightWatch {
     return null;
   }
 
-  // --- Whoever stands there
+  // --- The guard
 
   async #stand(town: TownStage, leaf: StageDoor): Promise<void> {
     const life = new Lifetime();
@@ -304,13 +306,13 @@ export class NightWatch {
     if (leaf) this.opened.emit(leaf.entry.key);
   }
 
-  /** Somebody has come who still finds shut what was opened before. */
+  /** Reports an open gate again, for a player who has just joined. */
   retell(): void {
     const town = this.world.townHere();
     if (town && areGatesLocked(this.world.clock.hour) && this.#gateOf(town).open) this.#tellOpen();
   }
 
-  /** Another player had it opened. */
+  /** Opens a gate that another player has opened. */
   hear(key: string): void {
     const town = this.world.townHere();
     const leaf = [...this.#leaves()].find(({ entry }) => entry.key === key);
@@ -319,14 +321,14 @@ export class NightWatch {
     this.#open(leaf);
   }
 
-  /** A gate has two. */
+  /** Both wings of a gate. */
   #wingsOf({ position: [x, , z] }: StageDoor): readonly StageDoor[] {
     return [...this.#leaves()].filter(
       ({ position }) => Math.hypot(position[0] - x, position[2] - z) < GATE_WIDTH,
     );
   }
 
-  /** With the watch dead its keys are anybody's, unless somebody saw it. */
+  /** The guard was killed: his keys are in his loot, unless somebody saw it; then there is an alarm. */
   #fallen({ owner, feet, pile }: Foe): void {
     const watchman = this.#watchman;
     if (!watchman?.armed || owner !== 'watch') return;

@@ -1,4 +1,4 @@
-/** What hangs on a town's boards: new sheets every few days, and what concerns the player on top. */
+/** Texts on a town's notice board: news for the player first, then others that change every few days. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
@@ -9,11 +9,11 @@ import { messageBox } from '../../ui/notify';
 import type { Uses } from '../uses';
 import type { TownTalk } from './townTalk';
 
-/** Days that a sheet hangs. */
+/** Days until the texts change. */
 const HANGS = 3;
 const SHEETS = 5;
 const IDLE_SHEETS = 8;
-/** Who pays for a sheet of their own. */
+/** Kinds of shops that advertise. */
 const ADVERTISERS: readonly number[] = [
   BUILDING.Alchemist,
   BUILDING.Armorer,

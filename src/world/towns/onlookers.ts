@@ -1,11 +1,11 @@
-/** Who sees what the player does: people with a clear look at the place. */
+/** Whether anybody sees what the player does. */
 
 import type { Vec3 } from '../../core/units';
 import type { WorldRuntime } from '../worldRuntime';
 
 const EYES = 1.5;
 
-/** Whether anybody within so many metres sees a point of the scene. */
+/** Whether a person within `within` metres has a clear line of sight to a scene point. */
 export function isSeen({ controller }: WorldRuntime, [x, y, z]: Vec3, within: number): boolean {
   const { things, collider } = controller.scene.stage;
   return [...things].some(({ kind, position }) => {

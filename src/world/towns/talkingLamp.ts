@@ -1,4 +1,4 @@
-/** A shop that nobody minds has a lamp on its counter that will do business, and has an opinion on the customer. */
+/** In a shop without a keeper, a talking lamp on the counter sells the goods. */
 
 import { LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { accountClient } from '../../net/account/accountClient';
@@ -8,11 +8,11 @@ import { hudText, messageBox } from '../../ui/notify';
 import type { Uses } from '../uses';
 import type { TownServices } from './townServices';
 
-/** Lamps that stand on a counter, by their record. */
+/** Records of lamps that can stand on a counter. */
 const ON_COUNTERS: readonly number[] = [0, 9];
 const CONVERSATIONS = 4;
 
-/** In the shared world a lamp gives whoever speaks to it a title. */
+/** Only in the shared world: speaking to a lamp earns a title for the account. */
 async function earnTitle(): Promise<void> {
   const answer = await accountClient.ask('lamp');
   if (answer.ok) {

@@ -17,7 +17,7 @@ const house = {
   key: 5,
 } as BuildingSite;
 
-test('whoever robs somebody, saves and loads finds the purse empty and the door open until the next day', () => {
+test('after a save, a robbed purse stays empty and a picked door stays open until the next day', () => {
   vi.spyOn(Math, 'random').mockReturnValue(0.01);
   const clock = { ownMinutes: 1000, worldMinutes: 1000, advance: vi.fn() };
   const player = testCharacter({ gold: 0 });

@@ -1,4 +1,4 @@
-/** What hands do that are not one's own business: locks by night, other people's chests and purses. */
+/** Stealing: breaking into houses, and taking from other people's chests and pockets. */
 
 import * as v from 'valibot';
 import { lookOfPicture } from '../../core/codes/people';
@@ -27,20 +27,20 @@ import type { WorldRuntime } from '../worldRuntime';
 import { goAtLock, lockWords } from './locks';
 import { isSeen } from './onlookers';
 
-/** How one goes about things: F1 to F4, as the keys are at first. */
+/** Interaction modes, by the actions that select them. */
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
 type Mode = (typeof MODES)[keyof typeof MODES];
 
 const HOUSEHOLD = 'household';
-/** Days after which a house has new things in its chests. */
+/** Days until a house's chests are refilled. */
 const SEASON_DAYS = 30;
-/** Metres across which somebody sees what one does with one's hands. */
+/** Greatest distance in metres at which somebody notices a theft. */
 const SEEN_FROM = 9;
 const DOOR_LOCK = 6;
-/** The same purse is empty for the rest of the day. */
+/** Minutes until a picked pocket has gold again. */
 const DAY = 1440;
 
-/** Whose purse the player has had a hand in, and when. */
+/** When the player last tried to pick somebody's pocket. */
 interface Purse {
   readonly at: number;
   readonly caught: boolean;
@@ -50,7 +50,7 @@ interface HouseLock extends DoorLock {
   readonly day: number;
 }
 
-/** Both are forgotten after a day. */
+/** Entries older than a day are not saved. */
 const SAVED = savedForm('thieving', {
   purses: book(v.object({ at: v.optional(moment('minutes'), 0), caught: flag() }), 200),
   locks: book(
@@ -67,9 +67,9 @@ const SAVED = savedForm('thieving', {
 export class Thieving {
   mode: Mode = 'grab';
   #knowsWayBack = false;
-  /** By whose they are. */
+  /** Keyed by the person's name seed. */
   readonly #purses = new Map<number, Purse>();
-  /** Houses whose doors were tried, with what their locks have come to, for a day. */
+  /** Locks of doors that the player has tried today. */
   readonly #locks = new Map<string, HouseLock>();
   readonly #undo: (() => void)[];
 
@@ -112,21 +112,21 @@ export class Thieving {
         }),
       ),
       controller.entered.on((scene) => this.#furnish(scene)),
-      // Nobody comes out of a cell, or off a coach, with a hand in somebody's pocket.
+      // After travel or prison, a player must not still be in the mode for stealing.
       world.arrived.on(() => {
         this.mode = 'grab';
       }),
     ];
   }
 
-  /** Whoever pressed a key for help has it now. */
+  /** Once per session, tells how to leave a mode that was perhaps chosen by mistake. */
   #tellWayBack(): void {
     if (this.mode === 'grab' || this.#knowsWayBack) return;
     this.#knowsWayBack = true;
     hudText(t('steal.wayBack', { key: keyOf('grabMode'), menu: keyOf('pause') }));
   }
 
-  /** Houses have things in their chests, which belong to somebody. */
+  /** Fills the chests of a house that is not the player's. */
   #furnish(scene: Scene): void {
     const { inner } = this.world.controller;
     const { stage } = this.fights;
@@ -145,7 +145,7 @@ export class Thieving {
     }
   }
 
-  /** Whether somebody in the room has an eye on the player. */
+  /** Whether somebody in the room can see the player. */
   #watched(): boolean {
     return isSeen(this.world, this.world.body.eye, SEEN_FROM);
   }
@@ -183,7 +183,10 @@ export class Thieving {
     return lock;
   }
 
-  /** A door that is broken wakes the neighbours; one that is picked wants nobody to look. */
+  /**
+   * Tries to open a locked house. Breaking the door is always noticed, a failed attempt with lockpicks only
+   * if somebody is watching. Returns null if it opens.
+   */
   #breakIn(site: BuildingSite, work: LockWork): Refusal | null {
     const { world, fights } = this;
     const lock = this.#lockOf(site);

@@ -10,7 +10,7 @@ const shop = (key: number): BuildingSite =>
     location: { mapTableData: { mapId: 77 } },
   }) as unknown as BuildingSite;
 
-it('a save keeps the room that was paid and the shelf that was emptied, and new goods come after some days', () => {
+it('a paid room and emptied shelves are saved, and shelves are refilled after some days', () => {
   const before = new TownLedger();
   before.rent(shop(1), 1000, 1440);
   before.rent(shop(1), 1100, 1440);

@@ -1,4 +1,4 @@
-/** What towns keep of the player: rented rooms, shelves as they were left, the last lesson. */
+/** What towns remember of the player: rented rooms, shop shelves, and the last lesson. */
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -13,19 +13,19 @@ import { stockShop } from '../../rules/shops/stock';
 import type { BuildingSite } from '../../scenes/scene';
 import { modEnabled } from '../../systems/settings/modSettings';
 
-/** Days after which a shop has new things. */
+/** Days until shops have new goods. */
 const SHELF_DAYS = 3;
 
-/** Things that a guild sells beside what its building would. */
+/** Additional goods of guilds. */
 export interface Ware {
   readonly name: string;
   fill(random: RandomSource): ItemRecord[];
 }
 
 const SAVED = savedForm('towns', {
-  /** Rented rooms by house, and until when. */
+  /** Keyed by house: the minute until which the room is rented. */
   rooms: book(moment('minutes'), 100),
-  /** `filled` is the number of the period in which the shop was stocked. */
+  /** `filled` is the number of the period in which the shelves were filled. */
   shelves: book(v.object({ filled: v.number(), items: savedItems(100) }), 60),
   lastLesson: v.nullable(moment('minutes')),
 });
@@ -33,7 +33,7 @@ type Shelves = v.InferOutput<typeof SAVED.schema>['shelves'][string];
 
 const keyOf = ({ key, location }: BuildingSite): string => `${location.mapTableData.mapId}/${key}`;
 
-/** Where people forage, a general store has some of what they bring. */
+/** With the foraging mod, general stores also sell foraged goods. */
 function shelvesOf(buildingType: number, quality: number, random: RandomSource): ItemRecord[] {
   const things = stockShop(buildingType, quality, random);
   if (!modEnabled('foraging')) return things;
@@ -51,13 +51,13 @@ export class TownLedger {
     return this.#rooms.get(keyOf(site)) ?? 0;
   }
 
-  /** Nights follow on those that are paid already. */
+  /** Rents a room. Time is added to what is already paid. */
   rent(site: BuildingSite, now: number, minutes: number): void {
     for (const [key, until] of this.#rooms) if (until < now) this.#rooms.delete(key);
     this.#rooms.set(keyOf(site), Math.max(now, this.rentedUntil(site)) + minutes);
   }
 
-  /** The shop's things: as they were left, or new ones after some days. */
+  /** Items for sale. The caller removes what is bought; after SHELF_DAYS there are new ones. */
   shelves(site: BuildingSite, now: number, ware?: Ware): ItemRecord[] {
     const { buildingType, quality, nameSeed } = site.building.data;
     const key = ware ? `${keyOf(site)}/${ware.name}` : keyOf(site);
@@ -65,7 +65,7 @@ export class TownLedger {
     return this.#stocked(key, nameSeed * 131 + site.key, now, fill);
   }
 
-  /** The same for a stall in the street, which its keeper's seed tells from any other. */
+  /** Items of a stall in the street, identified by its keeper's seed. */
   stall(seed: number, now: number, fill: Ware['fill']): ItemRecord[] {
     return this.#stocked(`stall/${seed}`, seed, now, fill);
   }
@@ -81,7 +81,7 @@ export class TownLedger {
 
   readonly section = section(SAVED, {
     write: () => {
-      // Shops that were stocked earlier have new things by now.
+      // Older shelves are refilled anyway.
       const latest = Math.max(...[...this.#shelves.values()].map(({ filled }) => filled));
       const current = [...this.#shelves].filter(([, { filled }]) => filled === latest);
       return {

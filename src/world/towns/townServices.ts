@@ -1,4 +1,4 @@
-/** What people do for gold where they serve: sell, repair, let rooms, heal, teach. */
+/** Services for gold: trade, repairs, rooms, healing and training. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
@@ -76,9 +76,9 @@ const SHOPS: readonly number[] = [
 ];
 const REPAIRS: readonly number[] = [BUILDING.Armorer, BUILDING.WeaponSmith];
 const NIGHTS = [1, 3, 7] as const;
-/** Gold for a step through a door that others have earned. */
+/** Price of teleportation for members who do not yet have it free of charge. */
 const STEP_PRICE = 150;
-/** What is sold in the street, by the beginning of the keeper's look. */
+/** Kind of goods at a stall, by the prefix of its keeper's look. */
 const STALLS = [
   ['farmer', BUILDING.Tavern],
   ['shopkeeperWoman', BUILDING.ClothingStore],
@@ -96,9 +96,9 @@ function conditionNote(item: ItemRecord): string {
 }
 
 export class TownServices {
-  /** What is done over other counters, by the type of the building. */
+  /** Topics for other buildings, keyed by building type. Set by their features. */
   readonly counters = new Map<number, (site: BuildingSite) => readonly TalkTopic[]>();
-  /** Lets the player choose a place and stand before it. */
+  /** Lets the player choose a destination and takes them there. */
   openTeleportMap: (price: number) => void = () => {};
 
   readonly guilds: GuildServices;
@@ -111,7 +111,7 @@ export class TownServices {
     this.guilds = new GuildServices(world, ledger);
   }
 
-  /** What this person does for the player; nothing for whoever is a guest here. */
+  /** Services that this person offers. Empty for guests. */
   topics(person: StandingPerson, { look }: Person): readonly TalkTopic[] {
     const { scene, factionId } = person;
     const { site } = scene;
@@ -137,7 +137,9 @@ export class TownServices {
     };
   }
 
-  /** Opens the shelves of a shop that nobody minds; null for any other house. */
+  /**
+   * Returns the function that opens the shelves of a shop without a keeper. Null if the building is no shop.
+   */
   unattended(site: BuildingSite): (() => void) | null {
     if (!SHOPS.includes(site.building.data.buildingType)) return null;
     return () => void this.#trade(site, '').answer?.('normal');
@@ -157,7 +159,7 @@ export class TownServices {
     };
   }
 
-  /** What lies on a stall goes by who stands behind it. */
+  /** The goods of a stall depend on its keeper's look. */
   #stall(person: StandingPerson, look: PersonLook): TalkTopic {
     const { world, ledger } = this;
     const building = STALLS.find(([keeper]) => look.startsWith(keeper))?.[1] ?? BUILDING.PawnShop;
@@ -195,7 +197,7 @@ export class TownServices {
     const mend = (items: readonly ItemRecord[]) =>
       items.filter((item) => repair(player, item, quality)).length > 0 ? t('serve.repaired') : null;
     return this.#list(t('serve.repair'), t('serve.nothingBroken'), () => {
-      // What one wears comes first.
+      // Worn items first.
       const worn = player.items
         .filter((item) => priceOf(item) > 0)
         .sort((a, b) => Number(isWorn(b)) - Number(isWorn(a)));
@@ -216,7 +218,7 @@ export class TownServices {
     });
   }
 
-  /** Work on rare things, as far as whoever is asked understands it. */
+  /** Reforging of rare items, with the pages that this person can do. */
   #bench(pages: readonly ReforgePage[]): TalkTopic {
     return {
       label: t('reforge.title'),
@@ -281,9 +283,9 @@ export class TownServices {
       Training: () => [this.#training(row.skills, quality)],
       Teleport: () => [this.#teleport()],
       ...this.guilds.topics(site, row),
-      // Members lie down in any bed of the hall: `Resting`.
+      // Handled by `Resting`: members can use any bed in the hall.
       Rooms: null,
-      // `Summoning` adds its topics, as it does for witches.
+      // `Summoning` adds these topics.
       DaedraSummoning: null,
     };
     return [
@@ -295,7 +297,7 @@ export class TownServices {
     ];
   }
 
-  /** Wounds and illnesses in one list, as far as the guild treats either. */
+  /** Treatment of wounds and diseases, as far as the guild offers each. */
   #healing(row: GuildRow): TalkTopic {
     const { player } = this.world;
     return this.#list(t('serve.heal'), t('serve.nothingToHeal'), () => [
@@ -372,7 +374,7 @@ export class TownServices {
     };
   }
 
-  /** What the highest have for nothing, others of the guild may buy, if the player wants it so. */
+  /** With the setting on, members can pay for teleportation before their rank includes it. */
   #soldStep(row: GuildRow): readonly TalkTopic[] {
     const membership = membershipIn(this.world.player, row.key);
     if (!membership || !sellsSteps() || mayUse(this.world.player, row, 'Teleport')) return [];
@@ -425,7 +427,7 @@ export class TownServices {
   }
 }
 
-/** Why a guild itself raises nobody any higher. */
+/** Why the guild does not promote a player to its highest ranks. */
 const chairWords = (): string => {
   const ranks = t('guild.rankNeeds.seat', { officer: COUNCIL, master: HEAD });
   return `${ranks}. ${t('guild.rankNeeds.seatMerit', { weeks: MERIT_WEEKS })}.`;
@@ -437,7 +439,7 @@ const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
     .map(({ name }) => t(`guild.service.${name}`))
     .join(', ');
 
-/** What a rank lets one ask for, and what is worth rising for after it. */
+/** Text about the services that a rank adds, and the next rank with new ones. */
 function rankBrings(row: GuildRow, rank: number): readonly string[] {
   const services = servicesFrom(row, rank);
   return [...(services ? [t('serve.rankBrings', { services })] : []), ...laterBrings(row, rank)];

@@ -1,4 +1,4 @@
-/** Talking to people: how they greet one, what they know of the town, what they have heard. */
+/** Talking to residents: greetings, directions, rumours and facts about themselves. */
 
 import * as v from 'valibot';
 import { BUILDING } from '../../core/codes/places';
@@ -34,13 +34,13 @@ import { peopleHere } from './peopleHere';
 import type { TownServices } from './townServices';
 
 const MOODS = 5;
-/** How many of a town's houses its people know. */
+/** Chance that somebody knows a building. */
 const KNOWN = 0.9;
 const RUMOURS = 16;
-/** Nobody sends one to these. */
+/** Building types for which nobody gives directions. */
 const UNSPOKEN: readonly number[] = [BUILDING.HouseForSale];
 
-/** Whether somebody knows a house: the same whenever, and in whatever order, one asks. */
+/** Whether somebody knows a building. The same result each time. */
 const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolean =>
   seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWN;
 
@@ -48,7 +48,7 @@ const SAVED = savedForm('markedHouse', v.nullable(v.object({ town: v.number(), k
 
 export class TownTalk {
   readonly #marks: CompassMark[] = [];
-  /** The building that somebody has marked for the player, by its key in a town. */
+  /** The building that is marked on the player's compass. */
   #marked: { readonly town: number; readonly key: number } | null = null;
 
   constructor(
@@ -131,7 +131,8 @@ export class TownTalk {
       about,
       greeting:
         world.talk.greeting.first(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
-      // Read anew after each answer: whoever has joined a guild may ask for more. Small talk comes after what one has come for.
+      // Read again after each answer, because joining a guild may add topics. Services come first, small talk
+      // last.
       topics: () => [
         ...this.services.topics(person, who),
         ...world.talk.topics.all(person).flat(),
@@ -144,9 +145,9 @@ export class TownTalk {
     return who && scene.location ? this.world.living.meet(scene.location, who) : null;
   }
 
-  // --- What one may ask
+  // --- Questions
 
-  /** Where somebody lives and works, for whoever would find them again. */
+  /** Topic for where somebody lives and works. */
   #aboutThem({ who }: StandingPerson, liking: number): readonly TalkTopic[] {
     const sites = this.world.townHere()?.sites;
     const at = (key: number | undefined) => sites?.find((site) => site.key === key);
@@ -206,7 +207,7 @@ export class TownTalk {
     ];
   }
 
-  /** A word in the right tone opens mouths, and teaches how to find it. */
+  /** Whether somebody answers. The right tone helps and trains its skill. */
   #tells(tone: Tone, liking: number): boolean {
     const { player } = this.world;
     const skill = tone === 'polite' ? 'Etiquette' : tone === 'blunt' ? 'Streetwise' : null;
@@ -215,7 +216,10 @@ export class TownTalk {
     return liking + manner > -20;
   }
 
-  /** The houses of the town at hand that people speak of, the nearest first. */
+  /**
+   * Buildings of the current town that people name, nearest first. With `askable`, also places of quests that
+   * the player can ask for.
+   */
   namedSites(askable = false): readonly BuildingSite[] {
     const town = this.world.townHere();
     if (!town) return [];
@@ -236,7 +240,7 @@ export class TownTalk {
       .map(({ site }) => site);
   }
 
-  /** A house of a quest: one can ask for it, and once somebody has marked it, it is on the map. */
+  /** A place of a quest: it is shown on the map once somebody has marked it, and can be asked for before. */
   #isSought(site: BuildingSite, askable: boolean): boolean {
     const told = this.world.quests.placeTold(site)?.questPlaceResourceHintTypeReceived;
     return told === 'LocationWasMarkedOnMap' || (askable && told !== undefined);
@@ -258,7 +262,7 @@ export class TownTalk {
     }));
   }
 
-  /** Houses of one kind stand in the list as they lie, the nearest first. */
+  /** Topics for places. Buildings of one kind are sorted by distance. */
   #places(
     entries: readonly TopicEntry[],
     liking: number,
@@ -277,7 +281,7 @@ export class TownTalk {
           if (!this.#tells(tone, liking)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
           if (entry.buildingKey === undefined) return t('talk.notHere', { what: label });
-          // Whoever asks for the nearest of a kind means to go there.
+          // The nearest of a kind is marked, because the player will want to go there.
           if (isOfOneKind && place === 0) this.#markHouse(entry.buildingKey);
           return this.#way(entry.buildingKey);
         },
@@ -305,7 +309,7 @@ export class TownTalk {
     return hints.getKeySubjectBuildingHint();
   }
 
-  // --- Where things lie
+  // --- Positions
 
   positionOf(town: TownStage, site: BuildingSite): Vec3 {
     const { column, row } = splitBuildingKey(site.key);

@@ -1,4 +1,4 @@
-/** Wells, fountains and troughs of towns: whoever is thirsty drinks there, and fills a skin. */
+/** Wells, fountains and troughs in towns, where the player can drink and fill a waterskin. */
 
 import type { CpuMesh, ScenePart } from '../../assets/records';
 import { SOUND } from '../../core/codes/sounds';
@@ -11,19 +11,19 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Real seconds between two looks around, and metres within which water is found. */
+/** Seconds between checks, and the distance in metres within which water can be used. */
 const EVERY = 1;
 const NEAR = 9;
 const SAME_PLACE = 0.5;
 
-/** The water of a model, by the model's own middle. */
+/** The water in a model, relative to the model's origin. */
 interface Basin {
   readonly radius: number;
   readonly from: number;
   readonly height: number;
 }
 
-/** Null for a model that holds none. */
+/** Null for a model without water. */
 function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
   const [least, most] = [
     [Infinity, Infinity, Infinity],
@@ -42,7 +42,7 @@ function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
   const [west = 0, from = 0, south = 0] = least;
   const [east = 0, to = 0, north = 0] = most;
   if (east < west) return null;
-  // One leans over it, and nobody who stands beside it is in the way.
+  // Taller than the water, to be aimed at over the rim, but hardly wider: people stand beside it.
   return {
     radius: Math.min(east - west, north - south) / 2 + 0.1,
     from: from - 0.05,
@@ -53,7 +53,7 @@ function basinOf({ positions, indices, subMeshes }: CpuMesh): Basin | null {
 type Found = Basin & { readonly position: Vec3 };
 
 export class TownWater {
-  /** A block stands in many towns: its models are looked through once. */
+  /** Cache: many towns share a block. */
   readonly #known = new WeakMap<ScenePart, readonly Found[]>();
   #shown: { readonly thing: Thing; readonly remove: () => void } | null = null;
   #left = 0;
@@ -80,7 +80,7 @@ export class TownWater {
     return known;
   }
 
-  /** What is nearest of the town at hand. */
+  /** The nearest water in the current town. */
   #nearest(): Found | null {
     const [x, , z] = this.world.body.pos;
     const reach = TOWN_BLOCK_METRES + NEAR;

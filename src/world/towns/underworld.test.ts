@@ -8,9 +8,9 @@ import { judgeDeed } from './underworld';
 afterEach(resetMods);
 
 it.each([
-  ['thieves forgive as others do', 'ThievesGuild', false, -4, true],
-  ['thieves throw out whoever fails them, once the player wants it so', 'ThievesGuild', true, -9, false],
-  ['mages forgive all the same', 'MagesGuild', true, -4, true],
+  ['thieves forgive like other guilds while the setting is off', 'ThievesGuild', false, -4, true],
+  ['thieves expel a member who fails them while the setting is on', 'ThievesGuild', true, -9, false],
+  ['mages forgive although the setting is on', 'MagesGuild', true, -4, true],
 ])('%s', (_, key, harsh, reputation, stays) => {
   const { faction } = GUILDS.find((guild) => guild.key === key)!;
   const ada = testCharacter({

@@ -1,4 +1,4 @@
-/** The guilds of the underworld are hard on whoever fails them, for those who have asked for it. */
+/** With a setting on, the underworld's guilds expel members who fail them. */
 
 import type { Entity } from '../../rules/entity';
 import { changeReputation, reputationWith } from '../../rules/guilds/factions';
@@ -9,7 +9,9 @@ import { t } from '../../text/textManager';
 
 const UNDERWORLD: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
 
-/** Changes what a faction thinks; answers what the player is told when that costs them their place in a guild. */
+/**
+ * Changes a character's reputation with a faction. Returns the message if that costs them their membership.
+ */
 export function judgeDeed(character: Entity, faction: number, by: number): string | null {
   changeReputation(character, faction, by);
   const guild = GUILDS.find((row) => row.faction === faction);
@@ -19,7 +21,7 @@ export function judgeDeed(character: Entity, faction: number, by: number): strin
     UNDERWORLD.includes(guild.key) &&
     modWants('roleplayRealism', 'underworldExpulsion');
   if (!isHarsh) return null;
-  // Failure counts twice there.
+  // A failure counts twice in these guilds.
   changeReputation(character, faction, by);
   if (!membershipIn(character, guild.key) || reputationWith(character, faction) >= 0) return null;
   character.guilds = character.guilds?.filter((membership) => membership.guild !== guild.key) ?? [];
