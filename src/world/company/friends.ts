@@ -52,7 +52,7 @@ export class Friends {
     company.lost.on(({ id }) => {
       const fallen = this.#friends.find((friend) => idOf(friend) === id);
       if (!fallen) return;
-      world.living.fell(fallen.town, fallen.res.id);
+      world.living.recordDeath(fallen.town, fallen.res.id);
       this.#fallen = [...this.#fallen, fallen];
       this.#goWith(this.#friends.filter((friend) => friend !== fallen));
     });

@@ -60,8 +60,8 @@ export class Decorating {
       world.drawing.on(() => this.#draw()),
       world.controller.left.on(() => this.stop()),
       world.departing.on(() => this.stop()),
-      input.onEscape(() => this.#layAside()),
-      input.windowsChanged.on((open) => open && this.#layAside()),
+      input.onEscape(() => this.#cancel()),
+      input.windowsChanged.on((open) => open && this.#cancel()),
     ];
   }
 
@@ -73,7 +73,7 @@ export class Decorating {
     this.#takeHands(true);
     place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
     this.#deck = place.ground.deck;
-    this.#deck?.steady(true);
+    this.#deck?.setStill(true);
     this.furnishing.arranging = true;
     this.#refresh();
     this.#bar.show(decorKeys(false));
@@ -90,14 +90,14 @@ export class Decorating {
     this.#session = null;
     this.#takeHands(false);
     this.furnishing.arranging = false;
-    this.#deck?.steady(false);
+    this.#deck?.setStill(false);
     this.#deck = null;
     this.#refresh();
     this.#bar.hide();
   }
 
   /** Escape or an opened window puts the piece back; with empty hands it ends the mode. */
-  #layAside(): boolean {
+  #cancel(): boolean {
     if (!this.#session) return false;
     if (this.#hand) this.#putBack();
     else this.stop();
@@ -235,7 +235,7 @@ export class Decorating {
   #refusal(at: Vec3, { key, position }: PlacedPiece, { ground, house }: OwnPlace): string | null {
     if (house.pieces.length >= MAX_PIECES && this.#hand?.source.kind !== 'room') return 'full';
     const isLarge = furnishingOf(key)?.stands === 'floor';
-    if (isLarge && isInTheWay(at, this.#kept(ground))) return 'inTheWay';
+    if (isLarge && isInTheWay(at, this.#keepClear(ground))) return 'inTheWay';
     const owner = ground.yard?.belongsTo(position) ?? null;
     return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
   }
@@ -243,7 +243,7 @@ export class Decorating {
   /**
    * Positions that must stay free: people, doors, and the markers where quests place somebody or something.
    */
-  *#kept({ scene, yard }: OwnGround): Generator<Vec3> {
+  *#keepClear({ scene, yard }: OwnGround): Generator<Vec3> {
     if (yard) for (const { kind, position } of scene.stage.things) if (kind === 'portal') yield position;
     for (const { feet, dead } of scene.stage.creatures.all) if (!dead) yield feet;
     for (const { what, position } of scene.markers()) {

@@ -43,7 +43,7 @@ const roomsOf = (mapId: number, buildingKey: number): string => `in:${mapId}:${b
 const yardOf = (mapId: number, buildingKey: number): string => `yard:${mapId}:${buildingKey}`;
 
 /** Seconds between checks for a house of the player's in the town. */
-const LOOK_EVERY = 0.5;
+const CHECK_INTERVAL_S = 0.5;
 
 const SAVED = savedForm('furnishing', {
   day: v.optional(moment('days'), 0),
@@ -92,7 +92,7 @@ export class Furnishing {
       controller.entered.on((scene) => void this.#enter(scene)),
       controller.left.on(() => this.#visit.end()),
       world.departing.on(() => this.#leaveAll()),
-      world.drawing.on(() => this.#standing?.draw()),
+      world.drawing.on(() => this.#shown?.draw()),
       fleet.gone.on((boat) => this.#clearBoat(boat)),
       world.played.on((seconds) => {
         this.#passDays();
@@ -103,13 +103,13 @@ export class Furnishing {
 
   /** The player's place that they are in now, once it is loaded. */
   get place(): OwnPlace | null {
-    const place = this.#standing;
+    const place = this.#shown;
     const yard = place?.ground.yard;
     return yard?.holds(place!.fromScene(this.world.body.pos)) === false ? null : place;
   }
 
   /** The player's place that is shown in this scene, at any distance. */
-  get #standing(): OwnPlace | null {
+  get #shown(): OwnPlace | null {
     return this.world.controller.inner ? this.#rooms : (this.#deck ?? this.#yard);
   }
 
@@ -121,8 +121,8 @@ export class Furnishing {
 
   /** Shows the pieces in their current state, also if the player has just left the yard. */
   refresh(): void {
-    this.#standing?.show(this.lifted, this.arranging);
-    if (this.#standing === this.#yard) this.#tellWalkers();
+    this.#shown?.show(this.lifted, this.arranging);
+    if (this.#shown === this.#yard) this.#tellWalkers();
   }
 
   // --- Rooms
@@ -188,7 +188,7 @@ export class Furnishing {
     this.#untilLook -= seconds;
     const { controller } = this.world;
     if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
-    this.#untilLook = LOOK_EVERY;
+    this.#untilLook = CHECK_INTERVAL_S;
     this.#lookUnderfoot();
     const town = this.world.townHere();
     const mayOwn = town?.isWhole && this.holdings.homes.length > 0;

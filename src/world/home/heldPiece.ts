@@ -12,7 +12,7 @@ import type { Uses } from '../uses';
 
 const REACH = 6;
 /** Metres in front of the player at which a piece is held if no surface is in reach. */
-const STEP = 2.5;
+const HOLD_DISTANCE = 2.5;
 const DOWN: Vec3 = [0, -1, 0];
 /** Radians per notch of the wheel, and per second of a held key. Shift multiplies both by FINE. */
 const NOTCH = Math.PI / 12;
@@ -21,7 +21,7 @@ const FINE = 1 / 6;
 const RAISE = 0.6;
 const HIGHEST = 2.5;
 /** Size in metres of a piece shown as a sprite. */
-const SHOWN = 0.7;
+const SPRITE_SIZE = 0.7;
 const WRONG: Vec3 = [1, 0.45, 0.4];
 
 /** The place where the player points, in the scene. */
@@ -68,7 +68,7 @@ export class HeldPiece {
     const stands = furnishingOf(piece.key)?.stands ?? 'top';
     const ahead = collider.raycastHit(eye, look, REACH);
     const isAhead = Number.isFinite(ahead.dist);
-    const away = isAhead ? ahead.dist : STEP;
+    const away = isAhead ? ahead.dist : HOLD_DISTANCE;
     const at: MutableVec3 = [eye[0] + look[0] * away, eye[1] + look[1] * away, eye[2] + look[2] * away];
     // Nothing in reach: on the floor HOLD_DISTANCE ahead.
     const hit = isAhead ? ahead : collider.raycastHit(at, DOWN, REACH);
@@ -112,9 +112,9 @@ export class HeldPiece {
       const [archive, record] = picture;
       const isHung = Math.abs(piece.normal[1]) < 0.5;
       if (isHung) {
-        const mark = { position: at, normal: piece.normal, size: SHOWN, turn: piece.yaw, opacity: 0.8 };
+        const mark = { position: at, normal: piece.normal, size: SPRITE_SIZE, turn: piece.yaw, opacity: 0.8 };
         renderer.decals.add([mark], archive, record);
-      } else this.#batch ??= renderer.createBillboardBatch(archive, record, SHOWN, [at]);
+      } else this.#batch ??= renderer.createBillboardBatch(archive, record, SPRITE_SIZE, [at]);
       if (!this.#batch) return;
       this.#batch.visible = !isHung;
       this.#batch.positions[0]?.splice(0, 3, ...at);

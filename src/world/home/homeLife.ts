@@ -32,7 +32,7 @@ import { offersOf } from './offers';
 import { type OwnPlace, pieceName } from './ownPlace';
 
 /** Price factor for pieces that are bought from home instead of in a shop. */
-const DELIVERED = 1.25;
+const DELIVERY_PRICE_FACTOR = 1.25;
 const REACH = 6;
 
 export class HomeLife {
@@ -143,7 +143,7 @@ export class HomeLife {
     const goesHere = ({ stands }: PieceOfCatalogue) =>
       !((yard || deck) && stands === 'ceiling') && !(deck && stands === 'wall');
     return offersOf(scene.stage.art, goesHere, (piece) => ({
-      price: Math.round(piece.price * DELIVERED),
+      price: Math.round(piece.price * DELIVERY_PRICE_FACTOR),
       kept: this.furnishing.stock.get(piece.key) ?? 0,
       use: useOf(piece),
     }));

@@ -17,7 +17,7 @@ export const deckOf = (boat: Boat, fleet: Fleet, scene: Scene): OwnGround => ({
     boat,
     rises: () => boat.heave - boat.sunk,
     show: (pieces) => fleet.furnish(boat, pieces),
-    steady: (still) => {
+    setStill: (still) => {
       fleet.arranged = still ? boat : null;
     },
   },

@@ -27,7 +27,7 @@ const DOWN: Vec3 = [0, -1, 0];
 /**
  * Metres below a piece in which there must be a floor, and metres above its foot at which the search begins.
  */
-const [DEEPEST, ABOVE] = [12, 0.25];
+const [FLOOR_DISTANCE, START_ABOVE] = [12, 0.25];
 
 /** What is special about a deck: it moves. */
 export interface OwnDeck {
@@ -36,7 +36,7 @@ export interface OwnDeck {
   rises(): number;
   show(pieces: readonly PlacedPiece[]): void;
   /** Keeps the boat still while the deck is furnished. */
-  steady(still: boolean): void;
+  setStill(still: boolean): void;
 }
 
 /** The house, yard or deck that a place belongs to, and its frame in the scene. */
@@ -60,7 +60,7 @@ export class OwnPlace {
   readonly #pieces: PlacedPieces | null;
   #taken: (() => void)[] = [];
   /** The fights for which the chests were created. They are new each time the player enters the scene. */
-  #among: Fights['stage'] = null;
+  #shownFor: Fights['stage'] = null;
   /** Positions that move with the waves on a deck, and the height that was last applied. */
   #afloat: MutableVec3[] = [];
   #risen = 0;
@@ -101,13 +101,13 @@ export class OwnPlace {
 
   /** False if the chests were created for an earlier visit: then call `show` again. */
   get isUpToDate(): boolean {
-    return this.#among === this.fights.stage;
+    return this.#shownFor === this.fights.stage;
   }
 
   /** Shows all pieces except `lifted`. While the player is arranging pieces, none can be used. */
   show(lifted: PlacedPiece | null, arranging: boolean): void {
     this.#clear();
-    this.#among = this.fights.stage;
+    this.#shownFor = this.fights.stage;
     const standing = this.house.pieces.filter((piece) => piece !== lifted);
     this.#pieces?.show(standing);
     this.ground.deck?.show(standing);
@@ -132,7 +132,7 @@ export class OwnPlace {
     const { radius, height } = extentOf(stage.art, piece);
     const solid = pictureOf(piece) === null ? this.keyOf(piece) : null;
     const post = { position, radius, height, solid, reach: USE_REACH };
-    if (gives.kind === 'storage') this.#openTo(piece, post);
+    if (gives.kind === 'storage') this.#addChest(piece, post);
     else if (gives.kind === 'seat') {
       const yaw = piece.yaw + this.ground.frame().yaw;
       this.#add({ ...seat(stage, position, yaw, gives.amount / 100), solid });
@@ -144,7 +144,7 @@ export class OwnPlace {
     this.#afloat.push(thing.position);
   }
 
-  #openTo(piece: PlacedPiece, post: Omit<Thing, 'kind' | 'name' | 'use'>): void {
+  #addChest(piece: PlacedPiece, post: Omit<Thing, 'kind' | 'name' | 'use'>): void {
     const piles = this.fights.stage?.piles;
     const wishes = { key: `home${piece.id}`, owner: IN_FURNITURE, label: pieceName(piece), unsaved: true };
     const pile = piles?.seedPile(piece.holds, post.position, { ...post, ...wishes });
@@ -173,7 +173,7 @@ export class OwnPlace {
   // --- Pieces that cannot be shown any more
 
   /** Whether the data folder and the active mods have a model or sprite for a piece. */
-  #isSeen(piece: PlacedPiece): boolean {
+  #hasLook(piece: PlacedPiece): boolean {
     const { art } = this.ground.scene.stage;
     const model = furnishingOf(piece.key)?.model;
     const picture = pictureOf(piece);
@@ -190,8 +190,8 @@ export class OwnPlace {
     const [x, y, z] = this.toScene(position);
     // A ray may pass between two boards, so three are tried.
     return [0, 0.03, -0.05].some((aside) => {
-      const from: Vec3 = [x + nx * ABOVE + aside, y + ABOVE, z + nz * ABOVE + aside * 0.7];
-      return Number.isFinite(scene.stage.collider.raycast(from, DOWN, DEEPEST));
+      const from: Vec3 = [x + nx * START_ABOVE + aside, y + START_ABOVE, z + nz * START_ABOVE + aside * 0.7];
+      return Number.isFinite(scene.stage.collider.raycast(from, DOWN, FLOOR_DISTANCE));
     });
   }
 
@@ -203,7 +203,7 @@ export class OwnPlace {
     const { house } = this;
     const back: ItemRecord[] = [];
     house.pieces = house.pieces.filter((piece) => {
-      const [isSeen, hasPlace] = [this.#isSeen(piece), this.#hasPlace(piece)];
+      const [isSeen, hasPlace] = [this.#hasLook(piece), this.#hasPlace(piece)];
       if (isSeen && hasPlace) return true;
       back.push(...piece.holds.splice(0));
       if (piece.item) back.push(piece.item);

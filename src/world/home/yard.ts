@@ -15,7 +15,7 @@ import { placedIn, placedPoint } from '../../scenes/placing';
 import type { BuildingSite } from '../../scenes/scene';
 
 /** Height in metres above which walls do not count: eaves reach over the yard. */
-const HEAD = 2.2;
+const WALL_HEIGHT = 2.2;
 /** Height in metres up to which the player counts as being in the yard. */
 const HIGHEST = 8;
 /** Metres that steps and plinths reach out from a wall. */
@@ -23,7 +23,7 @@ const DOORSTEP = 0.8;
 /** Metres in front of a wall where pieces may stand although it is street. */
 const BEFORE_WALL = 1.8;
 /** Metres between the marks along the edge of the yard. */
-const MARKED_EVERY = 1.5;
+const MARK_SPACING = 1.5;
 const MARK = { size: 0.5, above: 0.03 } as const;
 
 const ORIGIN: Vec3 = [0, 0, 0];
@@ -61,7 +61,7 @@ export class Yard {
   static around(town: TownStage, site: BuildingSite, mesh: (modelId: number) => CpuMesh): Yard | null {
     const { column, row } = splitBuildingKey(site.key);
     const block = town.plan.blocks.find((planned) => planned.column === column && planned.row === row);
-    const [x0 = 0, , z0 = 0, x1 = 0, , z1 = 0] = boxOf(site.building, mesh, HEAD);
+    const [x0 = 0, , z0 = 0, x1 = 0, , z1 = 0] = boxOf(site.building, mesh, WALL_HEIGHT);
     const walls: Rect = [x0, z0, x1, z1];
     const lot = houseLotRect(ORIGIN, boxOf(site.building, mesh), undefined, [walls]);
     return block && lot ? new Yard(town, site.key, block, lot) : null;
@@ -102,7 +102,7 @@ export class Yard {
     const [x0, z0, x1, z1] = this.lot.lot;
     const [ox, , oz] = this.corner;
     const along = (from: number, to: number) => {
-      const steps = Math.ceil((to - from) / MARKED_EVERY);
+      const steps = Math.ceil((to - from) / MARK_SPACING);
       return Array.from({ length: steps + 1 }, (_, step) => from + ((to - from) * step) / steps);
     };
     const points = [

@@ -320,13 +320,13 @@ export class OnlineWorld {
       raids.counted.on((raid) => void client.send('raidCount', raid)),
       client.on('raidCount', (from, raid) => raids.applyCount(from, raid)),
       gates.opened.on((gate) => void client.send('gateOpened', gate)),
-      client.on('gateOpened', (_from, gate) => gates.hear(gate)),
+      client.on('gateOpened', (_from, gate) => gates.applyOpened(gate)),
       // Once for all who come at the same moment.
       client.peerCame.on(() => {
         retelling ??= setTimeout(() => {
           retelling = undefined;
           raids.resendCount();
-          gates.retell();
+          gates.resendOpened();
         }, RETELLS_AFTER);
       }),
       () => clearTimeout(retelling),

@@ -11,10 +11,10 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Uses } from '../uses';
 
 /** Greatest number of names in one list. More are grouped by their first letter. */
-const LONGEST = 24;
-const MOST_NAMED = 8;
+const MAX_LIST = 24;
+const MAX_LODGERS = 8;
 /** Chance that somebody knows another resident. */
-const KNOWN = 0.8;
+const ACQUAINTED_CHANCE = 0.8;
 
 export function askAfter(
   world: Uses<'buildingName' | 'location' | 'minutes' | 'peopleOf' | 'townHere' | 'weather'>,
@@ -33,11 +33,11 @@ export function askAfter(
         answer: () => {
           if (other.id === who?.id) return t('talk.person.self');
           // The chance depends only on the two people, so the answer never changes.
-          const knows = other.home === who?.home || chanceOf(nameSeed * 31 + other.seed) < KNOWN;
+          const knows = other.home === who?.home || chanceOf(nameSeed * 31 + other.seed) < ACQUAINTED_CHANCE;
           return knows ? whereIs(world, town, other, wayTo) : t('talk.person.unknown', { name: other.name });
         },
       });
-      if (people.length <= LONGEST) return people.map(topic);
+      if (people.length <= MAX_LIST) return people.map(topic);
       const letters = new Set(people.map(({ name }) => name.charAt(0)));
       return [...letters].map((letter) => ({
         label: letter,
@@ -61,7 +61,7 @@ export function askWhoLodges(
         const lodgers = world.peopleOf(site.location).lodgersAt(site.key, world.minutes());
         const names = lodgers.map(({ name, from }) => (from ? t('talk.lodger.from', { name, from }) : name));
         return names.length > 0
-          ? t('talk.lodgers.some', { names: names.slice(0, MOST_NAMED).join(', ') })
+          ? t('talk.lodgers.some', { names: names.slice(0, MAX_LODGERS).join(', ') })
           : t('talk.lodgers.none');
       },
     },

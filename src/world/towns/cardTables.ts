@@ -17,12 +17,12 @@ import { GambitTables } from './gambitTable';
 import type { TownTalk } from './townTalk';
 
 /** Metres within which people join a game, and the most who do. */
-const COMES_FROM = 4.5;
-const OTHERS = 4;
+const JOIN_DISTANCE = 4.5;
+const MAX_OTHERS = 4;
 /** Metres from the middle of a table to its chairs. */
-const CHAIRS_WITHIN = 1.4;
+const CHAIR_DISTANCE = 1.4;
 /** Metres from the middle of a table to a player who stands there, and from them to others. */
-const [BESIDE, ELBOW_ROOM] = [1.3, 0.5];
+const [STANDING_DISTANCE, ELBOW_ROOM] = [1.3, 0.5];
 /** Only people who are not at work play. */
 const PLAYS: readonly string[] = ['guest', 'elder', 'hand', 'guildsman'];
 
@@ -51,10 +51,12 @@ export class CardTables {
     return [...(this.world.controller.inner?.people ?? [])]
       .filter(
         (person) =>
-          person.factionId === 0 && PLAYS.includes(person.who?.job ?? 'guest') && away(person) < COMES_FROM,
+          person.factionId === 0 &&
+          PLAYS.includes(person.who?.job ?? 'guest') &&
+          away(person) < JOIN_DISTANCE,
       )
       .sort((a, b) => away(a) - away(b))
-      .slice(0, OTHERS);
+      .slice(0, MAX_OTHERS);
   }
 
   /** Seats the player at the table if a chair is free. Returns the function that lets them get up. */
@@ -62,7 +64,7 @@ export class CardTables {
     const { control, controller, body } = this.world;
     const { sitter } = control;
     const chairs = [...(controller.inner?.stage.things ?? [])]
-      .filter(({ kind, position }) => kind === 'seat' && flatDistance(position, table) < CHAIRS_WITHIN)
+      .filter(({ kind, position }) => kind === 'seat' && flatDistance(position, table) < CHAIR_DISTANCE)
       .sort((a, b) => flatDistance(a.position, body.pos) - flatDistance(b.position, body.pos));
     const wasUp = sitter.seatPose() === null;
     for (const chair of chairs) if (!sitter.seatPose()) chair.use();
@@ -80,7 +82,11 @@ export class CardTables {
     const places = Array.from({ length: 16 }, (_, turn): Vec3 => {
       const yaw = (turn * Math.PI) / 8;
       const [x, y, z] = table;
-      return restingPlace(collider, [x + Math.sin(yaw) * BESIDE, y + 0.3, z + Math.cos(yaw) * BESIDE]);
+      return restingPlace(collider, [
+        x + Math.sin(yaw) * STANDING_DISTANCE,
+        y + 0.3,
+        z + Math.cos(yaw) * STANDING_DISTANCE,
+      ]);
     });
     const free = places
       .filter(([x, y, z]) => y < table[1] && body.hasRoom([x, y + 0.45, z], 1))

@@ -19,7 +19,7 @@ import type { Uses } from '../uses';
  * Sizes in metres of a cell and of a piece, and the height of the board above the table's mark, so that it
  * covers the cloth and cards there.
  */
-const [CELL, PIECE, UP] = [0.082, 0.095, 0.066];
+const [CELL_SIZE, PIECE_SIZE, BOARD_HEIGHT] = [0.082, 0.095, 0.066];
 const SURFACES = groundArchive(CLIMATE.Woodlands, 'summer');
 const surface = (tile: (typeof GROUND_SURFACES)[number]) => GROUND_SURFACES.indexOf(tile);
 const CELLS: Readonly<Record<string, number>> = {
@@ -31,7 +31,7 @@ const FLOOR = surface(GROUND.Planks);
 /** Records of the elements that look like each hazard. */
 const HAZARD_RECORDS: Readonly<Record<HazardKind, number>> = { fire: 0, spikes: 1, poison: 2 };
 /** Opacity of announced hazards. */
-const THREATENS = 0.35;
+const WARNING_OPACITY = 0.35;
 
 interface Picture {
   readonly archive: number;
@@ -65,14 +65,18 @@ export class GambitTable extends GambitSetup {
       const picture = pictures.get(key) ?? { archive, record, marks: [] };
       pictures.set(key, picture);
       const [x, y, z] = this.place;
-      const position: Vec3 = [x + (col - (COLS - 1) / 2) * CELL, y + UP, z + ((ROWS - 1) / 2 - row) * CELL];
-      picture.marks.push({ position, normal: [0, 1, 0], size: CELL, turn: 0, opacity: 1, ...mark });
+      const position: Vec3 = [
+        x + (col - (COLS - 1) / 2) * CELL_SIZE,
+        y + BOARD_HEIGHT,
+        z + ((ROWS - 1) / 2 - row) * CELL_SIZE,
+      ];
+      picture.marks.push({ position, normal: [0, 1, 0], size: CELL_SIZE, turn: 0, opacity: 1, ...mark });
     };
     for (let row = 0; row < ROWS; row++)
       for (let col = 0; col < COLS; col++)
         put(SURFACES, CELLS[groundAt(battle, { col, row })] ?? FLOOR, col, row, {});
     for (const [cells, opacity] of [
-      [battle.warnings, THREATENS],
+      [battle.warnings, WARNING_OPACITY],
       [battle.hazards, 1],
     ] as const)
       for (const { kind, col, row } of cells)
@@ -83,7 +87,7 @@ export class GambitTable extends GambitSetup {
         unit === KING ? [faceArchive(raceKeyOf(race), 'male'), face] : [foeArchive(unit.foe), 0];
       // Each side's pieces face their player.
       const turn = side === 0 ? -Math.PI / 2 : Math.PI / 2;
-      put(archive, record, col, row, { size: PIECE, turn, keepsShape: true });
+      put(archive, record, col, row, { size: PIECE_SIZE, turn, keepsShape: true });
     }
     this.#pictures = [...pictures.values()];
     const { art } = this.world.controller.scene.stage;

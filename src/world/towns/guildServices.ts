@@ -31,7 +31,7 @@ const MAGIC_ON_SALE = 9;
 const SOUL_TRAPS = 3;
 const BOOKS_TO_READ = 8;
 /** Discount in percent per rank on enchanting. */
-const DISCOUNT_A_RANK = 4;
+const DISCOUNT_PER_RANK = 4;
 const SECRET_PRICE = 60;
 /** Armour that an order gives to its members, one piece per rank. */
 const ARMS = [
@@ -44,7 +44,7 @@ const ARMS = [
   'Cuirass',
   'Kite Shield',
 ];
-const STUFF = ['Steel', 'Steel', 'Silver', 'Elven'];
+const MATERIALS = ['Steel', 'Steel', 'Silver', 'Elven'];
 
 const isMagic = ({ enchantments, rarity }: ItemRecord) => enchantments !== undefined || rarity !== undefined;
 const times = <T>(count: number, make: () => T): T[] => Array.from({ length: count }, make);
@@ -81,7 +81,7 @@ export class GuildServices {
       SellMagicItems: () => [this.#sells(site, t('guild.sellMagic'), null, isMagic)],
       MakeMagicItems: () => [
         opens(t('enchant.title'), () =>
-          showItemMaker(player, rank * DISCOUNT_A_RANK + crafts.enchantersDiscount()),
+          showItemMaker(player, rank * DISCOUNT_PER_RANK + crafts.enchantersDiscount()),
         ),
       ],
       BuySoulTraps: () => [this.#sells(site, t('guild.souls'), SOUL_WARES)],
@@ -173,7 +173,7 @@ export class GuildServices {
         const piece = place < rank ? ARMS[place] : undefined;
         if (!piece) return t('guild.givenAlready');
         return this.#gives(row, piece, () => {
-          const item = makeByName(`${STUFF[Math.floor((place + 1) / 3)] ?? 'Steel'}:${piece}`);
+          const item = makeByName(`${MATERIALS[Math.floor((place + 1) / 3)] ?? 'Steel'}:${piece}`);
           addItemToList(player.items, item);
           return t('guild.armed', { name: itemName(item) });
         });

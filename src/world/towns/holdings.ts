@@ -109,7 +109,7 @@ export class Holdings {
     if (!inner || !scene.site || !this.owns(scene.site)) return;
     let place = 0;
     const holders = [...inner.flats()].filter(({ what }) => holdsThings(what));
-    this.#mendChests(inner.plan.key, holders.length);
+    this.#clearMissingChests(inner.plan.key, holders.length);
     for (const { position } of holders) {
       const key = `${inner.plan.key}/${place++}`;
       const items = this.#chests.get(key) ?? [];
@@ -128,7 +128,7 @@ export class Holdings {
   /**
    * If a house has fewer chests than when the game was saved, the items of the missing ones go to the player.
    */
-  #mendChests(house: string, chests: number): void {
+  #clearMissingChests(house: string, chests: number): void {
     const { items } = this.world.player;
     let back = 0;
     for (const [key, lost] of this.#chests) {
@@ -201,13 +201,13 @@ export class Holdings {
       this.#oldShip = ship;
     },
     loaded: () => {
-      if (this.#oldShip) this.#mendOldShip(this.#oldShip);
+      if (this.#oldShip) this.#addOldShip(this.#oldShip);
       this.#oldShip = undefined;
     },
   });
 
   /** Adds the ship of an older save, unless the fleet already has one of her kind. */
-  #mendOldShip({ kind, mapPixel }: OldShip): void {
+  #addOldShip({ kind, mapPixel }: OldShip): void {
     const hull = HULLS.find(({ name }) => name === OLD_SHIPS[kind]);
     const { boats } = this.fleet;
     if (hull && mapPixel && !boats.some((boat) => boat.hull === hull)) this.fleet.sendTo(hull, mapPixel);

@@ -26,9 +26,9 @@ import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
 import type { Uses } from '../uses';
 
 /** Days on which the player must have spoken to somebody before they can court them. */
-const ACQUAINTED = 2;
+const MIN_DAYS_SPOKEN = 2;
 /** Favour from which the player can propose. */
-const ASKABLE = 3;
+const MIN_PROPOSAL_FAVOUR = 3;
 
 const SAVED = savedForm('family', {
   members: list(MEMBER, 100),
@@ -156,7 +156,7 @@ export class Household {
     const key = this.keyOf(person);
     if (!who || !scene.location || key === null || who.job === 'child' || who.job === 'elder') return [];
     const bond = this.#bond;
-    if (this.world.living.daysSpoken(scene.location, who) < ACQUAINTED) return [];
+    if (this.world.living.daysSpoken(scene.location, who) < MIN_DAYS_SPOKEN) return [];
     if (bond && bond.with !== key && bond.stage !== 'courting')
       return [{ label: t('family.topic.court'), answer: () => t('family.reply.refusedWed') }];
     const ours = [bond, ...this.#family.others].find((one) => one?.with === key);
@@ -171,7 +171,7 @@ export class Household {
     };
     return [
       this.#ask('court', courted, who, key),
-      ...(courted.favour >= ASKABLE ? [this.#ask('propose', courted, who, key)] : []),
+      ...(courted.favour >= MIN_PROPOSAL_FAVOUR ? [this.#ask('propose', courted, who, key)] : []),
     ];
   }
 

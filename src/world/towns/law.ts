@@ -42,11 +42,11 @@ import type { WorldRuntime } from '../worldRuntime';
 /**
  * Seconds that a guard must see a wanted player before stopping them, and the greatest distance in metres.
  */
-const NOTICED_AFTER = 3;
-const HALTS_FROM = 16;
+const NOTICE_DELAY_S = 3;
+const HALT_DISTANCE = 16;
 const HUNTERS = 2;
 /** Seconds between checks for guards near the player. */
-const LOOK_EVERY = 1;
+const CHECK_INTERVAL_S = 1;
 
 const portrait = (look: (typeof PEOPLE)[number]) => ({
   archive: PEOPLE_ARCHIVE,
@@ -105,7 +105,7 @@ export class Law {
 
   #patrol(passed: number): void {
     this.#sinceLook += passed;
-    if (this.#sinceLook < LOOK_EVERY) return;
+    if (this.#sinceLook < CHECK_INTERVAL_S) return;
     const seconds = this.#sinceLook;
     this.#sinceLook = 0;
     const { world, fights } = this;
@@ -116,7 +116,7 @@ export class Law {
     const guard = isSought ? this.#guardNear() : null;
     this.#noticed = guard ? this.#noticed + seconds : 0;
     if (!guard) return;
-    if (this.#noticed < NOTICED_AFTER || fights.enemiesNearby || anyWindowOpen()) return;
+    if (this.#noticed < NOTICE_DELAY_S || fights.enemiesNearby || anyWindowOpen()) return;
     this.#noticed = 0;
     called(...about);
     this.#busy = true;
@@ -136,7 +136,7 @@ export class Law {
       const far = Math.hypot(...way);
       return far < 0.1 || collider.raycast(body.eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
     };
-    return creatures.near(body.pos, HALTS_FROM).find((one) => one.takesArms && sees(one)) ?? null;
+    return creatures.near(body.pos, HALT_DISTANCE).find((one) => one.takesArms && sees(one)) ?? null;
   }
 
   /** A guard stops the player. */

@@ -16,8 +16,8 @@ import type { WorldData } from '../../scenes/worldData';
 import { LivingVisits } from './livingVisits';
 
 /**
- * For each town's map id: the key of the building where a resident waits for the player, by the resident's seed. Null if
- * they are away.
+ * For each town's map id: the key of the building where a resident waits for the player, by the resident's
+ * seed. Null if they are away.
  */
 export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null>>;
 
@@ -66,7 +66,7 @@ export class LivingTowns {
       const residents = yield* createResidents(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
       // Another caller may have built the town between two steps. There must be only one object per town.
       town = this.#townOf(mapId);
-      if (town) return this.#present(town);
+      if (town) return this.#touch(town);
       const places = placesOf(plan);
       const inns = [...places.doors.keys()].filter((key) => places.types.get(key) === BUILDING.Tavern);
       town = new LivingTown(places, residents, {
@@ -89,14 +89,14 @@ export class LivingTowns {
       this.#towns.set(mapId, new WeakRef(town));
       for (const [key, ref] of this.#towns) if (!ref.deref()) this.#towns.delete(key);
     }
-    return this.#present(town);
+    return this.#touch(town);
   }
 
   #townOf(mapId: number): LivingTown | undefined {
     return this.#towns.get(mapId)?.deref();
   }
 
-  #present(town: LivingTown): LivingTown {
+  #touch(town: LivingTown): LivingTown {
     town.now = this.clock.worldMinutes;
     const at = this.#cached.indexOf(town);
     if (at >= 0) this.#cached.splice(at, 1);
@@ -143,7 +143,7 @@ export class LivingTowns {
   }
 
   /** Somebody who had left with the player has died. */
-  fell(town: number, id: string): void {
+  recordDeath(town: number, id: string): void {
     this.#dies(town, id);
     this.#townOf(town)?.bury([id]);
   }

@@ -12,8 +12,8 @@ import { planTownInSteps } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
 
 /** Greatest distance of their home towns in map pixels, and the number of those towns. */
-const REACH = 14;
-const TOWNS_AROUND = 4;
+const MAX_DISTANCE = 14;
+const MAX_TOWNS = 4;
 
 interface Visits {
   readonly stay: number;
@@ -58,8 +58,8 @@ export class LivingVisits {
   #townsAround(x: number, y: number): Neighbour[] {
     const { maps } = this.data;
     const found: { readonly away: number; readonly town: LocationRecord }[] = [];
-    for (let dy = -REACH; dy <= REACH; dy++) {
-      for (let dx = -REACH; dx <= REACH; dx++) {
+    for (let dy = -MAX_DISTANCE; dy <= MAX_DISTANCE; dy++) {
+      for (let dx = -MAX_DISTANCE; dx <= MAX_DISTANCE; dx++) {
         const at = dx === 0 && dy === 0 ? null : maps.locationAt(x + dx, y + dy);
         const town = at && maps.getLocation(at.region, at.location);
         if (town && isTown(town.mapTableData.locationType)) {
@@ -68,7 +68,7 @@ export class LivingVisits {
       }
     }
     found.sort((a, b) => a.away - b.away);
-    return found.slice(0, TOWNS_AROUND).map(({ town }) => ({
+    return found.slice(0, MAX_TOWNS).map(({ town }) => ({
       mapId: town.mapTableData.mapId,
       name: town.name,
       residents: () => this.#residentsOf(town),

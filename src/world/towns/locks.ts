@@ -19,14 +19,14 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Game minutes per attempt with a lockpick. */
-const MINUTES_A_TRY = 1;
+const MINUTES_PER_TRY = 1;
 /** Noise of a blow on a door, relative to walking. */
-const LOUD = 4;
+const BLOW_NOISE = 4;
 /** Reach of ranged spells in metres. */
 const SPELL_REACH = 25;
 
 /** The name of a locked door, with the chance to pick it. */
-export function lockWords(world: WorldRuntime, name: string, lock: DoorLock): string {
+export function lockLabel(world: WorldRuntime, name: string, lock: DoorLock): string {
   const { player } = world;
   if (lock.currentLockValue > MAGICALLY_HELD) return t('locks.name.held', { name });
   if (isBeyond(player, lock)) return t('locks.name.beyond', { name });
@@ -41,8 +41,8 @@ export function goAtLock(
   work: LockWork,
 ): { readonly opens: boolean; readonly line: string } {
   const hopeless = work.by === 'picks' && chanceAgainst(world.player, lock, work) === 0;
-  if (work.by === 'picks' && !hopeless) world.clock.advance(MINUTES_A_TRY);
-  if (work.by === 'blow') fights.player.makeNoise(LOUD);
+  if (work.by === 'picks' && !hopeless) world.clock.advance(MINUTES_PER_TRY);
+  if (work.by === 'blow') fights.player.makeNoise(BLOW_NOISE);
   const opens = workLock(world.player, lock, work);
   buzz('lock');
   if (opens || work.by === 'locking') world.playAt(SOUND.LeverPull, world.body.eye, 0.5);
@@ -53,7 +53,7 @@ export function goAtLock(
 export function openLocks(world: WorldRuntime, fights: Fights): () => void {
   const { events, control, doors } = world;
   doors.lockName.answer('locks', (lock) =>
-    lock.watched ? t('watch.gateName') : lockWords(world, t('world.look.lockedDoor'), lock),
+    lock.watched ? t('watch.gateName') : lockLabel(world, t('world.look.lockedDoor'), lock),
   );
   doors.tryLock.answer('locks', (lock, work) => {
     if (lock.watched && work.by === 'picks') return null;

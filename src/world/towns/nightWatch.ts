@@ -32,15 +32,15 @@ import { isSeen } from './onlookers';
 
 const LOCK = 12;
 /** Seconds between checks, and distances in metres at which the guard is added and removed. */
-const LOOK_EVERY = 1;
-const [STANDS_WITHIN, GONE] = [45, 70];
+const CHECK_INTERVAL_S = 1;
+const [ADD_DISTANCE, REMOVE_DISTANCE] = [45, 70];
 /** Metres from the middle of the gate to its side, and from the wall there to the guard. */
-const [ASIDE, BEFORE] = [3.8, 0.7];
+const [GUARD_OFFSET, WALL_DISTANCE] = [3.8, 0.7];
 /** Metres out from which the wall is looked for. No tower stands out that far. */
-const FROM_AFAR = 12;
+const WALL_SEARCH_DISTANCE = 12;
 const GATE_WIDTH = 8;
-const EYESIGHT = 24;
-const COME_RUNNING = 3;
+const WITNESS_DISTANCE = 24;
+const ALARM_GUARDS = 3;
 const KEYS = templateNamed('Old Key').index;
 
 interface Watchman {
@@ -86,7 +86,7 @@ export class NightWatch {
   ) {
     const { events, played, controller, departing, doors } = world;
     doors.tryLock.answer('nightWatch', (lock, work) =>
-      lock.watched && work.by === 'picks' ? this.#push() : null,
+      lock.watched && work.by === 'picks' ? this.#tryGate() : null,
     );
     this.#undo = [
       played.on((seconds) => this.#pass(seconds)),
@@ -115,7 +115,7 @@ export class NightWatch {
   #pass(seconds: number): void {
     this.#untilLook -= seconds;
     if (this.#untilLook > 0) return;
-    this.#untilLook = LOOK_EVERY;
+    this.#untilLook = CHECK_INTERVAL_S;
     const { world } = this;
     const town = world.townHere();
     if (world.controller.mode !== 'exterior' || !town?.corner) return;
@@ -128,8 +128,8 @@ export class NightWatch {
     const isManned = isLocked && !gate.barred && !gate.unmanned;
     const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
     const away = nearest ? this.#awayFrom(nearest) : Infinity;
-    if (this.#post && (away > GONE || this.#post.town !== town)) this.#sendOff();
-    else if (!this.#post && nearest && away < STANDS_WITHIN) void this.#stand(town, nearest);
+    if (this.#post && (away > REMOVE_DISTANCE || this.#post.town !== town)) this.#sendOff();
+    else if (!this.#post && nearest && away < ADD_DISTANCE) void this.#stand(town, nearest);
   }
 
   /** Outdoors, only city gates are doors that swing open. */
@@ -176,10 +176,10 @@ export class NightWatch {
   }
 
   /** The player uses a locked gate. Returns true if it opens. */
-  #push(): true | null {
+  #tryGate(): true | null {
     const town = this.world.townHere();
     if (!town || this.#isWithin(town)) {
-      this.#tellOpen();
+      this.#reportOpened();
       return true;
     }
     const gate = this.#gateOf(town);
@@ -188,7 +188,7 @@ export class NightWatch {
     else if (this.world.player.items.some((item) => item.templateIndex === KEYS && item.message === mapId)) {
       gate.open = true;
       hudText(t('watch.unlocked'));
-      this.#tellOpen();
+      this.#reportOpened();
       return true;
     } else {
       hudText(t('watch.locked'));
@@ -220,10 +220,14 @@ export class NightWatch {
     const wings = this.#wingsOf(leaf).map(({ position }) => position);
     const middle = (axis: 0 | 2) => wings.reduce((sum, at) => sum + at[axis], 0) / wings.length;
     const beside = (out: number) =>
-      [middle(0) + ox * out + oz * ASIDE, middle(2) + oz * out + ox * ASIDE] as const;
-    const [farX, farZ] = beside(FROM_AFAR);
-    const toWall = stage.collider.raycast([farX, leaf.position[1] + 1, farZ], [-ox, 0, -oz], FROM_AFAR);
-    const [x, z] = beside(FROM_AFAR - Math.min(toWall, FROM_AFAR) + BEFORE);
+      [middle(0) + ox * out + oz * GUARD_OFFSET, middle(2) + oz * out + ox * GUARD_OFFSET] as const;
+    const [farX, farZ] = beside(WALL_SEARCH_DISTANCE);
+    const toWall = stage.collider.raycast(
+      [farX, leaf.position[1] + 1, farZ],
+      [-ox, 0, -oz],
+      WALL_SEARCH_DISTANCE,
+    );
+    const [x, z] = beside(WALL_SEARCH_DISTANCE - Math.min(toWall, WALL_SEARCH_DISTANCE) + WALL_DISTANCE);
     const feet: MutableVec3 = [x, this.world.groundHeight(x, z), z];
     const random = seededRandom(town.plan.location.mapTableData.mapId + this.#night);
     const name = drawName('breton', 'male', random);
@@ -288,7 +292,7 @@ export class NightWatch {
     const leaf = gate.open && this.#nearest();
     if (leaf) {
       this.#open(leaf);
-      this.#tellOpen();
+      this.#reportOpened();
     }
     await messageBox(t(`watch.${answer}`, { gold }), { title });
   }
@@ -301,19 +305,19 @@ export class NightWatch {
     }
   }
 
-  #tellOpen(): void {
+  #reportOpened(): void {
     const leaf = this.#nearest();
     if (leaf) this.opened.emit(leaf.entry.key);
   }
 
   /** Reports an open gate again, for a player who has just joined. */
-  retell(): void {
+  resendOpened(): void {
     const town = this.world.townHere();
-    if (town && areGatesLocked(this.world.clock.hour) && this.#gateOf(town).open) this.#tellOpen();
+    if (town && areGatesLocked(this.world.clock.hour) && this.#gateOf(town).open) this.#reportOpened();
   }
 
   /** Opens a gate that another player has opened. */
-  hear(key: string): void {
+  applyOpened(key: string): void {
     const town = this.world.townHere();
     const leaf = [...this.#leaves()].find(({ entry }) => entry.key === key);
     if (!town || !leaf) return;
@@ -336,10 +340,10 @@ export class NightWatch {
     const { location } = watchman.town.plan;
     const gate = this.#gateOf(watchman.town);
     gate.unmanned = true;
-    if (isSeen(this.world, [feet[0], feet[1] + 1, feet[2]], EYESIGHT)) {
+    if (isSeen(this.world, [feet[0], feet[1] + 1, feet[2]], WITNESS_DISTANCE)) {
       gate.barred = true;
       hudText(t('watch.alarm'));
-      void this.fights.hunt(COME_RUNNING);
+      void this.fights.hunt(ALARM_GUARDS);
       return;
     }
     const name = t('watch.keysName', { town: location.name });

@@ -10,7 +10,7 @@ import type { Uses } from '../uses';
 import type { TownTalk } from './townTalk';
 
 /** Days until the texts change. */
-const HANGS = 3;
+const NOTICE_DAYS = 3;
 const SHEETS = 5;
 const IDLE_SHEETS = 8;
 /** Kinds of shops that advertise. */
@@ -52,7 +52,7 @@ function noticesAt(
   const { player, clock, streamer, boards, data } = world;
   const { x, y } = streamer.current;
   const region = data.maps.getRegionIndex(x, y) ?? -1;
-  const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY / HANGS);
+  const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY / NOTICE_DAYS);
   const random = seededRandom(x * 7919 + y * 131 + day);
   const sites = talk.namedSites();
   const advertisers = sites.filter(({ building }) => ADVERTISERS.includes(building.data.buildingType));

@@ -24,7 +24,7 @@ import type { Fights } from '../fights/fights';
 import { bystander } from '../fights/violence';
 import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
-import { goAtLock, lockWords } from './locks';
+import { goAtLock, lockLabel } from './locks';
 import { isSeen } from './onlookers';
 
 /** Interaction modes, by the actions that select them. */
@@ -35,10 +35,10 @@ const HOUSEHOLD = 'household';
 /** Days until a house's chests are refilled. */
 const SEASON_DAYS = 30;
 /** Greatest distance in metres at which somebody notices a theft. */
-const SEEN_FROM = 9;
+const WITNESS_DISTANCE = 9;
 const DOOR_LOCK = 6;
 /** Minutes until a picked pocket has gold again. */
-const DAY = 1440;
+const DAY_MINUTES = 1440;
 
 /** When the player last tried to pick somebody's pocket. */
 interface Purse {
@@ -95,7 +95,7 @@ export class Thieving {
       return this.#breakIn(site, work ?? { by: 'picks' });
     });
     doors.doorName.answer('thieving', (site, name) =>
-      this.mode === 'steal' && doors.refusal(site) ? lockWords(world, name, this.#lockOf(site)) : name,
+      this.mode === 'steal' && doors.refusal(site) ? lockLabel(world, name, this.#lockOf(site)) : name,
     );
     loot.guarded.answer('thieving', (pile, changed) => {
       if (pile.owner !== HOUSEHOLD) return null;
@@ -134,7 +134,7 @@ export class Thieving {
     if (!inner || !stage || !site || this.world.homes.owns(site)) return;
     if (stage.piles.ofOwner(HOUSEHOLD).length > 0) return;
     const minutes = this.world.clock.ownMinutes;
-    const season = Math.floor(minutes / DAY / SEASON_DAYS);
+    const season = Math.floor(minutes / DAY_MINUTES / SEASON_DAYS);
     const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + season * 7919);
     fillChests(stage, inner, { level: site.building.data.quality / 3, random, owner: HOUSEHOLD });
     if (!modEnabled('foraging')) return;
@@ -147,7 +147,7 @@ export class Thieving {
 
   /** Whether somebody in the room can see the player. */
   #watched(): boolean {
-    return isSeen(this.world, this.world.body.eye, SEEN_FROM);
+    return isSeen(this.world, this.world.body.eye, WITNESS_DISTANCE);
   }
 
   #rummage(pile: ItemPile, changed: () => void): void {
@@ -169,7 +169,7 @@ export class Thieving {
   }
 
   get #today(): number {
-    return Math.floor(this.world.clock.worldMinutes / DAY);
+    return Math.floor(this.world.clock.worldMinutes / DAY_MINUTES);
   }
 
   #lockOf(site: BuildingSite): DoorLock {
@@ -243,4 +243,4 @@ export class Thieving {
   }
 }
 
-const isFresh = ({ at }: Purse, now: number): boolean => at > now - DAY;
+const isFresh = ({ at }: Purse, now: number): boolean => at > now - DAY_MINUTES;

@@ -77,7 +77,7 @@ const SHOPS: readonly number[] = [
 const REPAIRS: readonly number[] = [BUILDING.Armorer, BUILDING.WeaponSmith];
 const NIGHTS = [1, 3, 7] as const;
 /** Price of teleportation for members who do not yet have it free of charge. */
-const STEP_PRICE = 150;
+const TELEPORT_PRICE = 150;
 /** Kind of goods at a stall, by the prefix of its keeper's look. */
 const STALLS = [
   ['farmer', BUILDING.Tavern],
@@ -379,7 +379,7 @@ export class TownServices {
     const membership = membershipIn(this.world.player, row.key);
     if (!membership || !sellsSteps() || mayUse(this.world.player, row, 'Teleport')) return [];
     const highest = { ...membership, rank: row.titles.length - 1 };
-    return guildServiceAllowed(guildOf(row), highest, 'Teleport') ? [this.#teleport(STEP_PRICE)] : [];
+    return guildServiceAllowed(guildOf(row), highest, 'Teleport') ? [this.#teleport(TELEPORT_PRICE)] : [];
   }
 
   #membership(row: GuildRow): TalkTopic {

@@ -35,14 +35,14 @@ import type { TownServices } from './townServices';
 
 const MOODS = 5;
 /** Chance that somebody knows a building. */
-const KNOWN = 0.9;
+const KNOWS_CHANCE = 0.9;
 const RUMOURS = 16;
 /** Building types for which nobody gives directions. */
-const UNSPOKEN: readonly number[] = [BUILDING.HouseForSale];
+const UNNAMED_TYPES: readonly number[] = [BUILDING.HouseForSale];
 
 /** Whether somebody knows a building. The same result each time. */
 const knowsOf = (speaker: number, { buildingKey, regional }: TopicEntry): boolean =>
-  seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWN;
+  seededRandom(speaker * 31 + (buildingKey ?? -1 - (regional ?? 0)) * 7919)() < KNOWS_CHANCE;
 
 const SAVED = savedForm('markedHouse', v.nullable(v.object({ town: v.number(), key: v.number() })));
 
@@ -165,7 +165,7 @@ export class TownTalk {
     return [
       {
         label: t('talk.self'),
-        answer: (tone) => (this.#tells(tone, liking) ? answer() : t('talk.nothingToSay')),
+        answer: (tone) => (this.#isWilling(tone, liking) ? answer() : t('talk.nothingToSay')),
       },
     ];
   }
@@ -198,7 +198,7 @@ export class TownTalk {
       {
         label: t('talk.news'),
         answer: (tone) =>
-          this.#tells(tone, liking)
+          this.#isWilling(tone, liking)
             ? (rumours % 2 === 0 && news.next().value) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
             : t('talk.nothingToSay'),
       },
@@ -208,7 +208,7 @@ export class TownTalk {
   }
 
   /** Whether somebody answers. The right tone helps and trains its skill. */
-  #tells(tone: Tone, liking: number): boolean {
+  #isWilling(tone: Tone, liking: number): boolean {
     const { player } = this.world;
     const skill = tone === 'polite' ? 'Etiquette' : tone === 'blunt' ? 'Streetwise' : null;
     if (skill) practise(player, skill);
@@ -230,7 +230,7 @@ export class TownTalk {
           this.world.homes.owns(site) ||
           this.#isSought(site, askable) ||
           (site.building.data.buildingType < BUILDING.House1 &&
-            !UNSPOKEN.includes(site.building.data.buildingType)),
+            !UNNAMED_TYPES.includes(site.building.data.buildingType)),
       )
       .map((site) => {
         const [sx, , sz] = this.positionOf(town, site);
@@ -278,7 +278,7 @@ export class TownTalk {
         ...(note && note !== label ? { note } : {}),
         answer: (tone) => {
           entry.knows ??= knowsOf(speaker, entry);
-          if (!this.#tells(tone, liking)) return t('talk.nothingToSay');
+          if (!this.#isWilling(tone, liking)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
           if (entry.buildingKey === undefined) return t('talk.notHere', { what: label });
           // The nearest of a kind is marked, because the player will want to go there.

@@ -12,8 +12,8 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Seconds between checks, and the distance in metres within which water can be used. */
-const EVERY = 1;
-const NEAR = 9;
+const CHECK_INTERVAL_S = 1;
+const USE_DISTANCE = 9;
 const SAME_PLACE = 0.5;
 
 /** The water in a model, relative to the model's origin. */
@@ -83,8 +83,8 @@ export class TownWater {
   /** The nearest water in the current town. */
   #nearest(): Found | null {
     const [x, , z] = this.world.body.pos;
-    const reach = TOWN_BLOCK_METRES + NEAR;
-    let [nearest, least]: [Found | null, number] = [null, NEAR];
+    const reach = TOWN_BLOCK_METRES + USE_DISTANCE;
+    let [nearest, least]: [Found | null, number] = [null, USE_DISTANCE];
     for (const group of this.world.streamer.here?.town?.groups ?? []) {
       const { origin, parts } = group;
       if (Math.abs(origin[0] - x) > reach || Math.abs(origin[2] - z) > reach) continue;
@@ -105,7 +105,7 @@ export class TownWater {
     this.#left -= seconds;
     const { controller } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const found = switches.needs === 'off' ? null : this.#nearest();
     const shown = this.#shown?.thing.position;
     const isSame =
