@@ -97,7 +97,7 @@ export const shot = /** @type {const} */ ({
 });
 
 export const quests = /** @type {const} */ ({
-  does: 'Checks the quests, or tells how one goes. See docs/quests.md.',
+  does: 'Checks quests, plays them, or shows their scripts. See docs/quests.md.',
   runs: ['scripts/run.mjs', 'tools/quests/main.ts'],
   words: 'check [FILE ...] | play [KEY] | story | show KEY',
   /** @param {readonly string[]} words */
@@ -105,7 +105,7 @@ export const quests = /** @type {const} */ ({
     if (!['check', 'play', 'story', 'show'].includes(command)) return 'Say what to do.';
     return command === 'show' && !key ? 'Say which quest.' : undefined;
   },
-  options: { seed: { type: 'string', value: 'NUMBER', does: 'another course of play and story' } },
+  options: { seed: { type: 'string', value: 'NUMBER', does: 'plays differently with another number' } },
 });
 
 export const province = /** @type {const} */ ({

@@ -16,7 +16,7 @@ const BACKGROUNDS: readonly Vec3[] = [
   [0.1, 0.2, 0.06],
 ];
 const SPIN = 0.7;
-const [NEAREST, FARTHEST, AT_FIRST] = [0.5, 9, 3.4];
+const [MIN_DISTANCE, MAX_DISTANCE, START_DISTANCE] = [0.5, 9, 3.4];
 export const FACES = 10;
 const COLUMNS = 5;
 /** Distance between heads in the grid, in metres. */
@@ -32,14 +32,20 @@ export class TarnStage {
   isPlaying = true;
   spins = false;
   isWire = false;
-  away = AT_FIRST;
+  away = START_DISTANCE;
   yaw = 0;
   /** Camera height in metres. */
   height = 1;
   #background = 0;
   #shown: readonly Body[] = [];
   #asked = 0;
-  readonly camera: Camera = { position: [0, 1, -AT_FIRST], yaw: 0, pitch: 0, roll: 0, fieldOfView: 0.62 };
+  readonly camera: Camera = {
+    position: [0, 1, -START_DISTANCE],
+    yaw: 0,
+    pitch: 0,
+    roll: 0,
+    fieldOfView: 0.62,
+  };
   readonly #environment: Environment = {
     minutes: 720,
     seconds: 0,
@@ -85,13 +91,13 @@ export class TarnStage {
   }
 
   reset(): void {
-    this.away = AT_FIRST;
+    this.away = START_DISTANCE;
     this.height = 1;
     this.yaw = 0;
   }
 
   zoom(by: number): void {
-    this.away = clamp(this.away * 2 ** by, NEAREST, FARTHEST);
+    this.away = clamp(this.away * 2 ** by, MIN_DISTANCE, MAX_DISTANCE);
   }
 
   draw(seconds: number): void {

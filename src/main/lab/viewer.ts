@@ -36,7 +36,7 @@ const BACKGROUNDS: readonly Vec3[] = [
   [0.1, 0.2, 0.06],
 ];
 const SPIN = 0.9;
-const [NEAREST, FARTHEST, AT_FIRST] = [1.6, 9, 3.6];
+const [MIN_DISTANCE, MAX_DISTANCE, START_DISTANCE] = [1.6, 9, 3.6];
 
 /** A foe or townsperson that the viewer can show, with a caption. */
 interface Design {
@@ -83,7 +83,7 @@ class Dummy {
   /** Playback speed; 1 is normal. */
   speed = 1;
   spins = true;
-  away = AT_FIRST;
+  away = START_DISTANCE;
   #figure: Figure | null = null;
   #asked = 0;
   #seconds = 0;
@@ -151,7 +151,7 @@ class Dummy {
   }
 
   reset(): void {
-    this.away = AT_FIRST;
+    this.away = START_DISTANCE;
     if (this.#figure) this.#figure.yaw = Math.PI;
   }
 }
@@ -298,7 +298,7 @@ export async function show(stage: HTMLElement): Promise<void> {
     if (buttons !== 0) dummy.turn(-movementX / 80);
   });
   canvas.addEventListener('wheel', ({ deltaY }) => {
-    dummy.away = clamp(dummy.away + deltaY / 300, NEAREST, FARTHEST);
+    dummy.away = clamp(dummy.away + deltaY / 300, MIN_DISTANCE, MAX_DISTANCE);
   });
   const camera: Camera = { position: [0, 0.8, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 0.8 };
   let [last, frames] = [performance.now(), 0];

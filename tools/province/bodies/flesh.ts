@@ -42,7 +42,7 @@ const MANTLE_LOOSE = 0.011;
 const patch = { piece: 'neck', material: SKIN };
 
 /** Modelled separately, with more detail. */
-const APART: ReadonlySet<string> = new Set(['head', 'hands']);
+const DETAILED_PIECES: ReadonlySet<string> = new Set(['head', 'hands']);
 
 export function bodyHull(body: Body, gender: Gender): Hull {
   const female = gender === 'female';
@@ -67,7 +67,7 @@ export function bodyHull(body: Body, gender: Gender): Hull {
   // The shoulders belong to the chest, so that clothes replace them. The neck is visible in every neckline.
   const neckPatch = parted.patches.find(({ piece }) => piece === 'neck')!;
   splitAt(parted, neckPatch, { piece: 'chest', material: SKIN }, besideNeck(body, NECKLINE + 0.012));
-  const own = filterTriangles(parted, (triangle) => !APART.has(parted.patches[triangle]!.piece));
+  const own = filterTriangles(parted, (triangle) => !DETAILED_PIECES.has(parted.patches[triangle]!.piece));
   const smooth = withExactNormals(simplify(own, BODY_WITHIN), new SurfaceQuery([whole]));
   const isFoot = (triangle: number) => smooth.patches[triangle]!.piece === 'feet';
   const parts = [
@@ -114,7 +114,7 @@ export function coverHull(
   const parted = splitIntoPieces(meshUnion(whole, CLOTH_STEP, patch), clothSeamsOf(body), covers, OVER);
   const own = filterTriangles(parted, (triangle) => {
     const { piece, material } = parted.patches[triangle]!;
-    return !material.hidden && !APART.has(piece);
+    return !material.hidden && !DETAILED_PIECES.has(piece);
   });
   const cover = asCloth(withBand(own), whole, loose);
   const gloved = covers.hands ? combineHulls([cover, handsHull(body, covers.hands, GLOVE)]) : cover;

@@ -65,8 +65,8 @@ function facingOut(hull: Hull, middle: Vec3): Hull {
 }
 
 /** Largest distance of eyes, lids and brows from the face, in metres. */
-const PROUD = 0.006;
-const FARTHEST = 0.03;
+const MAX_GAP = 0.006;
+const SEARCH_DISTANCE = 0.03;
 
 /**
  * The parts were made for sprites, where their depth hardly matters. In 3D, brows would float in front of the face.
@@ -79,12 +79,12 @@ function pressed(hull: Hull, skull: readonly Part[], { head }: Body): Hull {
     const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!];
     let gap = 0;
     let free = question.distance(x, y, z);
-    for (let step = 0; step < 12 && free > 2e-4 && gap < FARTHEST; step++) {
+    for (let step = 0; step < 12 && free > 2e-4 && gap < SEARCH_DISTANCE; step++) {
       gap += free;
       free = question.distance(x - head.z[0] * gap, y - head.z[1] * gap, z - head.z[2] * gap);
     }
-    if (gap === 0 || gap >= FARTHEST) continue;
-    const back = gap - PROUD * (1 - Math.exp(-gap / PROUD));
+    if (gap === 0 || gap >= SEARCH_DISTANCE) continue;
+    const back = gap - MAX_GAP * (1 - Math.exp(-gap / MAX_GAP));
     for (let axis = 0; axis < 3; axis++) points[at + axis]! -= head.z[axis]! * back;
   }
   return { ...hull, points };

@@ -63,7 +63,7 @@ interface Strip {
  * A filled opening without depth is drawn in front of the wall, which stays whole. That needs a tenth of the triangles.
  */
 const isFlat = ({ fill, depth = 0 }: Opening): boolean => fill !== undefined && depth === 0;
-const BEFORE_WALL = 0.04;
+const FLAT_PANEL_OFFSET = 0.04;
 
 function strips(panel: Panel): Strip[] {
   const openings = (panel.openings ?? []).filter((opening) => !isFlat(opening));
@@ -182,7 +182,7 @@ function drawOpening(
   draw: (corners: readonly (readonly [number, number])[]) => void,
 ): void {
   const { left, bottom, width, height, fill } = opening;
-  const depth = isFlat(opening) ? -BEFORE_WALL : (opening.depth ?? 0);
+  const depth = isFlat(opening) ? -FLAT_PANEL_OFFSET : (opening.depth ?? 0);
   if (opening.arched && isFlat(opening)) throw new Error('[panel] an arch needs depth before what fills it');
   const { arched } = opening;
   const frame = opening.frame ?? surface;

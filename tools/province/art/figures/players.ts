@@ -34,7 +34,7 @@ const WINDOWS: Readonly<Record<FigurePose, Window>> = {
   sit: { left: -53, bottom: -4, width: 106, height: 88 },
 };
 /** Maximum frames of some poses, to save memory. */
-const MOST_FRAMES: Readonly<Partial<Record<FigurePose, number>>> = { hurt: 1, sit: 2 };
+const MAX_FRAMES: Readonly<Partial<Record<FigurePose, number>>> = { hurt: 1, sit: 2 };
 
 function shootLayer(record: number, gender: Gender, model: (body: Body, pose: Pose) => Model): TextureRecord {
   const pose = (Object.keys(FIGURE_POSES) as FigurePose[]).findLast(
@@ -42,7 +42,7 @@ function shootLayer(record: number, gender: Gender, model: (body: Body, pose: Po
   )!;
   const turn = ((record - FIGURE_POSES[pose].first) / FIGURE_SIDES) * Math.PI * 2;
   const frames = posesOf(pose, BEARING)
-    .slice(0, MOST_FRAMES[pose])
+    .slice(0, MAX_FRAMES[pose])
     .map((one) => model(strikePose(BUILDS[gender], one), one));
   return pose === 'dead'
     ? shoot(frames, {

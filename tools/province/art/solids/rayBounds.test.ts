@@ -7,7 +7,7 @@ import { Frame } from './frame';
 import { ball, blend, box, limb, type Material, plate, ring, type Solid, turned } from './solid';
 
 const CLAY: Material = { ramp: 0 as Material['ramp'], tone: 8 };
-const ENOUGH = 0.004;
+const HIT_DISTANCE = 0.004;
 
 const between = (random: RandomSource, low: number, high: number) => low + (high - low) * random();
 const spot = (random: RandomSource, size: number): Vec3 => [
@@ -71,9 +71,9 @@ it.each(Object.entries(KINDS))(
       for (; surface > field.far; surface -= 0.002) {
         field.query[DEPTH] = surface;
         field.measureDistance();
-        if (field.query[FOUND]! < ENOUGH) break;
+        if (field.query[FOUND]! < HIT_DISTANCE) break;
       }
-      const meets = field.selectOnRay(ENOUGH);
+      const meets = field.selectOnRay(HIT_DISTANCE);
       if (surface <= field.far) continue;
       met++;
       expect(meets).toBe(true);
@@ -92,6 +92,6 @@ it('ignores a plate whose corners are in one line', () => {
   field.selectBlock(0, 0, 0.1);
   field.selectNear(0, 0, 0.002);
   field.setRay(0, 0);
-  expect(field.selectOnRay(ENOUGH)).toBe(true);
+  expect(field.selectOnRay(HIT_DISTANCE)).toBe(true);
   expect(field.near).toBeGreaterThan(0.2);
 });

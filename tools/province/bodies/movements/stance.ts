@@ -193,7 +193,7 @@ function hinged(from: Vec3, to: Vec3, upper: number, lower: number, front: Vec3)
 }
 
 /** Distance between both hands on a long grip, in metres. */
-const APART = 0.13;
+const HANDS_DISTANCE = 0.13;
 
 /** Direction of the left elbow: down, or forward when the hands are above the head. */
 const ELBOW_LOW: Vec3 = [0.6, -0.75, -0.25];
@@ -202,7 +202,7 @@ const ELBOW_HIGH: Vec3 = [0.55, 0, 0.8];
 /** Moves the left hand to the grip of the right hand's weapon. */
 function reachFor(frames: Frames, share: number): void {
   const { weapon, leftUpperArm, leftHand } = frames;
-  const grip = weapon.point(0, -APART, 0);
+  const grip = weapon.point(0, -HANDS_DISTANCE, 0);
   // Both thumbs point the same way along the grip. The wrist is behind it.
   const z = weapon.y;
   const towards = unit([

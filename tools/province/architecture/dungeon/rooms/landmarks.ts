@@ -15,7 +15,7 @@ interface Landmark {
 
 const TURN = Math.PI * 2;
 /** Distance between the centre and small decorations, in metres. */
-const AROUND = 2;
+const DECORATION_RADIUS = 2;
 const LIT_FROM = 2.9;
 
 /** Draws the same thing `count` times in a ring. */
@@ -323,7 +323,7 @@ export function standLandmark(d: DungeonBuilder, ground: Ground, [x, z]: Spot): 
   }
   for (const [index, thing] of (landmark.around ?? []).entries()) {
     const angle = 0.9 + index * 1.9;
-    const [px, pz] = [x + Math.sin(angle) * AROUND, z + Math.cos(angle) * AROUND];
+    const [px, pz] = [x + Math.sin(angle) * DECORATION_RADIUS, z + Math.cos(angle) * DECORATION_RADIUS];
     d.stage.flat('decor', thing, [px, d.floorAt(ground, px, pz), pz]);
   }
 }
