@@ -17,7 +17,7 @@ import { chatMatches, parseEventCommand, readChatLine } from './relay/chatComman
 import { type Settlement, TradeSession, type TradeStep } from './relay/tradeSession';
 import { PoseBuffer } from './relay/trail';
 
-describe('a save on its way into the shared world and back', () => {
+describe('converting a save for the shared world and back', () => {
   const save = {
     format: 1,
     info: { stamp: 'a' },
@@ -39,13 +39,13 @@ describe('a save on its way into the shared world and back', () => {
     ['people', { worldDays: ['*.0'] }],
   ]);
 
-  test('every time keeps its distance from the present, and never stays never', () => {
+  test('keeps the difference between all times and the clock, and leaves "never" unchanged', () => {
     const joined = convertSaveForJoin(save, 51_000.9, moments);
     expect(joined.sections).toMatchObject({
       clock: { minutes: 51_000.5 },
       character: { effects: [{ since: 50_900 }, { since: 0 }], name: 'Ann' },
       chests: { a: 50_400, b: 50_500 },
-      // From the first day to the thirty-sixth.
+      // From day 1 to day 36.
       family: { asked: 37, wedding: null },
       roads: { market: 50_950 },
       people: { bob: [36, 'known'], cat: [0, 'known'] },
@@ -56,9 +56,9 @@ describe('a save on its way into the shared world and back', () => {
     expect(convertSaveForLeaving(joined, moments)).toEqual(save);
   });
 
-  test('what goes by the world keeps its distance from the world, which has gone on meanwhile', () => {
+  test("keeps times that follow the world's clock relative to that clock, which went on meanwhile", () => {
     const { sections, ...rest } = convertSaveForJoin(save, 51_000.9, moments);
-    // Three days and a night have passed there since, of which the player has lived one hour.
+    // Three days and a night have passed in the world, of which the player has played one hour.
     const lived = {
       ...sections,
       clock: { minutes: 51_060.5 },
@@ -79,7 +79,7 @@ describe('a save on its way into the shared world and back', () => {
     });
   });
 
-  test('it rises by the levels of all there, and the bank there buys back no house from elsewhere', () => {
+  test("uses the shared world's levelling rules, and its bank does not buy back houses from elsewhere", () => {
     const rich = {
       ...save,
       sections: {
@@ -104,12 +104,12 @@ describe('a save on its way into the shared world and back', () => {
     });
   });
 
-  test('without an hour to go by nothing moves', () => {
+  test('changes nothing without a valid time', () => {
     expect(convertSaveForJoin(save, Number.NaN, moments)).toEqual(save);
   });
 });
 
-test('saves find their backups by what they are, and else by whose slot they lie in', () => {
+test('saves are matched with backups by stamp, otherwise by character and slot', () => {
   const save = (slot: number, stamp: string, savedAt: number, life = 'ann') => ({
     slot,
     info: { stamp, savedAt, life, name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 },
@@ -119,14 +119,14 @@ test('saves find their backups by what they are, and else by whose slot they lie
     return { key: backupKey(entry), info: entry.info, at: 0 };
   };
   const here = [save(1, 'a', 10), save(2, 'b', 10), save(3, 'c', 10), save(4, 'd', 10)];
-  // The first was fetched into another slot; the second is older there, the third newer.
+  // The first was restored into another slot; the backup of the second is older, that of the third newer.
   const there = [backup(9, 'a', 10), backup(2, 'x', 5), backup(3, 'y', 20), backup(4, 'z', 9, 'ben')];
   const rows = matchBackups(here, there);
   expect(rows.here.map(({ state }) => state.kind)).toEqual(['saved', 'wait', 'newer', 'none']);
   expect(rows.elsewhere).toEqual([there[3]]);
 });
 
-describe('two players trade', () => {
+describe('a trade between two players', () => {
   const thing = (name: string) => makeItem(templateNamed(name).index);
   const pack = (entity: Entity, ...items: ItemRecord[]) => Object.assign(entity, { items, gold: 100 });
   const goods = (items: readonly ItemRecord[], gold = 0) => readGoods({ items, gold })!;
@@ -177,14 +177,14 @@ describe('two players trade', () => {
     };
   }
 
-  test('the goods change hands once both have confirmed the same ones', async () => {
+  test('exchanges the goods once both have confirmed the same ones', async () => {
     const { ann, ben, settled, pass } = pair();
     ann.offer(goods([thing('Torch')]));
     ben.offer(goods([], 30));
     await pass(10);
     ann.confirm();
     await pass(10);
-    // Other goods: what was confirmed counts no more.
+    // After a change of goods, earlier confirmations are void.
     ben.offer(goods([], 3));
     await pass(10);
     expect([ann.myConfirm, ben.theirConfirm]).toEqual([false, false]);
@@ -202,14 +202,14 @@ describe('two players trade', () => {
     );
   });
 
-  test('after the confirm went out only the service ends it, and both sides hear the same', async () => {
+  test('is ended only by the service once a confirmation was sent, with the same result for both', async () => {
     const { ann, ben, settled, pass, link } = pair();
     ann.offer(goods([], 5));
     await pass(10);
     ann.confirm();
     await pass(10);
     ben.confirm();
-    // Ben's confirm never arrives: he waits for the goods, and Ann gives up.
+    // Ben's confirmation never arrives: he waits for the goods, and Ann gives up.
     link(false);
     expect(ben.phase).toBe('committing');
     expect(ben.cancel()).toEqual({ ok: false, why: 'online.trade.changing' });
@@ -221,7 +221,7 @@ describe('two players trade', () => {
     expect(ann.cancel()).toEqual({ ok: false });
   });
 
-  test('a message waits six seconds for the link, and not one longer', async () => {
+  test('is cancelled if a message cannot be sent for more than six seconds', async () => {
     const { ann, pass, link } = pair();
     link(false);
     ann.offer(goods([], 5));
@@ -231,7 +231,7 @@ describe('two players trade', () => {
     expect([ann.phase, ann.reason]).toEqual(['cancelled', 'timeout']);
   });
 
-  test('a deal takes from an older pack what is there, and gives the rest once', () => {
+  test('removes what an older inventory still has, and gives the new goods once', () => {
     const arrows = { ...thing('Arrow'), stackCount: 20 };
     const bearer = pack(testCharacter(), arrows, { ...thing('Dagger') });
     const offered = goods([{ ...arrows, stackCount: 15 }], 40);
@@ -249,7 +249,7 @@ describe('two players trade', () => {
   });
 });
 
-test('others glide between the places that were heard of them, and do not glide through a pause', () => {
+test('other players move smoothly between received poses, but not through a pause', () => {
   const trail = new PoseBuffer();
   const out = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
   const pose = (x: number, ts: number): Pose => ({ x, y: 0, z: 0, a: 0, mv: 1, ts });
@@ -260,7 +260,7 @@ test('others glide between the places that were heard of them, and do not glide 
   expect(out.x).toBeCloseTo(0.5);
   trail.at(9000, out);
   expect(out.x).toBe(1);
-  // A delayed pose and an older one change nothing for the clock.
+  // A delayed pose and an older one do not change the clock difference.
   trail.add(pose(2, 5000), 9080);
   trail.add(pose(7, 4000), 9090);
   trail.at(8900, out);
@@ -269,7 +269,7 @@ test('others glide between the places that were heard of them, and do not glide 
   expect(out.x).toBe(2);
 });
 
-test('a board asks for no more than its page needs', () => {
+test('a market request contains only the fields that its page needs', () => {
   const board = { region: '17', hubs: [5] };
   const asked = (state: Partial<MarketState>) =>
     Object.keys(marketRequest({ view: 'goods', family: '', currency: 'silver', ...state }, board)).slice(3);
@@ -279,7 +279,7 @@ test('a board asks for no more than its page needs', () => {
   expect(asked({ view: 'materials', tier: 0, currency: 'gold' })).toEqual(['family', 'tier', 'currency']);
 });
 
-test('listings are found by every word, wherever it stands', () => {
+test('a listing is found if its texts contain every word of the query', () => {
   const row = (owner: string, map: number | null) => ({
     item: makeItem(templateNamed('Dagger').index),
     owner,
@@ -296,7 +296,7 @@ test('listings are found by every word, wherever it stands', () => {
   expect(searchListings(rows, 'ann', { nameOf: nameless })).toEqual([]);
 });
 
-test('lines of the chat are words or commands', () => {
+test('chat lines are read as text or commands', () => {
   const cases: [string, unknown][] = [
     ['  ', null],
     ['hail', { do: 'say', text: 'hail', channel: null, emote: false }],
@@ -321,7 +321,7 @@ test('lines of the chat are words or commands', () => {
     expect(parseEventCommand(wrong)).toHaveProperty('error');
 });
 
-test('what is searched for is marked letter by letter, whatever lower case does to it', () => {
+test('search matches have the right positions, even if lower case changes the length of a text', () => {
   expect(chatMatches('aaaa', 'aa')).toEqual([
     [0, 2],
     [2, 4],
@@ -332,13 +332,13 @@ test('what is searched for is marked letter by letter, whatever lower case does 
 });
 
 describe('a duel', () => {
-  test('is agreed on within ten metres, outdoors and by whoever has nothing else to fight', () => {
+  test('can begin within ten metres, outdoors, and if the player is not busy', () => {
     const at = (distance: number, outdoors = true, busy = false) =>
       duelHindrance({ outdoors, distance, busy });
     expect([at(10), at(10.1), at(5, false), at(5, true, true)]).toEqual([null, 'far', 'outdoors', 'notNow']);
   });
 
-  test('reckons with what the other side tells of itself, as far as a player can have it', () => {
+  test('limits the values that the other player sends to what a player can have', () => {
     const strong = testCharacter({ level: 7 });
     strong.skills.LongBlade = 90;
     const told = JSON.parse(JSON.stringify(sheetOf(strong))) as UnknownRecord;

@@ -1,6 +1,6 @@
 /**
- * The page's side of the account service: whose account is signed in on this device, at which address, and how it is
- * asked. The address is a setting; without one there is no shared world, and nothing else notices.
+ * The page's client of the account service. Stores the signed-in session and the service's address. Without an
+ * address there is no shared world, and the rest of the game works as usual.
  */
 
 import { Emitter } from '../../core/emitter';
@@ -16,14 +16,14 @@ import { type AccountService, type Answer, type Asked, type Refused, refused } f
 export const SESSION_KEY = 'corvel.account.session';
 export const SERVICE_KEY = 'corvel.online.service';
 
-/** The party that is joined as soon as one plays. */
+/** The party to join as soon as the player enters the world. */
 export const PARTY_KEY = 'corvel.online.party';
 const PARTY_PATH = /^\/party\/([\w-]{1,40})$/;
 
 /** Milliseconds that a request may take. */
 const PATIENCE = 15_000;
 
-/** The session that is kept in a storage, or null. */
+/** The stored session, or null. */
 export function readAccountSession(storage: PageStorage): AccountSession | null {
   try {
     return readSession(JSON.parse(storage.getItem(SESSION_KEY) ?? 'null'));
@@ -34,15 +34,15 @@ export function readAccountSession(storage: PageStorage): AccountSession | null 
 
 export interface Invitation {
   readonly address: string;
-  /** Digest of the key that the service proves itself with; empty when an authority vouches for it. */
+  /** Digest of the service's key. Empty if its certificate is from an authority. */
   readonly key: string;
-  /** Code of the party that a friend asks one into; empty without one. */
+  /** Code of the party that the player is invited to; empty without one. */
   readonly party: string;
 }
 
 /**
- * What a friend has handed on: a place, always encrypted, behind a `#` the key to trust there, and maybe the party that
- * one is asked into. Null for anything else.
+ * Reads the address that a friend has sent. It is always encrypted; `#` is followed by the key to trust, and a path
+ * may name a party. Returns null for anything else.
  */
 export function readInvitation(text: string): Invitation | null {
   const wanted = text.trim();
@@ -60,7 +60,7 @@ export function readInvitation(text: string): Invitation | null {
 }
 
 export class AccountClient implements AccountService {
-  /** Somebody has signed in or out. */
+  /** The player has signed in or out, or the session has changed. */
   readonly changed = new Emitter();
 
   constructor(
@@ -72,19 +72,19 @@ export class AccountClient implements AccountService {
     return readInvitation(this.storage.getItem(SERVICE_KEY) ?? '')?.address ?? null;
   }
 
-  /** The address as one enters it, to hand on to another friend. */
+  /** The address with its key, as a friend must enter it. */
   get invitation(): string {
     const { address, key } = this;
     return address === null || key === '' ? (address ?? '') : `${address}/#${key}`;
   }
 
-  /** The same, and into a party. */
+  /** The same, with an invitation to a party. */
   invitationTo(party: string): string {
     const { address, key } = this;
     return `${address ?? ''}/party/${party}${key === '' ? '' : `#${key}`}`;
   }
 
-  /** The party that a friend's address leads into; asked once. */
+  /** The party of a friend's invitation. It is returned only once. */
   takeParty(): string {
     const party = this.storage.getItem(PARTY_KEY) ?? '';
     if (party !== '') this.storage.removeItem(PARTY_KEY);
@@ -95,7 +95,7 @@ export class AccountClient implements AccountService {
     return this.storage.getItem(ONLINE_KEY) ?? '';
   }
 
-  /** False for what is no address; an empty text takes the service away. */
+  /** Sets the service. An empty text removes it. Returns false if the text is not an address. */
   setAddress(text: string): boolean {
     const invitation = readInvitation(text);
     if (invitation === null && text.trim() !== '') return false;
@@ -105,7 +105,7 @@ export class AccountClient implements AccountService {
     if (invitation?.key) this.storage.setItem(ONLINE_KEY, invitation.key);
     else this.storage.removeItem(ONLINE_KEY);
     if (!isOther) return true;
-    // Another service knows nothing of this account, and must not see its secret.
+    // Another service does not know this account, and must not get its secret.
     this.storage.removeItem(SESSION_KEY);
     if (address === null) this.storage.removeItem(SERVICE_KEY);
     else this.storage.setItem(SERVICE_KEY, address);
@@ -123,20 +123,20 @@ export class AccountClient implements AccountService {
     this.changed.emit();
   }
 
-  /** What the account wears now, after the service has agreed to a change. */
+  /** Updates what the account wears, after the service has accepted a change. */
   dress({ shown, aura, title }: UnknownRecord): void {
     const { session } = this;
     if (session) this.#keep({ ...session, glyphs: shown, aura, title });
   }
 
-  /** Forgets the account on this device alone. */
+  /** Signs out on this device only. */
   forget(): void {
     this.#keep(null);
   }
 
   /**
-   * Asks once, and once more when the line broke: every request has a number, by which the service knows one that it
-   * has carried out already.
+   * Sends a request, and once more if there was no answer. Its id lets the service recognise a repeated request, so
+   * that it counts once.
    */
   async ask<N extends RequestName>(name: N, ...[body]: Asked<N>): Promise<Answer<N>> {
     const { address } = this;
@@ -149,7 +149,7 @@ export class AccountClient implements AccountService {
     return answer as Answer<N>;
   }
 
-  /** A text that the service keeps for everybody who is signed in; null when it does not come in time. */
+  /** Reads a document that the service has for all signed-in players. Returns null if it fails or takes too long. */
   read(path: string): Promise<unknown> {
     const { address, session } = this;
     if (address === null || !session) return Promise.resolve(null);
@@ -193,5 +193,5 @@ function readAnswer(value: unknown): Received {
   return { ok: false, code: String(value['code'] ?? 'server').slice(0, 40), args: Object.fromEntries(args) };
 }
 
-/** The page's one account. */
+/** The client of this page. */
 export const accountClient = new AccountClient();

@@ -1,6 +1,6 @@
 /**
- * The account service as the game sees it: requests by name, answered with what was asked for or with a code whose
- * text is `account.refusal.<code>`.
+ * The account service as the game uses it: requests by name. An answer has the requested fields, or a code whose text
+ * is `account.refusal.<code>`.
  */
 
 import type { ReplyField, RequestName, Sent } from '../../rules/online/requests';
@@ -12,7 +12,7 @@ export type Refused = {
   readonly args: Readonly<Record<string, string | number>>;
 };
 
-/** The fields that the request's row names. What they hold is still to be read. */
+/** The fields that the request's row names. Their values are not validated yet. */
 export type Granted<N extends RequestName = never> = { readonly ok: true } & Readonly<
   Record<ReplyField<N>, unknown>
 >;
@@ -20,33 +20,33 @@ export type Answer<N extends RequestName> = Granted<N> | Refused;
 
 export const refused = (code: string): Refused => ({ ok: false, code, args: {} });
 
-/** The body may be left out where nothing in it has to be said. */
+/** The body is optional if all its fields are. */
 export type Asked<N extends RequestName> =
   Record<never, never> extends Sent<N> ? readonly [body?: Sent<N>] : readonly [body: Sent<N>];
 
 export interface AccountService {
-  /** Never throws: a line that breaks answers `offline`. */
+  /** Never throws: after a lost connection the answer is `offline`. */
   ask<N extends RequestName>(name: N, ...body: Asked<N>): Promise<Answer<N>>;
 }
 
-/** Requests that a character makes. */
+/** Requests of a character. */
 export type OwnRequest = {
   [N in RequestName]: Sent<N> extends { readonly character: string } ? N : never;
 }[RequestName];
 export type OwnBody<N extends OwnRequest> = N extends OwnRequest ? Omit<Sent<N>, 'character'> : never;
 
-/** Asks in a character's name, also where the request is chosen at run time. */
+/** Sends a request of a character. Also for names that are only known at run time. */
 export function askAs<N extends OwnRequest>(
   service: AccountService,
   character: string,
   name: N,
   body: OwnBody<N>,
 ): Promise<Answer<N>> {
-  // TypeScript cannot tell that the two parts are the whole of N's body.
+  // TypeScript cannot see that the two parts are the complete body of N.
   return service.ask(name, ...([{ ...body, character }] as unknown as Asked<N>));
 }
 
-/** What the player reads of a refusal; a service newer than the game may have reasons that it cannot name. */
+/** The text of a refusal. A newer service may have codes that this game has no text for. */
 export function refusalText({ code, args }: Refused): string {
   const key = `account.refusal.${code}`;
   return hasText(key) ? t(key, args) : t('account.refusal.server');

@@ -1,4 +1,4 @@
-/** The player's own saves and their copies with the service: which belong together, and which of two is newer. */
+/** Matches the player's own saves with their backups at the account service, and finds the newer of the two. */
 
 import { isNumber, recordsOf, textOf } from '../../core/loose';
 import { readSaveInfo, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
@@ -7,7 +7,7 @@ import type { AccountService, Refused } from './accountService';
 export interface Backup {
   readonly key: string;
   readonly info: SaveInfo;
-  /** When the service took it. */
+  /** Time of the backup. */
   readonly at: number;
 }
 
@@ -15,7 +15,7 @@ type Known = SlotEntry & { readonly info: SaveInfo };
 
 export type BackupState =
   | { readonly kind: 'none' }
-  /** The service has this very save, an older one of the same slot, or a newer one from another computer. */
+  /** The service has exactly this save, an older one of the same slot, or a newer one from another computer. */
   | { readonly kind: 'saved' | 'wait' | 'newer'; readonly backup: Backup };
 
 export interface BackupRows {
@@ -24,7 +24,7 @@ export interface BackupRows {
   readonly elsewhere: readonly Backup[];
 }
 
-/** The same for a character's slot on every computer. */
+/** Equal for the same character and slot on every computer. */
 export const backupKey = ({ slot, info }: Known): string => `${info.life ?? info.name} ${slot}`;
 
 export async function listBackups(service: AccountService): Promise<readonly Backup[] | Refused> {

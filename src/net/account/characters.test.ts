@@ -5,7 +5,7 @@ import { SaveKeeper } from './characters';
 
 const SUMMARY = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
 
-test('a save reaches the service although the disk is full, and so do the next ones', async () => {
+test('a save and the next ones reach the service even if the disk is full', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const storage = memoryStorage();
   const full = vi.spyOn(storage, 'setItem').mockImplementation(() => {
@@ -23,7 +23,7 @@ test('a save reaches the service although the disk is full, and so do the next o
   expect(storage.length()).toBe(0);
 });
 
-test('an error while a save is sent does not keep later ones from the service', async () => {
+test('an error while sending a save does not block later saves', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const ask = vi
     .fn()

@@ -1,7 +1,6 @@
 /**
- * Characters of the shared world: fetched from the account service when one plays them, and kept there. Each save first goes
- * into the page's own storage, so that it outlives a line that breaks, and then to the service, which takes only what
- * is built on the save it has.
+ * Characters of the shared world, and their saves. Each save is first stored on this device, in case the connection
+ * fails, and then sent to the service, which only accepts it if it follows the last one.
  */
 
 import { intUpTo, isRecord } from '../../core/loose';
@@ -16,9 +15,9 @@ const PENDING = 'corvel.realm.';
 const RETRY_MS = 15_000;
 
 interface PendingSave {
-  /** The service's save that it follows. */
+  /** `seq` of the service's save that this one follows. */
   readonly seq: number;
-  /** Stamps of saves that were sent after it: one may have arrived although no answer came back. */
+  /** Stamps of saves sent since then: one may have arrived although its answer was lost. */
   readonly sent: readonly string[];
   readonly save: Save;
 }
@@ -43,10 +42,10 @@ export async function listCharacters(service: AccountService): Promise<readonly 
   return Array.isArray(list) ? list.flatMap((one) => readOnlineCharacter(one) ?? []) : [];
 }
 
-/** Saves on their way: whoever opens a character waits for them, or would begin with an older one. */
+/** Saves that are being sent. `openCharacter` waits for them, because it would get an older one otherwise. */
 const underWay = new Set<Promise<void>>();
 
-/** From now on this device plays the character; answers with what the world needs to begin. */
+/** Lets this device play the character. Returns its newest save and what the online world needs. */
 export async function openCharacter(
   service: AccountService,
   id: string,
@@ -59,7 +58,7 @@ export async function openCharacter(
   const seq = intUpTo(answer['seq'], Number.MAX_SAFE_INTEGER);
   const kept = answer['save'] ? readSave(JSON.stringify(answer['save'])) : null;
   if (!character || seq === null || (kept && !kept.ok)) return { ok: false, code: 'noData', args: {} };
-  // What never reached the service counts as long as nobody has played on without it.
+  // A save that never reached the service is used, unless the character was played elsewhere since.
   const pending = readPending(storage, id);
   const known = kept?.ok ? kept.save : null;
   const follows = pending && (pending.seq === seq || pending.sent.includes(known?.info.stamp ?? ''));
@@ -79,16 +78,19 @@ export class SaveKeeper {
   constructor(
     private readonly service: AccountService,
     private readonly start: Pick<OnlineStart, 'character' | 'seq'>,
-    /** Somebody else plays the character now: nothing more is kept. */
+    /** Called when another device plays the character, or the session has ended. No more saves are sent. */
     private readonly lost: (answer: Refused) => void,
     private readonly storage: PageStorage = pageStorage,
   ) {
     this.#seq = start.seq;
   }
 
-  /** Kept on this device when it returns. Throws what the storage throws, but the service gets the save anyway. */
+  /**
+   * Stores the save on this device and begins to send it. Throws if the storage does, but the service gets the save
+   * anyway.
+   */
   keep = (summary: SaveSummary, sections: SaveBody): SaveInfo => {
-    // A copy: it is sent later, and the sections may hand over what they go on changing.
+    // A copy, because the game may change the sections before they are sent.
     const save = JSON.parse(JSON.stringify(newSave(summary, sections, Date.now()))) as Save;
     this.#latest = save;
     try {
@@ -121,7 +123,7 @@ export class SaveKeeper {
     this.storage.setItem(PENDING + this.start.character, JSON.stringify(pending));
   }
 
-  /** Writes down that the save is on its way. Where the disk is full, the service has it all the same. */
+  /** Records that the save is being sent. If the disk is full, it is sent nevertheless. */
   #noteSent(save: Save): void {
     try {
       this.#store(save);
@@ -140,7 +142,7 @@ export class SaveKeeper {
       if (!answer.ok) {
         const { stamp, seq } = answer.args;
         if (answer.code === 'seq' && typeof seq === 'number' && this.#sent.includes(String(stamp))) {
-          // It is our own save that the service has: its answer was lost.
+          // The service has this device's own save: its answer was lost.
           this.#seq = seq;
           continue;
         }
@@ -160,13 +162,16 @@ export class SaveKeeper {
     this.#sending = null;
   }
 
-  /** The game is over: what is on its way still arrives, and what does not lies here for the next one. */
+  /**
+   * Call when the game ends. A save that is being sent still arrives; one that fails stays on this device for the
+   * next session.
+   */
   end(): void {
     this.#ended = true;
     clearTimeout(this.#retry);
   }
 
-  /** Settles when everything that was kept has reached the service, or has failed to. */
+  /** Resolves when the current save was sent or has failed. */
   async settled(): Promise<void> {
     await this.#sending;
   }

@@ -1,4 +1,4 @@
-/** A guild of players as the account service tells of it, and the Charters that guilds hold. */
+/** Readers for a guild's data from the account service, and for the Charters that guilds hold. */
 
 import {
   intUpTo,
@@ -26,7 +26,7 @@ import { type Arms, readArms } from '../../rules/online/guilds/heraldry';
 
 const count = (raw: unknown): number => intUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
 
-/** As it stands in a list of guilds. */
+/** A guild in a list. */
 export interface GuildSign extends GuildBadge {
   readonly arms: Arms | null;
 }
@@ -42,7 +42,7 @@ export interface GuildMember {
   readonly name: string;
   readonly level: number;
   readonly rank: number;
-  /** When they were last there, in milliseconds of the wall clock; null for never. */
+  /** When they last played, in Unix time; null for never. */
   readonly seenAt: number | null;
 }
 
@@ -55,7 +55,7 @@ export interface GuildPiece {
 export interface GuildMaterial {
   readonly material: number;
   readonly count: number;
-  /** What the player has brought of it. */
+  /** Brought by the player. */
   readonly own: number;
 }
 
@@ -63,14 +63,14 @@ export interface OwnGuild extends GuildSign {
   readonly words: string;
   readonly gold: number;
   readonly grants: readonly number[];
-  /** The player's own. */
+  /** The player's rank. */
   readonly rank: number;
   /** Pieces that the player may still take from the vault today. */
   readonly left: number;
-  /** The town whose Charter it holds, by its number on the map. */
+  /** Map id of the town whose Charter it holds. */
   readonly seat: number | null;
   readonly members: readonly GuildMember[];
-  /** Who asks to be let in, for those who may let them. */
+  /** Characters that ask to join. Empty for members who may not accept them. */
   readonly wishes: readonly Pick<GuildMember, 'id' | 'name' | 'level'>[];
   readonly pieces: readonly GuildPiece[];
   readonly materials: readonly GuildMaterial[];
@@ -82,7 +82,7 @@ export interface GuildNews {
   readonly guilds: readonly (GuildSign & {
     readonly words: string;
     readonly members: number;
-    /** The player has asked them already. */
+    /** The player has asked to join. */
     readonly asked: boolean;
   })[];
 }
@@ -140,14 +140,14 @@ export function readGuildNews(answer: UnknownRecord): GuildNews {
 
 export interface GuildBattle extends BattleState {
   readonly record: ChapterRecord;
-  /** The two guilds, by their side. */
+  /** The two guilds by side. */
   readonly guilds: Readonly<Record<BattleSide, { readonly id: string; readonly name: string }>>;
 }
 
 export interface CharterNews {
   readonly holder: GuildSign | null;
   readonly battle: GuildBattle | null;
-  /** Battles that were fought for it, the last one first, with the names of both guilds. */
+  /** Past battles, newest first, with the names of both guilds. */
   readonly past: readonly { readonly record: GuildBattleRecord; readonly names: readonly [string, string] }[];
   readonly tourney: Tourney | null;
 }

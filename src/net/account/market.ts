@@ -1,4 +1,4 @@
-/** The shared world's market as a board asks for it. */
+/** Requests and listings of the shared world's market. */
 
 import { intUpTo, isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
@@ -6,20 +6,20 @@ import { readItemRecord } from '../../rules/items/readItem';
 import type { MarketView } from '../../rules/online/market';
 import type { OwnBody } from './accountService';
 
-/** A piece that hangs on a board. */
+/** A row on a market board. */
 export interface Listing {
   readonly id: string;
   readonly item: ItemRecord;
   readonly owner: string;
-  /** The place where it lies, by its number on the map. */
+  /** Map id of the town where it was listed. */
   readonly map: number | null;
   readonly price: number;
   readonly mine: boolean;
-  /** Pieces that are still looked for; null for what is sold. */
+  /** Pieces that a buy order still needs; null for a piece on sale. */
   readonly count: number | null;
-  /** Of an auction: minutes until it ends, whether somebody has bid, and whether it was oneself. */
+  /** For an auction: minutes until it ends, whether there is a bid, and whether the player has the highest. */
   readonly auction: { readonly minutes: number; readonly bid: boolean; readonly leads: boolean } | null;
-  /** How often it was reported; for moderators only. */
+  /** Number of reports; only for moderators. */
   readonly reports: number | null;
 }
 
@@ -31,7 +31,7 @@ export interface MarketState {
   readonly currency: 'silver' | 'gold';
   /** Paging and filters of the page itself. */
   readonly fields?: UnknownRecord;
-  /** Pieces that the player's own page covers. */
+  /** The pieces on the player's own page. */
   readonly pieces?: readonly string[];
 }
 
@@ -40,7 +40,7 @@ export interface MarketBoard {
   readonly hubs: readonly number[];
 }
 
-/** What the service is asked for a page; silver is what it takes when nothing is said. */
+/** The body of a request for a page. Silver is the default currency, so it is left out. */
 export function marketRequest(
   state: MarketState,
   { region, hubs }: MarketBoard,
@@ -94,7 +94,7 @@ export interface SearchWords {
   readonly townOf?: (map: number) => string;
 }
 
-/** Keeps the rows in whose name, owner and town every word of the query stands. */
+/** Rows whose name, owner and town together contain every word of the query. */
 export function searchListings<Row extends Pick<Listing, 'item' | 'owner' | 'map'>>(
   rows: readonly Row[],
   query: string,
@@ -107,7 +107,7 @@ export function searchListings<Row extends Pick<Listing, 'item' | 'owner' | 'map
     try {
       text = `${nameOf(row.item)} ${row.owner} ${row.map === null ? '' : townOf(row.map)}`.toLowerCase();
     } catch {
-      // What has no name is found by none.
+      // Items without a name are never found.
     }
     return words.every((word) => text.includes(word));
   });

@@ -1,4 +1,6 @@
-/** Tells offline characters apart, so that each comes into the shared world once, whichever of its saves is picked. */
+/**
+ * An id of an offline character that is the same in all its saves, so that it comes into the shared world only once.
+ */
 
 import { recordOf } from '../../core/loose';
 import { birthmarksOf } from '../../rules/character/savedCharacter';

@@ -1,4 +1,4 @@
-/** A party as the account service tells of it: who belongs to it, who leads, and who else asks one to come along. */
+/** Readers for the player's party and its invitations from the account service. */
 
 import { intUpTo, plainText, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { isPeerId } from '../../rules/online/frames';
@@ -12,7 +12,7 @@ export interface Member {
 export interface PartyState {
   readonly id: string;
   readonly leader: string;
-  /** Whoever is handed it may join. */
+  /** Invitation code: whoever has it may join. */
   readonly code: string;
   readonly members: readonly Member[];
 }
@@ -25,7 +25,7 @@ export interface PartyInvitation {
 
 const nameOf = ({ name }: UnknownRecord): string => plainText(name, 40).trim();
 
-/** Null for whoever belongs to no party. */
+/** Null if the player is in no party. */
 export function readParty(raw: UnknownRecord): PartyState | null {
   const [party] = recordsOf([raw['party']]);
   if (!party || !isPeerId(party['id'])) return null;

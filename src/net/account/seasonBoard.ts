@@ -1,4 +1,4 @@
-/** A season's board: who has won how much against others, best first, and the player's own place. */
+/** The season's board of a rated game: the best players, and the player's own place. */
 
 import { numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { RatedGame } from '../../rules/online/requests';
@@ -16,11 +16,11 @@ export interface BoardRow {
 export interface SeasonBoard {
   readonly season: number;
   readonly rows: readonly BoardRow[];
-  /** Who has the title that goes with the board; null while nobody has earned it. */
+  /** Holder of the title for this board; null if there is none yet. */
   readonly champion: string | null;
 }
 
-/** Null when the board could not be read. */
+/** Returns null if the service does not answer. */
 export async function readSeasonBoard(
   service: AccountService,
   character: string,

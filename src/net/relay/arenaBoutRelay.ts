@@ -1,6 +1,6 @@
 /**
- * Two who have agreed on a bout come to the sand each in their own time: whoever stands there says so until the other
- * has said it, too. Called once a tick; nobody waits for ever.
+ * Brings two players together for an arena bout. Each tells the other when they are on the sand; the bout begins when
+ * both have. Gives up after a timeout. Call `tick` regularly.
  */
 
 export interface BoutLink {
@@ -10,7 +10,7 @@ export interface BoutLink {
 }
 
 interface Waiting {
-  /** The other player. */
+  /** Id of the other player. */
   readonly o: string;
   readonly link: BoutLink;
   readonly room: string;
@@ -19,26 +19,26 @@ interface Waiting {
 }
 
 export interface Bout extends Waiting {
-  /** The other one has said that they are there. */
+  /** The other player has reported that they are there. */
   heard: boolean;
   /** The fight has begun. */
   started: boolean;
 }
 
-/** Whoever shows the bout. */
+/** The window that shows the bout. */
 export interface BoutPanel {
   relay(): { readonly o: string } | null;
   dismiss(): void;
 }
 
-/** Milliseconds that the other one is waited for, and after which one may try again. */
+/** Milliseconds to wait for the other player, and until the next attempt after a timeout. */
 const [WAITS, PAUSE] = [20_000, 3000];
 
 export class ArenaBoutRelay {
   bout: Bout | null = null;
-  /** One who is answered once more although the bout is another one by now. */
+  /** The bout before this one: its other player still gets an answer. */
   held: Waiting | null = null;
-  /** No new bout before. */
+  /** No new bout before this time. */
   quietUntil = 0;
 
   constructor(private readonly panel: BoutPanel) {}
@@ -50,12 +50,12 @@ export class ArenaBoutRelay {
     return true;
   }
 
-  /** True when both stand there for the first time. */
+  /** Returns true if the other player has just reported for the first time. */
   hear(from: string): boolean {
     const { bout } = this;
     if (!bout || bout.o !== from || bout.heard) return false;
     bout.heard = true;
-    // They may have come after our word had gone out.
+    // Send our report again: they may have come after the first one.
     bout.sent = false;
     return true;
   }

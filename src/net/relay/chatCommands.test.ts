@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { t } from '../../text/textManager';
 import { CHAT_HELP, COMMANDS } from './chatCommands';
 
-/** What `/help` does not name: itself, other names, and what only moderators may do. */
+/** Commands that `/help` need not name: itself, aliases, and those for moderators. */
 const UNNAMED = ['help', 'me', 'mute', 'unmute'];
 
 it('/help names every command', () => {

@@ -1,4 +1,4 @@
-/** What a line of the chat asks for: words to others, or a command. Reads and answers; whoever has the client acts. */
+/** Parses chat lines into text or commands. Nothing here has an effect: the caller carries out the result. */
 
 import {
   type ChatChannel,
@@ -9,13 +9,13 @@ import {
   type Roll,
 } from '../../rules/online/talk';
 
-/** What whoever keeps the shared world can call for around them, and end. */
+/** Events that developers of the shared world can start. */
 export const EVENT_KINDS = ['raid', 'breach'] as const;
 export type EventKind = (typeof EVENT_KINDS)[number];
 
 export type EventCommand = { readonly kind: EventKind | '' } | { readonly error: string };
 
-/** Null for a line that is not this command; an empty kind ends every event. */
+/** Null for a line that is not this command. An empty `kind` ends the current event. */
 export function parseEventCommand(line: string | null | undefined): EventCommand | null {
   const [, rest] = /^\/event(?:\s+(.*))?$/is.exec((line ?? '').trim()) ?? [null, null];
   if (rest === null) return null;
@@ -37,23 +37,23 @@ export type ChatWish =
     }
   | { readonly do: 'roll'; readonly roll: Roll }
   | { readonly do: 'channel'; readonly id: JoinedChannel; readonly on: boolean }
-  /** From now on one speaks there. */
+  /** Makes this the channel for the next lines. */
   | { readonly do: 'turnTo'; readonly channel: ChatChannel }
   | { readonly do: 'mute'; readonly name: string; readonly minutes: number | null }
   | { readonly do: 'event'; readonly kind: EventKind | '' }
   | { readonly do: 'journey'; readonly argument: string }
-  /** Without a name it is whoever stands before one's eyes. */
+  /** Without a name: the player in front of the camera. */
   | { readonly do: 'invite' | 'ignore' | 'report'; readonly name: string }
   | { readonly do: 'unignore'; readonly name: string }
   | { readonly do: 'point' | 'help' }
-  /** Something to tell the player: a text key with its arguments, or a ready text. */
+  /** Shows the player a text: a key with arguments, or a ready text. */
   | { readonly do: 'tell'; readonly key: string; readonly args: Readonly<Record<string, string | number>> }
   | { readonly do: 'tellText'; readonly text: string };
 
 type Args = Extract<ChatWish, { do: 'tell' }>['args'];
 const tell = (key: string, args: Args = {}): ChatWish => ({ do: 'tell', key, args });
 
-/** Reads what stands behind a command. `channel` is the one of the open tab. */
+/** Parses the text after a command. `channel` is that of the open tab. */
 type Command = (rest: string, command: string, channel: ChatChannel | null) => ChatWish;
 
 const readMute: Command = (rest, command) => {
@@ -83,7 +83,7 @@ const about =
   (deed: 'invite' | 'ignore' | 'report'): Command =>
   (name) => ({ do: deed, name });
 
-/** The texts that tell of the commands. */
+/** The help texts of the commands. */
 export const CHAT_HELP = [
   'net.chat.joinHelp',
   'net.chat.tradeHelp',
@@ -123,7 +123,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   lang: speakOn('lang'),
 };
 
-/** `channel` is the one of the open tab; null speaks to those around. Null for a line with nothing in it. */
+/** `channel` is that of the open tab; null speaks to players nearby. Returns null for an empty line. */
 export function readChatLine(line: string, channel: ChatChannel | null): ChatWish | null {
   const text = line.trim();
   if (text === '') return null;
@@ -137,10 +137,10 @@ export function readChatLine(line: string, channel: ChatChannel | null): ChatWis
   return read ? read(rest, command, channel) : tell('chat.unknown', { command });
 }
 
-/** Where the marks of a search lie in a text: beginnings and ends, never overlapping. The query is in lower case. */
+/** Positions of all matches, without overlaps. `query` must be in lower case. */
 export function chatMatches(text: string, query: string): readonly (readonly [from: number, to: number])[] {
   if (query === '' || query.startsWith('#')) return [];
-  // Some letters are longer in lower case: each place remembers which letter it came from.
+  // Some letters become longer in lower case: `places` has the original position of each unit.
   const places: number[] = [];
   let lower = '';
   for (let at = 0; at < text.length; ) {

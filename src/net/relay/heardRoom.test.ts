@@ -1,4 +1,4 @@
-/** Somebody whom the player ignores: gone as a person, and still part of the fight. */
+/** A room with public access to `hear`. */
 
 import { expect, test } from 'vitest';
 import type { UnknownRecord } from '../../core/loose';
@@ -12,7 +12,7 @@ class Room extends RoomState {
   }
 }
 
-test('whoever is ignored is neither seen nor heard until they are forgiven, but their foes stand for everybody', () => {
+test('an ignored player is neither seen nor heard until unignored, but their foes and gates still count', () => {
   const ignored = new Set<string>();
   const room = new Room(() => 0, ignored);
   const heard: string[] = [];

@@ -11,7 +11,7 @@ const thing = (name: string, stackCount = 1): ItemRecord => ({
   ...(stackCount === 1 ? {} : { stackCount }),
 });
 
-test('a member tells of the latest it has taken under the present terms, and of nothing else', () => {
+test("a member's digest has only its latest open claims under the current terms", () => {
   const member = new SharedLoot(() => false);
   const take = (count: number, canon = 'chest1', terms = NOW, from = 0) => {
     for (let one = from; one < from + count; one++)
@@ -32,7 +32,7 @@ test('a member tells of the latest it has taken under the present terms, and of 
   expect(member.lootAuthorityDigest('chest2')).toBeNull();
 });
 
-test('what two take at the same moment is given to one of them, however often each asks', () => {
+test('if two players take the same item, one gets it, however often each asks', () => {
   const host = new SharedLoot(() => true);
   host.keep('chest1', NOW, [thing('Dagger'), thing('Gold Pieces', 30)]);
   const done = new Set<string>();

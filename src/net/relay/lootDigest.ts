@@ -1,14 +1,14 @@
 /**
- * Containers that a room shares. One member of the room, the authority, holds what is in them; everybody else takes from
- * them and puts into them at once, and tells of it until the authority has settled it. The digest sums up one container
- * as this member sees it.
+ * Containers that the players of a room share. One member, the authority, has their true contents. The others apply
+ * what they take and put at once on their side, and send it until the authority has confirmed or refused it. The
+ * digest is one member's view of a container.
  */
 
 import { textSeed } from '../../core/maths/seed';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, sameKind, takeFromList } from '../../rules/items/stacks';
 
-/** Whatever has moved in since has other things: nothing of the old terms is owed any more. */
+/** Version of a container's contents. After a change, open operations of the old version are void. */
 export interface LootTerms {
   readonly season: number;
 }
@@ -19,7 +19,7 @@ export interface SharedContainer {
   readonly items: ItemRecord[];
 }
 
-/** Something taken out (`claim`) or put in, until it is settled. */
+/** An item taken out (`claim`) or put in, until the authority has answered. */
 export interface LootOperation {
   readonly id: string;
   readonly canon: string;
@@ -38,7 +38,7 @@ interface ToldOperation {
 export interface LootDigest {
   readonly key: string;
   readonly terms: LootTerms;
-  /** Sums up the contents: whoever has another sum has missed something. */
+  /** Hash of the contents. If two members differ, one has missed something. */
   readonly h: number;
   readonly claims: readonly ToldOperation[];
   readonly puts: readonly ToldOperation[];
@@ -46,7 +46,7 @@ export interface LootDigest {
 }
 
 const MOST_OPERATIONS = 32;
-/** Containers that are remembered; the oldest are forgotten. */
+/** Cached containers; the oldest are dropped. */
 const MOST_KEPT = 400;
 
 const summaryOf = (items: readonly ItemRecord[]): number =>
@@ -67,7 +67,7 @@ export class SharedLoot {
     private readonly isAuthority: () => boolean,
   ) {}
 
-  /** What is known of a container under these terms. */
+  /** The cached contents of a container; null if unknown under these terms. */
   known(key: string, terms: LootTerms): readonly ItemRecord[] | null {
     const container = this.#containers.get(key);
     return container && sameTerms(container.terms, terms) ? container.items : null;
@@ -82,17 +82,17 @@ export class SharedLoot {
     }
   }
 
-  /** All that is known, the last one first. */
+  /** All cached containers, newest first. */
   get all(): readonly (readonly [key: string, container: SharedContainer])[] {
     return [...this.#containers].reverse();
   }
 
-  /** Containers in which nothing is left. */
+  /** Keys of empty containers. */
   get emptied(): readonly string[] {
     return [...this.#containers].flatMap(([key, { items }]) => (items.length === 0 ? [key] : []));
   }
 
-  /** The player has taken something or put it in; it is done here already. */
+  /** Applies an operation of the player, and remembers it for the authority. */
   add(operation: LootOperation, now: number): void {
     const container = this.#containers.get(operation.canon);
     if (container) apply(container.items, operation);
@@ -100,7 +100,7 @@ export class SharedLoot {
     if (!this.isAuthority()) this.#pending.push(operation);
   }
 
-  /** Null when there is nothing to tell of the container. */
+  /** Returns null if there is nothing to send about the container. */
   lootAuthorityDigest(key: string): LootDigest | null {
     const container = this.#containers.get(key);
     if (!container) return null;
@@ -121,21 +121,21 @@ export class SharedLoot {
     };
   }
 
-  /** Nobody has answered for long: it is told of no more. */
+  /** The authority has not answered for long: stops sending the container's operations, and returns them. */
   lapse(key: string): readonly LootOperation[] {
     const lapsed = this.#pending.filter(({ canon, lapsed: is }) => canon === key && !is);
     for (const operation of lapsed) operation.lapsed = true;
     return lapsed;
   }
 
-  /** The authority has answered: what it refuses was somebody else's by then. */
+  /** The authority has answered. Returns the refused operations: another player was first. */
   settled(ids: readonly string[], refused: readonly string[]): readonly LootOperation[] {
     const lost = this.#pending.filter(({ id }) => refused.includes(id));
     this.#pending = this.#pending.filter(({ id }) => !ids.includes(id) && !refused.includes(id));
     return lost;
   }
 
-  /** On the authority: carries out what a member tells of, each once; answers which of it could not be. */
+  /** On the authority: applies the operations of a member, each only once, and returns which were accepted. */
   carryOut(
     key: string,
     claims: readonly ToldOperation[],
@@ -146,7 +146,7 @@ export class SharedLoot {
     const answer = { ids: [] as string[], refused: [] as string[] };
     const each = (operations: readonly ToldOperation[], kind: 'claim' | 'put') => {
       for (const { id, item } of operations) {
-        // Of a container that nobody here has seen, the finder's word counts.
+        // If the contents are unknown here, claims are trusted.
         const isDone = done.has(id) || (items ? apply(items, { [kind]: item }) : kind === 'claim');
         (isDone ? answer.ids : answer.refused).push(id);
         if (isDone) done.add(id);
@@ -158,7 +158,7 @@ export class SharedLoot {
   }
 }
 
-/** False when there is not so much of it. */
+/** Returns false if there is not enough of the item. */
 function apply(items: ItemRecord[], { claim, put }: Pick<LootOperation, 'claim' | 'put'>): boolean {
   if (!claim) {
     if (put) addItemToList(items, { ...put });

@@ -1,6 +1,6 @@
 /**
- * The halo: a line to each neighbouring room, over which one is seen across the border. It carries one's poses, and
- * brings what those on the other side say.
+ * Connections to the neighbouring rooms, over which players see each other across borders. They send the player's
+ * poses, and receive what players on the other side say.
  */
 
 import type { UnknownRecord } from '../../core/loose';
@@ -17,18 +17,18 @@ interface HaloRecord {
 
 export interface HaloDeps {
   readonly open: OpenSocket;
-  /** The frame that asks to be let into a room; null as long as nobody plays. */
+  /** The frame that joins a room; null while nobody is signed in. */
   readonly joinFrame: (room: string) => object | null;
   readonly now: () => number;
-  /** The time stamp of a pose. */
+  /** The time stamp for a pose. */
   readonly stamp: () => number;
-  /** A pose was sent. */
+  /** Called after a pose was sent. */
   readonly sent: () => void;
-  /** Somebody beyond the border speaks. */
+  /** Called with frames from players beyond the border. */
   readonly heard: (kind: string, frame: UnknownRecord) => void;
 }
 
-/** Where others are is told by their own halo; what befalls a whole room stays there. */
+/** Poses of others come over their own connections to this room. Messages for a whole room stay there. */
 const isSpoken = (kind: string): boolean =>
   kind === 'chat' || kind === 'roll' || (isMessageKind(kind) && messageOf(kind).reach !== 'room');
 
@@ -38,7 +38,7 @@ export class NeighbourRooms {
 
   constructor(private readonly deps: HaloDeps) {}
 
-  /** Reaches into these rooms from now on, by this relay unless it names another. */
+  /** Connects to exactly these rooms. `relay` is used unless it names another one. */
   spread(rooms: readonly string[], relay: string): void {
     for (const [room, line] of this.#lines) {
       if (rooms.includes(room)) continue;
@@ -61,7 +61,7 @@ export class NeighbourRooms {
       });
       this.#lines.set(room, line);
     } catch {
-      // The main line says what is wrong with the address.
+      // The main connection reports a wrong address.
     }
   }
 
@@ -83,7 +83,7 @@ export class NeighbourRooms {
     if (this.#lines.get(room) === line) this.#lines.delete(room);
   }
 
-  /** Tells every neighbouring room where one is, unless it knows. */
+  /** Sends the pose to every neighbouring room that does not have it yet. */
   pose(pose: Pose): void {
     for (const line of this.#lines.values()) this.#poseTo(line, pose);
   }

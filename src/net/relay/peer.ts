@@ -13,9 +13,9 @@ export interface PeerRecord {
   renown: number | null;
   honours: Honours;
   guild: GuildBadge | null;
-  /** The last that was heard of where they are; null until then. */
+  /** The last received pose; null until then. */
   pose: Pose | null;
-  /** Where they stand in the scene; the world sets it, and null while they are not on stage. */
+  /** Position in the scene. Set by the world; null while the player is not shown. */
   feet: MutableVec3 | null;
   readonly height: number;
   readonly forward: MutableVec3;

@@ -1,6 +1,6 @@
 /**
- * The room as it is heard: who is in it, who hosts it, what one may do there, and what everybody says and does. The
- * session client builds on it; nothing here sends anything.
+ * State of the room, from received frames: who is in it, who hosts it, and what the player may do. Reports messages
+ * of others as events. `sessionClient` extends it; nothing here sends anything.
  */
 
 import { Emitter } from '../../core/emitter';
@@ -38,7 +38,7 @@ export interface FrameFailure {
 const KNOWN_FAILURES = 32;
 
 export class RoomState {
-  /** One's own id among the peers. */
+  /** The player's own peer id. */
   id = '';
   host = '';
   guildOk = false;
@@ -48,32 +48,32 @@ export class RoomState {
   castOk = false;
   muteOk = false;
   readonly peers = new Map<string, PeerRecord>();
-  /** How the place stood when one came, if anybody had said so: for whoever finds no other host here. */
+  /** State of the place when the player came in, if its last host had stored one. Used if there is no other host. */
   kept: Body<'keep'> | null = null;
-  /** Frames that were sent, by what they are, and those that could not be taken. */
+  /** Numbers of frames sent, by kind, and of received frames whose handler threw. */
   readonly stats = { sent: 0, worlds: 0, acts: 0, chats: 0, rolls: 0, threw: 0 };
-  /** The last frame that could not be taken. */
+  /** The last received frame whose handler threw. */
   threw: FrameFailure | null = null;
 
-  /** Anything that the line of the connection tells has changed. */
+  /** Something has changed that the status line shows. */
   readonly changed = new Emitter();
   readonly peerCame = new Emitter<[peer: PeerRecord]>();
   readonly peerLeft = new Emitter<[peer: PeerRecord]>();
   readonly line = new Emitter<[line: HeardLine]>();
   readonly rolled = new Emitter<[roll: HeardRoll]>();
-  /** A card table's state, or why it would not do something. */
+  /** A card table's state, or a refusal. */
   readonly tabled = new Emitter<[message: UnknownRecord]>();
-  /** `relayRestart`, `build`, and what the relay answers to commands. */
+  /** `relayRestart`, `build`, and the relay's answers to commands. */
   readonly notice = new Emitter<[kind: string, args: UnknownRecord]>();
   readonly #messages = new Map<MessageKind, Emitter<[from: string, body: never]>>();
   readonly #threwKinds = new Set<string>();
 
-  /** Who is here and ignored: once they are forgiven, they stand where they are. */
+  /** Ignored players in the room. Their state is kept, so that they can be shown when they are unignored. */
   readonly #unseen = new Map<string, PeerRecord>();
 
   constructor(
     protected readonly now: () => number,
-    /** Whoever is ignored is neither heard nor seen. */
+    /** Ids of players that are neither seen nor heard. */
     readonly ignored: ReadonlySet<string> = new Set(),
   ) {}
 
@@ -189,7 +189,7 @@ export class RoomState {
     this.peerCame.emit(record);
   }
 
-  /** Whoever is here, seen or not. */
+  /** A player in the room, also if ignored. */
   recordOf(id: string): PeerRecord | undefined {
     return this.peers.get(id) ?? this.#unseen.get(id);
   }
@@ -206,19 +206,19 @@ export class RoomState {
     for (const id of [...this.peers.keys(), ...this.#unseen.keys()]) this.part(id);
   }
 
-  /** Somebody is ignored from now on, or not any more. */
+  /** Call after a player was ignored or unignored. */
   applyIgnoreList(id: string): void {
     const record = this.recordOf(id);
     this.part(id);
     if (record) this.#show(record);
   }
 
-  /** Lines come from farther away than the room reaches, so they bring their speaker's name. */
+  /** Chat lines can come from outside the room, so they include the speaker's name. */
   #nameOf(from: string, frame: UnknownRecord): string {
     return plainText(frame['name'], 40).trim() || this.peers.get(from)?.name || '';
   }
 
-  /** A frame that somebody else's client sent and ours cannot take is dropped; the session stands. */
+  /** Records that the handler of a frame threw. The frame is dropped, and the session stays open. */
   protected contain(kind: string, error: unknown): void {
     this.stats.threw++;
     const fault = error instanceof Error || isRecord(error) ? (error as Partial<Error>) : {};

@@ -21,7 +21,7 @@ const LOOK: PeerLook = {
   onMap: false,
 };
 
-/** A client, and its relay: a list of sockets that answer only when the test says so. */
+/** A client with a fake relay: sockets that answer only when the test calls `says`. */
 function connect() {
   const sockets: { readonly ears: SocketHandlers; readonly joins: string[] }[] = [];
   const client = new RareziSessionClient({
@@ -52,7 +52,7 @@ test('a player who leaves a house before the relay has answered ends up in the r
   expect(client.status).toBe('connecting');
   welcomes('land.1');
   expect([client.status, sockets[0]!.joins]).toEqual(['open', ['land.1', 'house.1.2', 'land.1']]);
-  // Refused at a friend's private dungeon, they go to the public one.
+  // Refused at a friend's private dungeon, the player goes to the public one.
   client.enter('own.ben.7', LOOK);
   says({ t: 'error', code: 'closed' });
   client.enter('dungeon.7', LOOK);
@@ -61,7 +61,7 @@ test('a player who leaves a house before the relay has answered ends up in the r
   client.leave();
 });
 
-test('a connection on which nothing arrives is given up for another, before and after the welcome', () => {
+test('a silent connection is replaced by a new one, before and after the welcome', () => {
   const { client, sockets, says, welcomes } = connect();
   client.enter('land.1', LOOK);
   sockets[0]!.ears.opened();

@@ -1,7 +1,7 @@
 /**
- * The page's connection to the other players: one line to the relay that holds the room one is in, and the halo, by
- * which one is seen across its borders. The world calls `enter` for every change of room and `move` once a frame;
- * everything else is sent when it happens.
+ * The page's connection to other players: one socket to the relay that holds the current room, and `NeighbourRooms`
+ * for those across its borders. The world calls `enter` for every change of room and `move` once a frame; everything
+ * else is sent when it happens.
  *
  * No send waits or throws: false means that nothing was sent and nothing has changed.
  */
@@ -34,21 +34,21 @@ import { frameText, LineError, type OpenSocket, openWebSocket, RelayLine, readFr
 
 export interface RelaySeat {
   readonly relay: string;
-  /** Goes into the first frame and nowhere else. */
+  /** Sent in the first frame only. */
   readonly token: string;
   readonly character: string;
 }
 
 export interface SessionDeps {
-  /** Who plays, or null as long as the account service has not said so. */
+  /** The character that plays, or null while nobody is signed in. */
   readonly seat: () => RelaySeat | null;
   readonly openSocket?: OpenSocket;
-  /** Milliseconds of a clock that never goes back. */
+  /** A clock in milliseconds that never goes back. */
   readonly now?: () => number;
   readonly wallClock?: () => number;
-  /** The first wait before another try, in milliseconds. */
+  /** Milliseconds until the first retry. Later ones take longer. */
   readonly retryMs?: number;
-  /** Of whom the player wants to hear nothing. */
+  /** Ids of ignored players. */
   readonly ignored?: ReadonlySet<string>;
 }
 
@@ -71,7 +71,7 @@ export type SessionStatus =
   /** Welcomed to `room`: `peers` and `host` are those of this room. */
   | 'open';
 
-/** Each is the text `net.rarezi.<trouble>`, but for those that the account service knows, too: see `statusLine`. */
+/** Text key `net.rarezi.<trouble>`. Those that the account service also has use its texts: see `statusLine`. */
 export type SessionTrouble =
   | VersionFault
   | 'auth'
@@ -87,20 +87,20 @@ export type SessionTrouble =
 
 const POSE_MS = 100;
 const LONGEST_WAIT = 30_000;
-/** A relay may send one on to another so often before one waits a moment. */
+/** A relay may redirect the client this many times before it waits. */
 const MOST_MOVES = 3;
 const YEAR_MS = 365 * 24 * 3_600_000;
-/** Milliseconds that a fault is told of which ends nothing. */
+/** Milliseconds that the status line shows an error that does not end the session. */
 const TOLD_FOR = 5000;
-/** After these one stays offline until the player comes back. */
+/** After these the client stays offline until the player enters again. */
 const FINAL: readonly SessionTrouble[] = ['auth', 'seat', 'badUrl', 'noSocket', 'olderGame', 'newerGame'];
 const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
 export class RareziSessionClient extends RoomState {
   status: SessionStatus = 'closed';
-  /** The last thing that went wrong; null once it is over. */
+  /** The last error; null once it is over. */
   trouble: SessionTrouble | null = null;
-  /** The room that one stands in, or is about to. */
+  /** The room that the player is in, or is entering. */
   room = '';
   readonly welcomed = new Emitter();
 
@@ -116,7 +116,7 @@ export class RareziSessionClient extends RoomState {
   #moves = 0;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #calmDown: ReturnType<typeof setTimeout> | undefined;
-  /** Milliseconds that the world's clock is ahead of this machine's. */
+  /** Milliseconds that the relay's clock is ahead of this machine's. */
   #ahead = 0;
   #wanted = false;
   #build = '';
@@ -137,9 +137,9 @@ export class RareziSessionClient extends RoomState {
     });
   }
 
-  // --- Coming and going
+  // --- Rooms and connection
 
-  /** Goes into a room; `neighbours` are the rooms across the nearest borders. */
+  /** Enters a room. `neighbours` are the rooms across the nearest borders. */
   enter(room: string, look: PeerLook, neighbours: readonly string[] = []): void {
     if (!isValidRoom(room)) return;
     this.#look = look;
@@ -149,7 +149,7 @@ export class RareziSessionClient extends RoomState {
       this.forgetPeers();
       this.#posed = null;
       if (this.#line) {
-        // Over the same socket. The relay counts only the last join; a socket that is not open yet joins once it is.
+        // Over the same socket. The relay only counts the last join; a socket that is not open yet joins once it is.
         if (this.status === 'open') this.#setStatus('connecting');
         this.#join(this.#line);
       }
@@ -213,7 +213,7 @@ export class RareziSessionClient extends RoomState {
     this.#retry = setTimeout(() => this.#connect(), wait);
   }
 
-  /** Another relay holds the room. */
+  /** Connects to another relay, which holds the room. */
   #follow(relay: unknown): void {
     this.#line?.drop();
     this.#line = null;
@@ -251,7 +251,7 @@ export class RareziSessionClient extends RoomState {
     if (trouble === 'refused') this.#calmLater();
   }
 
-  /** What ends nothing is not told of for long. */
+  /** Hides errors that do not end the session after a while. */
   #calmLater(): void {
     clearTimeout(this.#calmDown);
     this.#calmDown = setTimeout(() => {
@@ -261,7 +261,7 @@ export class RareziSessionClient extends RoomState {
     }, TOLD_FOR);
   }
 
-  // --- What is asked
+  // --- State
 
   isHost(): boolean {
     return this.id !== '' && this.host === this.id;
@@ -275,12 +275,12 @@ export class RareziSessionClient extends RoomState {
     return this.peers.get(id)?.renown ?? null;
   }
 
-  /** The hour of the shared world; close to it also before the relay has said so. */
+  /** Time of the shared world in game minutes. Almost right even before the first welcome. */
   worldMinutes(): number {
     return worldMinutesAt(this.#wallClock() + this.#ahead);
   }
 
-  // --- Hearing
+  // --- Receiving
 
   #take(line: RelayLine, text: string): void {
     const frame = readFrame(text);
@@ -308,7 +308,7 @@ export class RareziSessionClient extends RoomState {
 
   #greeted(line: RelayLine, frame: UnknownRecord): void {
     const welcome = readWelcome(frame);
-    // A greeting for a room that one has left since.
+    // A welcome for a room that the player has left since.
     if (!welcome || welcome.room !== this.room) return;
     line.welcome();
     this.#tries = 0;
@@ -316,7 +316,7 @@ export class RareziSessionClient extends RoomState {
     this.#ahead = welcome.now - this.#wallClock();
     this.trouble = Math.abs(this.#ahead) > YEAR_MS ? 'clock' : null;
     this.greet(welcome);
-    // It was another one before the relay's last restart: there is a newer game, too.
+    // The relay has restarted with another build: there is also a newer game.
     if (this.#build !== '' && welcome.build !== this.#build) this.notice.emit('build', {});
     this.#build = welcome.build;
     this.#posed = null;
@@ -326,7 +326,7 @@ export class RareziSessionClient extends RoomState {
   }
 
   #refused(code: unknown): void {
-    // The room is for others; whoever wanted in decides where to go instead.
+    // The room is not open to this player. The listener decides where to go instead.
     if (code === 'closed') {
       this.#line?.stay();
       this.notice.emit(code, {});
@@ -334,26 +334,26 @@ export class RareziSessionClient extends RoomState {
     }
     const trouble = ERRORS.find((known) => known === code) ?? 'relayError';
     this.#fail(trouble);
-    // Not let in just now: it is tried again.
+    // Not admitted now: retries later.
     if (trouble === 'refused' && this.status !== 'open') {
       this.#line?.drop();
       this.#line = null;
       this.#tryLater();
     }
-    // The relay ends the session itself when the seat is taken; nobody fights over it.
+    // The seat was taken by another device: does not reconnect, or the two would fight over it.
     if (FINAL.includes(trouble)) this.#wanted = false;
   }
 
   // --- Sending
 
-  /** Says something to other players: to whom, how far and how often stands in the table of messages. */
+  /** Sends a message to other players. The table of messages says to whom, how far and how often. */
   send<Kind extends MessageKind>(kind: Kind, body: Body<Kind>, ...[to]: Named<Kind>): boolean {
     if (messageOf(kind).by === 'host' && !this.isHost()) return false;
     if (to !== undefined && !this.recordOf(to)) return false;
     return this.#post(kind, body, to);
   }
 
-  /** Asks something of the relay itself. */
+  /** Sends a request to the relay itself. */
   #ask<Kind extends RelayRequest>(kind: Kind, body: Body<Kind>): boolean {
     return this.#post(kind, body);
   }
@@ -384,13 +384,13 @@ export class RareziSessionClient extends RoomState {
     else stats.acts++;
   }
 
-  /** The player has changed clothes. */
+  /** Call when the player's look has changed. */
   sendLook(look: PeerLook): boolean {
     this.#look = look;
     return this.#ask('look', look);
   }
 
-  /** Where one is now; call it once a frame. */
+  /** Sends the player's pose, at most ten times a second. Call once a frame. */
   move(pose: Pose): void {
     const now = this.now();
     if (now - this.#posedAt < POSE_MS) return;
@@ -411,7 +411,7 @@ export class RareziSessionClient extends RoomState {
     return Math.round(this.now());
   }
 
-  /** How the place stands, from its host: the relay tells whoever comes when nobody here can. */
+  /** As host: stores the state of the place at the relay, for players who come when it is empty. */
   keep(left: Body<'keep'>): boolean {
     return this.isHost() && this.#ask('keep', left);
   }
@@ -430,18 +430,18 @@ export class RareziSessionClient extends RoomState {
     return this.#ask('chat', { text, me, ...(ch === undefined ? {} : { ch }), ...lang });
   }
 
-  /** The relay throws the dice, and everybody sees the same faces. */
+  /** The relay rolls, and all players see the same dice. */
   sendRoll(roll: Roll, { ch }: { readonly ch?: ChatChannel | undefined } = {}): boolean {
     if (!this.rollOk || !this.#mayUse(ch)) return false;
     return this.#ask('roll', { roll, ...(ch === undefined ? {} : { ch }) });
   }
 
-  /** The player is better known by now. */
+  /** Tells the relay that the player's renown has risen. */
   tellRenown(): boolean {
     return this.#ask('renown', {});
   }
 
-  /** To the card table that one sits at or looks at. */
+  /** To the card table that the player sits at or watches. */
   sendTable(message: Body<'table'>): boolean {
     return this.#ask('table', message);
   }
@@ -450,12 +450,12 @@ export class RareziSessionClient extends RoomState {
     return this.#ask('channel', { id, on });
   }
 
-  /** Null minutes let them speak again. */
+  /** Without minutes, ends a mute. */
   mute(name: string, minutes: number | null): boolean {
     return this.#ask('mute', { name, minutes });
   }
 
-  /** Calls for something to happen around here; an empty kind ends it. */
+  /** Starts an event in this room. An empty kind ends the current one. */
   callEvent(kind: string): boolean {
     return this.#ask('event', { kind });
   }

@@ -1,15 +1,15 @@
-/** A secure socket to a relay, as the session and its halo use it: it may fail at any moment, and says so once. */
+/** A secure socket to a relay. It may fail at any time, and reports this once. */
 
 import { isRecord, type UnknownRecord } from '../../core/loose';
 import { LINE_SILENT_MS, RELAY_BEAT_MS } from '../../rules/online/frames';
 
 export interface RelaySocket {
-  /** Throws when the socket takes nothing. */
+  /** Throws if the socket is not open. */
   send(text: string): void;
   close(): void;
 }
 
-/** What a socket tells; never before it has been handed out. */
+/** Callbacks of a socket. Never called before `open` has returned it. */
 export interface SocketHandlers {
   opened(): void;
   heard(text: string): void;
@@ -27,7 +27,7 @@ export const openWebSocket: OpenSocket = (url, ears) => {
   socket.onerror = () => ears.failed();
   socket.onclose = () => ears.closed();
   return {
-    // A socket that is not open swallows what it is given.
+    // A real socket silently drops what is sent before it is open.
     send(text) {
       if (socket.readyState !== WebSocket.OPEN) throw new Error('the socket is not open');
       socket.send(text);
@@ -42,24 +42,24 @@ export interface LineHandlers {
   opened(line: RelayLine): void;
   heard(line: RelayLine, text: string): void;
   failed(line: RelayLine): void;
-  /** The other side has ended it, or it broke; not told of a line that one drops oneself. */
+  /** Called when the other side has closed it or it broke, but not after `drop`. */
   closed(line: RelayLine): void;
 }
 
 /**
- * One socket's life: nothing is heard of it once it was dropped. A line that is dead without having closed, as after a
- * change of networks, ends when nothing has come over it for `LINE_SILENT_MS`, or no answer to a join.
+ * One socket. After `drop` it reports nothing. A connection can be dead without closing, as after a change of
+ * networks: it ends if nothing arrives for `LINE_SILENT_MS`, or a join has no answer in that time.
  */
 export class RelayLine {
-  /** The relay has said that one stands in the room. */
+  /** The relay has let the player into the room. */
   welcomed = false;
   #socket: RelaySocket | null = null;
   #heardAt = performance.now();
-  /** When a join was sent that has no answer yet. */
+  /** Time of a join that was not answered yet. */
   #askedAt: number | null = performance.now();
   readonly #watch: ReturnType<typeof setInterval>;
 
-  /** Throws the `LineFault` that keeps it from being tried at all. */
+  /** Throws a `LineError` if it cannot even try to connect. */
   constructor(
     readonly url: string,
     open: OpenSocket,
@@ -91,7 +91,7 @@ export class RelayLine {
     }, RELAY_BEAT_MS);
   }
 
-  /** Asks to be let into a room. */
+  /** Asks to enter a room. */
   join(frame: object): void {
     this.welcomed = false;
     this.#askedAt = performance.now();
@@ -103,12 +103,12 @@ export class RelayLine {
     this.#askedAt = null;
   }
 
-  /** The relay did not let one in, and the line stands all the same. */
+  /** The relay has refused the room, but the connection stays open. */
   stay(): void {
     this.#askedAt = null;
   }
 
-  /** False when the socket did not take it. */
+  /** Returns false if the socket has not sent it. */
   post(text: string): boolean {
     try {
       if (!this.#socket) return false;
@@ -139,7 +139,7 @@ export class LineError extends Error {
   }
 }
 
-/** Null for what no text can hold. */
+/** Returns null if the frame cannot be written as JSON. */
 export function frameText(frame: object): string | null {
   try {
     return JSON.stringify(frame);
@@ -148,7 +148,7 @@ export function frameText(frame: object): string | null {
   }
 }
 
-/** A frame and its kind; null for what is none. */
+/** Returns null for text that is not a frame. */
 export function readFrame(text: string): { readonly kind: string; readonly body: UnknownRecord } | null {
   try {
     const body: unknown = JSON.parse(text);

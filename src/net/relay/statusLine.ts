@@ -1,12 +1,12 @@
-/** The line that tells of the connection. */
+/** The status line of the connection. */
 
 import { t } from '../../text/textManager';
 import type { RareziSessionClient } from './sessionClient';
 
-/** Faults that say more than that one tries again. */
+/** Errors that are shown even while the client reconnects. */
 const TOLD: readonly unknown[] = ['busy', 'clock', 'refused', 'relayError'];
 
-/** Empty when there is nothing to tell. */
+/** Empty if there is nothing to show. */
 export function statusLine({
   status,
   trouble,

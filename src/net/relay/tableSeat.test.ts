@@ -1,4 +1,4 @@
-/** A ranked seat at a card table, and the season's board, when the realm agrees, refuses, is silent or answers too late. */
+/** A ranked seat at a card table and the season's board, with all kinds of answers from the service. */
 
 import { expect, test } from 'vitest';
 import type { UnknownRecord } from '../../core/loose';
@@ -16,7 +16,7 @@ function seatWith(lane: Partial<TableLane>) {
   return { seat, sent };
 }
 
-test('a ranked seat is vouched for, plays friendly and says why, or stays to be asked again', async () => {
+test('a deck is approved, refused with a reason, or stays unapproved after no answer', async () => {
   const told = { op: 'vouch', table: 'nimbrel:1:2', order: 'paper' };
   const cases: [answer: Awaited<ReturnType<TableLane['vouch']>> | null, ranked: boolean, unknown, unknown][] =
     [
@@ -33,7 +33,7 @@ test('a ranked seat is vouched for, plays friendly and says why, or stays to be 
   }
 });
 
-test('an answer for another deck, a friendly seat or somebody who has got up changes nothing', async () => {
+test('an answer is ignored if the player has changed the deck, the ranking or the seat meanwhile', async () => {
   const changes: ((seat: TableSeat) => void)[] = [
     (seat) => seat.bring(['imp'], true),
     (seat) => seat.bring(['rat'], false),
@@ -51,7 +51,7 @@ test('an answer for another deck, a friendly seat or somebody who has got up cha
   }
 });
 
-test('the board is read once at a time, and what could not be read goes with the next press', async () => {
+test('the board is requested only once at a time, and again with the next press after an error', async () => {
   const data = { season: 3, rows: [], champion: null };
   const answers = [Promise.reject(new Error('silent')), Promise.resolve({ ok: true, data })];
   let asked = 0;

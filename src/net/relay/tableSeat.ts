@@ -1,20 +1,20 @@
 /**
- * One's own seat at a card table among others: the deck that one has brought, whether games there are ranked, and the
- * season's board. Whoever has got up hears no late answers.
+ * The player's own seat at a card table: the deck, whether games are ranked, and the season's board. Late answers are
+ * ignored once the player has got up.
  */
 
 import type { Body } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import type { SeasonBoard } from '../account/seasonBoard';
 
-/** The realm and the table, as a seat speaks to them. A promise breaks when nobody has answered. */
+/** Requests to the service and messages to the table. The promises reject without an answer. */
 export interface TableLane {
   readonly table: string;
   vouch(
     deck: readonly string[],
   ): Promise<{ readonly ok: boolean; readonly order?: string; readonly why?: string }>;
   send(message: Body<'table'>): boolean;
-  /** Not every game has one. */
+  /** Absent for games without a season's board. */
   board?(): Promise<{ readonly ok: boolean; readonly data?: SeasonBoard | null }>;
 }
 
@@ -22,11 +22,11 @@ export class TableSeat {
   satDeck: readonly string[] | null = null;
   /** The player wants their games to count. */
   rankedSeat = false;
-  /** The realm is asked about the deck. */
+  /** The service is being asked to approve the deck. */
   vouching = false;
-  /** The table has been told that the realm vouches for this very deck. */
+  /** The table knows that the service has approved this deck. */
   vouched = false;
-  /** Why one plays friendly after all. */
+  /** Why games are unranked after all. */
   why: string | null = null;
   board: SeasonBoard | { readonly error: string } | null = null;
   boardBusy = false;
@@ -37,7 +37,7 @@ export class TableSeat {
     readonly redraw: () => void,
   ) {}
 
-  /** Sits down with these cards; what was said of others holds no more. */
+  /** Sets the deck. An earlier approval is void. */
   bring(deck: readonly string[] | null, ranked: boolean): void {
     this.satDeck = deck;
     this.rankedSeat = ranked;
@@ -46,7 +46,7 @@ export class TableSeat {
   }
 }
 
-/** Asks the realm whether the cards are the player's own. Without an answer the seat stays as it is, to be asked again. */
+/** Asks the service to approve the deck. Without an answer nothing changes, so that it can be asked again. */
 export async function vouchRankedDeck(seat: TableSeat): Promise<void> {
   const { satDeck, lane } = seat;
   if (!satDeck) {
@@ -56,7 +56,7 @@ export async function vouchRankedDeck(seat: TableSeat): Promise<void> {
   seat.vouching = true;
   const answer = await lane.vouch([...satDeck]).catch(() => null);
   seat.vouching = false;
-  // They may have got up meanwhile, or sat down again with other cards.
+  // The player may have got up meanwhile, or chosen other cards.
   if (!answer || seat.closed || !seat.rankedSeat || seat.satDeck !== satDeck) return;
   const { ok, order, why } = answer;
   if (ok && order) {
@@ -68,7 +68,7 @@ export async function vouchRankedDeck(seat: TableSeat): Promise<void> {
   seat.redraw();
 }
 
-/** Shows the season's board, or puts it away. */
+/** Opens or closes the season's board. */
 export async function toggleSeasonBoard(seat: TableSeat): Promise<void> {
   const { lane } = seat;
   if (seat.board) {

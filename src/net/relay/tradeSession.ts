@@ -1,7 +1,7 @@
 /**
- * One trade with one other player. Goods are put up, both sides confirm the same goods, and then the account service
- * settles it: nothing leaves or enters a pack before the service has said so, and it says the same however often it is
- * asked. So no message that is lost can cost or double anything.
+ * A trade with another player. Both put up goods and confirm the same ones; then the account service carries it out.
+ * Goods only move after the service has said so, and it gives the same answer however often it is asked. So a lost
+ * message can neither lose nor double anything.
  */
 
 import { Emitter } from '../../core/emitter';
@@ -10,20 +10,20 @@ import { type Goods, NO_GOODS } from '../../rules/online/trade';
 
 export type TradePhase = 'open' | 'committing' | 'done' | 'cancelled';
 
-/** What the service says of a trade. */
+/** State of the trade at the service. */
 export type Settlement = 'waiting' | 'committed' | 'cancelled';
 
-/** What the two sides tell each other. */
+/** A message between the two sides. */
 export type TradeStep = Body<'tradeStep'>['step'];
 
 export interface TradeLink {
-  /** Hands a message to the other side; anything but true counts as refused. */
+  /** Sends a message to the other side. Returns false if it was not sent. */
   send(step: TradeStep): boolean;
-  /** Hands in what changes hands. */
+  /** Tells the service that this side agrees. */
   commit(gives: Goods, gets: Goods): Promise<Settlement | null>;
-  /** Withdraws, unless it is settled already. */
+  /** Cancels the trade at the service, unless it was carried out. */
   withdraw(): Promise<Settlement | null>;
-  /** The service has settled it: the goods leave and enter now. */
+  /** The service has carried it out: exchange the goods now. */
   settled(gives: Goods, gets: Goods): void;
 }
 
@@ -41,23 +41,23 @@ export interface CancelAnswer {
   readonly why?: string;
 }
 
-/** Milliseconds that a message may wait for the link, and between two questions to the service. */
+/** Milliseconds that a message may wait for the connection, and between two requests to the service. */
 const EXPIRY = 6000;
 const ASK_EVERY = 1500;
 
 export class TradeSession {
   phase: TradePhase = 'open';
-  /** The local player has confirmed the goods as they stand. */
+  /** The player has confirmed the goods as they are now. */
   myConfirm = false;
   theirConfirm = false;
   mine: Goods = NO_GOODS;
   theirs: Goods = NO_GOODS;
-  /** Why it ended: a reason of either side, or `timeout`. */
+  /** Why it ended: a reason from either side, or `timeout`. */
   reason = '';
   readonly changed = new Emitter();
   readonly #outbox: TradeMessage[] = [];
   #withdrawn: { readonly why: string; readonly at: number } | null = null;
-  /** Rise with each change of the goods, so that nobody confirms what they have not seen. */
+  /** Rise with each change of the goods, so that a confirmation only counts for the goods that were shown. */
   #myRound = 0;
   #theirRound = 0;
   #asking = false;
@@ -76,14 +76,14 @@ export class TradeSession {
     return this.#withdrawn !== null;
   }
 
-  /** Puts up other goods; both sides have to confirm anew. */
+  /** Replaces the player's goods. Both sides must confirm again. */
   offer(goods: Goods): boolean {
     if (this.phase !== 'open' || this.#confirmIsOut()) return false;
     this.mine = goods;
     this.#myRound++;
     this.myConfirm = false;
     this.theirConfirm = false;
-    // A confirm that has not gone out yet is for other goods.
+    // A confirmation that was not sent yet is for the old goods.
     this.#forget('confirm');
     this.#forget('goods');
     this.#enqueue({ k: 'goods', goods, round: this.#myRound });
@@ -114,13 +114,13 @@ export class TradeSession {
     return { ok: true };
   }
 
-  /** The other side has gone. */
+  /** Call when the other player has left. */
   abandoned(): void {
     if (this.phase === 'open' && !this.#confirmIsOut()) this.#end('left');
     else if (this.phase === 'open') this.#withdrawn ??= { why: 'left', at: this.now() };
   }
 
-  /** Call it once a frame. */
+  /** Call once a frame. */
   update(): void {
     this.#flush();
     if (this.phase === 'committing') void this.#ask(() => this.link.commit(this.mine, this.theirs));
@@ -133,7 +133,7 @@ export class TradeSession {
       this.theirs = data.goods;
       this.#theirRound = data.round;
       this.theirConfirm = false;
-      // What went out was for other goods; the other side takes it for nothing, and so do we.
+      // Our confirmation was for the old goods: both sides ignore it.
       this.myConfirm = false;
       this.#forget('confirm');
       this.#changed();
@@ -152,7 +152,7 @@ export class TradeSession {
     if (this.myConfirm && this.theirConfirm && !this.#withdrawn) this.phase = 'committing';
   }
 
-  /** The other side may have acted on it: only the service can say how the trade ends. */
+  /** The other side may have acted on it, so only the service can end the trade. */
   #confirmIsOut(): boolean {
     return this.myConfirm && !this.#outbox.some(({ data }) => data.k === 'confirm');
   }
@@ -198,7 +198,7 @@ export class TradeSession {
     const confirmWasOut = this.#confirmIsOut();
     for (const message of this.#outbox.splice(0)) message.fate?.dropped?.();
     if (this.phase !== 'open') return;
-    // The other side may hold our confirm: the service ends it then.
+    // The other side may have our confirmation: the service ends the trade.
     if (confirmWasOut) this.#withdrawn ??= { why: 'timeout', at: this.now() };
     else this.#finish('cancelled', 'timeout');
   }
@@ -211,7 +211,7 @@ export class TradeSession {
     }
   }
 
-  /** Ends it at once, and tells the other side as far as it can be reached. */
+  /** Ends the trade, and tells the other side if possible. */
   #end(why: string, tells = true): void {
     this.#outbox.length = 0;
     if (tells) this.#send({ k: 'cancel', why });

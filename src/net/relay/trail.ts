@@ -1,16 +1,16 @@
 /**
- * Where another player was, a moment ago: poses come in at uneven times, so they are shown a little late and evenly.
- * Keeps the last few in place and allocates nothing.
+ * Buffer of another player's poses. They arrive at uneven times, so they are shown with a small delay and
+ * interpolated. Allocates nothing.
  */
 
 import { yawBetween } from '../../core/maths/scalar';
 import type { Pose } from '../../rules/online/frames';
 
-/** Milliseconds that the picture lies behind what was heard. */
+/** Players are shown this many milliseconds in the past. */
 const INTERPOLATION_DELAY_MS = 180;
-/** After a longer pause somebody sets out anew, and does not glide through all of it. */
+/** Milliseconds: a longer gap between two poses was a pause. The movement is shown only in its last part. */
 const LONGEST_STEP = 250;
-/** Metres that nobody walks between two poses: they have come another way. */
+/** Metres: between poses farther apart, a player has not walked but teleported. */
 const LEAP = 12;
 const KEPT = 6;
 
@@ -25,10 +25,10 @@ export interface ShownPose {
 export class PoseBuffer {
   readonly #poses: Pose[] = [];
   readonly #times: number[] = [];
-  /** The smallest difference between their clock and ours that was seen: a pose that came without delay. */
+  /** The smallest difference between our clock and theirs so far: that of the pose with the least delay. */
   #lead = Number.POSITIVE_INFINITY;
 
-  /** `now` in milliseconds, as for `at`. */
+  /** `now` is in milliseconds, on the same clock as for `at`. */
   add(pose: Pose, now: number): void {
     const sent = pose.ts ?? now;
     const newest = this.#times.at(-1);
@@ -41,7 +41,7 @@ export class PoseBuffer {
     this.#times.shift();
   }
 
-  /** False as long as nothing was heard. */
+  /** Writes the pose for `now`. Returns false if none was received yet. */
   at(now: number, out: ShownPose): boolean {
     const time = now - this.#lead - INTERPOLATION_DELAY_MS;
     const last = this.#poses.length - 1;
@@ -63,7 +63,7 @@ export class PoseBuffer {
     out.y -= (to.y - from.y) * left;
     out.z -= (to.z - from.z) * left;
     out.a -= yawBetween(from.a, to.a) * left;
-    // The last stretch of a walk is still walked.
+    // The player still walks until the end of the last segment.
     if (left > 0 && to.mv !== from.mv) out.mv = from.mv;
     return true;
   }

@@ -1,4 +1,4 @@
-/** What a username and a password are: the card checks it before anything is sent, and the service once more. */
+/** Rules for usernames and passwords, checked by the game and again by the service, and readers for account data. */
 
 import { intUpTo, isRecord, plainText, recordsOf, type UnknownRecord } from '../../core/loose';
 import { type Honours, readHonours } from './honours';
@@ -8,18 +8,21 @@ export const PASSWORD_LEAST = 8;
 export const PASSWORD_MOST = 200;
 export const HANDLE_MOST = 24;
 
-/** One word of 3 to 24 characters that begins with a letter. An e-mail address passes: the service tells why it is none. */
+/**
+ * One word of 3 to 24 characters that begins with a letter. An e-mail address also passes: the service refuses it
+ * with a text of its own.
+ */
 export const isHandle = (text: string): boolean =>
   /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** The account that is signed in on this device. */
 export interface AccountSession extends Honours {
-  /** Opens the account: it goes to the service and the relay, and nowhere else. */
+  /** Secret that opens the account. Sent to the service and the relay only. */
   readonly token: string;
   readonly name: string;
   readonly guest: boolean;
-  /** Address of the relay that the service sends its players to. */
+  /** Address of the relay for new connections. */
   readonly relay: string;
   readonly nameAsAt: number | null;
 }
@@ -38,19 +41,19 @@ export function readSession(value: unknown): AccountSession | null {
   };
 }
 
-/** What the card shows of an account. */
+/** The account's record, as its window shows it. */
 export interface AccountRecord {
   readonly name: string;
   readonly guest: boolean;
   readonly characters: number;
-  /** Milliseconds of the wall clock; null for a guest. */
+  /** Unix time in milliseconds; null for a guest. */
   readonly registeredAt: number | null;
   readonly minutesPlayed: number;
-  /** What its characters have earned by their crafts. */
+  /** Earned by the crafts of its characters. */
   readonly silver: number;
   readonly codesLeft: number;
   readonly deeds: Deeds;
-  /** How well known its characters are, the best first. */
+  /** Renown of its characters, the highest first. */
   readonly renown: readonly { readonly name: string; readonly xp: number }[];
 }
 
@@ -70,15 +73,15 @@ export function readAccountRecord(value: UnknownRecord): AccountRecord {
   };
 }
 
-/** A character of the shared world, as the list shows it. */
+/** A character in the list of the shared world. */
 export interface OnlineCharacter {
   readonly id: string;
   readonly name: string;
   readonly level: number;
   readonly place: string;
-  /** Milliseconds of the wall clock; null for one whose first save never arrived. */
+  /** Unix time in milliseconds; null if no save has arrived yet. */
   readonly savedAt: number | null;
-  /** Came in from an offline save, and not out of character creation. */
+  /** Made from an offline save, not by character creation. */
   readonly brought: boolean;
 }
 

@@ -1,8 +1,8 @@
-/** Rate limits. A bucket is stepped without being changed: its owner keeps the new state. */
+/** Rate limits as token buckets. A step does not change the bucket: the caller stores the new one. */
 
 export interface Bucket {
   readonly tokens: number;
-  /** Clock of the last step, in milliseconds; null for one that was never used, which is full. */
+  /** Time of the last step in milliseconds; null for an unused bucket, which is full. */
   readonly at: number | null;
 }
 
@@ -13,11 +13,11 @@ export interface BucketStep {
 
 export const FULL_BUCKET: Bucket = Object.freeze({ tokens: 0, at: null });
 
-/** A rule of `capacity` at once and `perSecond` for long. */
+/** A limit of `capacity` at once, refilled with `perSecond`. */
 export const bucketOf =
   (capacity: number, perSecond: number) =>
   ({ tokens, at }: Bucket, now: number): BucketStep => {
-    // A clock that was set back fills nothing.
+    // A clock that was set back adds nothing.
     const filled = at === null ? capacity : tokens + (Math.max(0, now - at) / 1000) * perSecond;
     const left = Math.min(capacity, filled);
     return left >= 1
@@ -27,7 +27,7 @@ export const bucketOf =
 
 export type BucketRule = ReturnType<typeof bucketOf>;
 
-/** Counts what is sent or taken of each kind. */
+/** Rate limits for several kinds of messages. */
 export class RateLimiter<Kind extends string> {
   readonly #buckets = new Map<Kind, Bucket>();
 
@@ -42,7 +42,7 @@ export class RateLimiter<Kind extends string> {
     return this.#step(kind, now).pass;
   }
 
-  /** Counts one more. False if it comes too soon. */
+  /** Counts one more. Returns false if it comes too soon. */
   take(kind: Kind, now: number): boolean {
     const { pass, bucket } = this.#step(kind, now);
     this.#buckets.set(kind, bucket);

@@ -1,4 +1,4 @@
-/** Whom to put together in the round: a player's people, face and gear, with their arms in hand or put away. */
+/** The look of a player's 3D body: race, face and gear, with weapons in hand, sheathed or hidden. */
 
 import type { BodyLook } from '../../assets/tarnwick/body';
 import type { PlayerLayer } from '../../core/codes/players';
@@ -8,10 +8,10 @@ import { dyeOf } from '../items/dyes';
 import type { PeerLook } from './looks';
 import { readLayers, type WornLayer, wornLayers } from './wornLook';
 
-/** Drawn; or at the hip and on the back; or, for whoever does not want to see them there, out of sight. */
+/** In hand, at the hip and on the back, or not shown. */
 export type ArmsKept = 'drawn' | 'sheathed' | 'hidden';
 
-/** From the one that a stranger fights with to the one that is only worn beside it. */
+/** If a player wears several weapons, the first in this list counts as the one they fight with. */
 export const WEAPON_LAYERS: readonly PlayerLayer[] = [
   'greatsword',
   'staff',
@@ -43,7 +43,7 @@ export const playerBuildOpts = (player: Entity, arms: ArmsKept): BodyLook =>
 export const peerBuildOpts = (look: PeerLook, arms: ArmsKept): BodyLook =>
   lookOf(look, readLayers(look.worn), arms);
 
-/** What somebody seems to fight with. */
+/** The weapon that a player seems to fight with. */
 export function peerWeaponOf({ worn }: Pick<PeerLook, 'worn'>): PlayerLayer | null {
   const layers = readLayers(worn).map(({ layer }) => layer);
   return WEAPON_LAYERS.find((weapon) => layers.includes(weapon)) ?? null;

@@ -1,6 +1,6 @@
 /**
- * Moves a save between its own clock and the shared world's. Every time in it keeps its distance from the present:
- * a quest that runs out in two days still does.
+ * Converts a save between its own clock and the shared world's. All times keep their distance from the present: a
+ * quest with two days left still has two days.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -10,24 +10,24 @@ import { leaveCustoms, passCustoms } from './customs';
 
 type SaveBody = { readonly [section: string]: Json };
 
-/** A save, of which only the sections matter here. */
+/** The part of a save that matters here. */
 interface Sections {
   readonly sections: SaveBody;
 }
 
-/** The section that a save has only in the shared world. */
+/** The section that only saves of the shared world have. */
 export const ONLINE_SECTION = 'online';
 
-/** By section: where it keeps moments. */
+/** For each section, the paths of its times. */
 export type SectionMoments = ReadonlyMap<string, TimePaths>;
 
-/** What the hands show: the player's own minute, and the one that all share. */
+/** The player's own time and the world's, in game minutes. */
 interface Hands {
   readonly own: number;
   readonly world: number;
 }
 
-/** Zero says "never" in every field that can say so. */
+/** Zero means "never", and stays. */
 const moved = (value: Json, by: number): Json =>
   typeof value === 'number' && value !== 0 ? value + by : value;
 
@@ -43,7 +43,7 @@ function moveAt(value: Json, path: readonly string[], by: number): Json {
 
 const dayOf = (minute: number): number => Math.floor(minute / MINUTES_PER_DAY);
 
-/** Every moment keeps its distance from the present, in minutes or in days, whichever it is counted in. */
+/** Shifts all times by the difference between the clocks, in minutes or days. */
 function moveMoments(sections: SaveBody, known: SectionMoments, from: Hands, to: Hands): SaveBody {
   const shifts: Record<keyof TimePaths, number> = {
     minutes: to.own - from.own,
@@ -68,7 +68,7 @@ function minutesOf({ clock }: SaveBody): number | null {
   return typeof minutes === 'number' && Number.isFinite(minutes) ? minutes : null;
 }
 
-/** A copy for the shared world, where it is this minute now; the save itself stays as it is. */
+/** Returns a copy for the shared world, whose time is `worldMinute`. The save itself does not change. */
 export function convertSaveForJoin<Save extends Sections>(
   save: Save,
   worldMinute: number,
@@ -78,7 +78,7 @@ export function convertSaveForJoin<Save extends Sections>(
   const own = minutesOf(save.sections);
   const worldMinutes = Math.floor(worldMinute);
   const shift = own === null ? 0 : worldMinutes - Math.floor(own);
-  // Alone there is one time only; it becomes that of the world.
+  // Offline both clocks are the same.
   const hands = { own: own ?? 0, world: own ?? 0 };
   const there = { own: hands.own + shift, world: hands.world + shift };
   const brought = structuredClone(save.sections);
@@ -87,13 +87,13 @@ export function convertSaveForJoin<Save extends Sections>(
   return { ...save, sections: { ...sections, [ONLINE_SECTION]: { joinFresh: true, worldMinutes, shift } } };
 }
 
-/** The way back: a copy for one's own saves, on the clock that the character came with. */
+/** Returns a copy for the player's own saves, on the clock that the character came with. */
 export function convertSaveForLeaving<Save extends Sections>(save: Save, known: SectionMoments): Save {
   const { [ONLINE_SECTION]: online, ...sections } = structuredClone(save.sections);
   if (!isRecord(online)) return save;
   leaveCustoms(sections);
   const own = minutesOf(sections) ?? 0;
-  // The world has gone on while the character rested, or waited while they slept.
+  // The world's clock may be ahead of the player's, or behind it after sleep.
   const hands = { own, world: own + numberOf(online['ahead']) };
   const home = own - numberOf(online['shift']);
   return { ...save, sections: moveMoments(sections, known, hands, { own: home, world: home }) };

@@ -1,4 +1,4 @@
-/** What changes for a character that comes from a game of its own into the shared world, and is put back on the way home. */
+/** Changes to a character that comes into the shared world, and back when it leaves. */
 
 import { isRecord, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
@@ -9,15 +9,15 @@ import { FIRMAMENT } from './firmamentBook';
 type Sections = { readonly [section: string]: Json };
 
 export interface Customs {
-  /** It rises by the levels of all from now on. */
+  /** It now uses the shared world's levelling rules. */
   readonly levelling: boolean;
-  /** Where it has houses, which no bank of the shared world buys back. */
+  /** Places of its houses. Banks of the shared world do not buy these back. */
   readonly houses: readonly string[];
 }
 
 const homesOf = (sections: Sections) => recordsOf(recordOf(sections['holdings'])['homes']);
 
-/** Changes the sections, which are the caller's own copy. */
+/** Changes the sections in place: pass a copy. */
 export function passCustoms(sections: Sections): Customs {
   const { character } = sections;
   const homes = homesOf(sections);
@@ -30,7 +30,7 @@ export function passCustoms(sections: Sections): Customs {
 
 export function leaveCustoms(sections: Sections): void {
   for (const home of homesOf(sections)) Object.assign(home, { crossed: false });
-  // The stars stay with the realm.
+  // Stars of the Firmament only work in the shared world.
   const { character } = sections;
   if (!isRecord(character) || !Array.isArray(character['activeEffects'])) return;
   const effects = recordsOf(character['activeEffects']).filter(({ source }) => source !== FIRMAMENT);

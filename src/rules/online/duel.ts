@@ -1,4 +1,4 @@
-/** Duels between players: what each side tells of its strength, and when one may be fought. */
+/** Duels between players: the values that each side sends, and the conditions for a duel. */
 
 import { intUpTo, isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import { CLASSES } from '../character/classes';
@@ -6,11 +6,11 @@ import { createCharacter } from '../character/createCharacter';
 import { RACES, raceOf } from '../character/races';
 import { ATTRIBUTES, type Attributes, type Entity, SKILLS, type Skill } from '../entity';
 
-/** As far apart as two may stand who agree on a duel, and as far as it carries them. */
+/** Metres between two players who agree on a duel, and from its place to where they may fight. */
 export const DUEL_REACH = 10;
 export const DUEL_GROUND = 60;
 
-/** What blows are reckoned by. */
+/** The values that decide a blow. */
 export interface DuelSheet {
   readonly race: string;
   readonly gender: Entity['gender'];
@@ -39,7 +39,10 @@ function figures<Name extends string>(
   >;
 }
 
-/** The other side as somebody that the rules of combat can reckon with; usual figures stand in for those that no player has. */
+/**
+ * Creates a character for the combat rules from the other side's values. Impossible values are replaced by average
+ * ones.
+ */
 export function duellist(name: string, raw: unknown): Entity {
   const sheet: UnknownRecord = isRecord(raw) ? raw : {};
   const attributes = figures(ATTRIBUTES, sheet['attributes'], BEST_ATTRIBUTE, 50);
@@ -62,7 +65,7 @@ export function duellist(name: string, raw: unknown): Entity {
   });
 }
 
-/** Why no duel can be agreed on now, as the end of a text key; null when one can. */
+/** The reason why no duel can begin now, as the end of a text key; null if one can. */
 export function duelHindrance(place: {
   readonly outdoors: boolean;
   readonly distance: number;

@@ -4,18 +4,18 @@ import { firmamentBuildCode, STARS, starRefusal, starsOfCode } from './firmament
 describe('the Firmament', () => {
   it.each([
     ['a birthsign', [], 'plough1', 2, null],
-    ['another star first', [], 'plough2', 2, 'firmStart'],
-    ['the star behind it', ['plough1'], 'plough2', 3, null],
-    ['more than renown allows', ['plough1'], 'plough2', 2, 'firmPoints'],
+    ['a star before any birthsign', [], 'plough2', 2, 'firmStart'],
+    ['the next star', ['plough1'], 'plough2', 3, null],
+    ['more stars than renown allows', ['plough1'], 'plough2', 2, 'firmPoints'],
     ['a second birthsign', ['plough1'], 'heron1', 9, 'firmPath'],
-    ['one beyond a dark star', ['plough1'], 'plough3', 9, 'firmPath'],
-    ['one that shines already', ['plough1'], 'plough1', 9, 'firmKey'],
-    ['no star at all', [], 'moon', 9, 'firmKey'],
-  ] as const)('%s', (_, lit, key, renown, refusal) => {
+    ['a star behind an unlit one', ['plough1'], 'plough3', 9, 'firmPath'],
+    ['a star that is lit already', ['plough1'], 'plough1', 9, 'firmKey'],
+    ['an unknown star', [], 'moon', 9, 'firmKey'],
+  ] as const)('lets a player light %s, or refuses with the right reason', (_, lit, key, renown, refusal) => {
     expect(starRefusal(lit, key, renown)).toBe(refusal);
   });
 
-  it('lets every star be lit from its own birthsign', () => {
+  it('can light every star from its own birthsign', () => {
     for (const start of STARS.filter(({ after }) => after === null)) {
       const lit: string[] = [];
       for (const { key, sign } of STARS)
@@ -24,9 +24,9 @@ describe('the Firmament', () => {
     }
   });
 
-  it('writes a code that leads back to the same stars, and none without a birthsign', () => {
+  it('writes a code that gives the same stars, and none without a birthsign', () => {
     expect(firmamentBuildCode({ start: 'plough1', keys: ['plough2'] })).toBe('FIRM-1-D');
-    // Three groups of six stay dark before it.
+    // Three groups of six unlit stars come before it.
     expect(firmamentBuildCode({ start: 'heron1', keys: [] })).toMatch(/^FIRM-1-\.D.$/);
     for (const keys of [
       ['plough1', 'plough2', 'plough4'],

@@ -1,6 +1,6 @@
 /**
- * The Firmament: a sky in which renown lights stars. One of the first is one's birthsign, and leads on to its others;
- * each gives a little for as long as it shines.
+ * The Firmament: stars that a character lights with renown. The first one is the birthsign; the others follow from
+ * it. Each lit star raises an attribute.
  */
 
 import starsSource from '../../../data/tables/stars.csv?raw';
@@ -22,12 +22,12 @@ export type Star = (typeof STARS)[number];
 const places = new Map(STARS.map(({ key }, place) => [key, place]));
 export const starOf = (key: string): Star | undefined => STARS[places.get(key) ?? -1];
 
-/** Stars that somebody of that renown may light: one with each level that they rise. */
+/** Stars that a character with this renown may light: one for each level above the first. */
 export const starsAt = (renown: number): number => Math.min(STARS.length, Math.max(0, renown - 1));
 
 export type StarRefusal = 'firmKey' | 'firmPoints' | 'firmPath' | 'firmStart';
 
-/** Why a star cannot be lit beside those that shine already; null when it can. */
+/** The reason why a star cannot be lit next; null if it can. */
 export function starRefusal(lit: readonly string[], key: string, renown: number): StarRefusal | null {
   const star = starOf(key);
   if (!star || lit.includes(key)) return 'firmKey';
@@ -38,7 +38,7 @@ export function starRefusal(lit: readonly string[], key: string, renown: number)
 
 export const FIRMAMENT = 'firmament';
 
-/** The stars give what they give, and nothing that no longer shines does. */
+/** Replaces the effects of the stars by those of `lit`. */
 export function shineOn(entity: Entity, lit: readonly string[], name: string): void {
   endEffects(entity, ({ source }) => source === FIRMAMENT);
   const given = new Map<Attribute, number>();
@@ -48,7 +48,7 @@ export function shineOn(entity: Entity, lit: readonly string[], name: string): v
     addEffect(entity, { kind: 'fortify', source: FIRMAMENT, name, stat, magnitude, minutesLeft: null });
 }
 
-// --- Codes, by which players tell each other what they have lit
+// --- Codes with which players share their stars
 
 const VERSION = 1;
 const BITS = 6;
@@ -60,7 +60,7 @@ export interface StarSelection {
   readonly keys: readonly string[];
 }
 
-/** Six stars a sign, with runs of dark ones drawn together. Null without a birthsign. */
+/** Six stars for each character of the code; runs of unlit ones are shortened. Null without a birthsign. */
 export function firmamentBuildCode({ start, keys }: StarSelection): string | null {
   if (start === null || starOf(start)?.after !== null) return null;
   const groups = new Array<number>(Math.ceil(STARS.length / BITS)).fill(0);
@@ -73,7 +73,7 @@ export function firmamentBuildCode({ start, keys }: StarSelection): string | nul
   return `FIRM-${VERSION}-${short}`;
 }
 
-/** The stars of a code; null for what is none. */
+/** The stars of a code; null if it is not valid. */
 export function starsOfCode(code: string): readonly string[] | null {
   const short = CODE.exec(code.trim())?.[1];
   if (!short) return null;

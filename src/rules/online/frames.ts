@@ -1,6 +1,6 @@
 /**
- * What the game and the relay say to each other: JSON objects, one a message, whose `t` names their kind. Frames of
- * other players arrive with `from`, which the relay writes; a sender that a frame names itself is never believed.
+ * Frames between game and relay: JSON objects whose `t` names their kind. In frames of other players the relay writes
+ * `from`; a sender in the frame itself is ignored.
  */
 
 import type { ArmWork, Footing } from '../../core/codes/players';
@@ -11,48 +11,51 @@ import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
 import type { ChatChannel, Roll } from './talk';
 
-/** Rises when game and service would no longer understand each other. */
+/** Increase it when game and service would no longer understand each other. */
 export const PROTOCOL = 3;
 
-/** Which is older, if game and service have other versions: what the player reads is `account.refusal.<fault>`. */
+/** Which side is older if the versions differ. The player's text is `account.refusal.<fault>`. */
 export type VersionFault = 'olderGame' | 'newerGame';
 export const versionFault = (protocol: unknown): VersionFault | null =>
   protocol === PROTOCOL ? null : isNumber(protocol) && protocol > PROTOCOL ? 'newerGame' : 'olderGame';
 
-/** Milliseconds after which a game says that it goes on, when its player stands still. */
+/** A game whose player does not move sends a beat after this many milliseconds. */
 export const BEAT_MS = 1500;
-/** A host that says nothing for longer is followed by the next one: three beats may be late. */
+/** A host that sends nothing for longer is replaced. Allows three missing beats. */
 export const HOST_SILENT_MS = 3 * BEAT_MS + 500;
-/** Milliseconds after which the relay says something to everybody it has let in. */
+/** The relay sends a beat to every connection this often. */
 export const RELAY_BEAT_MS = 2500;
-/** A line on which nothing comes for longer is dead, whatever its socket says. */
+/** A connection that receives nothing for longer is dead, whatever its socket reports. */
 export const LINE_SILENT_MS = 4 * RELAY_BEAT_MS;
 
-/** Where a player is: metres east and north, in the open from the corner of the map, indoors from that of the rooms. */
+/**
+ * Position and movement of a player: metres east and north, outdoors from the corner of the map, indoors from that of
+ * the building.
+ */
 export interface Pose {
   readonly x: number;
   readonly z: number;
-  /** How one moves, a whole number: a place in MOVES, and CARRIES_LIGHT, RIDES, ARMED and CONCEALED on top. */
+  /** An index in MOVES, plus the flags CARRIES_LIGHT, RIDES, ARMED and CONCEALED. */
   readonly mv: number;
-  /** Height in metres: over the sea, or over the rooms' own level. */
+  /** Height in metres: outdoors above the sea, indoors above the building's origin. */
   readonly y: number;
-  /** Where one looks. */
+  /** View direction as a yaw. */
   readonly a: number;
-  /** When it was so, in milliseconds of the sender's clock. */
+  /** Time of the pose, in milliseconds of the sender's clock. */
   readonly ts?: number;
 }
 
 interface MoveLook {
-  /** What a painted figure shows. */
+  /** The pose of a sprite. */
   readonly picture: FigurePose;
-  /** What a body in the round does. */
+  /** The pose of a 3D body. */
   readonly footing: Footing;
   readonly arms: ArmWork;
 }
 
 /**
- * What others see a player do. Its place in the table is its number in `mv`: a new one goes to the end, and there are 16 at
- * most, because the flags begin there.
+ * How others see each kind of movement. The order is part of the protocol, as the index is sent in `mv`: add new ones
+ * at the end. At most 16, because the flags begin there.
  */
 export const MOVE_LOOKS = {
   stand: { picture: 'stand', footing: 'ground', arms: 'rest' },
@@ -70,7 +73,7 @@ export const MOVE_LOOKS = {
 } as const satisfies Readonly<Record<string, MoveLook>>;
 export type Move = keyof typeof MOVE_LOOKS;
 export const MOVES = Object.keys(MOVE_LOOKS) as readonly Move[];
-/** Whoever is armed has drawn what they fight with; magic hides whoever is concealed. */
+/** ARMED: a weapon is drawn. CONCEALED: hidden by magic. */
 export const [CARRIES_LIGHT, RIDES, ARMED, CONCEALED] = [16, 32, 64, 128] as const;
 export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
 
@@ -88,7 +91,7 @@ export function readPose(value: unknown): Pose | null {
   return isNumber(ts) ? { ...pose, ts } : pose;
 }
 
-/** Poses travel in bundles, each as a row: who, the pose's fields in this order, and when it was so. */
+/** Poses are sent in bundles, each as a row: the player's id, the pose's fields in this order, and its time. */
 export const poseRow = (id: string, { x, y, z, a, mv, ts = 0 }: Pose): readonly (string | number)[] => [
   id,
   x,
@@ -106,7 +109,7 @@ export function readPoseRow(row: unknown): { readonly id: string; readonly pose:
   return isPeerId(id) && pose ? { id, pose } : null;
 }
 
-/** What a player may do in the room just now. */
+/** What a player may do in the room at present. */
 export const RIGHTS = ['guildOk', 'chanOk', 'emoteOk', 'rollOk', 'castOk', 'muteOk'] as const;
 export type Rights = Record<(typeof RIGHTS)[number], boolean>;
 
@@ -115,14 +118,14 @@ export const readRights = (value: unknown): Rights => {
   return Object.fromEntries(RIGHTS.map((right) => [right, given[right] === true])) as Rights;
 };
 
-/** Somebody in the room, as the relay tells of them. */
+/** A player in the room, as the relay sends it. */
 export interface PeerNews {
   readonly id: string;
   readonly name: string;
   readonly look: PeerLook | null;
   readonly renown: number | null;
   readonly honours: Honours;
-  /** Null for whoever belongs to none. */
+  /** Null without a guild. */
   readonly guild: GuildBadge | null;
   readonly pose: Pose | null;
 }
@@ -149,10 +152,10 @@ export interface Welcome {
   readonly host: string;
   readonly rights: Rights;
   readonly peers: readonly PeerNews[];
-  /** The relay's wall clock in milliseconds: the world's time follows from it. */
+  /** The relay's Unix time in milliseconds. The world's time follows from it. */
   readonly now: number;
   readonly build: string;
-  /** How the place stood when its host last said so; null where nobody has. */
+  /** The last state that a host has stored for this place, or null. */
   readonly kept: UnknownRecord | null;
 }
 
@@ -171,7 +174,7 @@ export function readWelcome(frame: UnknownRecord): Welcome | null {
   };
 }
 
-/** A line as everybody hears it. */
+/** A received chat line. */
 export interface HeardLine {
   readonly from: string;
   readonly name: string;
@@ -180,7 +183,7 @@ export interface HeardLine {
   readonly emote: boolean;
 }
 
-/** A throw, as the relay made it. */
+/** A received roll, with the dice that the relay has thrown. */
 export interface HeardRoll extends Roll {
   readonly from: string;
   readonly name: string;

@@ -1,4 +1,4 @@
-/** What an account has earned to show: glyphs, auras and titles. Others see what it wears. */
+/** Rewards of an account that other players can see: glyphs, auras and titles. */
 
 import { recordOf, type UnknownRecord } from '../../core/loose';
 
@@ -26,21 +26,21 @@ export type Glyph = (typeof GLYPHS)[number];
 
 export const AURAS = ['ember', 'frost', 'storm', 'dusk', 'verdant'] as const;
 export type Aura = (typeof AURAS)[number];
-/** Renown from which each may be worn. */
+/** The renown level that each needs. */
 const AURAS_FROM: Readonly<Record<Aura, number>> = { ember: 1, frost: 4, storm: 8, dusk: 14, verdant: 22 };
 
 export const aurasAt = (renown: number): readonly Aura[] =>
   AURAS.filter((aura) => AURAS_FROM[aura] <= renown);
 
 /**
- * Grandmaster is whoever leads the season's board of the army game, after so many games against so many others. A
- * champion has won a week of the Royal Tourney, and the last title is for whoever speaks to a lamp.
+ * `grandmaster` leads the season's board of the army game, with at least this many games and opponents. `champion`
+ * has won a week of the Royal Tourney. `lamp` is for players who speak to a talking lamp.
  */
 export const TITLES = ['grandmaster', 'champion', 'lamp'] as const;
 export type Title = (typeof TITLES)[number];
 export const GRANDMASTER = { games: 10, foes: 3 } as const;
 
-/** What members of a guild wear while it holds a town's Charter; a crown's own capital has a sign of its own. */
+/** The glyph that members wear while their guild holds a Charter. Capitals of crowns have their own. */
 const CROWN_GLYPHS: Readonly<Partial<Record<string, Glyph>>> = {
   Corvelline: 'crownCORV',
   Sentinel: 'crownSN',
@@ -48,7 +48,7 @@ const CROWN_GLYPHS: Readonly<Partial<Record<string, Glyph>>> = {
 };
 export const glyphOfCharter = (crown: string): Glyph => CROWN_GLYPHS[crown] ?? 'tower';
 
-/** What others see of it. */
+/** What other players see. */
 export interface Honours {
   readonly glyphs: readonly Glyph[];
   readonly aura: Aura | null;

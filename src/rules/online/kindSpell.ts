@@ -1,4 +1,7 @@
-/** Spells that players cast on each other, no stronger than a good mage could make them: what helps, and in a fight what harms. */
+/**
+ * Reads spells that players cast on each other, and limits them to what a good mage could make. Helpful effects
+ * always work, harmful ones only in a fight.
+ */
 
 import { isNumber } from '../../core/loose';
 import type { SpellEffect, SpellRecord } from '../entity';
@@ -29,7 +32,7 @@ const reader =
     return spell && effects.length > 0 ? { ...spell, name: spell.name.slice(0, 60), effects } : null;
   };
 
-/** What of a spell works on others; null when nothing does. */
+/** The helpful effects of a spell; null if there are none. */
 export const readKindSpell = reader(true);
-/** What of it harms a rival. */
+/** The harmful effects of a spell; null if there are none. */
 export const readHarmfulSpell = reader(false);

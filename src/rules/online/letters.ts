@@ -1,4 +1,4 @@
-/** Letters to players who are elsewhere, or asleep: how long they may be, and how one hears of them. */
+/** Letters to other players: length limits, and the notices about them. */
 
 import { numberOf, recordsOf, textOf } from '../../core/loose';
 import { currentLanguage, t } from '../../text/textManager';
@@ -7,11 +7,11 @@ export const [SUBJECT_MOST, BODY_MOST, LINES_MOST] = [60, 2000, 40];
 
 export interface Letter {
   readonly id: string;
-  /** Who wrote it. */
+  /** Name of the writer. */
   readonly name: string;
   readonly subject: string;
   readonly body: string;
-  /** Milliseconds of the wall clock. */
+  /** Unix time in milliseconds. */
   readonly at: number;
   readonly read: boolean;
 }
@@ -41,7 +41,7 @@ export function lettersNotice(event: LettersEvent): string {
 
 const DAY = 24 * 3_600_000;
 
-/** When something was or will be, as short as it can be told: `18:05`, `Friday 18:05`, `Friday 3 July 18:05`. */
+/** A time in its shortest form: `18:05`, `Friday 18:05`, `Friday 3 July 18:05`. */
 export function formatEventTime(time: number, now = Date.now()): string {
   const [date, today] = [new Date(time), new Date(now)];
   const part = (options: Intl.DateTimeFormatOptions) =>

@@ -1,4 +1,4 @@
-/** What others need to draw a player and what they wear. */
+/** Data that others need to draw a player and what they wear. */
 
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { intUpTo, isNumber, isRecord, plainText } from '../../core/loose';
@@ -23,11 +23,11 @@ export interface ItemLook {
 }
 
 const SLOTS = 27;
-/** Only what is held or worn as jewellery can shine. */
+/** Only these groups can have a glow. */
 const GLOWING: readonly ItemGroup[] = ['Weapons', 'Armor', 'Artifacts', 'Jewellery', 'MagicItems'];
 const isShare = (value: unknown): value is number => isNumber(value) && value >= 0 && value <= 1;
 
-/** A copy of a glow that this thing may have, or null. */
+/** Returns a copy of a valid glow, or null. */
 export function readGlow(glow: unknown, group: ItemGroup): Glow | null {
   if (!GLOWING.includes(group) || !isRecord(glow)) return null;
   const { colour, strength } = glow;
@@ -53,23 +53,23 @@ export function validateItemLook(value: unknown): ItemLook | null {
   return look;
 }
 
-/** How a player looks to others, and what their card says of them. */
+/** A player's look, and the data for their profile. */
 export interface PeerLook {
   readonly figure: PersonLook;
-  /** Whoever has changed their shape looks like that, whatever they wear. */
+  /** The shape of a transformed player, which replaces the rest. */
   readonly beast: Beast | null;
   readonly level: number;
-  /** Names of people and class as the tables have them. */
+  /** Names of race and class as in the tables. */
   readonly race: string;
   readonly career: string;
   readonly gender: Entity['gender'];
-  /** Place among the faces of their people and sex. */
+  /** Index among the faces of their race and sex. */
   readonly face: number;
-  /** What they wear and hold, as `packLayers` writes it. */
+  /** Worn and held items, from `packLayers`. */
   readonly worn: readonly number[];
-  /** The same on their paperdoll, as `packDoll` writes it. */
+  /** The same for the paperdoll, from `packDoll`. */
   readonly doll: readonly number[];
-  /** Others in the region may see on their map where they are. */
+  /** Whether others in the region see them on the map. */
   readonly onMap: boolean;
 }
 

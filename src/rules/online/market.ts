@@ -1,14 +1,14 @@
-/** What the market deals in, and on which of its pages a piece hangs. */
+/** What the market accepts, and on which page an item is. */
 
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { templateNamed } from '../items/templates';
 
-/** What the boards keep of a price that players pay each other. */
+/** The fraction of a price between players that the market keeps. */
 export const MARKET_TAX = 0.05;
-/** Pieces that one order may ask for. */
+/** The most pieces in one buy order. */
 export const MOST_ORDERED = 100;
 export const afterTax = (price: number): number => Math.floor(price * (1 - MARKET_TAX));
-/** Commissions that a character has hanging at once. */
+/** The most open commissions of a character. */
 export const MOST_ASKED = 5;
 
 export const MARKET_VIEWS = ['goods', 'crafted', 'materials', 'orders', 'auctions', 'mine'] as const;
@@ -39,11 +39,11 @@ export function viewOf({ group }: Pick<ItemRecord, 'group'>): 'goods' | 'crafted
   return MATERIALS.includes(group) ? 'materials' : 'goods';
 }
 
-/** Families of goods on a page. */
+/** Item groups on a page. */
 export const familiesOf = (view: MarketView): readonly ItemGroup[] =>
   view === 'mine' ? [] : ITEM_GROUPS.filter((group) => viewOf({ group }) === view && group !== 'Currency');
 
-// --- Kinds that are never listed: they are money, or belong to one person alone
+// --- Kinds that are never listed: money, and things that belong to one person
 
 const ANYWHERE: readonly string[] = ['Letter of Credit', 'Gold Pieces', 'Guild Badge'];
 const BY_GROUP: Readonly<Partial<Record<ItemGroup, readonly string[]>>> = {
@@ -61,7 +61,7 @@ function collect(): ReadonlySet<string> {
   return new Set([...any, ...own]);
 }
 
-/** Whether a thing is of a kind that no market takes. */
+/** Whether the market never accepts this kind of item. */
 export function inItemSet(
   item: Partial<Pick<ItemRecord, 'group' | 'templateIndex'>> | null | undefined,
 ): boolean {

@@ -40,13 +40,13 @@ export interface Message extends Limits {
   readonly to: 'one' | 'host' | 'all';
   /** Range in metres, also across the borders of regions. `room`: anywhere in the room. */
   readonly reach: number | 'room';
-  /** Taken from ignored players, too: it changes the place, which is the same for everybody. */
+  /** Accepted from ignored players, too: it changes the place, which must be the same for all players. */
   readonly ofPlace: boolean;
 }
 
 const USUAL_LENGTH = 2000;
 const LONGEST = 131_072;
-/** Most health that a foe can lose in one blow. */
+/** The most health that a foe can lose in one blow. */
 export const MOST_LOST = 1000;
 export const MOST_EMPTIED = 64;
 /** For each player. */
@@ -57,19 +57,19 @@ const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
 const id = v.custom<string>(isPeerId);
 const nothing = v.strictObject({});
 const gender = v.picklist(['male', 'female']);
-/** Text to show: too long a one is cut, not refused. */
+/** Text to show. It is shortened if it is too long, not refused. */
 const brief = (longest: number) =>
   v.pipe(
     v.string(),
     v.transform((value) => plainText(value, longest).trim()),
   );
-/** Names a foe, a chest or a door; the same for everybody in the place. */
+/** Names a foe, a chest or a door; the same for all players in the place. */
 const key = text(160);
 const item = readBy(readItemRecord);
 const items = list(item, 500);
 const spot = readBy(validateSpotRecord);
 const percent = whole(0, 100);
-/** Read by its listener, one by one: there may be hundreds, several times a second. */
+/** The receiver validates the rows one by one: there may be hundreds, several times a second. */
 const row = v.custom<UnknownRecord>(isRecord);
 const rows = list(row, 2000);
 
@@ -154,18 +154,18 @@ export const MESSAGES = {
     repeats: true,
     body: v.object({ boats: list(boat, MOST_BOATS), rider: v.nullable(rider) }),
   },
-  /** One of the listener's foes was struck. */
+  /** A player has hit a foe of the receiver. */
   foeHurt: {
     ...toOne(IN_SIGHT),
     ofPlace: true,
     rate: [30, 12],
     body: v.object({ foe: key, lost: whole(1, MOST_LOST) }),
   },
-  /** One of the sender's foes strikes the listener. */
+  /** One of the sender's foes attacks the receiver. */
   foeStrikes: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: key },
   doorsMoved: { ...toAll('room'), rate: [20, 5], length: 20_000, body: list(moved, 1000) },
   gateOpened: { ...toAll(AROUND), rate: [6, 1], body: key },
-  /** How many the sender has beaten in a raid, and real milliseconds since it began. */
+  /** How many foes the sender has beaten in a raid, and real milliseconds since it began. */
   raidCount: {
     ...toAll(IN_TOWN),
     rate: [8, 2],
@@ -176,9 +176,9 @@ export const MESSAGES = {
     }),
   },
 
-  // --- Contents of chests, which the host keeps
+  // --- Contents of chests; the host has the true ones
   chestOpened: { ...toHost, rate: [8, 2], length: LONGEST, body: v.object({ key, terms, items }) },
-  /** Answers `chestOpened`. Null if the host knows nothing of it: then the offered items count. */
+  /** Reply to `chestOpened`. Null if the host knows nothing of it: then the offered items count. */
   chestHolds: {
     ...byHost,
     rate: [20, 5],
@@ -193,7 +193,7 @@ export const MESSAGES = {
     length: 65_536,
     body: v.object({ key, terms, claims: operations, puts: operations }),
   },
-  /** Answers `chestChanged`. */
+  /** Reply to `chestChanged`. */
   chestSettled: {
     ...byHost,
     rate: [30, 10],
@@ -272,18 +272,18 @@ export const MESSAGES = {
     }),
   },
   mateSpot: { ...inParty, rate: [6, 1], body: spot },
-  /** The sender lies down for so many hours. */
+  /** The sender goes to sleep for this many hours. */
   mateSleeps: { ...inParty, rate: [4, 0.5], body: whole(1, 96) },
   questShared: { ...inParty, rate: [4, 0.5], body: v.object({ key: text(40), name: brief(80) }) },
-  /** The leader wants to travel there. */
+  /** The leader suggests a journey. */
   journeyCalled: {
     ...inParty,
     rate: [4, 0.5],
     body: v.object({ name: brief(60), pixel: v.object({ x: count(10_000), y: count(10_000) }) }),
   },
-  /** The sender has made up their mind, to come along or to stay. */
+  /** The sender has decided to come along, or to stay. */
   journeyAnswered: { ...inParty, rate: [4, 0.5], body: nothing },
-  /** True when the leader sets out, false when nobody goes. */
+  /** True when the leader sets out, false if the journey is cancelled. */
   journeyBegins: { ...inParty, rate: [4, 0.5], body: v.boolean() },
 } as const satisfies Readonly<Record<string, Message>>;
 
@@ -303,7 +303,7 @@ export const RELAY_REQUESTS = {
       character: id,
       room: v.custom<string>(isValidRoom),
       look: v.nullable(look),
-      /** Seen across the border of a region, without being in the room. */
+      /** Looks in from across the border of a region, without being in the room. */
       halo: flag(),
     }),
     rate: [10, 0.4],
@@ -334,11 +334,11 @@ export const RELAY_REQUESTS = {
   roll: { body: v.object({ roll: ROLL, ch: channel }), rate: [4, 0.5] },
   channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
   mute: {
-    /** Null minutes let them speak again. */
+    /** Without minutes, the mute ends. */
     body: v.object({ name: brief(60), minutes: v.nullable(whole(1, LONGEST_MUTE)) }),
     rate: [5, 0.4],
   },
-  /** Calls for a raid or a breach around here; an empty kind ends it. */
+  /** Starts a raid or a breach in this room. An empty kind ends it. */
   event: { body: v.object({ kind: text(20) }), rate: [5, 0.4] },
   /** The sender's renown has changed in the database. */
   renown: { body: nothing, rate: [5, 0.4] },
@@ -385,5 +385,5 @@ const rulesFor = (margin: number) =>
   ) as Readonly<Record<FrameKind, BucketRule>>;
 
 export const GAME_SENDS = rulesFor(1);
-/** More than the game sends: after a moment without a connection all of it arrives at once. */
+/** More than the game sends, because all frames of a short interruption arrive at once. */
 export const RELAY_TAKES = rulesFor(1.5);

@@ -14,7 +14,7 @@ import { validateSpotRecord } from './spot';
 import { LONGEST_LINE, normalizeChatText, parseDiceExpression } from './talk';
 import { nextHourAt, worldMinutesAt } from './worldTime';
 
-test('dice are read as players write them', () => {
+test('dice expressions are parsed', () => {
   const cases: [unknown, number[] | null][] = [
     [undefined, [1, 100, 0]],
     ['  ', [1, 100, 0]],
@@ -35,7 +35,7 @@ test('dice are read as players write them', () => {
   }
 });
 
-test('what is owned is read from its key, and a number that is too large is none', () => {
+test('ownership keys are parsed, and numbers that are too large are refused', () => {
   const cases: [unknown, unknown][] = [
     ['caravan:ann:c1', { caravan: { owner: 'ann', character: 'c1' } }],
     ['boat:ann:c1:9007199254740991', { owner: 'ann', character: 'c1', boatUid: 2 ** 53 - 1 }],
@@ -48,7 +48,7 @@ test('what is owned is read from its key, and a number that is too large is none
   for (const [key, wanted] of cases) expect(parseOwnershipKey(key), String(key)).toEqual(wanted);
 });
 
-test('of a spell from somebody else only what helps works, and no stronger than a mage makes it', () => {
+test("only helpful effects of another player's spell work, limited to a mage's strength", () => {
   const type = (key: Parameters<typeof effectType>[0]) => effectType(key);
   const spell = (...effects: SpellEffect[]) => ({ name: 'Gift', element: 4, rangeType: 2, icon: 0, effects });
   const heal = { type: type('heal'), magnitudeMin: 5, magnitudeMax: 1e9 };
@@ -60,7 +60,7 @@ test('of a spell from somebody else only what helps works, and no stronger than 
   expect(readKindSpell('heal me')).toBeNull();
 });
 
-test('an item look keeps what is sound of it and copies its glow', () => {
+test('an item look keeps its valid fields and a copy of its glow', () => {
   const glow = { colour: [1, 0.5, 0], strength: 0.4, hidden: 'x' };
   const sword = {
     templateIndex: 120,
@@ -85,7 +85,7 @@ test('an item look keeps what is sound of it and copies its glow', () => {
   expect(validateItemLook({ ...sword, glow: { colour: [1, 2, 0], strength: 1 } })?.glow).toBeUndefined();
 });
 
-test('a spot lies on the map, with both its edges', () => {
+test('a spot must be on the map, both edges included', () => {
   const spot = (x: unknown, y: unknown, z: unknown) =>
     validateSpotRecord({ s: 'gate', p: 'r.3', c: [x, y, z], q: 1 });
   expect(spot(0, -100_000, 33_554_432)).toEqual({ s: 'gate', p: 'r.3', c: [0, -100_000, 33_554_432] });
@@ -93,11 +93,11 @@ test('a spot lies on the map, with both its edges', () => {
     expect(wrong).toBeNull();
 });
 
-test('every move is read back with flags on top', () => {
+test('every move can be read with flags added', () => {
   expect(MOVES.map((_, move) => moveOf(move + CARRIES_LIGHT + ARMED))).toEqual([...MOVES]);
 });
 
-test('rooms are read back from their names, and nothing else is a room', () => {
+test('room names are parsed back to their rooms, and other texts are refused', () => {
   for (const room of [
     { kind: 'land', region: 17 },
     { kind: 'house', map: 4_294_967_295, building: 12 },
@@ -110,27 +110,27 @@ test('rooms are read back from their names, and nothing else is a room', () => {
     expect(isValidRoom(name)).toBe(false);
 });
 
-test('a line is one line, without signs that nobody sees, and is not cut within a letter', () => {
+test('a chat line has one line, no hidden characters, and is not cut within a character', () => {
   expect(normalizeChatText('  Hail,\n\u202e friend \u0007 ')).toBe('Hail, friend');
   expect(normalizeChatText(' \u200b ')).toBe('');
   const long = normalizeChatText(`${'a'.repeat(LONGEST_LINE - 1)}😀`);
   expect(long).toBe('a'.repeat(LONGEST_LINE - 1));
 });
 
-test('whoever talks too fast waits, and no clock set back fills the bucket', () => {
+test('a player who sends chat too fast must wait, and a clock set back does not refill the limit', () => {
   const talk = new RateLimiter(GAME_SENDS);
   const says = (now: number) => talk.take('chat', now);
   expect(Array.from({ length: 20 }, () => says(1000)).filter(Boolean)).toHaveLength(5);
   expect([says(0), says(3000)]).toEqual([false, true]);
 });
 
-test("the world's midnight falls on the hour", () => {
+test('midnight of the shared world is on the hour', () => {
   const noon = Date.UTC(2026, 5, 3, 14, 30);
   expect((worldMinutesAt(noon) / 60) % 24).toBeCloseTo(12);
   expect((worldMinutesAt(nextHourAt(20, noon)) / 60) % 24).toBeCloseTo(20);
 });
 
-test('what was done while the realm could not hear of it is told bit by bit, and all of it counts', () => {
+test("deeds beyond one report's limit are sent with the next ones, and all count", () => {
   const left = { ...NO_DEEDS, felled: 130, gates: 2 };
   const counted: Deeds[] = [];
   for (let report = 0; report < 3; report++) {
@@ -146,7 +146,7 @@ test('what was done while the realm could not hear of it is told bit by bit, and
   ]);
 });
 
-test('letters are told of by number, and their time as short as it can be', () => {
+test('notices about letters are short, and so are their times', () => {
   const letters = [{ name: 'Ann', subject: 'Rats' }];
   expect(lettersNotice({ kind: 'new', letters })).toBe(
     'A letter from Ann: "Rats". Open Social, then Letters.',

@@ -1,4 +1,7 @@
-/** Texts that name what a player owns: `caravan:owner:character`, `boat:owner:character:uid`, `home:owner:character:map:building`. */
+/**
+ * Keys for what a player owns: `caravan:owner:character`, `boat:owner:character:uid`,
+ * `home:owner:character:map:building`.
+ */
 
 export interface Caravan {
   readonly owner: string;
@@ -25,7 +28,7 @@ export function parseCaravanKey(key: unknown): Caravan | null {
   return owner !== undefined && character !== undefined ? { owner, character } : null;
 }
 
-/** The boat of a character, whose account nobody else knows. */
+/** The key of a character's boat. The character stands in for the owner, as its account is secret. */
 export const boatKey = (character: string, uid: number): string => `boat:${character}:${character}:${uid}`;
 
 export function parseOwnershipKey(key: unknown): Ownership | null {

@@ -1,17 +1,17 @@
-/** Renown: what a character of the shared world is known for. It grows by deeds, and by no more than an hour allows. */
+/** Renown of characters in the shared world. It grows with deeds, up to an hourly limit. */
 
 import { intUpTo, type UnknownRecord } from '../../core/loose';
 
-/** What is counted, and for how much of it one report may speak. */
+/** The counted deeds, and the most of each in one report. */
 const MOST_TOLD = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
 export type Deed = keyof typeof MOST_TOLD;
 export type Deeds = Readonly<Record<Deed, number>>;
 export const NO_DEEDS: Deeds = { felled: 0, duels: 0, duelsWon: 0, gates: 0, raids: 0, serpents: 0 };
 
 const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, raids: 200, serpents: 150 };
-/** Experience that one hour allows. */
+/** The most experience in one hour. */
 export const HOURLY = 900;
-/** Each level takes so much more than the one before it. */
+/** Each level needs this much more experience than the one before. */
 const STEP = 120;
 const HIGHEST = 100;
 
@@ -20,7 +20,7 @@ export const readDeeds = (raw: UnknownRecord): Deeds =>
     Object.entries(MOST_TOLD).map(([deed, most]) => [deed, intUpTo(raw[deed], most) ?? 0]),
   ) as Record<Deed, number>;
 
-/** As much of it as one report may tell. */
+/** The part of the deeds that one report may have. */
 export const reportOf = (deeds: Deeds): Deeds =>
   Object.fromEntries(
     Object.entries(MOST_TOLD).map(([deed, most]) => [deed, Math.min(most, deeds[deed as Deed])]),
@@ -29,7 +29,7 @@ export const reportOf = (deeds: Deeds): Deeds =>
 export const xpOf = (deeds: Deeds): number =>
   Object.entries(WORTH).reduce((sum, [deed, worth]) => sum + deeds[deed as Deed] * worth, 0);
 
-/** Experience at which a level begins; one is of level 1 from the start. */
+/** Experience at which a level begins; level 1 begins at 0. */
 const beginOf = (level: number): number => (STEP * level * (level - 1)) / 2;
 
 export const renownLevel = (xp: number): number => {

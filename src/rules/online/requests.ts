@@ -19,19 +19,19 @@ import { LARGEST_KEY } from './yards';
 
 export type Right =
   | 'anyone'
-  /** An account that is signed in, guests too. */
+  /** A signed-in account, guests included. */
   | 'account'
-  /** An account with a name and a password. */
+  /** A registered account. */
   | 'member'
-  /** The account that the character belongs to. */
+  /** The account of the character. */
   | 'character'
-  /** The device that plays the character now. What a character owns changes through no other. */
+  /** The device that plays the character now. Only this one can change what the character owns. */
   | 'player';
 
 interface Terms {
   /** Names of the answer's fields. */
   readonly reply: readonly string[];
-  /** Carried out once: a repeat gets the answer of the first try. */
+  /** Carried out once: a repeated request gets the stored answer. */
   readonly once?: true;
   /** The service checks what the character owns, so the game sends a save first. */
   readonly weighsGoods?: true;
@@ -56,13 +56,13 @@ const idOrNone = v.optional(v.union([id, v.literal('')]), '');
 const item = readBy(readItemRecord);
 const goods = readBy(readGoods);
 
-// Generous limits: the answer refuses what is too long or too much, with a text for the player.
+// Generous limits: the handler refuses what is too long or too much, with a text for the player.
 const words = text(10_000);
 const name = line(10_000);
 const sum = count(Number.MAX_SAFE_INTEGER);
 
 const region = line(40);
-/** A place's number on the map. */
+/** Map id of a place. */
 const map = count(0xffffffff);
 const seat = whole(0, mapIdOf({ x: WORLD_WIDTH - 1, y: WORLD_HEIGHT - 1 }));
 
@@ -163,7 +163,7 @@ export const REQUESTS = {
     ],
   },
   lamp: { by: 'member', body: v.object({}), once: true, reply: ['isNew'] },
-  /** Puts an aura or a title on or off, and shows or hides a glyph. */
+  /** Shows or hides an aura, a title or a glyph. */
   wear: {
     by: 'account',
     body: v.object({
@@ -194,7 +194,7 @@ export const REQUESTS = {
   undoBring: { by: 'character', body: itself, once: true, reply: [] },
   delete: { by: 'character', body: itself, once: true, reply: [] },
   copy: { by: 'character', body: itself, reply: ['save'] },
-  /** From then on this device plays it, and no other. */
+  /** From now on only this device plays the character. */
   play: { by: 'character', body: itself, reply: ['character', 'seq', 'save', 'deals'] },
   save: {
     by: 'player',
@@ -203,10 +203,10 @@ export const REQUESTS = {
     holdsSave: true,
     reply: ['seq'],
   },
-  /** What has come to the character since its last save, such as a piece won in an auction. */
+  /** Deals since the character's last save, such as an item won in an auction. */
   deals: { by: 'player', body: itself, reply: ['deals'] },
 
-  // --- Goods that change hands
+  // --- Trade between characters
   askTrade: { by: 'player', body: own(ofTrade), reply: ['state'] },
   commitTrade: {
     by: 'player',
@@ -307,7 +307,7 @@ export const REQUESTS = {
   },
   cashOut: { by: 'player', body: own({}), once: true, reply: ['deal', 'gold'] },
 
-  // --- What a character is known for
+  // --- Renown
   arenaHall: { by: 'character', body: own({}), reply: ['hall'] },
   boutLost: {
     by: 'player',
@@ -425,8 +425,8 @@ export type RequestName = keyof Rows;
 export const rowOf = (request: RequestName): Row => REQUESTS[request];
 export const isRequest = (asked: string): asked is RequestName => Object.hasOwn(REQUESTS, asked);
 export type RightTo<N extends RequestName> = Rows[N]['by'];
-/** What the game sends. */
+/** The body as the game sends it. */
 export type Sent<N extends RequestName> = v.InferInput<Rows[N]['body']>;
-/** The same as the service reads it. */
+/** The body as the service reads it. */
 export type Body<N extends RequestName> = v.InferOutput<Rows[N]['body']>;
 export type ReplyField<N extends RequestName> = Rows[N]['reply'][number];

@@ -1,7 +1,7 @@
 /**
- * Rooms: everyone in one stands on the same ground and shares one state of the world. The open land has a room for
- * each region, a building or a dungeon one for itself, and an instance one that only its owner's party may enter. A
- * party has a room of its own, wherever its members stand.
+ * Rooms: all players in one see the same place in the same state. There is one for the open land of each region, one
+ * for each building or dungeon, and instances that only their owner's party may enter. A party also has a room,
+ * wherever its members are.
  */
 
 import { intUpTo } from '../../core/loose';
@@ -46,5 +46,5 @@ export function parseRoom(name: unknown): Room | null {
 
 export const isValidRoom = (name: unknown): name is string => parseRoom(name) !== null;
 
-/** Rooms under the open sky, where the sky and the crowd are everyone's. */
+/** Rooms for the open land of a region. */
 export const isWorldRoom = (name: string): boolean => parseRoom(name)?.kind === 'land';

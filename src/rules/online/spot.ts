@@ -1,13 +1,13 @@
-/** One place in the world, as a player points it out to others. */
+/** A place in the world that a player points out to others. */
 
 import { isNumber, isRecord } from '../../core/loose';
 
 export interface SpotRecord {
   /** What is pointed out. */
   readonly s: string;
-  /** World units. */
+  /** In world units. */
   readonly c: readonly [x: number, y: number, z: number];
-  /** The region or place that it lies in. */
+  /** Its region or building. */
   readonly p: string;
 }
 

@@ -1,4 +1,4 @@
-/** What the relay tells of a card table at which players sit, and what they ask of it. */
+/** Messages between the relay and players at a card table. */
 
 import {
   intUpTo,
@@ -12,7 +12,7 @@ import {
 import { CROWNS, type Crown, PLAIN_CROWNS } from '../cards/gambit/army';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
-/** Seconds for each word, and how many may pass unused one after the other. */
+/** Seconds for each turn, and how many turns in a row a player may miss. */
 export const TURN_SECONDS = 60;
 export const IDLE_TURNS = 2;
 
@@ -20,39 +20,39 @@ export interface TableSeat {
   readonly id: string;
   readonly name: string;
   readonly ready: boolean;
-  /** Gold that they have put down; 0 for fun. */
+  /** Gold at stake; 0 for a game without stakes. */
   readonly gold: number;
-  /** They want it to count for the season. */
+  /** The player wants the game to count for the season. */
   readonly ranked: boolean;
-  /** Whose king leads their army: the place in CROWNS. */
+  /** The king that leads their army: an index in CROWNS. */
   readonly crown: number;
-  /** Their line has broken, and their seat waits for them; or they have got up after the game. */
+  /** The player's connection is lost and the seat is kept, or they have got up after the game. */
   readonly away: boolean;
 }
 
 export interface TableEnd {
-  /** How it ended; `idle` when somebody has let the clock run out too often. */
+  /** How it ended. `idle`: a player has missed too many turns. */
   readonly by: string;
   readonly winner: number | null;
   readonly pot: number;
-  /** What the season's board makes of it for oneself: the end of a text key, with the new rating. */
+  /** Effect on the player's rating; `kept` is the end of a text key. */
   readonly season: { readonly kept: string; readonly rating: number; readonly change: number } | null;
 }
 
 export interface TableState {
   readonly table: string;
   readonly seats: readonly (TableSeat | null)[];
-  /** One's own seat; null for whoever watches. */
+  /** The player's own seat; null for spectators. */
   readonly you: number | null;
   readonly playing: boolean;
-  /** Seats that the table waits for, and the seconds that they have left. */
+  /** Seats whose turn it is, and the seconds that they have left. */
   readonly due: readonly number[];
   readonly left: number;
   readonly view: UnknownRecord | null;
   readonly end: TableEnd | null;
 }
 
-/** The name of a table: the game, and where in the room it stands. */
+/** Name of a table: the game, and its position in the room. */
 export const tableName = (game: TableGame, x: number, z: number): string =>
   `${game}:${Math.round(x)}:${Math.round(z)}`;
 
@@ -61,10 +61,10 @@ export function gameOfTable(table: unknown): TableGame | null {
   return TABLE_GAMES.find((game) => game === name) ?? null;
 }
 
-/** For the place of a crown as it came over the line: null for none that there is. */
+/** A received index in CROWNS; null if it is not valid. */
 export const readCrown = (raw: unknown): number | null => intUpTo(raw, CROWNS.length - 1);
 
-/** The kings of a battle, as one sees it: one's own first. */
+/** The kings of a battle, the player's own first. */
 export function crownsOf({ seats, you }: Pick<TableState, 'seats' | 'you'>): readonly [Crown, Crown] {
   const own = you ?? 0;
   const crownAt = (seat: number, plain: Crown) => CROWNS[seats[seat]?.crown ?? -1] ?? plain;

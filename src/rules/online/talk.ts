@@ -1,36 +1,36 @@
-/** Lines and dice: what may be said, and where. */
+/** Rules for chat lines, channels and dice. */
 
 import * as v from 'valibot';
 import { plainText } from '../../core/loose';
 import { whole } from '../../core/schema';
 
-/** A line without a channel is heard by those around. */
+/** A line without a channel reaches players nearby. */
 export const CHAT_CHANNELS = ['world', 'region', 'guild', 'party', 'lang', 'trade', 'lfg'] as const;
 export type ChatChannel = (typeof CHAT_CHANNELS)[number];
 export const isChannel = (name: unknown): name is ChatChannel =>
   CHAT_CHANNELS.some((channel) => channel === name);
 
-/** Channels that one joins and leaves by command. */
+/** Channels that players join and leave. */
 export const JOINED_CHANNELS = ['trade', 'lfg'] as const satisfies readonly ChatChannel[];
 export type JoinedChannel = (typeof JOINED_CHANNELS)[number];
 
 export const LONGEST_LINE = 300;
-/** Minutes. */
+/** In minutes. */
 export const LONGEST_MUTE = 10_080;
 
-/** The line as it is sent: one line, single blanks, no hidden signs; empty when nothing is left. */
+/** A line as it is sent: no line breaks, single spaces, no hidden characters. It may be empty. */
 export const normalizeChatText = (text: unknown): string =>
   plainText(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '', LONGEST_LINE)
     .replace(/\s+/g, ' ')
     .trim();
 
-/** So many dice of so many faces, and what is added to their sum. */
+/** `n` dice with `m` faces; `k` is added to the sum. */
 export const ROLL = v.object({ n: whole(1, 20), m: whole(2, 1000), k: whole(-1000, 1000) });
 export type Roll = Readonly<v.InferOutput<typeof ROLL>>;
 
 const DEFAULT_ROLL: Roll = { n: 1, m: 100, k: 0 };
 
-/** `2d6+3`, `d%`, `20`; nothing at all is a roll of a hundred. */
+/** Parses `2d6+3`, `d%` or `20`. An empty text is one die with 100 faces. */
 export function parseDiceExpression(text: unknown): Roll | null {
   const dice = String(text ?? '')
     .replace(/\s+/g, '')

@@ -1,4 +1,4 @@
-/** Goods that change hands between players. */
+/** Goods that players exchange. */
 
 import { intUpTo, isRecord } from '../../core/loose';
 import type { Entity } from '../entity';
@@ -9,12 +9,12 @@ import { readItemRecord } from '../items/readItem';
 import { addItemToList, alike, countOf, sameKind, takeFromList } from '../items/stacks';
 
 export interface Goods {
-  /** As `readItemRecord` gives them, so that both sides and the service write the same. */
+  /** As `readItemRecord` returns them, so that both sides and the service have equal records. */
   readonly items: readonly ItemRecord[];
   readonly gold: number;
 }
 
-/** Goods that have changed hands for good, and that the character's save may not know of yet. */
+/** An exchange that was carried out. The character's save may not contain it yet. */
 export interface Deal {
   readonly id: string;
   readonly gives: Goods;
@@ -25,7 +25,7 @@ export const NO_GOODS: Goods = Object.freeze({ items: Object.freeze([]), gold: 0
 export const MOST_GOODS = 20;
 const MOST_GOLD = 1_000_000_000;
 
-/** Goods as they come from the other side, or null when anything in them is wrong. */
+/** Reads goods from another player; null if any part is not valid. */
 export function readGoods(value: unknown): Goods | null {
   if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MOST_GOODS) return null;
   const items = value['items'].flatMap((item) => readItemRecord(item) ?? []);
@@ -44,7 +44,7 @@ export function readDeals(value: unknown): readonly Deal[] {
   });
 }
 
-/** Whether an item is what a buyer ordered: of the same kind, metal and powers, and in no worse condition. */
+/** Whether an item fits a buy order: the same kind, material and powers, in no worse condition. */
 export function meetsOrder(ordered: ItemRecord, item: ItemRecord): boolean {
   const isSame = (field: keyof ItemRecord) => alike(ordered[field], item[field]);
   const wear = ({ currentCondition, maxCondition }: ItemRecord) =>
@@ -57,13 +57,13 @@ export function meetsOrder(ordered: ItemRecord, item: ItemRecord): boolean {
   );
 }
 
-/** What one owns may be worn, and carries marks that no stranger sees. */
+/** Compares an owned item with a record. The owned one may be worn, and have fields that others do not see. */
 function isIt(own: ItemRecord, wanted: ItemRecord): boolean {
   const plain = readItemRecord(own);
   return plain !== null && sameKind(plain, wanted);
 }
 
-/** Whether the bearer still has all that was promised. */
+/** Whether the character still has all of the goods. */
 export function hasGoods(bearer: Entity, { items, gold }: Goods): boolean {
   if (bearer.gold < gold) return false;
   const left = bearer.items.map((item) => ({ item, count: countOf(item) }));
@@ -74,7 +74,7 @@ export function hasGoods(bearer: Entity, { items, gold }: Goods): boolean {
   });
 }
 
-/** What a settled deal does to one side. A save that is older than the deal may lack some of what was given away. */
+/** Applies a deal to a character. If its save is older than the deal, some of the given goods may be missing. */
 export function settleDeal(bearer: Entity, { gives, gets }: Omit<Deal, 'id'>): void {
   for (const wanted of gives.items) {
     let owed = countOf(wanted);

@@ -1,4 +1,4 @@
-/** What others see of a player's things: layers of a figure, each in its colour. */
+/** The look of worn items: layers of a sprite or a body, each with its dye. */
 
 import wornSource from '../../../data/tables/wornFigures.csv?raw';
 import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
@@ -23,11 +23,11 @@ const LAYER_OF = new Map(
   }).map(({ layer, group, thing }) => [`${group}:${thing}`, layer]),
 );
 
-/** What one sees of a thing on a body; null when that is nothing. */
+/** The layer that shows an item on a body; null if none does. */
 export const layerOf = (item: ItemRecord | null | undefined): PlayerLayer | null =>
   (item && LAYER_OF.get(`${item.group}:${templateOf(item.templateIndex)?.name}`)) ?? null;
 
-/** From the skin outwards; of two things of a kind one is enough. */
+/** Layers from the skin outwards. Of two items in the same layer, only the last counts. */
 export function wornLayers(worn: Iterable<ItemRecord | null | undefined>): readonly WornLayer[] {
   const dyes = new Map<PlayerLayer, number>();
   for (const item of worn) {
@@ -40,7 +40,7 @@ export function wornLayers(worn: Iterable<ItemRecord | null | undefined>): reado
   });
 }
 
-/** As they travel: the layer's place and its dye, one after the other. */
+/** As they are sent: the layer's index and its dye, in turn. */
 export const packLayers = (layers: readonly WornLayer[]): readonly number[] =>
   layers.flatMap(({ layer, dye }) => [PLAYER_LAYERS.indexOf(layer), dye]);
 
@@ -52,14 +52,14 @@ export function readLayers(raw: unknown): readonly WornLayer[] {
   });
 }
 
-/** A piece on the paperdoll: its picture, which of its looks, and its dye. */
+/** An item on the paperdoll: its texture record, variant and dye. */
 export interface DollPiece {
   readonly record: number;
   readonly frame: number;
   readonly dye: number;
 }
 
-/** As they travel: three numbers a piece, from the skin outwards. */
+/** As they are sent: three numbers for each piece, from the skin outwards. */
 export const packDoll = (worn: readonly (ItemRecord | null | undefined)[]): readonly number[] =>
   OUTWARDS.flatMap((slot) => {
     const item = worn[slot];

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeByName } from '../items/makeItem';
 import { readYards, yardsIn } from './yards';
 
-test('a forged save with no end of pieces keeps the service busy for no more than a moment', {
+test('a forged save with very many pieces is read quickly', {
   timeout: 3000,
 }, () => {
   const pieces = new Array(200_000).fill({});
@@ -14,7 +14,7 @@ test('a forged save with no end of pieces keeps the service busy for no more tha
   expect(yards[0]?.pieces.length).toBe(100);
 });
 
-test('things in a yard are seen as they are, and forged ones not at all', () => {
+test('valid items in a yard are shown, and forged ones are not', () => {
   const lantern = makeByName('Lantern');
   const forged = { ...lantern, material: { toString: null } };
   const pieces = [lantern, forged].map((item) => ({ key: '', item, position: [1, 0, 2] }));

@@ -1,27 +1,27 @@
-/** Yards of the shared world: what players have put before their houses, for everybody who comes by. */
+/** Yards of houses in the shared world, with the things that players have put there. */
 
 import { intUpTo, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { readSaved } from '../../core/schema';
 import { readItemRecord } from '../items/readItem';
 import { houseOf, type PlacedPiece, SAVED_HOUSE } from '../property/furnishings';
 
-/** Of one yard others see no more pieces than these. */
+/** The most pieces that others see in one yard. */
 const MOST_SHOWN = 100;
-/** One owns a house in each region, and there are fewer regions. */
+/** A player owns at most one house in each region, and there are fewer regions. */
 const MOST_YARDS = 100;
-/** Largest number of a town or a house that the service can keep. */
+/** Largest map id or building key that the service can store. */
 export const LARGEST_KEY = 0x7fffffff;
 
 export interface NeighbourYard {
-  /** The key of the house in its town. */
+  /** The house's key in its town. */
   readonly building: number;
   readonly owner: string;
   readonly pieces: readonly PlacedPiece[];
 }
 
 /**
- * What lies in a chest is nobody's business. Yards come from strangers: no more is read than is shown, and each thing is
- * looked at as if it were offered for sale.
+ * The visible pieces of a yard. Contents of chests are private. Saves come from strangers, so the number is limited
+ * and each item is validated.
  */
 function shown(house: unknown): readonly PlacedPiece[] {
   const { pieces } = recordOf(house);
@@ -32,13 +32,13 @@ function shown(house: unknown): readonly PlacedPiece[] {
 }
 
 export interface KeptYard {
-  /** The town's map number. */
+  /** Map id of the town. */
   readonly town: number;
   readonly building: number;
   readonly pieces: readonly PlacedPiece[];
 }
 
-/** The yards that a character's save tells of. */
+/** The yards in a character's save. */
 export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
   const { holdings, furnishing } = recordOf(sections);
   const houses = recordOf(recordOf(furnishing)['houses']);
@@ -51,7 +51,7 @@ export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
   });
 }
 
-/** What the service tells of a town. */
+/** The service's answer for a town. */
 export const readYards = (raw: unknown): readonly NeighbourYard[] =>
   recordsOf(recordOf(raw)['yards']).flatMap(({ building, owner, pieces }) => {
     const key = intUpTo(building, LARGEST_KEY);

@@ -1,21 +1,21 @@
-/** Battles between guilds for a town's Charter: how they go, what is written down of them, and who earns an Honour. */
+/** Battles between guilds for a town's Charter: their score, their records, and the rewards. */
 
 import { isRecord, plainText } from '../../../core/loose';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../../core/units';
 import { t } from '../../../text/textManager';
 import { isPeerId } from '../frames';
 
-/** Milliseconds from the call to the first blow, and how long they fight at most. */
+/** Milliseconds between the call and the beginning, and the longest duration of the fight. */
 export const [GATHERS_FOR, FIGHTS_FOR] = [5 * 60_000, 10 * 60_000] as const;
 
 export type BattleSide = 'attack' | 'defend';
 
 export interface BattleState {
-  /** Who fights there, by their id; whoever only looks on has no side. */
+  /** Fighters by character id. Spectators have no side. */
   readonly roll: Readonly<Record<string, { readonly side?: BattleSide | null; readonly down?: boolean }>>;
 }
 
-/** How many of each side stand, and how many have fallen, in one line. */
+/** One line with the numbers of standing and fallen fighters on each side. */
 export function guildBattleTally({ roll }: BattleState, names: Readonly<Record<BattleSide, string>>): string {
   const fighters = Object.values(roll);
   const count = (side: BattleSide) => {
@@ -26,7 +26,7 @@ export function guildBattleTally({ roll }: BattleState, names: Readonly<Record<B
   return `${count('defend')}      ${count('attack')}`;
 }
 
-/** What a battle brings one who fought in it; `spent` when the two guilds had theirs this season. */
+/** A fighter's reward. `spent`: the two guilds have already had theirs this month. */
 export type BattleHonours =
   string | { readonly spent: true } | { readonly gold: number; readonly xp: number };
 
@@ -41,7 +41,7 @@ export function guildBattleHonoursText(honours: BattleHonours | null): string {
 // --- What is written down
 
 const DAY_SECONDS = 86_400;
-/** Fields by which the realm tells its records apart. */
+/** Fields that a record of the other kind has. */
 const OF_CHAPTERS = ['s', 'x', 'y', 'c', 'k', 't', 'o', 'd', 'b'];
 const OF_BATTLES = ['n', 'k', 't', 'o', 'd', 'b', 'w'];
 
@@ -55,18 +55,18 @@ const hasNone = (record: object, keys: readonly string[]) => !keys.some((key) =>
 const isWholeBelow = (value: unknown, most: number) =>
   Number.isSafeInteger(value) && (value as number) >= 0 && (value as number) < most;
 
-/** A town's name, as a battle is remembered by it. */
+/** A valid name of a town in a battle's record. */
 export const isPlaceName = (name: unknown): name is string =>
   typeof name === 'string' && name.trim() !== '' && name === plainText(name, 60);
 
-/** A battle that was fought. */
+/** A past battle. */
 export interface GuildBattleRecord {
-  /** Both guilds, and which of them has won. */
+  /** Both guilds, and the index of the winner. */
   readonly f: readonly [string, string];
   readonly w: 0 | 1;
-  /** What they fought for. */
+  /** Name of the town. */
   readonly n: string;
-  /** Beginning and end, in seconds of the wall clock. */
+  /** Beginning and end, in Unix seconds. */
   readonly i: number;
   readonly e: number;
 }
@@ -78,12 +78,12 @@ export function validateGuildBattleRecord(record: unknown): record is GuildBattl
   return isPair && (w === 0 || w === 1) && isPlaceName(n) && isSpan(i, e, DAY_SECONDS);
 }
 
-/** Something that will be decided at a town: when, and where on the map. */
+/** A planned battle: when, and where on the map. */
 export interface ChapterRecord {
   readonly s: string;
   readonly x: number;
   readonly y: number;
-  /** The town whose Charter it is, by its number on the map. */
+  /** Map id of the town whose Charter it is for. */
   readonly c: number;
   readonly i: number;
   readonly e: number;

@@ -1,25 +1,25 @@
 /**
- * Chapters of the classic guilds in the shared world: a guild's own review raises a member so far, and the two highest
- * ranks are chairs that each Turning gives to those with the most Merit.
+ * Chapters of the classic guilds in the shared world. A guild's own review promotes members only up to a certain
+ * rank. The two highest ranks are chairs, which go to the members with the most Merit each week.
  */
 
 import { currentLanguage, t } from '../../../text/textManager';
 import { GUILDS } from '../../guilds/guilds';
 
-/** The highest rank of a review, that of a chapter's council, and that of its Master. */
+/** The highest rank of a review, the rank of a chapter's council, and that of its Master. */
 export const [REVIEW_MOST, COUNCIL, HEAD] = [7, 8, 9] as const;
-/** Weeks whose Merit counts, and chairs of a chapter, the Master's among them. */
+/** Number of weeks whose Merit counts, and of chairs in a chapter, the Master's included. */
 export const [MERIT_WEEKS, CHAIRS] = [4, 3] as const;
-/** Merit that one report may tell of. */
+/** The most Merit in one report. */
 export const MERIT_MOST = 30;
 
-/** Null for what is no classic guild. */
+/** Null if it is not a classic guild. */
 export const guildDisplayName = (guild: string): string | null =>
   GUILDS.find(({ key }) => key === guild)?.name ?? null;
 
 const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1);
 
-/** Who keeps the highest ranks for those with Merit; null when that concerns none of them. */
+/** A note that the highest ranks of these guilds need Merit; null if there is no classic guild among them. */
 export function chapterRanksNote(guilds: readonly string[]): string | null {
   const names = [...new Set(guilds)].flatMap((guild) => {
     const name = guildDisplayName(guild);

@@ -1,4 +1,4 @@
-/** Charters: each region's first town has one, and whichever guild holds it. A crown's capital also has the Royal Tourney. */
+/** Charters: one for each region's first town, held by a guild. A crown's capital also has the Royal Tourney. */
 
 import { t } from '../../../text/textManager';
 import { formatEventTime } from '../letters';
@@ -7,15 +7,15 @@ import type { ChapterRecord } from './battle';
 export interface Seat {
   readonly name: string;
   readonly tier: 'crown' | 'palace';
-  /** Name of the kingdom that a crown's seat rules. */
+  /** The kingdom of a crown's capital. */
   readonly kingdom: string;
-  /** The guild that holds it. */
+  /** The guild that holds it; null if there is none. */
   readonly holder: string | null;
-  /** A battle that was called for it. */
+  /** A battle for it that has been called. */
   readonly battle: Pick<ChapterRecord, 'i' | 'e'> | null;
 }
 
-/** Gold that a held Charter brings its guild in a day of the wall clock. */
+/** Gold per real day that a Charter earns for its guild. */
 export const CHARTER_PAYS = { crown: 400, palace: 150 } as const;
 
 function battleNote({ battle }: Seat, now: number): string {
@@ -26,7 +26,7 @@ function battleNote({ battle }: Seat, now: number): string {
     : ` ${t('charter.fought')}`;
 }
 
-/** Whose a town is, in a sentence or two. */
+/** Describes who holds a town, and a coming battle. */
 export function charterLine(seat: Seat, holder = seat.holder, now = Date.now()): string {
   const { name, tier, kingdom } = seat;
   const key = `charter.${tier}.${holder === null ? 'unheld' : 'held'}`;
@@ -36,19 +36,19 @@ export function charterLine(seat: Seat, holder = seat.holder, now = Date.now()):
 // --- The Royal Tourney
 
 export interface Tourney {
-  /** Gold for whoever leads the ladder when the week ends. */
+  /** Gold for the leader of the ladder at the end of the week. */
   readonly prize?: number;
   /** Best first. */
   readonly ladder: readonly { readonly name: string; readonly wins: number; readonly losses: number }[];
 }
 
 const WEEK = 7 * 24 * 3_600_000;
-/** The first Turning after the clock's own beginning: a Sunday, 18:00 UTC. */
+/** The first change of week after the Unix epoch: a Sunday, 18:00 UTC. */
 const FIRST_TURNING = (3 * 24 + 18) * 3_600_000;
-/** The week of the realm that a moment falls into; it turns on Sundays at 18:00 UTC. */
+/** Number of the week. It changes on Sundays at 18:00 UTC. */
 export const weekOf = (now: number): number => Math.floor((now - FIRST_TURNING) / WEEK);
 export const TOURNEY_PRIZE = 1500;
-/** Bouts that the week's champion has won at least, so that nobody wins it alone. */
+/** Wins that the champion needs, so that nobody wins a week without opponents. */
 export const TOURNEY_LEAST = 3;
 
 export function royalTourneyLines(tourney: Tourney | null): readonly string[] {

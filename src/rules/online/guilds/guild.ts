@@ -1,14 +1,14 @@
-/** Guilds of players: what they are called, their ranks, and what each rank may do. */
+/** Guilds of players: valid names, ranks, and what each rank may do. */
 
 import { isRecord, plainText, textOf } from '../../../core/loose';
 
-/** From the Guildmaster down; a rank is a place in this list. */
+/** From the highest down. A rank is an index in this list. */
 export const GUILD_RANKS = ['master', 'officer', 'veteran', 'member', 'recruit'] as const;
 export const [MASTER, OFFICER, VETERAN] = [0, 1, 2] as const;
 export const LOWEST_RANK = GUILD_RANKS.length - 1;
 const ALL: readonly number[] = GUILD_RANKS.map((_, rank) => rank);
 
-/** Ranks that call battles for a Charter, and give one up. */
+/** Ranks that may call battles for a Charter, and give one up. */
 export const CHARTER_LEVERS: readonly number[] = [MASTER, OFFICER];
 
 const RULES: Readonly<Partial<Record<string, (rank: number) => boolean>>> = {
@@ -19,16 +19,16 @@ const TABLES: Readonly<Partial<Record<string, Readonly<Partial<Record<string, re
   hoard: { gold: [MASTER, OFFICER], stores: [MASTER, OFFICER] },
 };
 
-/** Who may do something. */
+/** A rule for which ranks may do something. */
 export type GuildPower =
   | { readonly any: true }
   | { readonly master: true }
-  /** Whoever may take anything out of the vault. */
+  /** Ranks that may take at least one piece from the vault. */
   | { readonly vault: true }
   | { readonly rule: string }
   | { readonly table: string; readonly power?: string };
 
-/** `grants` are the pieces that each rank may take from the vault in a day. */
+/** `grants`: pieces that each rank may take from the vault in a day. */
 export function ranksHoldingPower(power: GuildPower, grants: readonly number[] = []): readonly number[] {
   if ('any' in power) return [...ALL];
   if ('master' in power) return [MASTER];
@@ -38,7 +38,7 @@ export function ranksHoldingPower(power: GuildPower, grants: readonly number[] =
   return [...(TABLES[power.table]?.[power.power ?? ''] ?? [])];
 }
 
-/** What is done in a guild's name, or with what it has. */
+/** Actions of members, with the ranks that may do them. */
 export const GUILD_DEEDS = {
   give: { any: true },
   takePieces: { vault: true },
@@ -54,36 +54,36 @@ export type GuildDeed = keyof typeof GUILD_DEEDS;
 export const mayDo = (deed: GuildDeed, rank: number, grants: readonly number[]): boolean =>
   ranksHoldingPower(GUILD_DEEDS[deed], grants).includes(rank);
 
-/** Whether somebody of a rank may give another member a new one: both below their own. */
+/** Whether a member may give another one a new rank: both ranks must be below their own. */
 export const maySetRank = (own: number, theirs: number, wished: number): boolean =>
   mayDo('setRanks', own, []) && theirs > own && wished > own && wished <= LOWEST_RANK;
 
-// --- What it is called
+// --- Names
 
 export const [NAME_LEAST, NAME_MOST] = [3, 30] as const;
 export const isGuildName = (name: string): boolean =>
   name.length >= NAME_LEAST && name.length <= NAME_MOST && /^[\p{L}\p{N}][\p{L}\p{N} '’-]*$/u.test(name);
 export const isGuildTag = (tag: string): boolean => /^[A-Z0-9]{2,4}$/.test(tag);
-/** What the Guildmaster has everybody read. */
+/** Text of the Guildmaster for all members. */
 export const WORDS_MOST = 400;
 
-// --- What it holds
+// --- Property and limits
 
-/** Renown that founding one takes: whoever has fought for an evening. */
+/** Renown level that a founder needs: about an evening of play. */
 export const FOUNDER_RENOWN = 2;
 export const MEMBERS_MOST = 60;
 export const VAULT_SLOTS = 60;
-/** Of each material. */
+/** For each material. */
 export const GUILD_STORES_HOLD = 5000;
-/** Pieces that a rank may take in a day, at most and at first. */
+/** Pieces per day that a rank can be allowed, and the allowance of each rank in a new guild. */
 export const GRANTS_MOST = 20;
 export const FIRST_GRANTS: readonly number[] = [GRANTS_MOST, 5, 2, 1, 0];
-/** Gold out of the treasury. */
+/** Gold from the treasury. */
 export const PRICES = { name: 500, arms: 200, charter: 1000, battle: 300 } as const;
-/** Milliseconds between two new names. */
+/** Milliseconds between two changes of the name. */
 export const NAMED_FOR = 14 * 24 * 3_600_000;
 
-/** Which guild somebody belongs to, as others see it. */
+/** The guild of another player. */
 export interface GuildBadge {
   readonly id: string;
   readonly name: string;

@@ -24,7 +24,7 @@ test.each<[GuildPower, readonly number[]]>([
   expect(ranksHoldingPower(power, [20, 0, 3])).toEqual(ranks);
 });
 
-test('whoever gives ranks gives them below their own, to those below their own', () => {
+test('members can only give ranks below their own, to members below their own', () => {
   expect([maySetRank(1, 3, 2), maySetRank(1, 3, 1), maySetRank(1, 1, 2), maySetRank(2, 4, 3)]).toEqual([
     true,
     false,
@@ -33,7 +33,7 @@ test('whoever gives ranks gives them below their own, to those below their own',
   ]);
 });
 
-test('names and signs are told apart, and can be read', () => {
+test('only readable names and tags are valid', () => {
   expect(["Wayrest's Own", 'ab', ' Wolves', 'A<b>'].map(isGuildName)).toEqual([true, false, false, false]);
   expect(['OWL', 'X', 'owl', 'OWLETS'].map(isGuildTag)).toEqual([true, false, false, false]);
 });
@@ -47,7 +47,7 @@ test.each([
   [{ division: 'pale', second: 'azure' }, false],
   [{ division: 'pale', second: 'gold' }, false],
   [{ second: 'azure' }, true],
-] as const)('arms with %o are lawful: %s', (part, lawful) => {
+] as const)('arms with %o are valid: %s', (part, lawful) => {
   expect(isLawful({ ...FIRST_ARMS, ...part })).toBe(lawful);
 });
 
@@ -66,7 +66,7 @@ test.each([
   ['chapter', { c: 2 ** 32 }, false],
   ['chapter', { x: 1000 }, false],
   ['chapter', { w: 0 }, false],
-])('the record of a %s with %o is sound: %s', (kind, part, sound) => {
+])('the record of a %s with %o is valid: %s', (kind, part, sound) => {
   const isSound =
     kind === 'battle'
       ? validateGuildBattleRecord({ ...fought, ...part })
@@ -74,7 +74,7 @@ test.each([
   expect(isSound).toBe(sound);
 });
 
-test('a battle is told in one line, and an Honour in another', () => {
+test('a battle and an Honour are described in one line each', () => {
   const roll = {
     ann: { side: 'attack' as const, down: true },
     ben: { side: 'defend' as const },
@@ -87,7 +87,7 @@ test('a battle is told in one line, and an Honour in another', () => {
   expect(guildBattleHonoursText(null)).toMatch(/^No Honours this battle/);
 });
 
-test('a board tells whose town it is, and of a battle until it is over', () => {
+test("a town's board names the holder, and a battle until it is over", () => {
   const seat: Seat = { name: 'Ravenfield', tier: 'palace', kingdom: '', holder: null, battle: null };
   expect(charterLine(seat)).toBe('Ravenfield. Its Charter is unheld.');
   expect(charterLine(seat, 'Owls')).toBe('Ravenfield, held by Owls.');
@@ -103,7 +103,7 @@ test('a board tells whose town it is, and of a battle until it is over', () => {
   ]);
 });
 
-test('the tourney turns on Sundays at six, and lists whoever has won', () => {
+test("the tourney's week changes on Sundays at 18:00 UTC, and its ladder lists the winners", () => {
   const sunday = Date.UTC(2026, 0, 4, 18);
   expect(weekOf(sunday) - weekOf(sunday - 1)).toBe(1);
   expect(royalTourneyLines(null)).toEqual([]);
@@ -116,7 +116,7 @@ test.each([
   [['Nobody'], null],
   [['FightersGuild', 'FightersGuild'], /^The Fighters Guild keeps ranks 8 and 9 for its chapter's Masters/],
   [['FightersGuild', 'Stendarr'], /^The Fighters Guild and the Temple of Stendarr keep .* their chapters'/],
-])('%o: who keeps chairs reads %o', (guilds, words) => {
+])('the note about chairs for %o is %o', (guilds, words) => {
   const note = chapterRanksNote(guilds);
   expect(words === null ? note === null : words.test(note ?? '')).toBe(true);
 });

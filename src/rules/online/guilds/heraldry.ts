@@ -1,4 +1,7 @@
-/** Arms of a guild: a field that may be divided, a border, and one device. The law keeps them legible from afar. */
+/**
+ * Arms of a guild: a field that may be divided, a border, and one device. Rules for the colours keep them readable
+ * from afar.
+ */
 
 import { recordOf, type UnknownRecord } from '../../../core/loose';
 
@@ -12,7 +15,7 @@ export const DEVICES = ['star', 'sword', 'tower', 'moon', 'sun', 'key', 'cup', '
 export interface Arms {
   readonly field: Tincture;
   readonly division: (typeof DIVISIONS)[number];
-  /** The other colour of a divided field. */
+  /** The second colour of a divided field. */
   readonly second: Tincture;
   readonly border: Tincture;
   readonly device: (typeof DEVICES)[number];
@@ -37,7 +40,7 @@ export function isLawful({ field, division, second, border, metal }: Arms): bool
   return division === 'plain' || (second !== field && second !== border);
 }
 
-/** Null for what the law does not allow, or nobody can draw. */
+/** Null if a part is unknown or the colours break the rules. */
 export function readArms(raw: unknown): Arms | null {
   const given: UnknownRecord = recordOf(raw);
   const oneOf = <Name extends string>(names: readonly Name[], part: string): Name | undefined =>
