@@ -22,9 +22,9 @@ const MAX_INTERVAL_S = 200;
 const LATEST_IN_FIGHT_S = 290;
 const MIN_HEALTH = 0.15;
 /** Game minutes between two checks. More pass only if the player sleeps, travels or is in prison. */
-const TIME_SKIP = 55;
+const TIME_SKIP_MIN = 55;
 /** Vertical speed in m/s. A faster fall may be fatal. */
-const FALLS = -6;
+const FATAL_FALL_SPEED = -6;
 
 export class Autosave {
   #place = '';
@@ -65,7 +65,7 @@ export class Autosave {
 
   get #isWorthSaving(): boolean {
     const { player, body, combat } = this.world;
-    if (player.health <= 0 || body.velocity[1] <= FALLS) return false;
+    if (player.health <= 0 || body.velocity[1] <= FATAL_FALL_SPEED) return false;
     if (!combat.inBattle()) return true;
     const wanted = (LATEST_IN_FIGHT_S - this.#sinceLast) / (LATEST_IN_FIGHT_S - MAX_INTERVAL_S);
     return player.health / player.maxHealth > Math.max(wanted, MIN_HEALTH);
@@ -78,7 +78,9 @@ export class Autosave {
     this.#questProgress = [...this.quests.engine.quests.values()].map(questProgressFingerprint).join(';');
     this.#minutes = this.world.clock.ownMinutes;
     return (
-      this.#place !== before[0] || this.#questProgress !== before[1] || this.#minutes - before[2] > TIME_SKIP
+      this.#place !== before[0] ||
+      this.#questProgress !== before[1] ||
+      this.#minutes - before[2] > TIME_SKIP_MIN
     );
   }
 

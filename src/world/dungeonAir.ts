@@ -3,7 +3,7 @@
 import { hashPoint } from '../land/ground/noise';
 import type { Surroundings } from '../render/types';
 import { modEnabled, modSettingsOf, watchMod } from '../systems/settings/modSettings';
-import { AMBIENCE } from './pictureSettings';
+import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 /** Fog colours in linear light: mould, rust, deep water, dust, ash, embers. */
@@ -16,7 +16,7 @@ const FOGS = [
   [0.05, 0.014, 0.01],
 ] as const;
 /** Brightness factor at the middle of the slider. */
-const HALF_DARK = 0.9;
+const MIDDLE_BRIGHTNESS = 0.9;
 
 type Indoors = Extract<Surroundings, { kind: 'indoors' }>;
 
@@ -27,7 +27,7 @@ const within = (low: unknown, high: unknown, mapId: number, salt: number): numbe
 function airOf(mapId: number, plain: Indoors): Indoors {
   const own = modSettingsOf(AMBIENCE);
   const colour = FOGS[Math.floor(hashPoint(mapId, 0, 83) * FOGS.length)]!;
-  const light = HALF_DARK * 2 * (1 - Number(own['DungeonLighting.dungeonDarkness']));
+  const light = MIDDLE_BRIGHTNESS * 2 * (1 - Number(own['DungeonLighting.dungeonDarkness']));
   const hasFog = own['DungeonFog.enableFog'] === true;
   const tint =
     hasFog && own['DungeonLighting.enableFogAmbientEffect']

@@ -57,13 +57,14 @@ import { Revenants } from './fights/revenants';
 import { Violence } from './fights/violence';
 import { plantFloodedRooms } from './floodedRooms';
 import { Footsteps } from './footsteps';
-import { hearClimbing } from './handSounds';
+import { playClimbing } from './handSounds';
 import { Decorating } from './home/decorating';
 import { FamilyLife } from './home/familyLife';
 import { Furnishing } from './home/furnishing';
 import { HomeLife } from './home/homeLife';
 import { rehouse } from './home/rehouse';
 import type { OnlineNeighbours, OnlineWorld } from './online/onlineWorld';
+import { placePlayer } from './placePlayer';
 import { OwnPlaces } from './places/ownPlaces';
 import { preloadWorld, takeWorld } from './preloadWorld';
 import { fetchQuests } from './quests/questPacks';
@@ -75,7 +76,6 @@ import { SeaGardens } from './sailing/seaGardens';
 import { Shoals } from './sailing/shoals';
 import { prepareRenderer } from './sharedLand';
 import { Soundscape } from './soundscape';
-import { standPlayer } from './standPlayer';
 import { Bank } from './towns/bank';
 import { CardTables } from './towns/cardTables';
 import { holdReviews } from './towns/guildReviews';
@@ -228,7 +228,7 @@ async function buildWorld(
   features.add({ end: keepDungeonAir(world) });
   features.add({ end: plantFloodedRooms(world) });
   features.add({ end: turnWindmills(world) });
-  features.add({ end: hearClimbing(world) });
+  features.add({ end: playClimbing(world) });
   features.add(new AmbientText(world, stage));
   features.add(new CarriedLight(world));
   features.add(new HeldTorch(world, fights));
@@ -266,7 +266,7 @@ async function buildWorld(
   }
   const worldMinutes = online?.client.worldMinutes() ?? null;
   page.loading('streaming world');
-  await standPlayer(world, start, {
+  await placePlayer(world, start, {
     restore: (save) => saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data)),
     begin: () => quests.beginStory(),
     tries: async (door) => {
@@ -283,7 +283,7 @@ async function buildWorld(
 }
 
 /** Seconds between updates of the compass marks. The compass itself turns every frame. */
-const MARKS_EVERY = 0.1;
+const MARKS_INTERVAL_S = 0.1;
 
 function showHud(
   world: WorldRuntime,
@@ -309,7 +309,7 @@ function showHud(
     const { camera } = world.control;
     untilLook -= seconds;
     if (untilLook <= 0) {
-      untilLook = MARKS_EVERY;
+      untilLook = MARKS_INTERVAL_S;
       marks = world.hud.compassMarks.all().flat();
       party = world.hud.party.all().flat();
       manner = world.hands.manner();
@@ -332,7 +332,7 @@ function showHud(
 }
 
 /** Fraction of the gold that is lost at death online. */
-const DEATH_CLAIMS = 0.1;
+const GOLD_LOST_AT_DEATH = 0.1;
 
 /** On death: fades to black, then shows the death menu. */
 function endAtDeath(
@@ -346,7 +346,7 @@ function endAtDeath(
   fights.fallen.on(() => {
     const { player, others } = world;
     const gate = others.checkpointGate();
-    const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * DEATH_CLAIMS) : 0;
+    const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * GOLD_LOST_AT_DEATH) : 0;
     player.gold -= gold;
     checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
     void playDeath({

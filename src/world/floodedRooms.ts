@@ -22,13 +22,13 @@ const GROWTHS: readonly { what: SeaGrowth; share: number; needs: number; scale: 
 ];
 const SWAYING: readonly SeaGrowth[] = ['ribbons'];
 /** Random points that are tested per block. Most of them are in rock or dry. */
-const TRIES = 400;
-const MOST_IN_A_SQUARE = 45;
-const TRIES_IN_A_STEP = 50;
-const DEEPEST = 20;
+const TRIES_PER_BLOCK = 400;
+const MAX_PER_BLOCK = 45;
+const TRIES_PER_STEP = 50;
+const MAX_DEPTH_M = 20;
 const DOWN: Vec3 = [0, -1, 0];
 /** Minimum vertical part of a floor's normal. */
-const LEVEL = 0.8;
+const MIN_NORMAL_Y = 0.8;
 
 /** The same at every visit. Positions are in dungeon coordinates. */
 function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
@@ -38,15 +38,19 @@ function* growthsOf(inner: InnerScene): Steps<FlatPlacement[]> {
   if (waterLevel === null) return grown;
   for (const [square, { place }] of parts.entries()) {
     const random = lwRng('flooded', location.mapTableData.mapId, square);
-    const most = grown.length + MOST_IN_A_SQUARE;
-    for (let tries = 0; tries < TRIES && grown.length < most; tries++) {
-      if (tries % TRIES_IN_A_STEP === 0) yield;
+    const most = grown.length + MAX_PER_BLOCK;
+    for (let tries = 0; tries < TRIES_PER_BLOCK && grown.length < most; tries++) {
+      if (tries % TRIES_PER_STEP === 0) yield;
       const x = place.position[0] + random() * DUNGEON_BLOCK_METRES;
       const z = place.position[2] + random() * DUNGEON_BLOCK_METRES;
-      const { dist, normal, back } = collider.raycastHit(inner.toScene([x, waterLevel, z]), DOWN, DEEPEST);
+      const { dist, normal, back } = collider.raycastHit(
+        inner.toScene([x, waterLevel, z]),
+        DOWN,
+        MAX_DEPTH_M,
+      );
       const fitting = GROWTHS.filter(({ needs }) => needs <= dist);
       // A ray that starts inside rock hits the back of a ceiling.
-      if (!Number.isFinite(dist) || back || normal[1] < LEVEL || fitting.length === 0) continue;
+      if (!Number.isFinite(dist) || back || normal[1] < MIN_NORMAL_Y || fitting.length === 0) continue;
       const { what, scale } = pickWeighted(random, fitting, ({ share }) => share);
       grown.push({
         archive: SEA_BED_ARCHIVE,

@@ -9,8 +9,8 @@ import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { isOn } from '../scenes/stage';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { tileAt } from './openGround';
-import { AMBIENCE } from './pictureSettings';
 import { BOAT_KEY } from './sailing/afloat';
+import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'immersiveFootsteps';
@@ -87,14 +87,14 @@ const LANDINGS: Partial<Record<Underfoot, number>> = {
 };
 
 /** Water depth in metres above which the player wades, and the pitch factor of wading. */
-const [KNEE, WADING] = [0.45, 0.74];
+const [WADING_DEPTH_M, WADING_PITCH] = [0.45, 0.74];
 
 export class Footsteps {
   #left = false;
   #wades = false;
   /** Steps since the last footstep sound, and since the last armour sound. */
-  #silent = 0;
-  #still = 0;
+  #sinceStep = 0;
+  #sinceArmour = 0;
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
@@ -120,17 +120,17 @@ export class Footsteps {
     const isDue = (passed: number, frequency: unknown) => passed >= Number(frequency) - 0.01;
     if (
       own['FootstepSettings.AllowFootstepSounds'] &&
-      isDue(++this.#silent, own['FootstepSettings.FootstepFrequency'])
+      isDue(++this.#sinceStep, own['FootstepSettings.FootstepFrequency'])
     ) {
-      this.#silent = 0;
-      const boots = HARD.includes(ground) ? this.#worn(SLOT.Feet) : null;
+      this.#sinceStep = 0;
+      const boots = HARD.includes(ground) ? this.#armourSound(SLOT.Feet) : null;
       const loud = volume * Number(own['FootstepSettings.FootstepVolumeMulti']);
       this.#play(boots ? WORN[boots].boot : GROUNDS[ground], loud, isOld);
     }
-    const armour = this.#worn(SLOT.ChestArmor);
+    const armour = this.#armourSound(SLOT.ChestArmor);
     if (!armour || !own['ArmorSwaySettings.AllowArmorSwaySounds']) return;
-    if (!isDue(++this.#still / 2, own['ArmorSwaySettings.ArmorSwayFrequency'])) return;
-    this.#still = 0;
+    if (!isDue(++this.#sinceArmour / 2, own['ArmorSwaySettings.ArmorSwayFrequency'])) return;
+    this.#sinceArmour = 0;
     this.#play(
       WORN[armour].sway,
       volume * 0.8 * Number(own['ArmorSwaySettings.ArmorSwayVolumeMulti']),
@@ -146,23 +146,23 @@ export class Footsteps {
       return;
     }
     this.#play(GROUNDS[ground], volume * 2 * Number(other['BetterFootsteps.footstepVolume']), false);
-    const armour = this.#worn(SLOT.ChestArmor);
+    const armour = this.#armourSound(SLOT.ChestArmor);
     const loud = volume * 1.6 * Number(other['BetterFootsteps.armorVolume']);
-    if (armour && ++this.#still % 2 === 0) this.#play(WORN[armour].sway, loud, false);
+    if (armour && ++this.#sinceArmour % 2 === 0) this.#play(WORN[armour].sway, loud, false);
   }
 
   #play(sound: number, volume: number, old: boolean): void {
     this.#left = !this.#left;
     const own = sound + Number(this.#left);
     const isHeard = audio.context?.state !== 'running' || audio.buffer(own) !== null;
-    if (!isHeard) this.#complain(own);
+    if (!isHeard) this.#reportMissing(own);
     // Other data folders have at least the plain steps.
-    const pitch = (this.#wades ? WADING : 1) * (0.94 + Math.random() * 0.12);
+    const pitch = (this.#wades ? WADING_PITCH : 1) * (0.94 + Math.random() * 0.12);
     audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, pitch, old);
   }
 
   /** Logs a missing sound once, or at every step if the player has set it so. */
-  #complain(sound: number): void {
+  #reportMissing(sound: number): void {
     const own = modSettingsOf(MOD);
     if (!own['ErrorLoggingAndCompatibilitySettings.AllowModCompatWarnings']) return;
     if (own['ErrorLoggingAndCompatibilitySettings.DoNotSpamExceptionsLogs'] && this.#missing.has(sound))
@@ -184,7 +184,7 @@ export class Footsteps {
   }
 
   /** Sound class of the armour in a slot. Null for cloth and bare skin. */
-  #worn(slot: number): Worn | null {
+  #armourSound(slot: number): Worn | null {
     const item = this.world.player.equip.slots[slot];
     if (item?.group !== 'Armor') return null;
     if (item.material === ARMOR_MATERIAL.Leather) return 'leather';
@@ -198,7 +198,7 @@ export class Footsteps {
     const { scene, inner } = controller;
     const water = scene.waterAt(body.pos[0], body.pos[2]);
     const depth = (water ?? Number.NEGATIVE_INFINITY) - body.pos[1];
-    this.#wades = depth > KNEE;
+    this.#wades = depth > WADING_DEPTH_M;
     if (depth > 0.08) return 'water';
     const floor = inner?.floorUnder(body.pos);
     if (floor && FLOORS[floor]) return FLOORS[floor];

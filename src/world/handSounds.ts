@@ -6,7 +6,7 @@ import { readSetting } from '../systems/settings/settings';
 import type { Uses } from './uses';
 
 /** Seconds between two sounds while climbing. */
-const HOLD_EVERY = 0.5;
+const HOLD_INTERVAL_S = 0.5;
 const TOOLS: Readonly<Record<string, number>> = {
   'Wood-Axe': SOUND.Pounding,
   'Pick-Axe': SOUND.ClangMedium,
@@ -26,15 +26,15 @@ export function playTool(world: Uses<'body' | 'playAt'>, tool: string): void {
   if (sound !== undefined) playHands(world, sound, world.body.eye);
 }
 
-export function hearClimbing(world: Uses<'body' | 'control' | 'playAt' | 'played'>): () => void {
-  let since = HOLD_EVERY;
+export function playClimbing(world: Uses<'body' | 'control' | 'playAt' | 'played'>): () => void {
+  let since = HOLD_INTERVAL_S;
   return world.played.on((seconds) => {
     if (!world.control.climber.move) {
-      since = HOLD_EVERY;
+      since = HOLD_INTERVAL_S;
       return;
     }
     since += seconds;
-    if (since < HOLD_EVERY) return;
+    if (since < HOLD_INTERVAL_S) return;
     since = 0;
     playHands(world, SOUND.SwayLeather, world.body.eye, 0.5);
     playHands(world, SOUND.LandSoft, world.body.pos, 0.25);

@@ -68,7 +68,7 @@ export class LandWorkshop implements PixelWorkshop {
         burnt: this.isBurnt(px, py),
         ...this.wishes(),
       }),
-      this.#showGrounds(climates),
+      this.#loadGroundTextures(climates),
     ]);
     return ground;
   }
@@ -97,7 +97,7 @@ export class LandWorkshop implements PixelWorkshop {
   }
 
   /** Loads both seasons, so that the season can change without a pause. */
-  async #showGrounds(climates: readonly number[]): Promise<void> {
+  async #loadGroundTextures(climates: readonly number[]): Promise<void> {
     await this.stage.art.showArchives(
       climates.flatMap((climate) => [groundArchive(climate, 'summer'), groundArchive(climate, 'winter')]),
     );

@@ -20,9 +20,9 @@ export interface Landing {
 
 const MIDDLE = MAP_PIXEL_METRES / 2;
 /** Metres from a gate, and from the southern edge of a place without one. */
-const [BEFORE_GATE, BEFORE_TOWN] = [22, 14];
+const [GATE_DISTANCE_M, TOWN_DISTANCE_M] = [22, 14];
 /** Map pixels by which inns and farms may have been moved towards a road since older saves. */
-const MOST_MOVED = 8;
+const MAX_MOVED_PIXELS = 8;
 
 /** `east` and `north` are metres from the map pixel's middle. */
 export function inMiddle(pixel: MapPixel, east = 0, north = 0, yaw = 0): Landing {
@@ -46,7 +46,7 @@ export function movedTo(
     .filter((_, index) => region?.mapNames[index] === name)
     .map(mapPixelOf)
     .sort((a, b) => away(a) - away(b));
-  return nearest && away(nearest) > 0 && away(nearest) <= MOST_MOVED ? nearest : null;
+  return nearest && away(nearest) > 0 && away(nearest) <= MAX_MOVED_PIXELS ? nearest : null;
 }
 
 /** Outside a town's southernmost gate, facing it. Without a gate: south of the town. */
@@ -54,8 +54,8 @@ export function beforeTown(data: WorldData, pixel: MapPixel): Landing {
   const town = townOn(data, pixel);
   if (!town) return inMiddle(pixel);
   const gate = southernGate(town);
-  if (gate) return { pixel, outside: [gate[0], 0, gate[1] - BEFORE_GATE], yaw: 0 };
-  return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - BEFORE_TOWN], yaw: 0 };
+  if (gate) return { pixel, outside: [gate[0], 0, gate[1] - GATE_DISTANCE_M], yaw: 0 };
+  return { pixel, outside: [MIDDLE, 0, town.rect.yMin * TILE_METRES - TOWN_DISTANCE_M], yaw: 0 };
 }
 
 /**

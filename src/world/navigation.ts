@@ -10,7 +10,7 @@ import type { NavmeshCalls } from '../systems/workers/navmeshWorker';
 
 /** Milliseconds above which a warning is logged. */
 const SLOW_MS = 4000;
-const FAR = 1e4;
+const WHOLE_SCENE_M = 1e4;
 
 /** Two corners of a box, and points that can surely be reached. All are relative to `origin`. */
 export interface OpenPlace {
@@ -22,12 +22,12 @@ export interface OpenPlace {
 }
 
 export class Navigation {
-  #team: WorkerPool<NavmeshCalls> | null = null;
+  #pool: WorkerPool<NavmeshCalls> | null = null;
 
   /** Null if there is no walkable floor. */
   async waysOf(scene: InnerScene): Promise<NavWays | null> {
     const all = new TriangleList();
-    all.begin(-FAR, -FAR, -FAR, FAR, FAR, FAR);
+    all.begin(-WHOLE_SCENE_M, -WHOLE_SCENE_M, -WHOLE_SCENE_M, WHOLE_SCENE_M, WHOLE_SCENE_M, WHOLE_SCENE_M);
     scene.stage.collider.gather(all);
     // Without doors, which foes can open, and lifts, which move.
     const walls = new Set<string | null>(scene.plan.parts.map(({ name }) => `${scene.plan.key}/${name}`));
@@ -62,19 +62,19 @@ export class Navigation {
 
   async #build(name: string, corners: Float32Array, anchors: readonly Vec3[]): Promise<NavWays | null> {
     if (corners.length === 0 || anchors.length === 0) return null;
-    this.#team ??= new WorkerPool(
+    this.#pool ??= new WorkerPool(
       1,
       () => new Worker(new URL('../systems/workers/navmeshWorker.ts', import.meta.url), { type: 'module' }),
     );
     let lowest = Infinity;
     for (let at = 1; at < corners.length; at += 3) lowest = Math.min(lowest, corners[at]!);
-    const built = await this.#team.ask('navmesh', { corners: corners.slice(), anchors, floor: lowest - 1 });
+    const built = await this.#pool.ask('navmesh', { corners: corners.slice(), anchors, floor: lowest - 1 });
     if (!built) return null;
     if (built.ms > SLOW_MS) console.warn(`[navmesh] ${name} took ${built.ms} ms`);
     return built.mesh.p.length > 0 ? NavWays.read(built.mesh) : null;
   }
 
   close(): void {
-    this.#team?.stop();
+    this.#pool?.stop();
   }
 }

@@ -7,18 +7,18 @@ import { TOWN_BLOCK_METRES, type Vec3 } from '../core/units';
 const CELLS = 64;
 const CELL = TOWN_BLOCK_METRES / CELLS;
 const WAY = 255;
-const LOOKS = 24;
+const DIRECTIONS = 24;
 /** Cells from which a longer view is no longer better. */
-const FAR = 34;
+const MAX_VIEW_CELLS = 34;
 
 /** Value of each visible market stall, in cells of view. */
-const STALL_WORTH = 40;
-const [TOO_NEAR, TOO_FAR, WIDE] = [7, 30, 0.6];
+const STALL_VALUE = 40;
+const [MIN_DISTANCE_M, MAX_DISTANCE_M, HALF_ANGLE] = [7, 30, 0.6];
 
 function isBefore(x: number, z: number, yaw: number, [px, , pz]: Vec3): boolean {
   const away = Math.hypot(px - x, pz - z);
   const turn = Math.atan2(px - x, pz - z) - yaw;
-  return away > TOO_NEAR && away < TOO_FAR && Math.cos(turn) > Math.cos(WIDE);
+  return away > MIN_DISTANCE_M && away < MAX_DISTANCE_M && Math.cos(turn) > Math.cos(HALF_ANGLE);
 }
 
 export interface View {
@@ -35,11 +35,11 @@ export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): Vi
     return code === 0 || code === WAY;
   };
   const viewFrom = (x: number, z: number) =>
-    Array.from({ length: LOOKS }, (_, look) => {
-      const angle = (look / LOOKS) * Math.PI * 2;
+    Array.from({ length: DIRECTIONS }, (_, look) => {
+      const angle = (look / DIRECTIONS) * Math.PI * 2;
       let steps = 0;
       while (
-        steps < FAR &&
+        steps < MAX_VIEW_CELLS &&
         free(Math.round(x + Math.sin(angle) * steps), Math.round(z + Math.cos(angle) * steps))
       ) {
         steps++;
@@ -51,15 +51,15 @@ export function openView({ fldHeader: { autoMapData }, scenery }: TownBlock): Vi
     for (let x = 6; x < CELLS - 6; x += 2) {
       if (autoMapData[z * CELLS + x] !== WAY) continue;
       const view = viewFrom(x, z);
-      for (let look = 0; look < LOOKS; look++) {
+      for (let look = 0; look < DIRECTIONS; look++) {
         // A good view is deep in the middle, with houses on both sides but none too close.
-        const at = (turn: number) => view[(look + turn + LOOKS) % LOOKS]!;
+        const at = (turn: number) => view[(look + turn + DIRECTIONS) % DIRECTIONS]!;
         const near = Math.min(at(-2), at(-1), at(0), at(1), at(2));
         const depth = at(0) + (at(-1) + at(1)) * 0.8 + near * 3 - (at(-2) + at(2)) * 0.3;
-        const yaw = (look / LOOKS) * Math.PI * 2;
+        const yaw = (look / DIRECTIONS) * Math.PI * 2;
         const shown = stalls.filter(({ position }) => isBefore(x * CELL, z * CELL, yaw, position));
-        const worth = depth + shown.length * STALL_WORTH;
-        if (worth > best.worth) best = { x, z, yaw: (look / LOOKS) * Math.PI * 2, worth };
+        const worth = depth + shown.length * STALL_VALUE;
+        if (worth > best.worth) best = { x, z, yaw: (look / DIRECTIONS) * Math.PI * 2, worth };
       }
     }
   }

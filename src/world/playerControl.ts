@@ -11,12 +11,12 @@ import type { Camera } from '../render/types';
 import type { Input } from '../systems/input/input';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 
-const STEEPEST_LOOK = 1.5;
-const FALL_SECONDS = 1.2;
+const MAX_PITCH = 1.5;
+const FALL_S = 1.2;
 /** How far a stick must be pushed to run. */
-const RIM = 0.96;
+const RUN_THRESHOLD = 0.96;
 /** Height of the camera above the ground after a fall, in metres. */
-const LYING_EYE = 0.25;
+const LYING_EYE_M = 0.25;
 
 /** Camera shake: seconds of fading in and out, and its speed. */
 export interface Shaking {
@@ -24,9 +24,9 @@ export interface Shaking {
   readonly fadeOut: number;
   readonly roughness: number;
 }
-const PLAIN_SHAKING: Shaking = { fadeIn: 0, fadeOut: 0.66, roughness: 6 };
+const DEFAULT_SHAKING: Shaking = { fadeIn: 0, fadeOut: 0.66, roughness: 6 };
 /** Fraction of the strength that is left after `fadeOut`. */
-const SETTLED = 0.01;
+const REMAINING_SHAKE = 0.01;
 
 export class PlayerControl implements PositionHolder {
   readonly camera: Camera = { position: [0, 0, 0], yaw: 0, pitch: 0, roll: 0, fieldOfView: 1.2 };
@@ -40,10 +40,10 @@ export class PlayerControl implements PositionHolder {
   #stickRuns = false;
   #crouching = false;
   #fallen: number | null = null;
-  #shaken = 0;
-  #shakenFor = 0;
-  #shaking = PLAIN_SHAKING;
-  #sway = 0;
+  #shakeStrength = 0;
+  #shakeSeconds = 0;
+  #shaking = DEFAULT_SHAKING;
+  #shakePhase = 0;
   readonly #wish: MotorWish = {
     x: 0,
     z: 0,
@@ -87,11 +87,11 @@ export class PlayerControl implements PositionHolder {
   }
 
   /** Shakes the camera. 1 is a hard hit. */
-  shake(strength: number, shaking: Shaking = PLAIN_SHAKING): void {
-    if (!this.bob.enabled || strength < this.#shaken) return;
-    if (this.#shaken === 0) this.#shakenFor = 0;
+  shake(strength: number, shaking: Shaking = DEFAULT_SHAKING): void {
+    if (!this.bob.enabled || strength < this.#shakeStrength) return;
+    if (this.#shakeStrength === 0) this.#shakeSeconds = 0;
     this.#shaking = shaking;
-    this.#shaken = shaking === PLAIN_SHAKING ? Math.min(2, strength) : strength;
+    this.#shakeStrength = shaking === DEFAULT_SHAKING ? Math.min(2, strength) : strength;
   }
 
   get look(): Vec3 {
@@ -124,7 +124,7 @@ export class PlayerControl implements PositionHolder {
     }
     const turn = input.takeLook(seconds);
     camera.yaw = (camera.yaw + turn.yaw) % (Math.PI * 2);
-    camera.pitch = clamp(camera.pitch + turn.pitch, -STEEPEST_LOOK, STEEPEST_LOOK);
+    camera.pitch = clamp(camera.pitch + turn.pitch, -MAX_PITCH, MAX_PITCH);
 
     const lean = input.move();
     if (input.pressed('autoRun')) this.#running = !this.#running;
@@ -152,7 +152,7 @@ export class PlayerControl implements PositionHolder {
   #runs({ x, y }: { readonly x: number; readonly y: number }): boolean {
     const { input } = this;
     const how = input.device === 'pad' ? readSetting('Pad', 'StickRun') : 'hold';
-    if (how === 'auto') return input.held('run') || Math.hypot(x, y) > RIM;
+    if (how === 'auto') return input.held('run') || Math.hypot(x, y) > RUN_THRESHOLD;
     if (how === 'hold') return input.held('run');
     if (input.pressed('run')) this.#stickRuns = !this.#stickRuns;
     return this.#stickRuns;
@@ -169,17 +169,18 @@ export class PlayerControl implements PositionHolder {
     camera.position[1] = body.eye[1] + bob.up;
     camera.position[2] = body.eye[2] - sin * bob.right;
     const { fadeIn, fadeOut, roughness } = this.#shaking;
-    this.#shakenFor += seconds;
-    if (this.#shakenFor >= fadeIn) this.#shaken *= SETTLED ** (seconds / Math.max(fadeOut, 0.01));
-    if (this.#shaken < 0.01) this.#shaken = 0;
-    const strength = this.#shaken * Math.min(1, fadeIn > 0 ? this.#shakenFor / fadeIn : 1);
-    this.#sway += seconds * roughness * 7.7;
-    camera.roll = Math.sin(this.#sway) * strength * 0.022;
-    camera.position[1] += Math.sin(this.#sway * 1.3) * strength * 0.025;
+    this.#shakeSeconds += seconds;
+    if (this.#shakeSeconds >= fadeIn)
+      this.#shakeStrength *= REMAINING_SHAKE ** (seconds / Math.max(fadeOut, 0.01));
+    if (this.#shakeStrength < 0.01) this.#shakeStrength = 0;
+    const strength = this.#shakeStrength * Math.min(1, fadeIn > 0 ? this.#shakeSeconds / fadeIn : 1);
+    this.#shakePhase += seconds * roughness * 7.7;
+    camera.roll = Math.sin(this.#shakePhase) * strength * 0.022;
+    camera.position[1] += Math.sin(this.#shakePhase * 1.3) * strength * 0.025;
     if (this.#fallen === null) return;
-    this.#fallen = Math.min(1, this.#fallen + seconds / FALL_SECONDS);
+    this.#fallen = Math.min(1, this.#fallen + seconds / FALL_S);
     const sunk = this.#fallen * this.#fallen;
-    camera.position[1] += (body.pos[1] + LYING_EYE - camera.position[1]) * sunk;
+    camera.position[1] += (body.pos[1] + LYING_EYE_M - camera.position[1]) * sunk;
     camera.roll += sunk * 1.15;
   }
 

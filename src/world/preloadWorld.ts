@@ -9,29 +9,31 @@ import { saveGame } from '../systems/saves/saveGame';
 import { readyCharacter } from './character/readyCharacter';
 import { inMiddle, type Landing } from './landings';
 import { NamedPlaces } from './namedPlaces';
+import { FIRST_MORNING } from './placePlayer';
 import { readPlace } from './savedPlace';
 import { takeRenderer } from './sharedLand';
-import { FIRST_MORNING } from './standPlayer';
 import { WorldRuntime } from './worldRuntime';
 
 /** Minimum milliseconds per step if the page is never idle, and how long to wait for idle time. */
-const LEAST = 2;
-const PATIENCE = 100;
+const MIN_SLICE_MS = 2;
+const IDLE_TIMEOUT_MS = 100;
 
 const spareTime = () =>
   new Promise<number>((resolve) => {
-    requestIdleCallback((idle) => resolve(Math.max(LEAST, idle.timeRemaining())), { timeout: PATIENCE });
+    requestIdleCallback((idle) => resolve(Math.max(MIN_SLICE_MS, idle.timeRemaining())), {
+      timeout: IDLE_TIMEOUT_MS,
+    });
   });
 
 /** Performance mark for measurements. */
-const RAISED = 'raised';
+const PRELOADED_MARK = 'raised';
 
-let ahead: Promise<WorldRuntime> | null = null;
+let preloaded: Promise<WorldRuntime> | null = null;
 
 const open = () => WorldRuntime.open(takeRenderer(), readyCharacter());
 
 /** Where and when the player will start. */
-interface Stand {
+interface Start {
   readonly there: Landing;
   readonly minutes: number;
   /** In the dungeon under that place. */
@@ -39,7 +41,7 @@ interface Stand {
 }
 
 /** Start of the newest save. */
-function newestStand(): Stand | null {
+function newestStart(): Start | null {
   const entry = saveGame.slots.newest();
   const newest = entry && saveGame.slots.read(entry.slot);
   const there = newest?.ok ? readPlace(newest.save.sections['place']) : null;
@@ -49,32 +51,32 @@ function newestStand(): Stand | null {
 
 /** Loads the place of the newest save, or the start of a new game. */
 export async function preloadWorld(begins: boolean): Promise<void> {
-  ahead ??= open();
-  const own = ahead;
+  preloaded ??= open();
+  const own = preloaded;
   const world = await own;
-  let stand = begins ? null : newestStand();
+  let stand = begins ? null : newestStart();
   if (!stand) {
     const { pixel, east, north, yaw, inside } = (await NamedPlaces.of(world.data)).beginning();
     stand = { there: inMiddle(pixel, east, north, yaw), minutes: FIRST_MORNING, below: inside === 'wake' };
   }
   // The player may have entered this world meanwhile.
-  if (ahead !== own || !(await world.raise(stand.there, stand.minutes, spareTime))) return;
+  if (preloaded !== own || !(await world.preload(stand.there, stand.minutes, spareTime))) return;
   const place = stand.below ? world.location() : null;
   if (place?.dungeon) await world.controller.prepareDungeon(place);
-  performance.mark(RAISED);
+  performance.mark(PRELOADED_MARK);
 }
 
 /** For one game, which also closes it. */
 export async function takeWorld(): Promise<WorldRuntime> {
-  const taken = ahead;
-  ahead = null;
+  const taken = preloaded;
+  preloaded = null;
   return (await taken?.catch(() => null)) ?? open();
 }
 
 /** Discards the world when the data has changed. */
-function drop(): void {
-  void ahead?.then((world) => world.close()).catch(() => {});
-  ahead = null;
+function discard(): void {
+  void preloaded?.then((world) => world.close()).catch(() => {});
+  preloaded = null;
 }
-folderChanged.on(drop);
-packChanged.on(drop);
+folderChanged.on(discard);
+packChanged.on(discard);

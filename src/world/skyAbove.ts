@@ -21,7 +21,7 @@ import type { WorldData } from '../scenes/worldData';
 import { readSetting } from '../systems/settings/settings';
 
 /** Game minutes between weather updates. */
-const LOOKS_EVERY = 10;
+const UPDATE_INTERVAL_MIN = 10;
 
 const SAVED = savedForm('weather', { weather: v.optional(v.picklist(WEATHERS)), held: flag() });
 
@@ -33,15 +33,15 @@ export class SkyAbove {
   /** 0 to 1: darkens the sky near a breach. */
   omen = 0;
   /** Hides rain and snow, for journeys along roads. */
-  dry = false;
+  hidesRain = false;
   /** Time, map pixel and setting of the last weather update. */
   #moment = -1;
   #from: MapPixel | null = null;
   #hasPlace = true;
   /** 0 to 1: how near an approaching thunderstorm is. */
-  #ahead = 0;
+  #approachingStorm = 0;
   /** Target of the gradual change. */
-  readonly #coming = airOf('sunny');
+  readonly #target = airOf('sunny');
 
   constructor(
     private readonly clock: WorldClock,
@@ -64,7 +64,7 @@ export class SkyAbove {
   }
 
   /** Sets the current weather of a map pixel at once. */
-  settle(at: MapPixel): void {
+  setFromMap(at: MapPixel): void {
     this.set(this.#weatherOver(at));
     airOver(this.weather, this.data.maps.getClimateIndex(at.x, at.y), 0, this.environment.air);
   }
@@ -81,13 +81,13 @@ export class SkyAbove {
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
     const season = seasonAt(minutes);
     const hasPlace = this.#weatherHasPlace;
-    this.#ahead = hasPlace ? stormAhead(minutes, at, climate, season) : 0;
+    this.#approachingStorm = hasPlace ? stormAhead(minutes, at, climate, season) : 0;
     return hasPlace ? weatherAt(minutes, at, climate, season) : weatherOfClimate(minutes, climate, season);
   }
 
   update(seconds: number, at: MapPixel, surroundings: Surroundings, submerged: boolean): void {
     const { environment, clock } = this;
-    const moment = Math.floor(clock.worldMinutes / LOOKS_EVERY);
+    const moment = Math.floor(clock.worldMinutes / UPDATE_INTERVAL_MIN);
     const hasPlace = this.#weatherHasPlace;
     if ((moment !== this.#moment || at !== this.#from || hasPlace !== this.#hasPlace) && !this.held) {
       this.#moment = moment;
@@ -96,9 +96,9 @@ export class SkyAbove {
       this.weather = this.#weatherOver(at);
     }
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
-    const coming = airOver(this.weather, climate, this.omen, this.#coming);
-    driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#ahead), seconds);
-    if (this.dry) for (const fall of FALLS) environment.air[fall] = 0;
+    const coming = airOver(this.weather, climate, this.omen, this.#target);
+    driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#approachingStorm), seconds);
+    if (this.hidesRain) for (const fall of FALLS) environment.air[fall] = 0;
     environment.minutes = clock.worldMinutes;
     environment.seconds += seconds;
     environment.season = seasonAt(clock.worldMinutes);

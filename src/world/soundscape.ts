@@ -20,7 +20,7 @@ import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
 import { STONE_HALLS } from './footsteps';
-import { AMBIENCE } from './pictureSettings';
+import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 interface Layer {
@@ -41,7 +41,7 @@ const ECHOES: Readonly<Record<string, { readonly echo: number; readonly answer: 
   medium: { echo: 2.4, answer: 0.85 },
   high: { echo: 4.4, answer: 1.15 },
 };
-const HOLLOWED: ReadonlySet<number> = new Set([
+const CAVES: ReadonlySet<number> = new Set([
   DUNGEON.Mine,
   DUNGEON.NaturalCave,
   DUNGEON.HarpyNest,
@@ -54,7 +54,7 @@ const HOLLOWED: ReadonlySet<number> = new Set([
 const FALL_SOUNDS: Readonly<Record<Fall, number | null>> = { rain: SOUND.RainLoop, snow: null };
 
 /** Audible rain or snow. `strength` is 0 to 1. */
-const heardFalls = (air: Air) =>
+const audibleFalls = (air: Air) =>
   FALLS.flatMap((fall) => {
     const sound = FALL_SOUNDS[fall];
     return sound !== null && air[fall] > 0.2 ? [{ sound, strength: air[fall] }] : [];
@@ -65,12 +65,12 @@ const THROUGH_ROOF = { soft: 0.14, loud: 0.4 } as const;
 /** Wind speeds in m/s at which it becomes audible and reaches full volume. */
 const WIND = { heard: 2.4, howls: 11 } as const;
 /** Check interval in seconds. */
-const LOOK_EVERY = 1;
-const LAYER_FADE = 2.5;
+const CHECK_INTERVAL_S = 1;
+const LAYER_FADE_S = 2.5;
 /** Metres above the sea from which wind is always audible. */
-const HIGH_UP = 250;
+const WINDY_HEIGHT_M = 250;
 /** Seconds for which battle music continues after the fight. */
-const BATTLE_LASTS = 9;
+const BATTLE_MUSIC_S = 9;
 
 /** From the nearest to the farthest. */
 const THUNDER = [SOUND.Thunder1, SOUND.Thunder2, SOUND.Thunder3] as const;
@@ -82,7 +82,7 @@ export class Soundscape {
   #songKey = '';
   #battleUntil = 0;
   #layers = new Map<string, Layer>();
-  #sinceLook = LOOK_EVERY;
+  #sinceCheck = CHECK_INTERVAL_S;
   /** Seconds until the next single sound, such as a bird or a drip. */
   #untilCall = 4;
 
@@ -91,7 +91,7 @@ export class Soundscape {
     this.#undo = [
       controller.left.on(() => audio.silence()),
       controller.entered.on(() => {
-        this.#sinceLook = LOOK_EVERY;
+        this.#sinceCheck = CHECK_INTERVAL_S;
       }),
       origin.register(audio),
       drawn.on((seconds) => this.#frame(seconds)),
@@ -135,20 +135,20 @@ export class Soundscape {
   }
 
   #isCave(): boolean {
-    return HOLLOWED.has(this.world.controller.scene.location?.mapTableData.dungeonType ?? -1);
+    return CAVES.has(this.world.controller.scene.location?.mapTableData.dungeonType ?? -1);
   }
 
   #frame(seconds: number): void {
     const { camera } = this.world.control;
     audioFrame(camera.position, camera.yaw);
-    this.#hearThunder(seconds);
-    this.#sinceLook += seconds;
-    if (this.#sinceLook < LOOK_EVERY) return;
-    const passed = this.#sinceLook;
-    this.#sinceLook = 0;
+    this.#playThunder(seconds);
+    this.#sinceCheck += seconds;
+    if (this.#sinceCheck < CHECK_INTERVAL_S) return;
+    const passed = this.#sinceCheck;
+    this.#sinceCheck = 0;
     audio.enter(this.#roomHere());
-    this.#hearPlace();
-    this.#hearCalls(passed);
+    this.#updateLayers();
+    this.#playCall(passed);
     this.#chooseSong();
   }
 
@@ -158,17 +158,17 @@ export class Soundscape {
   }
 
   /** Starts and fades the looping sounds that fit this place. */
-  #hearPlace(): void {
+  #updateLayers(): void {
     const wanted = new Map<string, Layer>(
       this.#layersHere().map((layer) => [`around ${layer.sound}`, layer]),
     );
-    for (const tag of this.#layers.keys()) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE);
+    for (const tag of this.#layers.keys()) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE_S);
     for (const [tag, { sound, volume }] of wanted) {
       // Still loading: the next check tries again.
       if (!audio.isReady(sound)) continue;
       if (!this.#layers.has(tag) || !audio.far.some((far) => far.tag === tag)) {
-        audio.playFar(tag, sound, volume, true, LAYER_FADE);
-      } else if (this.#layers.get(tag)?.volume !== volume) audio.turnFar(tag, volume, LAYER_FADE);
+        audio.playFar(tag, sound, volume, true, LAYER_FADE_S);
+      } else if (this.#layers.get(tag)?.volume !== volume) audio.turnFar(tag, volume, LAYER_FADE_S);
     }
     this.#layers = wanted;
   }
@@ -179,7 +179,7 @@ export class Soundscape {
     if (sky.environment.submerged) return [{ sound: SOUND.UnderwaterLoop, volume: 0.7 }];
     if (scene.mode === 'dungeon') return [{ sound: SOUND.CaveLoop, volume: 0.35 }];
     const { air } = sky.environment;
-    const falls = heardFalls(air);
+    const falls = audibleFalls(air);
     if (scene.site) {
       const layers: Layer[] = [];
       if (scene.site.building.data.buildingType === BUILDING.Tavern)
@@ -189,7 +189,7 @@ export class Soundscape {
       return layers;
     }
     const layers: Layer[] = falls.map(({ sound, strength }) => ({ sound, volume: 0.2 + strength * 0.35 }));
-    const wind = this.#loudnessOfWind(air.wind, body.pos[1] > HIGH_UP);
+    const wind = this.#loudnessOfWind(air.wind, body.pos[1] > WINDY_HEIGHT_M);
     if (wind > 0) layers.push({ sound: SOUND.WindLoop, volume: wind });
     const inTown = (scene.location?.exterior.exteriorData.blockNames.length ?? 0) > 1;
     if (!this.#isDay && falls.length === 0 && getPref('nightCrickets'))
@@ -217,12 +217,12 @@ export class Soundscape {
   }
 
   /** Plays single sounds around the player: birds, drips, howls. */
-  #hearCalls(seconds: number): void {
+  #playCall(seconds: number): void {
     this.#untilCall -= seconds;
     if (this.#untilCall > 0) return;
     const { controller, sky, control } = this.world;
     this.#untilCall = 6 + Math.random() * 16;
-    const dry = heardFalls(sky.environment.air).length === 0;
+    const dry = audibleFalls(sky.environment.air).length === 0;
     let calls: readonly number[] = [];
     if (controller.mode === 'dungeon') {
       calls = [
@@ -247,7 +247,7 @@ export class Soundscape {
   }
 
   /** Plays the thunder of each flash: close ones crack, distant ones roll. */
-  #hearThunder(passed: number): void {
+  #playThunder(passed: number): void {
     const { controller, sky } = this.world;
     const { air, seconds } = sky.environment;
     const under = controller.mode === 'interior' && modEnabled(AMBIENCE) ? 0.4 : 0;
@@ -277,7 +277,7 @@ export class Soundscape {
     const location = scene.location;
     const row = location?.mapTableData ?? null;
     const inDungeon = scene.mode === 'dungeon';
-    if (this.world.combat.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_LASTS;
+    if (this.world.combat.inBattle()) this.#battleUntil = audio.context.currentTime + BATTLE_MUSIC_S;
     const mood = moodFor({
       inBattle: audio.context.currentTime < this.#battleUntil,
       dungeonType: inDungeon ? (row?.dungeonType ?? null) : null,

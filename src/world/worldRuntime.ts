@@ -51,7 +51,6 @@ import type { Landing } from './landings';
 import { nameOfThing } from './lookedAt';
 import { nameBeneath } from './nameBeneath';
 import { Obstacles } from './obstacles';
-import { foliageNow, followPictureSettings, landWishes, wantsGardens } from './pictureSettings';
 import { PlayerControl } from './playerControl';
 import { loadLand } from './sharedLand';
 import { SkyAbove } from './skyAbove';
@@ -59,31 +58,32 @@ import { WorldStreamer } from './streaming/worldStreamer';
 import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
 import { prayOutdoors, signReader } from './travel/wayside';
+import { foliageNow, followVideoSettings, landWishes, wantsGardens } from './videoSettings';
 
 /** Longest time step in seconds, for example after a laptop has slept. */
-const LONGEST_FRAME = 0.25;
-const QUICK_MOMENT = 1 / 20;
+const MAX_STEP_S = 0.25;
+const FAST_STEP_S = 1 / 20;
 /** Fraction of a frame's time for building land while playing, and its limits in milliseconds. */
 const BUILD_SHARE = 0.04;
-const [LEAST_BUILDING, MOST_BUILDING] = [2, 5];
+const [MIN_BUILD_MS, MAX_BUILD_MS] = [2, 5];
 /**
  * Milliseconds per frame while the player waits for land. MEANWHILE is the part for land that is not needed
  * to arrive.
  */
-const WAITING_BUDGET = 60;
-const MEANWHILE = 8;
+const WAITING_BUDGET_MS = 60;
+const BACKGROUND_BUDGET_MS = 8;
 /** Milliseconds per slice of reading a place before the player is there. */
-const AWAITED = 16;
+const AWAITED_SLICE_MS = 16;
 /** Seconds after an arrival in which more time goes into building land, and milliseconds per frame. */
-const SETTLING = 3;
-const SETTLING_BUDGET = 10;
-const LOOK_REACH = 12;
+const SETTLING_S = 3;
+const SETTLING_BUDGET_MS = 10;
+const LOOK_REACH_M = 12;
 /** Seconds between searches for the thing that the player looks at. */
-const AIMS_EVERY = 0.08;
+const AIM_INTERVAL_S = 0.08;
 /** Frames that are drawn before deferred work starts. */
-const FIRST_PICTURES = 10;
+const FIRST_FRAMES = 10;
 /** Height of the eyes in metres, while there is no player yet. */
-const EYE = 1.7;
+const EYE_HEIGHT_M = 1.7;
 
 export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandAround {
   readonly clock = new WorldClock(0);
@@ -100,7 +100,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   readonly controller: SceneController;
   readonly sky: SkyAbove;
   /** An open window pauses the game. False in the shared world. */
-  waits = true;
+  windowsPause = true;
   /**
    * Emitted when the player is moved elsewhere: after the old scene was left, but while its land is still
    * loaded.
@@ -127,28 +127,28 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   #journey: Promise<void> = Promise.resolve();
   /** Ends when the player leaves the world. */
   readonly life = new Lifetime();
-  readonly #later: (() => void)[] = [];
-  #pictures = 0;
+  readonly #deferred: (() => void)[] = [];
+  #framesDrawn = 0;
   /** Land in sight is built as fast as possible, because something waits for it. */
-  waiting = false;
+  landIsAwaited = false;
   /** Skips drawing, for bots that play faster than frames can be drawn. */
-  unseen = false;
+  skipsDrawing = false;
   /**
    * If above 0, each frame runs this many time steps of 1/20 s instead of its real time. For journeys and
    * bots.
    */
-  haste = 0;
+  stepsPerFrame = 0;
   readonly #obstacles: Obstacles;
   #frame = 0;
   #last = 0;
   /** Seconds left in which land is built faster after an arrival. */
-  #settling = 0;
+  #settlingLeft = 0;
   /** The player is in the world. Before that, only land is built. */
   #spawned = false;
   /** Where land was loaded before the player came. */
-  #raised: MapPixel | null = null;
+  #preloaded: MapPixel | null = null;
   /** Increased when land is loaded elsewhere and when the player comes, to stop an older `raise`. */
-  #raising = 0;
+  #preloadId = 0;
 
   private constructor(
     readonly canvas: HTMLCanvasElement,
@@ -184,7 +184,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
       () => foliageNow(this.clock.worldMinutes),
       landWishes,
       (px, py) => this.burnt?.x === px && this.burnt.y === py,
-      () => (this.#spawned ? SLICE_MS : AWAITED),
+      () => (this.#spawned ? SLICE_MS : AWAITED_SLICE_MS),
     );
     this.streamer = new WorldStreamer(this.origin, workshop);
     this.origin.register(this.streamer);
@@ -199,8 +199,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     });
     this.#obstacles = new Obstacles(this.body, this.controller, this.streamer);
     this.life.onEnd(
-      ...followPictureSettings(renderer, this.streamer),
-      data.repainted.on(() => void runInSlices(renderer.repaint(), () => AWAITED)),
+      ...followVideoSettings(renderer, this.streamer),
+      data.repainted.on(() => void runInSlices(renderer.repaint(), () => AWAITED_SLICE_MS)),
       tarnwickDataChanged.on(() => this.wardrobe.renew()),
       () => this.control.close(),
     );
@@ -223,16 +223,16 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
    * Loads the land around a place in the background, in the milliseconds that `spare` grants per step, and
    * draws it once, so that the GPU has its data. False if the player came before it was complete.
    */
-  async raise(
+  async preload(
     { pixel, outside, yaw }: Landing,
     minutes: number,
     spare: () => Promise<number>,
   ): Promise<boolean> {
     const { streamer, body, control, renderer } = this;
-    const raising = ++this.#raising;
+    const raising = ++this.#preloadId;
     this.clock.ownMinutes = minutes;
-    const at = this.#aimFor(pixel, outside);
-    this.#raised = pixel;
+    const at = this.#beginLoading(pixel, outside);
+    this.#preloaded = pixel;
     // Sprites of townspeople, which will be needed there.
     void this.controller.scene.stage.art.showArchives(PERSON_LOOKS.map(figureArchive));
     const { position } = control.camera;
@@ -242,10 +242,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     for (const isThere of [isAtHand, () => streamer.whole]) {
       while (!isThere()) {
         const time = await spare();
-        if (raising !== this.#raising) return false;
+        if (raising !== this.#preloadId) return false;
         streamer.update(body.pos, time);
       }
-      position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE, at[2]);
+      position.splice(0, 3, at[0], Math.max(at[1], this.groundHeight(at[0], at[2])) + EYE_HEIGHT_M, at[2]);
       this.#draw(0, 0);
       renderer.flushDrawing();
     }
@@ -258,13 +258,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
    */
   show(stage: HTMLElement, player: Entity, isShared: boolean): void {
     const { canvas, renderer } = this;
-    this.#raising++;
+    this.#preloadId++;
     this.player = player;
     this.sharesLand = isShared;
-    if (isShared) this.#raised = null;
+    if (isShared) this.#preloaded = null;
     canvas.style.cssText = 'display:block;width:100%;height:100%';
     stage.append(canvas);
-    this.#curtain.hangOver(canvas);
+    this.#curtain.attachTo(canvas);
     const resize = () => renderer.resize(canvas.clientWidth, canvas.clientHeight);
     const watcher = new ResizeObserver(resize);
     watcher.observe(canvas);
@@ -314,7 +314,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   /** Waits only for the ground. False if `mayFail` and loading has failed several times. */
   async #landOn({ pixel, outside, yaw, exactly = false }: Landing, mayFail = false): Promise<boolean> {
     const { streamer, controller } = this;
-    const at = this.#aimFor(pixel, outside);
+    const at = this.#beginLoading(pixel, outside);
     if (this.#frame === 0) this.#schedule();
     await this.until(
       () => streamer.standsAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
@@ -360,12 +360,12 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Starts loading the land around a place. Returns its scene position. */
-  #aimFor(pixel: MapPixel, outside: Vec3): Vec3 {
+  #beginLoading(pixel: MapPixel, outside: Vec3): Vec3 {
     const { streamer, body, sky } = this;
-    const isRaised = this.#raised?.x === pixel.x && this.#raised.y === pixel.y;
+    const isRaised = this.#preloaded?.x === pixel.x && this.#preloaded.y === pixel.y;
     if (!isRaised) streamer.begin(pixel);
-    this.#raised = null;
-    if (!sky.held) sky.settle(pixel);
+    this.#preloaded = null;
+    if (!sky.held) sky.setFromMap(pixel);
     const corner = streamer.pixelTranslation(pixel.x, pixel.y);
     const at: Vec3 = [corner[0] + outside[0], corner[1] + outside[1], corner[2] + outside[2]];
     body.place(at);
@@ -449,8 +449,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Resolves once the current place is visible. */
-  seen(): Promise<void> {
-    return this.until(() => !this.changing && this.#curtain.up);
+  untilVisible(): Promise<void> {
+    return this.until(() => !this.changing && this.#curtain.isClear);
   }
 
   // --- Frame
@@ -464,17 +464,17 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   #step(now: number): void {
     const begun = performance.now();
-    const seconds = Math.min(LONGEST_FRAME, Math.max(0, (now - this.#last) / 1000));
+    const seconds = Math.min(MAX_STEP_S, Math.max(0, (now - this.#last) / 1000));
     this.#last = now;
     let playing = false;
-    if (this.haste === 0) playing = this.#play(seconds);
-    for (let left = this.haste; left > 0; left--) playing = this.#play(QUICK_MOMENT);
+    if (this.stepsPerFrame === 0) playing = this.#play(seconds);
+    for (let left = this.stepsPerFrame; left > 0; left--) playing = this.#play(FAST_STEP_S);
     this.#buildLand(seconds);
     // While the player is between two places nothing is drawn: the last frame stays visible during the fade.
-    if (this.changing || this.unseen) return;
+    if (this.changing || this.skipsDrawing) return;
     this.#draw(seconds, playing ? seconds : 0);
     this.drawn.emit(seconds);
-    if (++this.#pictures > FIRST_PICTURES) this.#later.shift()?.();
+    if (++this.#framesDrawn > FIRST_FRAMES) this.#deferred.shift()?.();
     const frame = { ...this.renderer.figures, scriptMs: performance.now() - begun };
     this.measured.emit(frame);
     reportFrame(frame);
@@ -503,43 +503,43 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   #buildLand(seconds: number): void {
     const { streamer, controller } = this;
     const at = controller.outsidePosition;
-    this.#settling = this.#spawned ? Math.max(0, this.#settling - seconds) : SETTLING;
-    if (this.waiting) streamer.update(at, WAITING_BUDGET);
-    else if (!this.#spawned) streamer.update(at, WAITING_BUDGET, MEANWHILE);
-    else if (this.#settling > 0) streamer.update(at, SETTLING_BUDGET);
-    else streamer.update(at, clamp(seconds * 1000 * BUILD_SHARE, LEAST_BUILDING, MOST_BUILDING));
+    this.#settlingLeft = this.#spawned ? Math.max(0, this.#settlingLeft - seconds) : SETTLING_S;
+    if (this.landIsAwaited) streamer.update(at, WAITING_BUDGET_MS);
+    else if (!this.#spawned) streamer.update(at, WAITING_BUDGET_MS, BACKGROUND_BUDGET_MS);
+    else if (this.#settlingLeft > 0) streamer.update(at, SETTLING_BUDGET_MS);
+    else streamer.update(at, clamp(seconds * 1000 * BUILD_SHARE, MIN_BUILD_MS, MAX_BUILD_MS));
   }
 
   /** Runs a frame although the browser requests none, as for a hidden page. */
-  passUnseen(): void {
+  runHiddenFrame(): void {
     this.#step(performance.now());
   }
 
   /** Runs work that the first frames do not need, one call per frame. */
   deferWork(work: () => void): void {
-    this.#later.push(work);
+    this.#deferred.push(work);
   }
 
   /** One time step: input, movement, and the thing that the player looks at. False if the game is paused. */
   #play(seconds: number): boolean {
     input.update();
     const isHere = input.playing || this.control.pilot !== null;
-    if (this.changing || (!isHere && this.waits)) return false;
-    this.live(seconds);
-    if (isHere) this.#aim(seconds);
+    if (this.changing || (!isHere && this.windowsPause)) return false;
+    this.simulate(seconds);
+    if (isHere) this.#updateTarget(seconds);
     this.played.emit(seconds);
     return true;
   }
 
   /** Moves the time, the player and everybody in the scene. */
-  live(seconds: number): void {
+  simulate(seconds: number): void {
     const { controller, control, clock } = this;
     clock.tick(seconds);
     control.update(seconds);
     // The player must not move before the land exists.
     const { scene } = controller;
-    if (scene.mode !== 'exterior' || this.landStands) {
-      this.#obstacles.find();
+    if (scene.mode !== 'exterior' || this.groundIsLoaded) {
+      this.#obstacles.update();
       this.events.seeksObstacles.emit(this.body.others);
       control.move(seconds);
     }
@@ -547,10 +547,10 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Also searches again at once when the use button is pressed. */
-  #aim(seconds: number): void {
+  #updateTarget(seconds: number): void {
     this.#untilAim -= seconds;
     if (this.#untilAim > 0 && !input.pressed('activate')) return;
-    this.#untilAim = AIMS_EVERY;
+    this.#untilAim = AIM_INTERVAL_S;
     const { hands } = this;
     const aim = this.lookedAt();
     const inReach = aim !== null && aim.distance <= Math.max(USE_REACH, aim.thing.reach);
@@ -564,7 +564,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   lookedAt(): Aim | null {
     const { control, controller } = this;
     const { things, collider } = controller.scene.stage;
-    return things.aimedAt(control.camera.position, control.look, LOOK_REACH, collider);
+    return things.aimedAt(control.camera.position, control.look, LOOK_REACH_M, collider);
   }
 
   #keepTownHours(): void {
@@ -608,7 +608,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   /** Whether the ground under the player is loaded. */
-  get landStands(): boolean {
+  get groundIsLoaded(): boolean {
     const [x, , z] = this.controller.outsidePosition;
     return this.streamer.standsAt(x, z);
   }
@@ -706,7 +706,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   close(): void {
-    this.#raising++;
+    this.#preloadId++;
     cancelAnimationFrame(this.#frame);
     this.controller.visit.end();
     this.life.end();

@@ -91,7 +91,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
   // In the shared world, where windows do not pause the game.
   others: {
     keys: ['chat', 'party'],
-    when: ({ world, fight }) => world.sharesLand && !world.waits && !fight,
+    when: ({ world, fight }) => world.sharesLand && !world.windowsPause && !fight,
   },
   rest: { keys: ['rest'], when: (now) => isWeak(now) && !now.fight },
   eat: { keys: ['inventory'], when: (now) => isHungry(now) && !now.fight },

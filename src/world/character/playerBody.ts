@@ -158,7 +158,7 @@ export class PlayerBody {
     }
     const { control } = world;
     // Journeys have their own camera, and a sprite cannot fall.
-    const travels = world.haste > 0;
+    const travels = world.stepsPerFrame > 0;
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
     const outside = looks && this.#distance > 0 && !isGone;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));

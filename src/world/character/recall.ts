@@ -8,7 +8,7 @@ import { effectType } from '../../rules/magic/effects';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
-import { comeBack } from '../comeBack';
+import { returnToPlace } from '../returnToPlace';
 import { placeOf, SAVED_PLACE, type SavedPlace } from '../savedPlace';
 import type { WorldRuntime } from '../worldRuntime';
 import { type RecallBinding, recallRespawnReady } from './respawn';
@@ -93,7 +93,7 @@ export class Recall {
     if (this.#returning || world.changing || !world.mayLeave()) return;
     this.#returning = true;
     try {
-      await comeBack(world, mark.place, mark.name);
+      await returnToPlace(world, mark.place, mark.name);
       world.playAt(SOUND.SpellBlast, world.body.pos, 0.6);
       if (!this.#arrived(mark)) hudText(t('recall.closed'));
     } finally {

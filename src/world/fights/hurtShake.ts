@@ -1,8 +1,8 @@
 /** Camera shake when the player is hit, with the settings of a mod if it is enabled. */
 
 import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
-import { AMBIENCE } from '../pictureSettings';
 import type { PlayerControl } from '../playerControl';
+import { AMBIENCE } from '../videoSettings';
 
 /** Shake per fraction of health lost. */
 const SHAKEN = 3;

@@ -175,7 +175,7 @@ export class OnlineWorld {
         client.leave();
         world.clock.worldAhead = 0;
         world.clock.worldPace = GAME_SECONDS_PER_SECOND;
-        world.waits = true;
+        world.windowsPause = true;
       },
     });
     this.#bearing = features.add(new OwnBearing(world, fights));
@@ -282,7 +282,7 @@ export class OnlineWorld {
 
   #listen(): void {
     const { client, world } = this;
-    const unseen = setInterval(() => document.hidden && world.passUnseen(), UNSEEN_EVERY);
+    const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), UNSEEN_EVERY);
     const closing = () => this.save();
     // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
@@ -422,7 +422,7 @@ export class OnlineWorld {
     const { world, client } = this;
     world.clock.worldAhead = client.worldMinutes() - world.clock.ownMinutes;
     // Where others are, nobody's window stops the world.
-    world.waits = client.peers.size === 0;
+    world.windowsPause = client.peers.size === 0;
     if (!this.#began) return;
     const room = roomOf(world, this.#fellowship.instances.owner);
     const { current } = world.streamer;

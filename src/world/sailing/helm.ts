@@ -362,7 +362,7 @@ export class Helm implements BodyGuide {
   #setHaste(haste: number): void {
     if (haste === this.#haste) return;
     this.#haste = haste;
-    this.world.haste = haste;
+    this.world.stepsPerFrame = haste;
   }
 
   #sound({ motion, hull }: Boat, seconds: number): void {

@@ -212,7 +212,7 @@ export class RoadJourney {
 
   #take(): void {
     const { world } = this;
-    world.haste = this.#haste;
+    world.stepsPerFrame = this.#haste;
     if (!this.#settings.firstPerson) void this.#view.begin();
     this.#showAll ??= plainPicture(world, this.#settings);
     this.#stuck = 0;
@@ -246,7 +246,7 @@ export class RoadJourney {
   }
 
   #release(): void {
-    this.world.haste = 0;
+    this.world.stepsPerFrame = 0;
     this.world.control.pilot = null;
     this.#view.end();
     this.#showAll?.();
@@ -397,7 +397,7 @@ export class RoadJourney {
     const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
     if (by === 0) return;
     this.#haste = Math.min(FASTEST, Math.max(SLOWEST, this.#haste + by));
-    this.world.haste = this.#haste;
+    this.world.stepsPerFrame = this.#haste;
   }
 
   #tellKeys(): void {

@@ -17,10 +17,10 @@ export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySet
   const { grass } = renderer.look;
   const grow = (amount: number) => renderer.setLook({ ...renderer.look, grass: amount });
   if (!wishes.grass) grow(0);
-  sky.dry = !wishes.weather;
+  sky.hidesRain = !wishes.weather;
   return () => {
     grow(grass);
-    sky.dry = false;
+    sky.hidesRain = false;
   };
 }
 

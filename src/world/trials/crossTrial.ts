@@ -5,17 +5,17 @@ import type { WorldRuntime } from '../worldRuntime';
 
 export async function crossTrial(world: WorldRuntime, pixels: number): Promise<Record<string, number>> {
   const begun = performance.now();
-  world.unseen = true;
-  world.waiting = true;
+  world.skipsDrawing = true;
+  world.landIsAwaited = true;
   const steps = [...new Array<number>(pixels).fill(1), ...new Array<number>(pixels).fill(-1)];
   for (const step of steps) {
     const [x, y, z] = world.body.pos;
     world.body.place([x + step * MAP_PIXEL_METRES, y, z]);
-    await world.until(() => world.landStands && world.streamer.whole);
+    await world.until(() => world.groundIsLoaded && world.streamer.whole);
     const [east, , north] = world.body.pos;
     world.body.place([east, world.groundHeight(east, north) + 0.05, north]);
   }
-  world.unseen = false;
-  world.waiting = false;
+  world.skipsDrawing = false;
+  world.landIsAwaited = false;
   return { crossed: steps.length, crossedMs: performance.now() - begun };
 }

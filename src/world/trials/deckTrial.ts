@@ -50,8 +50,8 @@ export async function deckTrial(
   };
   // No boarders during the test.
   writeSetting('Naval', 'NavalCombat', false);
-  world.unseen = true;
-  world.haste = HASTE;
+  world.skipsDrawing = true;
+  world.stepsPerFrame = HASTE;
   let moments = 0;
   for (const hull of HULLS) {
     helm.letGo();
@@ -102,8 +102,8 @@ export async function deckTrial(
     }
   }
   world.control.pilot = null;
-  world.unseen = false;
-  world.haste = 0;
+  world.skipsDrawing = false;
+  world.stepsPerFrame = 0;
   for (const fault of faults) console.error(`[trial] ${fault}`);
   return { decks: HULLS.length, moments, faults: faults.length };
 }

@@ -372,16 +372,16 @@ export class KeyHands {
     const { scene } = world.controller;
     let left = seconds;
     let isOver = false;
-    world.haste = HASTE;
+    world.stepsPerFrame = HASTE;
     // In the shared world it must be drawn, and others must be told of the movement.
-    world.unseen = world.waits && !world.sharesLand;
+    world.skipsDrawing = world.windowsPause && !world.sharesLand;
     return new Promise((resolve) => {
       const end = (done: boolean) => {
         if (isOver) return;
         isOver = true;
         stop();
-        world.haste = 0;
-        world.unseen = false;
+        world.stepsPerFrame = 0;
+        world.skipsDrawing = false;
         for (const key of [...this.#held]) this.#hold(key, false);
         this.#mouse(2, false);
         // Two frames later the page shows the current state.

@@ -33,12 +33,12 @@ export async function randomPlay(
     wish.crouch = random() < 0.1;
     wish.rise = random() < 0.2 ? 1 : 0;
   };
-  world.unseen = true;
-  world.waiting = true;
+  world.skipsDrawing = true;
+  world.landIsAwaited = true;
   const begun = performance.now();
   for (let played = 0; played < seconds; played += BREATH) {
     for (let passed = 0; passed < BREATH && !world.controller.changing; passed += STEP) {
-      world.live(STEP);
+      world.simulate(STEP);
       useSomething(world, random);
     }
     const fault = leftTheWorld(world);
@@ -48,13 +48,13 @@ export async function randomPlay(
       if (lost.length > 5) break;
     }
     await new Promise((resolve) => setTimeout(resolve));
-    if (world.controller.changing || !world.landStands) {
-      await world.until(() => !world.controller.changing && world.landStands);
+    if (world.controller.changing || !world.groundIsLoaded) {
+      await world.until(() => !world.controller.changing && world.groundIsLoaded);
     }
   }
   stop();
-  world.unseen = false;
-  world.waiting = false;
+  world.skipsDrawing = false;
+  world.landIsAwaited = false;
   world.control.pilot = null;
   return { played: seconds, scenes, lost: lost.length, realMs: performance.now() - begun };
 }

@@ -101,10 +101,10 @@ export class SeaHands {
     const { x: fromX, z: fromZ } = boat;
     const isOut = () => Math.hypot(boat.x - fromX, boat.z - fromZ) > enough;
     // Nothing is drawn, so the voyage runs as fast as the processor allows.
-    world.unseen = world.waits;
+    world.skipsDrawing = world.windowsPause;
     await new Promise<void>((resolve) => {
       let left = LONGEST;
-      world.haste = HASTE;
+      world.stepsPerFrame = HASTE;
       const stop = world.played.on((seconds) => {
         left -= seconds;
         const [x, z] = way[0]!;
@@ -114,15 +114,15 @@ export class SeaHands {
         if (!isOver) {
           this.#steer(boat, way[0]!);
           if (!sailing.helm.canvas.set && boat.hull.sailing > 0) this.#press('KeyF');
-          world.haste = HASTE;
+          world.stepsPerFrame = HASTE;
           return;
         }
         stop();
         resolve();
       });
     });
-    world.haste = 0;
-    world.unseen = false;
+    world.stepsPerFrame = 0;
+    world.skipsDrawing = false;
     this.#letGo();
     if (way.length > 0) return this.#hunter ? 'hunted' : isOut() ? 'out' : 'ended';
     if (sailing.helm.canvas.set) this.#press('KeyF');

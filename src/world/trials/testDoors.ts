@@ -21,9 +21,9 @@ const FOE = 'Orc';
 
 export async function throughDoor(ground: TestGround, door: TestDoor): Promise<void> {
   const { world, fights, sailing, riding } = ground;
-  world.waiting = true;
+  world.landIsAwaited = true;
   await world.until(() => world.streamer.whole && !world.controller.changing);
-  world.waiting = false;
+  world.landIsAwaited = false;
   if (door === 'spawn') await duel(world, fights, FOE, '');
   else if (door === 'sail') await putToSea(world, sailing, BOAT);
   else if (door === 'ride') {

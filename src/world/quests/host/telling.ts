@@ -55,8 +55,8 @@ class Telling {
 }
 
 /** Messages, and actions that must wait until the player has read them. */
-export function tellingAnswers(world: Uses<'clock' | 'seen'>) {
-  const telling = new Telling(() => world.seen());
+export function tellingAnswers(world: Uses<'clock' | 'untilVisible'>) {
+  const telling = new Telling(() => world.untilVisible());
   return {
     tell: (text) => void telling.show(text),
     ask: (question: QuestQuestion) => {

@@ -5,15 +5,15 @@ import { DAYS_PER_MONTH } from '../land/weather/season';
 import { reportLoaded } from '../systems/pageReport';
 import type { Save } from '../systems/saves/saveSlots';
 import type { TestDoor, WorldStart } from '../systems/worldStart';
-import { comeBack } from './comeBack';
 import { NamedPlaces, type Spot } from './namedPlaces';
+import { returnToPlace } from './returnToPlace';
 import type { SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 /** A new game begins on a summer morning. */
 export const FIRST_MORNING = (5 * DAYS_PER_MONTH + 3) * MINUTES_PER_DAY + 9 * 60;
 
-export interface FirstStand {
+export interface StartHandlers {
   /** Restores a save and returns the player's position. */
   restore(save: Save): SavedPlace | null;
   /** Called for a new character. */
@@ -34,15 +34,15 @@ const TEST_PLACES: Readonly<Record<TestDoor, string>> = {
 
 const clockAt = ({ month, hour }: Spot): number => (month * DAYS_PER_MONTH + 8) * MINUTES_PER_DAY + hour * 60;
 
-export async function standPlayer(
+export async function placePlayer(
   world: WorldRuntime,
   { save, place, test }: WorldStart,
-  { restore, begin, tries, trials }: FirstStand,
+  { restore, begin, tries, trials }: StartHandlers,
 ): Promise<void> {
   const begun = performance.now();
   const saved = save ? restore(save) : null;
   if (save && saved) {
-    await comeBack(world, saved, save.info.place);
+    await returnToPlace(world, saved, save.info.place);
     return;
   }
   if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
@@ -53,7 +53,7 @@ export async function standPlayer(
       ? places.someTown(outdoors.season, outdoors.weather)
       : places.find(door ? TEST_PLACES[door] : 'square')!;
     world.clock.ownMinutes = clockAt(spot);
-    await goTo(world, spot);
+    await moveToSpot(world, spot);
     if (door) void tries(door);
     if (!outdoors) return;
     world.sky.held = true;
@@ -63,7 +63,7 @@ export async function standPlayer(
   }
   if (place === undefined) {
     world.clock.ownMinutes = save ? world.clock.ownMinutes : FIRST_MORNING;
-    await goTo(world, places.beginning());
+    await moveToSpot(world, places.beginning());
     if (!save) begin();
     return;
   }
@@ -71,20 +71,20 @@ export async function standPlayer(
   if (!spot) throw new Error(`There is no place called ${place}.`);
   world.clock.ownMinutes = clockAt(spot);
   world.sky.held = true;
-  await goTo(world, spot);
+  await moveToSpot(world, spot);
   world.sky.set(spot.weather);
   const arrivedMs = performance.now() - begun;
-  world.waiting = true;
+  world.landIsAwaited = true;
   void world
     .until(() => world.streamer.whole && !world.controller.changing)
     .then(async () => {
-      world.waiting = false;
+      world.landIsAwaited = false;
       const wholeMs = performance.now() - begun;
       reportLoaded({ arrivedMs, wholeMs, ...(await trials(place, places)) });
     });
 }
 
-async function goTo(world: WorldRuntime, spot: Spot): Promise<void> {
+async function moveToSpot(world: WorldRuntime, spot: Spot): Promise<void> {
   const { bootExterior } = await import('./bootExterior');
   await bootExterior(world, spot, async () => {
     if (spot.inside === null) return;

@@ -8,12 +8,12 @@ import type { SavedPlace } from './savedPlace';
 import type { WorldRuntime } from './worldRuntime';
 
 const DOWN = [0, -1, 0] as const;
-const DEEPEST = 300;
+const MAX_DEPTH_M = 300;
 
 /**
  * `name` is what `placeName` returned there. It finds places that have been moved to another map pixel since.
  */
-export async function comeBack(world: WorldRuntime, place: SavedPlace, name: string): Promise<void> {
+export async function returnToPlace(world: WorldRuntime, place: SavedPlace, name: string): Promise<void> {
   const { inside } = place;
   const moved = inside && movedTo(world.data.maps, place.pixel, name.split(', ').at(-1)!);
   if (moved) {
@@ -44,6 +44,6 @@ export async function comeBack(world: WorldRuntime, place: SavedPlace, name: str
  * ceiling.
  */
 function isInRoom(collider: SolidWorld, at: Vec3): boolean {
-  const { dist, back } = collider.raycastHit([at[0], at[1] + 1, at[2]], DOWN, DEEPEST);
+  const { dist, back } = collider.raycastHit([at[0], at[1] + 1, at[2]], DOWN, MAX_DEPTH_M);
   return dist < Infinity && !back && !isEnclosed(collider, at);
 }

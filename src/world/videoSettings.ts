@@ -44,7 +44,7 @@ export const foliageNow = (minutes: number): Foliage =>
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
 /** Greatest view distance of the classic look, in map pixels. */
-const CLASSIC_DISTANCE = 4;
+const CLASSIC_DISTANCE_PIXELS = 4;
 const GRASS = { off: 0, quarter: 0.25, half: 0.5, full: 1 } as const;
 const GRASS_STYLES = { meadow: 'hard', pixel: 'coarse', smooth: 'soft' } as const;
 
@@ -60,7 +60,7 @@ const MORE_FLAKES = 1.8;
 const HALF = 0.5;
 
 /** Sky, rain and snow, as changed by mods. */
-function skyOfMods(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
+function skyLook(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
   const { deepSky, haze, falling: plain } = PLAIN_LOOK;
   const rain = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
   const fineSnow = rain['BetterRain.enableBetterSnow'] === true;
@@ -86,7 +86,7 @@ function skyOfMods(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
 }
 
 /** How clear the water is. */
-function seaOfMods(): Pick<Look, 'sea'> {
+function seaLook(): Pick<Look, 'sea'> {
   if (!modEnabled(SEA_MOD)) return { sea: PLAIN_LOOK.sea };
   const own = modSettingsOf(SEA_MOD);
   return {
@@ -102,13 +102,13 @@ function seaOfMods(): Pick<Look, 'sea'> {
   };
 }
 
-export function followPictureSettings(renderer: Renderer, streamer: WorldStreamer): (() => void)[] {
-  const followMods = () => renderer.setLook({ ...renderer.look, ...skyOfMods(), ...seaOfMods() });
+export function followVideoSettings(renderer: Renderer, streamer: WorldStreamer): (() => void)[] {
+  const followMods = () => renderer.setLook({ ...renderer.look, ...skyLook(), ...seaLook() });
   followMods();
   const followDistance = () => {
     const seesFar = enhancedSkinOn() && readSetting('Video', 'EnhancedEnvironments');
     const wished = readSetting('Video', 'LandViewDistance');
-    const landDistance = seesFar ? wished : Math.min(wished, CLASSIC_DISTANCE);
+    const landDistance = seesFar ? wished : Math.min(wished, CLASSIC_DISTANCE_PIXELS);
     streamer.distance = landDistance;
     renderer.setLook({ ...renderer.look, landDistance });
   };
