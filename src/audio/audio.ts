@@ -25,17 +25,17 @@ export const QUIET_QUEST_SOUNDS: ReadonlySet<number> = new Set([
   SOUND.MealBackground,
 ]);
 /** Full volume up to this distance in metres. */
-const NEAR = 2;
-const DEFAULT_REACH = 32;
-const MOST_PLACED = 48;
-const SAMPLES_IN_A_STEP = 16_384;
+const NEAR_M = 2;
+const DEFAULT_REACH_M = 32;
+const MAX_PLACED = 48;
+const SAMPLES_PER_STEP = 16_384;
 
 /** Returns the time of the audio context in seconds. */
 export type AudioClock = () => number;
 export const defaultAudioClock: AudioClock = () => audio.context?.currentTime ?? 0;
 
 /** Logarithmic distance attenuation: 1 up to `near`, 0 from `reach` on. */
-export function logarithmicRolloff(distance: number, reach: number, near = NEAR): number {
+export function logarithmicRolloff(distance: number, reach: number, near = NEAR_M): number {
   if (distance <= near) return 1;
   if (distance >= reach) return 0;
   return 1 - Math.log(distance / near) / Math.log(reach / near);
@@ -55,7 +55,7 @@ export function plainSourceGain(volume: number): number {
 }
 
 /** Ramps the gain linearly. Returns the audio time at which the ramp ends. */
-function turnTo({ gain }: GainNode, level: number, seconds: number): number {
+function rampGain({ gain }: GainNode, level: number, seconds: number): number {
   const now = defaultAudioClock();
   const { value } = gain;
   gain.cancelScheduledValues(now);
@@ -224,9 +224,9 @@ export class AudioEngine implements PositionHolder {
       if (clip && clip.samples.length > 0) {
         buffer = this.context.createBuffer(1, clip.samples.length, clip.samplesPerSecond);
         const samples = buffer.getChannelData(0);
-        for (let first = 0; first < samples.length; first += SAMPLES_IN_A_STEP) {
+        for (let first = 0; first < samples.length; first += SAMPLES_PER_STEP) {
           yield;
-          unpackSamples(clip.samples, samples, first, Math.min(samples.length, first + SAMPLES_IN_A_STEP));
+          unpackSamples(clip.samples, samples, first, Math.min(samples.length, first + SAMPLES_PER_STEP));
         }
       } else if (id !== SOUND.Silence) console.warn(`[audio] the data folder has no sound ${id}`);
     } catch (error) {
@@ -257,7 +257,7 @@ export class AudioEngine implements PositionHolder {
   }
 
   /** Sounds like an early sound card: few volume steps, no high frequencies. */
-  #oldCard(context: AudioContext, lane: GainNode): AudioNode {
+  #oldSoundCard(context: AudioContext, lane: GainNode): AudioNode {
     if (!this.#card) {
       const steps = context.createWaveShaper();
       steps.curve = Float32Array.from({ length: 512 }, (_, at) => Math.round((at / 256 - 1) * 24) / 24);
@@ -278,7 +278,7 @@ export class AudioEngine implements PositionHolder {
     if (!source || !this.context || !lane) return;
     const gain = this.context.createGain();
     gain.gain.value = plainSourceGain(volume);
-    source.connect(gain).connect(old ? this.#oldCard(this.context, lane) : lane);
+    source.connect(gain).connect(old ? this.#oldSoundCard(this.context, lane) : lane);
     source.onended = () => releaseNodes(source, gain);
     source.start();
   }
@@ -290,10 +290,10 @@ export class AudioEngine implements PositionHolder {
 
   /** Plays a sound at a position. Returns a function that fades it out and stops it. */
   play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
-    const { maxDistance = DEFAULT_REACH, loop = false, pitch = 1 } = options;
+    const { maxDistance = DEFAULT_REACH_M, loop = false, pitch = 1 } = options;
     const away = Math.hypot(...([0, 1, 2] as const).map((axis) => position[axis] - this.#ear[axis]));
     if (!loop && away < maxDistance) observeOneShot?.({ id, turn: this.#turnTo(position) });
-    if (!loop && (away >= maxDistance || this.#placed.size >= MOST_PLACED)) return () => {};
+    if (!loop && (away >= maxDistance || this.#placed.size >= MAX_PLACED)) return () => {};
     const source = this.#source(id, loop, pitch);
     const lane = this.#laneOf(id);
     if (!source || !this.context || !lane) return () => {};
@@ -358,7 +358,7 @@ export class AudioEngine implements PositionHolder {
   /** Ramps the volume of all distant sounds with a tag. */
   turnFar(tag: string, volume: number, seconds: number): void {
     for (const { tag: own, gain } of this.far)
-      if (own === tag) turnTo(gain, plainSourceGain(volume), seconds);
+      if (own === tag) rampGain(gain, plainSourceGain(volume), seconds);
   }
 
   /** Fades out and stops all distant sounds with a tag. */
@@ -371,7 +371,7 @@ export class AudioEngine implements PositionHolder {
 
   #fade(gain: GainNode, source: AudioBufferSourceNode, seconds: number): void {
     try {
-      source.stop(turnTo(gain, 0, seconds) + 0.05);
+      source.stop(rampGain(gain, 0, seconds) + 0.05);
     } catch {
       try {
         source.stop();

@@ -3,7 +3,7 @@
 export interface Room {
   /** Duration of the echo in seconds and its volume; 0 outdoors. */
   readonly echo: number;
-  readonly answer: number;
+  readonly echoVolume: number;
   readonly underWater: boolean;
 }
 
@@ -11,11 +11,11 @@ const OPEN_HERTZ = 20_000;
 const WATER_HERTZ = 480;
 const WALL_HERTZ = 900;
 /** Seconds over which the acoustics change. */
-const CHANGE = 0.12;
+const CHANGE_S = 0.12;
 
 export class RoomSound {
   readonly #water: BiquadFilterNode;
-  readonly #answer: GainNode;
+  readonly #echoGain: GainNode;
   readonly #convolver: ConvolverNode;
   #echo = 0;
 
@@ -25,17 +25,17 @@ export class RoomSound {
     out: AudioNode,
   ) {
     this.#water = lowPass(context, OPEN_HERTZ);
-    this.#answer = context.createGain();
-    this.#answer.gain.value = 0;
+    this.#echoGain = context.createGain();
+    this.#echoGain.gain.value = 0;
     this.#convolver = context.createConvolver();
     sounds.connect(this.#water).connect(out);
-    this.#convolver.connect(this.#answer).connect(out);
+    this.#convolver.connect(this.#echoGain).connect(out);
   }
 
-  enter({ echo, answer, underWater }: Room): void {
+  enter({ echo, echoVolume, underWater }: Room): void {
     const now = this.context.currentTime;
-    this.#water.frequency.setTargetAtTime(underWater ? WATER_HERTZ : OPEN_HERTZ, now, CHANGE);
-    this.#answer.gain.setTargetAtTime(answer, now, CHANGE);
+    this.#water.frequency.setTargetAtTime(underWater ? WATER_HERTZ : OPEN_HERTZ, now, CHANGE_S);
+    this.#echoGain.gain.setTargetAtTime(echoVolume, now, CHANGE_S);
     if (echo === this.#echo) return;
     // Outdoors the convolver is disconnected, as it costs CPU time.
     if (this.#echo > 0) this.#water.disconnect(this.#convolver);

@@ -96,9 +96,9 @@ function endOf(song: Song, index: number, on: SongEvent & { readonly type: 'note
 }
 
 /** Notes are scheduled this many seconds ahead, because timers of a page in the background run only once per second. */
-const AHEAD = 1.6;
+const AHEAD_S = 1.6;
 const WAKE_MS = 250;
-const FADE = 1.8;
+const FADE_S = 1.8;
 
 /** A recorded song, repeated. */
 class Recording {
@@ -120,12 +120,12 @@ class Recording {
   }
 
   fade(): void {
-    this.#gain.gain.setTargetAtTime(0, this.context.currentTime, FADE / 3);
+    this.#gain.gain.setTargetAtTime(0, this.context.currentTime, FADE_S / 3);
     setTimeout(() => {
       this.#player.pause();
       URL.revokeObjectURL(this.#player.src);
       this.#gain.disconnect();
-    }, FADE * 1000);
+    }, FADE_S * 1000);
   }
 }
 
@@ -181,14 +181,14 @@ export class SongPlayer {
     const old = this.#synthesiser;
     this.#synthesiser = null;
     if (!old) return;
-    old.fade(0, FADE);
-    setTimeout(() => old.close(), (FADE + AHEAD) * 1000);
+    old.fade(0, FADE_S);
+    setTimeout(() => old.close(), (FADE_S + AHEAD_S) * 1000);
   }
 
   #playAhead(): void {
     const { currentTime, state } = this.context;
     if (state !== 'running') return;
-    while (this.#next && this.#begun + this.#next.at < currentTime + AHEAD) {
+    while (this.#next && this.#begun + this.#next.at < currentTime + AHEAD_S) {
       // After the computer slept, the song continues where it was.
       const late = currentTime - (this.#begun + this.#next.at);
       if (late > 0.05) this.#begun += late + 0.1;

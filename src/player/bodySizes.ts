@@ -25,13 +25,13 @@ export const SWIM_SPEED = 2.4;
 export const GRAVITY = 17;
 /** Gives a jump of about one metre. */
 export const JUMP_SPEED = 5.9;
-export const FASTEST_FALL = 45;
+export const MAX_FALL_SPEED = 45;
 
 /** Depth from which the body swims. */
 export const SWIM_DEPTH = 1.25;
-/** With water walking, the body rises at BORNE_UP metres per second if it is less than BORNE_DEPTH deep. */
-export const BORNE_DEPTH = 2;
-export const BORNE_UP = 3;
+/** With water walking, the body rises at WATER_WALK_RISE_SPEED metres per second if it is less than WATER_WALK_DEPTH deep. */
+export const WATER_WALK_DEPTH = 2;
+export const WATER_WALK_RISE_SPEED = 3;
 /** Depth of the feet when floating. */
 export const FLOAT_DEPTH = 1.45;
 

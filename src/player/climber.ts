@@ -15,11 +15,11 @@ import {
 } from './traversal';
 
 /** Height of the hands above the feet while hanging. */
-const HANG_REACH = 1.95;
+const HANG_REACH_M = 1.95;
 /** Ledges up to this height are climbed immediately; higher ones are grabbed first. */
-const CHEST = 1.35;
+const CHEST_M = 1.35;
 /** Height range of one ledge probe. */
-const BAND = 0.6;
+const BAND_M = 0.6;
 const SHIMMY_SPEED = 0.9;
 /** Minimum speed for running up a wall. */
 const WALLRUN_SPEED = 3.6;
@@ -114,15 +114,15 @@ export class Climber implements BodyGuide {
     const length = Math.hypot(wish.x, wish.z);
     const facing: Vec3 = [Math.sin(wish.yaw), 0, Math.cos(wish.yaw)];
     const forwards = length > 0.3 && (wish.x * facing[0] + wish.z * facing[2]) / length > 0.5;
-    if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST + 0.5);
+    if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST_M + 0.5);
     this.#crawling = this.clings && this.#idle === 0 && this.#crawl(facing, wish, seconds, jump);
     if (this.#crawling) return true;
     if (!this.enabled || this.handsFull || this.#idle > 0) return false;
     if (body.grounded) {
-      return jump && (this.#tryLedge(facing, STEP, HANG_REACH) || (forwards && this.#tryLeap(facing)));
+      return jump && (this.#tryLedge(facing, STEP, HANG_REACH_M) || (forwards && this.#tryLeap(facing)));
     }
     if (!forwards) return false;
-    return this.#tryLedge(facing, 0.3, CHEST) || this.#tryCatch(facing) || this.#tryWallrun(facing);
+    return this.#tryLedge(facing, 0.3, CHEST_M) || this.#tryCatch(facing) || this.#tryWallrun(facing);
   }
 
   /** Climbs a bare wall: forwards is up, and a jump lets go. */
@@ -137,7 +137,7 @@ export class Climber implements BodyGuide {
       this.#idle = 0.6;
       return false;
     }
-    if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST)) return true;
+    if (up > 0.5 && this.#tryLedge(facing, STEP, CHEST_M)) return true;
     const aside = (wish.x * along - wish.z * across) * CRAWL_SPEED * seconds;
     const next: Vec3 = [
       body.pos[0] + along * aside,
@@ -154,7 +154,7 @@ export class Climber implements BodyGuide {
   /** Climbs the lowest ledge between two heights above the feet. */
   #tryLedge(facing: Vec3, low: number, high: number): boolean {
     const { body } = this;
-    for (let level = low + BAND - 0.15; level < high + BAND; level += BAND) {
+    for (let level = low + BAND_M - 0.15; level < high + BAND_M; level += BAND_M) {
       const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + Math.min(level, high), body);
       if (!ledge || ledge.lipY < body.pos[1] + low) continue;
       return this.#climb(ledge);
@@ -197,14 +197,14 @@ export class Climber implements BodyGuide {
   #tryCatch(facing: Vec3): boolean {
     const { body } = this;
     if (body.velocity[1] > 2.5) return false;
-    const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + HANG_REACH, body);
-    if (!ledge || ledge.lipY < body.pos[1] + CHEST || !this.#isOpenUpTo(ledge.lipY + 0.1)) return false;
+    const ledge = findLedge(body.collider, body.pos, facing, body.pos[1] + HANG_REACH_M, body);
+    if (!ledge || ledge.lipY < body.pos[1] + CHEST_M || !this.#isOpenUpTo(ledge.lipY + 0.1)) return false;
     return this.#hold(ledge);
   }
 
   #hold(ledge: Ledge): boolean {
     const { body } = this;
-    if (!body.hasRoom([body.pos[0], ledge.lipY - HANG_REACH, body.pos[2]], HANG_REACH - 0.1)) {
+    if (!body.hasRoom([body.pos[0], ledge.lipY - HANG_REACH_M, body.pos[2]], HANG_REACH_M - 0.1)) {
       this.letGo();
       return false;
     }
@@ -212,7 +212,7 @@ export class Climber implements BodyGuide {
     this.#grip = this.#gripSeconds;
     this.#rested = false;
     body.velocity.fill(0);
-    body.pos[1] = ledge.lipY - HANG_REACH;
+    body.pos[1] = ledge.lipY - HANG_REACH_M;
     return true;
   }
 
@@ -261,8 +261,8 @@ export class Climber implements BodyGuide {
       body.collider.raycast([x, foot + 0.3, z], [0, 1, 0], body.height + climb) - body.height + 0.3;
     const top = foot + Math.min(climb, Number.isFinite(above) ? above - 0.1 : climb);
     if (top < foot + 0.3 || !body.hasRoom([x, top, z], body.height)) return false;
-    const ledge = findLedge(body.collider, [x, top, z], facing, top + HANG_REACH, body);
-    const lip = ledge ? ledge.lipY - HANG_REACH : top;
+    const ledge = findLedge(body.collider, [x, top, z], facing, top + HANG_REACH_M, body);
+    const lip = ledge ? ledge.lipY - HANG_REACH_M : top;
     this.#ledge = ledge;
     this.#move = wallrunMove(body.pos, {
       up: [x, foot, z],
@@ -314,10 +314,10 @@ export class Climber implements BodyGuide {
     const ahead: Vec3 = [into[2] * Math.sign(step), 0, -into[0] * Math.sign(step)];
     const chest: Vec3 = [body.pos[0], body.pos[1] + 1, body.pos[2]];
     if (Number.isFinite(body.collider.raycast(chest, ahead, body.radius + 0.1))) return;
-    const ledge = findLedge(body.collider, next, into, next[1] + HANG_REACH, body, true, false);
-    if (!ledge || Math.abs(ledge.lipY - HANG_REACH - next[1]) > 0.3) return;
-    next[1] = ledge.lipY - HANG_REACH;
-    if (!body.hasRoom(next, HANG_REACH - 0.1)) return;
+    const ledge = findLedge(body.collider, next, into, next[1] + HANG_REACH_M, body, true, false);
+    if (!ledge || Math.abs(ledge.lipY - HANG_REACH_M - next[1]) > 0.3) return;
+    next[1] = ledge.lipY - HANG_REACH_M;
+    if (!body.hasRoom(next, HANG_REACH_M - 0.1)) return;
     body.pos[0] = next[0];
     body.pos[1] = next[1];
     body.pos[2] = next[2];

@@ -16,14 +16,14 @@ import { bendUnder, headDip } from './headDip';
 
 export const MOTOR_STEP = 1 / 60;
 /** Longer frames are shortened, so that the player does not keep running after the computer slept. */
-const LONGEST_FRAME = 0.25;
+const MAX_FRAME_S = 0.25;
 /** Seconds before landing, or after leaving an edge, for which a jump still works. */
-const JUMP_GRACE = 0.12;
+const JUMP_GRACE_S = 0.12;
 /** Longer movements are split, so that the body cannot pass through a wall. */
-const LONGEST_MOVE = 0.16;
+const MAX_MOVE_M = 0.16;
 
 /** Metres per step by which a person in the way pushes the player aside. */
-const SQUEEZE = 0.02;
+const SQUEEZE_M = 0.02;
 
 /** Fraction of the difference to the wished speed that one step covers. */
 const gripOf = (
@@ -182,7 +182,7 @@ export class PlayerMotor implements PositionHolder {
       this.#sinceJumpWish = 0;
       wish.jump = false;
     }
-    this.#left = Math.min(this.#left + seconds, LONGEST_FRAME);
+    this.#left = Math.min(this.#left + seconds, MAX_FRAME_S);
     while (this.#left >= MOTOR_STEP) {
       this.#left -= MOTOR_STEP;
       this.step(wish);
@@ -222,7 +222,7 @@ export class PlayerMotor implements PositionHolder {
       pos[2] + side,
     );
     this.#chooseHeight(wish);
-    if (this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE)) {
+    if (this.guide?.guide(MOTOR_STEP, wish, this.#sinceJumpWish < JUMP_GRACE_S)) {
       this.#sinceJumpWish = Infinity;
       this.grounded = false;
       this.groundKey = null;
@@ -236,7 +236,7 @@ export class PlayerMotor implements PositionHolder {
     const depth = water === null ? 0 : water - pos[1];
     const swam = this.isPlayerSwimming;
     // The tolerance stops the body from switching at every wave.
-    const borne = this.walksOnWater && depth < size.BORNE_DEPTH;
+    const borne = this.walksOnWater && depth < size.WATER_WALK_DEPTH;
     this.isPlayerSwimming = !borne && depth > size.SWIM_DEPTH - (swam ? 0.15 : 0);
     if (this.isPlayerSwimming && !swam) {
       if (!this.grounded) this.#land(true);
@@ -255,7 +255,7 @@ export class PlayerMotor implements PositionHolder {
     const depth = surface - this.pos[1];
     if (depth < 0 || this.velocity[1] > 0) return;
     if (!this.grounded) this.#land(true);
-    this.pos[1] += Math.min(depth, size.BORNE_UP * MOTOR_STEP);
+    this.pos[1] += Math.min(depth, size.WATER_WALK_RISE_SPEED * MOTOR_STEP);
     this.grounded = true;
   }
 
@@ -282,8 +282,8 @@ export class PlayerMotor implements PositionHolder {
     velocity[0] += (wishX - velocity[0]) * share;
     velocity[2] += (wishZ - velocity[2]) * share;
 
-    const mayJump = this.grounded || this.#sinceGround < JUMP_GRACE || this.#wedged > size.WEDGED.mayJump;
-    if (this.#sinceJumpWish < JUMP_GRACE && mayJump && velocity[1] <= 0.5) {
+    const mayJump = this.grounded || this.#sinceGround < JUMP_GRACE_S || this.#wedged > size.WEDGED.mayJump;
+    if (this.#sinceJumpWish < JUMP_GRACE_S && mayJump && velocity[1] <= 0.5) {
       this.#sinceJumpWish = Infinity;
       this.#sinceGround = Infinity;
       this.#wedged = 0;
@@ -308,7 +308,7 @@ export class PlayerMotor implements PositionHolder {
     const aside = this.#giveWay();
     const dx = velocity[0] * MOTOR_STEP + aside[0];
     const dz = velocity[2] * MOTOR_STEP + aside[1];
-    const moves = Math.max(1, Math.ceil(lengthOf(dx, dz) / LONGEST_MOVE));
+    const moves = Math.max(1, Math.ceil(lengthOf(dx, dz) / MAX_MOVE_M));
     for (let move = 0; move < moves; move++) {
       const [x, y, z] = pos;
       pos[0] += dx / moves;
@@ -352,8 +352,8 @@ export class PlayerMotor implements PositionHolder {
       const into = Math.min(0, (velocity[0] * dx + velocity[2] * dz) / away);
       velocity[0] -= (dx / away) * into;
       velocity[2] -= (dz / away) * into;
-      aside[0] += (dx / away) * Math.min(overlap, SQUEEZE);
-      aside[1] += (dz / away) * Math.min(overlap, SQUEEZE);
+      aside[0] += (dx / away) * Math.min(overlap, SQUEEZE_M);
+      aside[1] += (dz / away) * Math.min(overlap, SQUEEZE_M);
     }
     return aside;
   }
@@ -386,7 +386,7 @@ export class PlayerMotor implements PositionHolder {
 
   #fall(): void {
     const { pos, velocity } = this;
-    velocity[1] = Math.max(velocity[1] - size.GRAVITY * MOTOR_STEP, -size.FASTEST_FALL);
+    velocity[1] = Math.max(velocity[1] - size.GRAVITY * MOTOR_STEP, -size.MAX_FALL_SPEED);
     const [startX, startY, startZ] = pos;
     const moves = this.#moveFreely();
     this.#highest = Math.max(this.#highest, pos[1]);
@@ -411,7 +411,7 @@ export class PlayerMotor implements PositionHolder {
   #moveFreely(): number {
     const { pos, velocity } = this;
     const way = Math.hypot(velocity[0], velocity[1], velocity[2]) * MOTOR_STEP;
-    const moves = Math.max(1, Math.ceil(way / LONGEST_MOVE));
+    const moves = Math.max(1, Math.ceil(way / MAX_MOVE_M));
     for (let move = 0; move < moves; move++) {
       const [x, y, z] = pos;
       const middle = this.height / 2;

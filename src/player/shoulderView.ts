@@ -19,9 +19,9 @@ export interface ShoulderWishes {
 }
 
 /** Minimum distance from walls in metres. */
-const CLEAR = 0.25;
+const WALL_GAP_M = 0.25;
 /** It changes shoulders if less than this fraction of its sideways offset is free. */
-const CROWDED = 0.5;
+const MIN_FREE_FRACTION = 0.5;
 
 export class ShoulderView {
   /** 1 for the right shoulder. */
@@ -56,7 +56,8 @@ export class ShoulderView {
     const right: Vec3 = [Math.cos(yaw), 0, -Math.sin(yaw)];
     const level = Math.cos(pitch);
     const behind: Vec3 = [-Math.sin(yaw) * level, -Math.sin(pitch), -Math.cos(yaw) * level];
-    const free = (way: Vec3, most: number) => Math.min(most, collider.raycast(at, way, most + CLEAR) - CLEAR);
+    const free = (way: Vec3, most: number) =>
+      Math.min(most, collider.raycast(at, way, most + WALL_GAP_M) - WALL_GAP_M);
     this.#choose(free, right, seconds, wishes);
     const sideways = this.#sided(right);
     const aside = Math.max(0, free(sideways, wishes.aside)) * this.side;
@@ -86,7 +87,7 @@ export class ShoulderView {
     if (!switches || aside === 0) return;
     this.#since += seconds;
     const here = free(this.#sided(right), aside);
-    if (here < aside * CROWDED) {
+    if (here < aside * MIN_FREE_FRACTION) {
       const there = free([-this.#way[0], 0, -this.#way[2]], aside);
       if (there > here) this.side = this.side === 1 ? -1 : 1;
       this.#since = 0;

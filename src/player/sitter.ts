@@ -20,10 +20,10 @@ export interface SeatPose {
 }
 
 /** Height of the top of the head above the seat. */
-const ABOVE_SEAT = 0.92;
+const ABOVE_SEAT_M = 0.92;
 const GLIDE = 9;
 /** Seconds for which movement keys are ignored, as they may still be pressed from walking here. */
-const SETTLES = 0.5;
+const IGNORE_KEYS_S = 0.5;
 
 export class Sitter implements BodyGuide {
   #pose: SeatPose | null = null;
@@ -45,7 +45,7 @@ export class Sitter implements BodyGuide {
   sit({ feet, yaw, top }: Seat): void {
     if (!this.#pose) copy(this.#from, this.body.pos);
     copy(this.#feet, feet);
-    this.#pose = { feet: this.#feet, yaw, st: top + ABOVE_SEAT };
+    this.#pose = { feet: this.#feet, yaw, st: top + ABOVE_SEAT_M };
     this.#seconds = 0;
   }
 
@@ -64,7 +64,7 @@ export class Sitter implements BodyGuide {
     const { body } = this;
     if (!this.#pose) return this.otherwise.guide(seconds, wish, jump);
     this.#seconds += seconds;
-    if (this.#seconds > SETTLES && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
+    if (this.#seconds > IGNORE_KEYS_S && (jump || Math.hypot(wish.x, wish.z) > 0.3)) {
       this.standUp();
       return true;
     }

@@ -15,7 +15,7 @@ declare global {
   var corvelReport: PageReport | undefined;
 }
 
-const KEPT_FRAMES = 60;
+const MAX_LAST_FRAMES = 60;
 
 const report: PageReport = { loadedAt: null, figures: {}, frames: 0, lastFrames: [] };
 globalThis.corvelReport = report;
@@ -49,7 +49,7 @@ function countSecond({ scriptMs }: FrameFigures): void {
 export function reportFrame(frame: FrameFigures): void {
   countSecond(frame);
   report.frames++;
-  if (report.lastFrames.length === KEPT_FRAMES) report.lastFrames.shift();
+  if (report.lastFrames.length === MAX_LAST_FRAMES) report.lastFrames.shift();
   report.lastFrames.push(frame);
 }
 

@@ -8,7 +8,7 @@ import { queryParam } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { saveSections } from '../systems/saves/saveSections';
 import type { Save } from '../systems/saves/saveSlots';
-import { modWants } from '../systems/settings/modSettings';
+import { isModSwitchOn } from '../systems/settings/modSettings';
 import { playBySharedRules } from '../systems/settings/sharedRules';
 import type { EnterWorld, OnlineStart, PrepareWorld, WorldPage, WorldStart } from '../systems/worldStart';
 import type { CompassMark } from '../ui/hud/compass';
@@ -131,7 +131,7 @@ async function buildWorld(
   page: WorldPage,
 ): Promise<void> {
   page.loading('loading data');
-  bringModItems(modWants);
+  bringModItems(isModSwitchOn);
   const world = await takeWorld();
   features.add({
     end() {

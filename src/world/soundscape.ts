@@ -15,7 +15,7 @@ import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
 import { type Air, FALLS, type Fall } from '../land/weather/weather';
-import { readSounds } from '../systems/data/standInSounds';
+import { readSounds } from '../systems/data/fallbackSounds';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
@@ -30,16 +30,16 @@ interface Layer {
 
 /** Length of the echo in seconds, and its volume. */
 const ROOMS = {
-  none: { echo: 0, answer: 0 },
-  hall: { echo: 1.3, answer: 0.5 },
-  vault: { echo: 1.9, answer: 0.7 },
-  cave: { echo: 2.8, answer: 0.9 },
+  none: { echo: 0, echoVolume: 0 },
+  hall: { echo: 1.3, echoVolume: 0.5 },
+  vault: { echo: 1.9, echoVolume: 0.7 },
+  cave: { echo: 2.8, echoVolume: 0.9 },
 } as const;
 /** Echo of all dungeons, by the mod's setting. */
-const ECHOES: Readonly<Record<string, { readonly echo: number; readonly answer: number }>> = {
-  low: { echo: 1.2, answer: 0.45 },
-  medium: { echo: 2.4, answer: 0.85 },
-  high: { echo: 4.4, answer: 1.15 },
+const ECHOES: Readonly<Record<string, { readonly echo: number; readonly echoVolume: number }>> = {
+  low: { echo: 1.2, echoVolume: 0.45 },
+  medium: { echo: 2.4, echoVolume: 0.85 },
+  high: { echo: 4.4, echoVolume: 1.15 },
 };
 const CAVES: ReadonlySet<number> = new Set([
   DUNGEON.Mine,

@@ -6,9 +6,9 @@ import { type Foliage, foliageAt } from '../life/wilds/foliage';
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
 import {
+  isModSwitchOn,
   modEnabled,
   modSettingsOf,
-  modWants,
   readModSetting,
   watchMod,
 } from '../systems/settings/modSettings';
@@ -31,8 +31,8 @@ const wantedDepth = (): number =>
 /** In the shared world these are the same for everybody, through the shared rules. */
 export const landWishes = (): LandWishes => ({
   wilderness: modEnabled(WILDERNESS),
-  rained: modWants(ROADS, 'RiversAndStreams'),
-  smoothRoads: modWants(ROADS, 'SmoothRoads'),
+  rained: isModSwitchOn(ROADS, 'RiversAndStreams'),
+  smoothRoads: isModSwitchOn(ROADS, 'SmoothRoads'),
   scattered: !readSetting('World', 'RealForests'),
   mills: modEnabled(MILLS),
   seaDepth: wantedDepth(),

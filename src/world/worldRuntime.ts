@@ -39,7 +39,7 @@ import { type Aim, USE_REACH } from '../scenes/things';
 import type { WorldData } from '../scenes/worldData';
 import { worldText } from '../systems/data/worldTexts';
 import { input } from '../systems/input/input';
-import { loadBodyStock, noteDressed, tarnwickDataChanged } from '../systems/packs/tarnwickData';
+import { loadBodyStock, reportBodyResult, tarnwickDataChanged } from '../systems/packs/tarnwickData';
 import { reportFrame } from '../systems/pageReport';
 import { readSetting } from '../systems/settings/settings';
 import type { Terrain } from '../systems/workers/terrain';
@@ -161,7 +161,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     this.player = player;
     const art = new SceneArt(renderer, data);
     this.figures = new WornFigures(art);
-    this.wardrobe = new BodyWardrobe(renderer, loadBodyStock, noteDressed);
+    this.wardrobe = new BodyWardrobe(renderer, loadBodyStock, reportBodyResult);
     const collider = new SolidWorld();
     this.body = new PlayerMotor(collider);
     this.control = new PlayerControl(this.body, input);

@@ -21,24 +21,24 @@ import {
   longestFirst,
   type Need,
   NOTHING,
-  PATIENCE,
   type Step,
   step,
+  WAITING,
 } from './steps';
 import { taskFailsQuest } from './taskAnalysis';
 
 /** Steps that have no effect if done too early. Others may be shown before their time. */
-const IN_TIME: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
+const NOT_TOO_EARLY: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
 /** Cost of a missing level, in steps. */
-const A_LEVEL = 10;
+const LEVEL_COST = 10;
 /** Days before an appointment, in addition to the journey, from which the player is reminded of it. */
-const EARLY = 3;
+const REMINDER_DAYS = 3;
 /** Other steps are preferred to asking people at random if they cost less than this. */
-const ASKING = 4;
+const ASKING_COST = 4;
 /** If only these steps are left, talking to another person of the quest is suggested instead. */
 const IDLE: readonly Deed[] = ['await', 'ask'];
 /** Minutes within which more foes are expected if the player stays, and minutes for which waiting is suggested. */
-const [SOON, TODAY] = [60, 720];
+const [SOON_MINUTES, MAX_WAIT_MINUTES] = [60, 720];
 /** Steps that no script contains, by the flag that the game sets for them (`world/quests/storyDeeds`). */
 const IN_THE_WORLD = [
   { flag: 'LysandusSatisfied', deed: 'open', place: '_tomb', item: '_dust' },
@@ -85,7 +85,7 @@ class Search {
   }
 
   /** A person who can be talked to and has not been yet. They may know more than people at random. */
-  somebody(): Step | null {
+  personToAsk(): Step | null {
     const { quest } = this;
     for (const task of quest.tasks.values()) {
       if (quest.taskIsSet(task) || task.work.length === 0 || taskFailsQuest(quest, task.symbol)) continue;
@@ -132,7 +132,7 @@ class Search {
     this.#open.add(task);
     let best: Need | null = null;
     for (const condition of task.conditions) best = easier(best, this.#condition(condition));
-    best = this.#heeded(task.symbol).reduce((need, first) => both(first, need), best);
+    best = this.#neededBefore(task.symbol).reduce((need, first) => both(first, need), best);
     for (const other of this.quest.tasks.values()) {
       for (const line of other.work) best = easier(best, this.#line(other, line, task.symbol));
     }
@@ -154,7 +154,7 @@ class Search {
    * A conversation that comes too early is forgotten: `when _click_ and not _done_`, `clear _click_`. So one of the
    * tasks that it lacks must come first.
    */
-  #heeded(symbol: string): readonly (Need | null)[] {
+  #neededBefore(symbol: string): readonly (Need | null)[] {
     return [...this.quest.tasks.values()].flatMap(({ work, conditions, wasSet }) => {
       const clears = work.some(
         ({ typeName, fields }) => typeName === 'ClearTask' && (fields['tasks'] as string[]).includes(symbol),
@@ -216,7 +216,7 @@ class Search {
 
   #level(wanted: number): Need {
     const missing = wanted - this.quest.host.player().level;
-    return missing > 0 ? { ...step('rise', '', null, '', String(wanted)), cost: missing * A_LEVEL } : LINK;
+    return missing > 0 ? { ...step('rise', '', null, '', String(wanted)), cost: missing * LEVEL_COST } : LINK;
   }
 
   #terms(terms: readonly Evaluation[]): Need | null {
@@ -258,7 +258,8 @@ class Search {
       const timer = this.quest.getClock(wanted);
       const runs = timer?.endsAt != null;
       const left = runs ? timer.endsAt! - this.quest.commons.time : (timer?.length ?? 0);
-      const until = runs && left < TODAY ? step('wait', '', null, '', hourText(timer.endsAt!)) : PATIENCE;
+      const until =
+        runs && left < MAX_WAIT_MINUTES ? step('wait', '', null, '', hourText(timer.endsAt!)) : WAITING;
       const wait = { ...until, cost: 1 + left / MINUTES_PER_DAY };
       return runs ? wait : both(isComplete ? null : this.#task(task), wait);
     }
@@ -312,7 +313,7 @@ class Search {
   /** Foes that are coming. Those that the player does not know yet are only announced. */
   #coming(symbol: string, { minutes }: QuestAction['fields']): Need {
     const foe = this.quest.getFoe(symbol);
-    if (!foe || Number(minutes) > SOON) return PATIENCE;
+    if (!foe || Number(minutes) > SOON_MINUTES) return WAITING;
     const isMet = foe.killCount > 0 || this.quest.known.has(symbol);
     return step(isMet ? 'fight' : 'guard', symbol, null, foe.typeName);
   }
@@ -325,7 +326,7 @@ class Search {
     const isTimed = need !== null && need.steps.length > 0 && need.steps.every(({ deed }) => deed === 'wait');
     if (!isTimed || !this.quest.known.has(String(place))) return need;
     const way = this.quest.getPlace(String(place))?.siteDetails.daysAway ?? 0;
-    if (need.cost > way + EARLY) return need;
+    if (need.cost > way + REMINDER_DAYS) return need;
     return both(need, this.#place(String(place), 'await'));
   }
 
@@ -334,7 +335,7 @@ class Search {
   }
 
   /** Hidden until a message has mentioned it. */
-  #isDark(symbol: string): boolean {
+  #isHidden(symbol: string): boolean {
     return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
   }
 
@@ -342,17 +343,17 @@ class Search {
    * How the player learns of a hidden resource: from a step that reveals it, or by asking people, if a topic leads
    * there. Revealing steps are preferred if they are easy.
    */
-  #heardOf(operand: 'place' | 'person', symbol: string): Need | null {
+  #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
     const ask = step('ask', symbol, null);
     const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
-    if (told && (told.cost < ASKING || !isSpokenOf)) return told;
+    if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     // Nobody mentions it if only a step could have revealed it that is impossible now.
-    return isSpokenOf || !this.#isTold(operand, symbol) ? ask : null;
+    return isSpokenOf || !this.#isRevealed(operand, symbol) ? ask : null;
   }
 
-  #isTold(operand: 'place' | 'person', symbol: string): boolean {
+  #isRevealed(operand: 'place' | 'person', symbol: string): boolean {
     const tells = ({ typeName, fields }: QuestAction) =>
       typeName === 'AddDialog' && fields[operand] === symbol;
     return [...this.quest.tasks.values()].some(({ work }) => work.some(tells));
@@ -360,7 +361,7 @@ class Search {
 
   #whatPeopleSay(): string {
     const { definition, rumours } = this.quest;
-    const open = definition.resources.filter(({ symbol }) => !this.#isDark(symbol));
+    const open = definition.resources.filter(({ symbol }) => !this.#isHidden(symbol));
     return [RUMOURS, ...rumours, ...open.flatMap(({ anyInfo, rumors }) => [anyInfo, rumors])]
       .flatMap((message) => definition.messages.get(message)?.flat() ?? [])
       .map(({ text }) => text)
@@ -370,8 +371,8 @@ class Search {
   #place(symbol: string, deed: Deed, item = '', name = '', about = item || symbol): Need | null {
     const site = this.quest.getPlace(symbol)?.siteDetails;
     if (!site) return null;
-    return this.#isDark(symbol)
-      ? this.#heardOf('place', symbol)
+    return this.#isHidden(symbol)
+      ? this.#discovery('place', symbol)
       : step(deed, about, site, name, this.#nameOf(item));
   }
 
@@ -384,16 +385,16 @@ class Search {
       const coming = this.#brought('person', symbol, ['PlaceNpc', 'CreateNpc', 'RestoreNpc']);
       return both(coming, step('speak', symbol, null, person.name));
     }
-    if (person.muted) return both(this.#untilHeard(symbol), step('speak', symbol, null, person.name));
-    if (this.#isDark(symbol)) return this.#heardOf('person', symbol);
-    if (person.at && this.#isDark(person.at)) return this.#heardOf('place', person.at);
+    if (person.muted) return both(this.#untilUnmuted(symbol), step('speak', symbol, null, person.name));
+    if (this.#isHidden(symbol)) return this.#discovery('person', symbol);
+    if (person.at && this.#isHidden(person.at)) return this.#discovery('place', person.at);
     // "Go back" only to a person whose quest was accepted.
     const isBack = isGiver && this.quest.wasAccepted;
     return step(isBack ? 'return' : item ? 'bring' : 'speak', symbol, site, person.name, this.#nameOf(item));
   }
 
   /** The steps until a muted person talks again. */
-  #untilHeard(symbol: string): Need | null {
+  #untilUnmuted(symbol: string): Need | null {
     const keepsSilent = ({ typeName, fields }: QuestAction) =>
       typeName === 'MuteNpc' && fields['person'] === symbol;
     const block = [...this.quest.tasks.values()].find(
@@ -461,10 +462,10 @@ export function nextStep(quest: Quest): Step | null {
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
   // Going back is suggested only after the work is done. While waiting for it, an item may have to be fetched.
-  const isEarly = next && steps[0] !== next && IN_TIME.includes(next.deed);
+  const isEarly = next && steps[0] !== next && NOT_TOO_EARLY.includes(next.deed);
   const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
   if (can && !IDLE.includes(can.deed)) return can;
   // Do not suggest waiting for something that the player was not asked to do.
   const isAwaited = steps[0]?.thing && (quest.questor !== '' || isStory(quest.definition.key));
-  return (quest.log.size > 0 ? search.somebody() : null) ?? can ?? (isAwaited ? steps[0]! : null);
+  return (quest.log.size > 0 ? search.personToAsk() : null) ?? can ?? (isAwaited ? steps[0]! : null);
 }

@@ -56,7 +56,7 @@ export const NOTHING: Need = { steps: [], cost: 0 };
 /** One task sets another immediately. */
 export const LINK: Need = { steps: [], cost: 1 };
 /** Happens automatically, but later. */
-export const PATIENCE: Need = step('wait', '', null);
+export const WAITING: Need = step('wait', '', null);
 
 /** Both in this order; null if one of them is impossible. */
 export const both = (a: Need | null, b: Need | null): Need | null =>

@@ -26,7 +26,7 @@ export interface EndedQuest {
 }
 
 /** Reputation with the giver's faction for a quest that was won. */
-const THANKS = 5;
+const REPUTATION_REWARD = 5;
 
 /** A quest without a goal, or one that moved the main story on without a reward, is neither won nor lost. */
 function outcomeOf(quest: Quest): Outcome {
@@ -55,7 +55,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
   if (hasOutcome && won) {
     for (const person of quest.resources.values()) {
       if (person.kind === 'Person' && person.isQuestor && person.faction > 0) {
-        host.changeReputation(person.faction, THANKS);
+        host.changeReputation(person.faction, REPUTATION_REWARD);
       }
     }
     if (row?.membership === 'P') host.joinGuild(row.group);

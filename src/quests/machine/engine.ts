@@ -12,7 +12,7 @@ import { setUpQuest } from './setUp';
 import { runTasks } from './update';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
-const MOST_RUN_OUTS = 50;
+const MAX_RUN_OUTS = 50;
 
 export class QuestEngine implements QuestCommons {
   /** Running quests in the order in which they were set up. */
@@ -27,7 +27,7 @@ export class QuestEngine implements QuestCommons {
   here: Whereabouts;
 
   /** Number of messages and questions so far. */
-  told = 0;
+  messageCount = 0;
 
   private depth = 0;
   private readonly later: (() => void)[] = [];
@@ -59,11 +59,11 @@ export class QuestEngine implements QuestCommons {
     return [...this.quests.keys()];
   }
 
-  afterwards(work: () => void): void {
+  defer(work: () => void): void {
     this.later.push(work);
   }
 
-  happen(event: QuestEvent): void {
+  raiseEvent(event: QuestEvent): void {
     this.later.push(() => this.handle(event));
   }
 
@@ -72,7 +72,7 @@ export class QuestEngine implements QuestCommons {
   }
 
   /** Runs `work` with the current time and place. After the outermost call, runs the deferred work. */
-  private look(work: () => void): void {
+  private runUpdate(work: () => void): void {
     // During a time jump, `passTime` sets the time.
     if (this.depth === 0 && !this.jumping) {
       this.here = this.host.whereabouts();
@@ -138,7 +138,7 @@ export class QuestEngine implements QuestCommons {
   /** Starts a quest that was set up. For an accepted offer it shows the first messages. */
   startQuestImmediate(quest: Quest, accepted = false): Quest {
     if (this.quests.has(quest.uid)) throw new Error('An item with the same key has already been added.');
-    this.look(() => {
+    this.runUpdate(() => {
       quest.start();
       this.quests.set(quest.uid, quest);
       if (accepted) quest.say(1002);
@@ -166,7 +166,7 @@ export class QuestEngine implements QuestCommons {
 
   /** Passes events of the same moment to all quests. */
   handle(...events: QuestEvent[]): void {
-    this.look(() => {
+    this.runUpdate(() => {
       for (const quest of [...this.quests.values()]) this.update(quest, events);
     });
   }
@@ -183,7 +183,7 @@ export class QuestEngine implements QuestCommons {
     this.handle();
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
     this.handle(click);
-    if (!click.answered && !click.taken) this.answerUnheard(npc, click);
+    if (!click.answered && !click.taken) this.sayDefaultText(npc, click);
     return click.answered || click.taken;
   }
 
@@ -199,26 +199,26 @@ export class QuestEngine implements QuestCommons {
 
   /** The player starts a conversation. Returns whether a quest showed a message instead. */
   beginTalk(faction: number): boolean {
-    return this.answers({ kind: 'talk', faction });
+    return this.showsMessage({ kind: 'talk', faction });
   }
 
   /** The player talks to a pacified foe. Returns whether its quest showed a message. */
   clickFoe({ uid, symbol }: QuestRef): boolean {
-    return this.answers({ kind: 'clickedFoe', uid, symbol });
+    return this.showsMessage({ kind: 'clickedFoe', uid, symbol });
   }
 
-  private answers(event: QuestEvent): boolean {
+  private showsMessage(event: QuestEvent): boolean {
     this.handle();
-    const { told } = this;
+    const { messageCount: told } = this;
     this.handle(event);
-    return this.told > told;
+    return this.messageCount > told;
   }
 
   /**
    * Nothing reacted to a click. The start-up block may have a message for every click, and a questor has one about the
    * running quest.
    */
-  private answerUnheard(npc: string, click: Extract<QuestEvent, { kind: 'clickedPerson' }>): void {
+  private sayDefaultText(npc: string, click: Extract<QuestEvent, { kind: 'clickedPerson' }>): void {
     for (const quest of this.quests.values()) {
       const isThem = (symbol: unknown) => {
         const person = quest.getPerson(String(symbol));
@@ -267,7 +267,7 @@ export class QuestEngine implements QuestCommons {
     this.jumping = true;
     for (let next = this.nextMoment(since, now); next !== null; next = this.nextMoment(this.time, now)) {
       this.time = next;
-      this.look(() => {
+      this.runUpdate(() => {
         for (const quest of [...this.quests.values()]) this.update(quest, []);
       });
     }
@@ -305,9 +305,9 @@ export class QuestEngine implements QuestCommons {
       return;
     }
     countDeaths(quest, events);
-    rouse(quest, events);
-    this.sound(quest, events);
-    for (let runs = 0; runs < MOST_RUN_OUTS; runs++) {
+    releaseFoes(quest, events);
+    this.sayItemTexts(quest, events);
+    for (let runs = 0; runs < MAX_RUN_OUTS; runs++) {
       const clock = dueClock(quest, this.time);
       if (clock) {
         clock.endsAt = null;
@@ -328,7 +328,7 @@ export class QuestEngine implements QuestCommons {
   }
 
   /** Shows an item's own text each time the player uses it. */
-  private sound(quest: Quest, events: readonly QuestEvent[]): void {
+  private sayItemTexts(quest: Quest, events: readonly QuestEvent[]): void {
     for (const event of events) {
       if (event.kind !== 'usedItem' || event.uid !== quest.uid) continue;
       const declared = quest.declarations.get(event.symbol);
@@ -341,7 +341,7 @@ export class QuestEngine implements QuestCommons {
       if (raised.film !== undefined) this.host.playVideo(raised.film);
       const text = quest.wording(raised.message);
       if (!text) continue;
-      this.told++;
+      this.messageCount++;
       const of = { quest: quest.definition.key, message: raised.message };
       if (!raised.choices) this.host.tell({ ...text, of });
       else {
@@ -367,7 +367,7 @@ export class QuestEngine implements QuestCommons {
     // Ignore an answer to a question of a game that was loaded away.
     if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
-    this.look(() => {
+    this.runUpdate(() => {
       quest.setTask(task);
       this.update(quest, quest.questions.length > 0 ? [] : quest.waitingEvents.splice(0));
     });
@@ -396,7 +396,7 @@ function dueClock(quest: Quest, now: number) {
 }
 
 /** Wounding one foe of a restrained group releases all of them, even if the player was away since. */
-function rouse(quest: Quest, events: readonly QuestEvent[]): void {
+function releaseFoes(quest: Quest, events: readonly QuestEvent[]): void {
   for (const event of events) {
     const foe = event.kind === 'injured' && event.uid === quest.uid ? quest.getFoe(event.symbol) : undefined;
     if (foe) foe.injuredTrigger = true;

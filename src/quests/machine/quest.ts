@@ -29,9 +29,9 @@ export interface QuestCommons {
   jumping: boolean;
   readonly flags: Set<number>;
   /** Runs work after the current update has shown its messages. */
-  afterwards(work: () => void): void;
+  defer(work: () => void): void;
   /** Passes on an event that a quest's own statement caused. */
-  happen(event: QuestEvent): void;
+  raiseEvent(event: QuestEvent): void;
   startQuest(key: string): void;
   journalChanged(uid: number): void;
 }
@@ -58,7 +58,7 @@ type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 const FIRST_LETTER = 100;
 const WINNING = new Set(['GivePc', 'GivePcNothing']);
 const OFFER = 1000;
-const ONCE_AN_UPDATE = new Set([1002, 1003, 1004]);
+const ONCE_PER_UPDATE = new Set([1002, 1003, 1004]);
 
 export class Quest {
   readonly tasks = new Map<string, QuestTask>();
@@ -322,7 +322,7 @@ export class Quest {
   }
 
   /** Replaces an item by another one of its kind that fits the player's level. */
-  drawItemAnew(symbol: string): void {
+  redrawItem(symbol: string): void {
     const item = this.getItem(symbol);
     const declared = this.declarations.get(symbol);
     if (!item || declared?.kind !== 'Item' || item.at === 'pack') return;
@@ -399,7 +399,7 @@ export class Quest {
 
   say(id: number): void {
     if (!this.hasText(id)) return;
-    if (ONCE_AN_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
+    if (ONCE_PER_UPDATE.has(id) && this.raised.some(({ message }) => message === id)) return;
     this.raised.push({ message: id });
   }
 

@@ -64,7 +64,7 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   }
   const uids = [...engine.quests.keys(), ...engine.shelved.keys(), ...engine.ended.map(({ uid }) => uid)];
   engine.nextUid = Math.max(saved.nextUid ?? 1, ...uids.map((uid) => uid + 1));
-  for (const quest of engine.quests.values()) askAgain(engine, quest);
+  for (const quest of engine.quests.values()) repeatQuestions(engine, quest);
 }
 
 /** Older saves have only won and lost. */
@@ -101,7 +101,7 @@ export function putAside(engine: QuestEngine, quest: Quest): void {
   engine.host.mountCurrentSite();
 }
 
-function askAgain(engine: QuestEngine, quest: Quest): void {
+function repeatQuestions(engine: QuestEngine, quest: Quest): void {
   for (const question of quest.questions) engine.putQuestion(quest, question);
 }
 
@@ -136,6 +136,6 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
     engine.quests.delete(later);
     engine.quests.set(later, other);
   }
-  askAgain(engine, quest);
+  repeatQuestions(engine, quest);
   return { ok: true, quest, returned };
 }

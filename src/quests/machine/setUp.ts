@@ -308,7 +308,7 @@ function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Ques
 }
 
 /** With these flags a clock is never shorter than the journey. */
-const MINDS_THE_WAY = [17, 18];
+const COVERS_JOURNEY = [17, 18];
 
 function makeClock(
   { symbol, least, most, flag, range }: ClockDeclaration,
@@ -319,7 +319,7 @@ function makeClock(
   if (flag !== null) {
     const days = Math.ceil(journey) + rollBetween(random, Math.min(...range), Math.max(...range));
     if (most === 0) length = Math.max(days, 1) * MINUTES_PER_DAY;
-    else if (MINDS_THE_WAY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
+    else if (COVERS_JOURNEY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
   }
   return { kind: 'Clock', symbol, length, endsAt: null };
 }

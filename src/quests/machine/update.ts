@@ -5,7 +5,7 @@ import type { QuestEvent } from './events';
 import type { Quest, QuestTask } from './quest';
 
 /** More passes than any correct script needs. The rest continues in the next update. */
-const MOST_PASSES = 50;
+const MAX_PASSES = 50;
 
 const NO_EVENTS: readonly QuestEvent[] = [];
 
@@ -27,8 +27,8 @@ export function runTasks(quest: Quest, events: readonly QuestEvent[]): void {
     }
     // Events are visible in the first pass only.
     quest.events = NO_EVENTS;
-  } while (quest.changed && ++passes < MOST_PASSES);
-  if (passes === MOST_PASSES) console.warn(`[quest] ${quest.definition.key} turns in circles`);
+  } while (quest.changed && ++passes < MAX_PASSES);
+  if (passes === MAX_PASSES) console.warn(`[quest] ${quest.definition.key} turns in circles`);
   quest.talkingTo = 0;
 }
 

@@ -52,7 +52,7 @@ export const FLOW: readonly StatementType[] = [
     role: 'action',
     run({ number, key }, quest) {
       const wanted = key || storyKey(number);
-      quest.commons.afterwards(() => quest.commons.startQuest(wanted));
+      quest.commons.defer(() => quest.commons.startQuest(wanted));
     },
   }),
   statement('EndQuest', ['end quest[ saying {message}]'], {

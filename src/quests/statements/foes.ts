@@ -5,11 +5,11 @@ import type { FoeResource } from '../machine/resources';
 import { type QuestAction, type StatementType, statement } from './statement';
 
 /** Maximum number of living creatures of a spawner. It waits until some have died. */
-const MOST_AT_ONCE = 24;
+const MAX_SPAWNED = 24;
 
 /** Returns false if there is no room now. */
 function spawn(quest: Quest, foe: FoeResource): boolean {
-  if (foe.spawned + foe.count > MOST_AT_ONCE) return false;
+  if (foe.spawned + foe.count > MAX_SPAWNED) return false;
   if (!quest.host.spawnFoes(quest.orders(foe), foe.count)) return false;
   foe.spawned += foe.count;
   return true;
@@ -113,7 +113,7 @@ export const FOES: readonly StatementType[] = [
       if (group.waiting !== null) group.waiting = 0;
       group.spawned = 0;
       group.killCount += dying;
-      quest.commons.happen({ kind: 'killed', uid: quest.uid, symbol: foe, counted: true });
+      quest.commons.raiseEvent({ kind: 'killed', uid: quest.uid, symbol: foe, counted: true });
     },
   }),
   statement('RestrainFoe', ['restrain foe {foe}'], {

@@ -86,7 +86,7 @@ export const ITEMS: readonly StatementType[] = [
   }),
   statement('UpdateQuestItem', ['update-quest-item {item} Leveled'], {
     role: 'action',
-    run: ({ item }, quest) => quest.drawItemAnew(item),
+    run: ({ item }, quest) => quest.redrawItem(item),
   }),
   statement('PlayerHandsOver', ['player handsover {count} items class {group} subclass {subgroup}'], {
     role: 'action',

@@ -74,7 +74,7 @@ export const WORLD: readonly StatementType[] = [
       if (!site) return false;
       // A prisoner is not moved: the quest waits for the release.
       if (quest.host.isHeld()) return true;
-      quest.commons.afterwards(() => quest.host.moveTo(site, marker < 0 ? null : marker));
+      quest.commons.defer(() => quest.host.moveTo(site, marker < 0 ? null : marker));
       return false;
     },
   }),
@@ -84,7 +84,7 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('RaiseTime', ['raise time by {time}'], {
     role: 'action',
-    run: ({ time }, quest) => quest.commons.afterwards(() => quest.host.raiseTime(time)),
+    run: ({ time }, quest) => quest.commons.defer(() => quest.host.raiseTime(time)),
   }),
   statement('PlayVideo', ['play video {number}'], {
     role: 'action',

@@ -6,7 +6,7 @@ import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
 
 /** Foes up to this many levels above the player's count as fair. */
-const FAIR = 2;
+const MAX_FAIR_LEVELS = 2;
 
 /** Gold for individual deliveries, for quests without a reward at the end. */
 function paidInParts(quest: Quest): number {
@@ -49,7 +49,7 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
     resource.kind === 'Foe' && resource.team === 0 ? [foeRow(resource.type).level] : [],
   );
   if (foes.length === 0) return 'safe';
-  return Math.max(...foes) <= level + FAIR ? 'fair' : 'deadly';
+  return Math.max(...foes) <= level + MAX_FAIR_LEVELS ? 'fair' : 'deadly';
 }
 
 /** Whether the quest may kill a player of this level. */

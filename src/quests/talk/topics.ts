@@ -35,7 +35,7 @@ export function questTopics(engine: QuestEngine): readonly QuestTopic[] {
 /**
  * People and places that quests have mentioned, for asking the way. Those with texts of their own are topics instead.
  */
-export function soughtAfter(
+export function mentionedSites(
   engine: QuestEngine,
 ): readonly { readonly name: string; readonly site: QuestSite }[] {
   return [...engine.quests.values()].flatMap((quest) =>
@@ -66,7 +66,7 @@ export function answerTopic(
 
 const RUMOURS_DURING = 1005;
 /** Game minutes for which people talk about an ended quest. */
-const REMEMBERED = 7 * MINUTES_PER_DAY;
+const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
 
 function rumourMessages(quest: Quest): readonly number[] {
   const own = quest.definition.resources.map(({ rumors }) => rumors);
@@ -81,7 +81,7 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
     for (const message of rumourMessages(quest)) told.push(() => quest.wording(message));
   }
   for (const quest of engine.ended) {
-    if (quest.regionName !== regionName || engine.time - quest.endedAt > REMEMBERED) continue;
+    if (quest.regionName !== regionName || engine.time - quest.endedAt > RUMOUR_MINUTES) continue;
     for (const text of quest.rumours) told.push(() => text);
   }
   return told[Math.floor(engine.host.random() * told.length)]?.() ?? null;

@@ -19,10 +19,10 @@ import { pageDatabase, restoreAsBlob } from './pageDatabase';
 export { REQUIRED_KELTH2 };
 
 /** Size of the memory cache; the oldest files are removed first. */
-const MEMORY_BYTES = 64e6;
+const CACHE_BYTES = 64e6;
 
 /** Delay in milliseconds before a failed download is retried. */
-const BREATH = 150;
+const RETRY_DELAY_MS = 150;
 
 /** The player has chosen another data folder. */
 export const folderChanged = new Emitter();
@@ -39,26 +39,26 @@ export function getBytes(fileName: string): Promise<Uint8Array> {
   if (known) return Promise.resolve(known);
   let reading = pendingReads.get(name);
   if (!reading) {
-    reading = readAnew(name).finally(() => pendingReads.delete(name));
+    reading = readUncached(name).finally(() => pendingReads.delete(name));
     pendingReads.set(name, reading);
   }
   return reading;
 }
 
-async function readAnew(name: string): Promise<Uint8Array> {
+async function readUncached(name: string): Promise<Uint8Array> {
   const stored = await storedBytes(name);
   const bytes = stored ?? (await fetchKelth2Bytes(name));
   if (!bytes) throw new DataFileError(`[data] ${name}: the data folder does not have it`);
-  remember(name, bytes);
+  addToCache(name, bytes);
   return bytes;
 }
 
-function remember(name: string, bytes: Uint8Array): void {
+function addToCache(name: string, bytes: Uint8Array): void {
   fileCache.set(name, bytes);
   let total = 0;
   for (const { length } of fileCache.values()) total += length;
   for (const [oldest, { length }] of fileCache) {
-    if (total <= MEMORY_BYTES || oldest === name) break;
+    if (total <= CACHE_BYTES || oldest === name) break;
     fileCache.delete(oldest);
     total -= length;
   }
@@ -87,7 +87,7 @@ export async function fetchKelth2Bytes(name: string): Promise<Uint8Array | null>
       return response.ok ? new Uint8Array(await response.arrayBuffer()) : null;
     } catch (error) {
       if (more === 0) throw error;
-      await new Promise((resolve) => setTimeout(resolve, BREATH));
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     }
   }
 }
@@ -110,11 +110,11 @@ const LAYOUTS: Readonly<Record<string, FileKind>> = {
 };
 
 /** Result of the last check of the current folder. */
-let isWhole = false;
+let isChecked = false;
 
 /** Checks every required file before the game uses the folder. */
 export async function ensureKelth2(): Promise<Kelth2State> {
-  if (isWhole) return { state: 'ready' };
+  if (isChecked) return { state: 'ready' };
   const found = await Promise.all(
     REQUIRED_KELTH2.map(async (name) => ({ name, bytes: await getBytes(name).catch(() => null) })),
   );
@@ -126,7 +126,7 @@ export async function ensureKelth2(): Promise<Kelth2State> {
     return layout ? !hasKnownLayout(layout, bytes) : !new WoodsWldReader().load(bytes);
   });
   if (unknown) return { state: 'unknown', file: unknown.name };
-  isWhole = true;
+  isChecked = true;
   return { state: 'ready' };
 }
 
@@ -152,16 +152,16 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
     ...files.names.map((name) => folder.put(files.get(name), name)),
     transaction.done,
   ]);
-  forget();
+  clearCache();
   folderChanged.emit();
 }
 
 /** Removes the stored folder, so that the one on the server is used. */
 export const dropKelth2 = (): Promise<void> => storeKelth2(makeLooseArchive([]));
 
-function forget(): void {
+function clearCache(): void {
   fileCache.clear();
-  isWhole = false;
+  isChecked = false;
 }
 
 // --- Cache of expensive results that are derived from the folder

@@ -2,13 +2,13 @@
 
 export type HttpClient = (address: string, request: RequestInit) => Promise<Response>;
 
-const DEADLINE = 8000;
+const TIMEOUT_MS = 8000;
 
 /** The parsed JSON, or null after any error. Never throws. */
 export async function fetchTextWithTimeout(
   address: string,
   reader: HttpClient | undefined = globalThis.fetch?.bind(globalThis),
-  limit = DEADLINE,
+  limit = TIMEOUT_MS,
 ): Promise<unknown> {
   if (!reader || address === '') return null;
   try {

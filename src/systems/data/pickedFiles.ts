@@ -11,7 +11,7 @@ declare global {
 }
 
 /** More than any data folder has. Limits the time if somebody drops a whole disk. */
-const MOST_FILES = 20_000;
+const MAX_FILES = 20_000;
 
 /** Shows the browser's folder dialog. Null if the player cancels. */
 export async function pickFolder(): Promise<LooseArchive | null> {
@@ -35,7 +35,7 @@ export function pickFiles(
     input.multiple = several;
   }
   return new Promise((answer) => {
-    input.onchange = () => answer([...(input.files ?? [])].slice(0, MOST_FILES));
+    input.onchange = () => answer([...(input.files ?? [])].slice(0, MAX_FILES));
     input.oncancel = () => answer(null);
     input.click();
   });
@@ -77,7 +77,7 @@ export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Pr
 }
 
 const archiveOf = (files: readonly File[]): LooseArchive =>
-  makeLooseArchive(files.slice(0, MOST_FILES).map((blob) => ({ name: blob.name, blob })));
+  makeLooseArchive(files.slice(0, MAX_FILES).map((blob) => ({ name: blob.name, blob })));
 
 /** The dropped entries. Call it during the event, as they are not available afterwards. */
 export function droppedEntries(transfer: DataTransfer | null): readonly FileSystemEntry[] {
@@ -88,7 +88,7 @@ export function droppedEntries(transfer: DataTransfer | null): readonly FileSyst
 export async function walkDroppedEntries(entries: readonly FileSystemEntry[]): Promise<LooseArchive> {
   const files: File[] = [];
   const waiting = [...entries];
-  for (let entry = waiting.pop(); entry && files.length < MOST_FILES; entry = waiting.pop()) {
+  for (let entry = waiting.pop(); entry && files.length < MAX_FILES; entry = waiting.pop()) {
     if (entry.isFile) files.push(await fileOf(entry as FileSystemFileEntry));
     else waiting.push(...(await listOf(entry as FileSystemDirectoryEntry)));
   }

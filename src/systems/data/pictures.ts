@@ -9,20 +9,20 @@ import { folderChanged, getBytes } from './dataSource';
 import { readArchive } from './fallbackArt';
 
 const archives = new Map<number, TextureFile | null>();
-const underWay = new Map<number, Promise<TextureFile | null>>();
-const forget = () => {
+const pendingReads = new Map<number, Promise<TextureFile | null>>();
+const clearCache = () => {
   archives.clear();
-  underWay.clear();
+  pendingReads.clear();
 };
 // The menu shows faces before a data folder is chosen.
-folderChanged.on(forget);
-packChanged.on(forget);
+folderChanged.on(clearCache);
+packChanged.on(clearCache);
 
 /** The cached archive; undefined if it was not loaded yet, null if it does not exist. */
 export const knownArchive = (archive: number): TextureFile | null | undefined => archives.get(archive);
 
 export function pictureArchive(archive: number): Promise<TextureFile | null> {
-  let reading = underWay.get(archive);
+  let reading = pendingReads.get(archive);
   if (!reading) {
     reading = getBytes(PALETTE_FILE)
       .then((palette) => readArchive(archive, new CORVPalette(palette), getBytes))
@@ -34,7 +34,7 @@ export function pictureArchive(archive: number): Promise<TextureFile | null> {
         archives.set(archive, file);
         return file;
       });
-    underWay.set(archive, reading);
+    pendingReads.set(archive, reading);
   }
   return reading;
 }

@@ -18,7 +18,7 @@ const STORED = 0;
 const DEFLATED = 8;
 const UTF8_NAMES = 0x0800;
 /** Maximum size after decompression, against archives that were made to fill the memory. */
-const MOST_BYTES = 1 << 30;
+const MAX_BYTES = 1 << 30;
 
 const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
   let crc = byte;
@@ -102,7 +102,7 @@ export async function readZip(zip: Uint8Array<ArrayBuffer>): Promise<readonly Zi
     const from = local + LOCAL_HEAD + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
     at += CENTRAL_HEAD + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
     total += size;
-    if (total > MOST_BYTES) throw new Error('the zip archive is too large');
+    if (total > MAX_BYTES) throw new Error('the zip archive is too large');
     if (!name.endsWith('/'))
       files.push({ name, bytes: await unpack(zip.slice(from, from + packed), method, size) });
   }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { memoryStorage } from '../pageStorage';
-import { featureKeys, meetsAction, meetsFeature, NO_KEY } from '../settings/featureKeys';
+import { clashesWithAction, clashesWithFeature, featureKeys, NO_KEY } from '../settings/featureKeys';
 import { modCatalogue } from '../settings/modSettings';
 import { ACTIONS, DEFAULT_KEYS } from './actions';
 import { comboOf, readBindings, readKeys, storeBindings } from './bindings';
@@ -36,9 +36,9 @@ it('no two actions that can be available together have the same default key', ()
   const clashes = given.flatMap((key) => [
     ...ACTIONS.filter((action) => {
       const { primary, secondary } = DEFAULT_KEYS[action];
-      return [primary, secondary].includes(key.code as string) && meetsAction(key, action);
+      return [primary, secondary].includes(key.code as string) && clashesWithAction(key, action);
     }),
-    ...given.filter((other) => other.code === key.code && meetsFeature(key, other)),
+    ...given.filter((other) => other.code === key.code && clashesWithFeature(key, other)),
   ]);
   expect(clashes).toEqual([]);
 });

@@ -73,7 +73,7 @@ export class Input {
   private readonly acts = new Set<{
     readonly action: Action;
     readonly act: () => void;
-    readonly isOfUse: () => boolean;
+    readonly isAvailable: () => boolean;
   }>();
   private readonly escapes = new Set<() => boolean>();
   private escapedAt = Number.NEGATIVE_INFINITY;
@@ -190,7 +190,7 @@ export class Input {
    * Marks a key event as handled by a window. `defaultPrevented` cannot tell, as the shell prevents the default of all
    * keys that browsers use.
    */
-  takeKey(event: KeyboardEvent): void {
+  markHandled(event: KeyboardEvent): void {
     event.preventDefault();
     this.taken = event;
   }
@@ -241,7 +241,7 @@ export class Input {
         this.use('pad');
         const slot = this.crossbar ? CROSSBAR.indexOf(code) : -1;
         if (slot < 0) this.press(code);
-        else this.order(`quick${slot + 1}` as Action);
+        else this.trigger(`quick${slot + 1}` as Action);
       } else if (!isDown) this.release(code);
     });
     this.settling = false;
@@ -258,18 +258,18 @@ export class Input {
   }
 
   /**
-   * Calls `act` whenever the action's key is pressed in the world. Menus offer the action only while `isOfUse` returns
+   * Calls `act` whenever the action's key is pressed in the world. Menus offer the action only while `isAvailable` returns
    * true; the key always calls `act`. Returns the unsubscribe function.
    */
-  onPressed(action: Action, act: () => void, isOfUse = () => true): () => void {
-    const entry = { action, act, isOfUse };
+  onPressed(action: Action, act: () => void, isAvailable = () => true): () => void {
+    const entry = { action, act, isAvailable };
     this.acts.add(entry);
     return () => this.acts.delete(entry);
   }
 
   /** Whether menus should offer the action now. */
-  isOfUse(action: Action): boolean {
-    return [...this.acts].every((entry) => entry.action !== action || entry.isOfUse());
+  isAvailable(action: Action): boolean {
+    return [...this.acts].every((entry) => entry.action !== action || entry.isAvailable());
   }
 
   /**
@@ -349,7 +349,7 @@ export class Input {
   }
 
   /** Triggers an action without its key, from a window that has just closed. */
-  order(action: Action): void {
+  trigger(action: Action): void {
     this.fresh.add(touchCode(action));
   }
 

@@ -7,7 +7,7 @@ import { currentLanguage, setLanguage } from '../../text/textManager';
 import { classifyPackFile, type PackFile, packTables } from '../../text/translationPacks';
 import { normalizeName } from '../data/looseArchive';
 import { getPref, setPref } from '../settings/uiPrefs';
-import { wearPackFaces } from './packFaces';
+import { applyPackFonts } from './packFonts';
 import { packFiles } from './translationStore';
 
 const tables = import.meta.glob<string>(['../../../data/strings/*.csv', '!**/en.csv'], {
@@ -57,7 +57,7 @@ export async function switchLocale(code: string): Promise<void> {
     pack = files;
     setLanguage(code, { table: own.size > 0 ? new Map([...table, ...own]) : table, engine });
   }
-  await wearPackFaces(code, pack, () => wished === code);
+  await applyPackFonts(code, pack, () => wished === code);
   if (wished !== code) return;
   document.documentElement.lang = code;
   languageChanged.emit(code);

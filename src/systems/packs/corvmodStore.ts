@@ -3,7 +3,7 @@
 import type { BundleContents } from '../../assets/bundles/unityBundle';
 import { fileFingerprint } from '../data/fingerprint';
 import { PACK_STORES, pageDatabase, restoreAsBlob } from '../data/pageDatabase';
-import { lookIntoBundle } from '../workers/bundles';
+import { readBundleContents } from '../workers/bundles';
 
 export interface Corvmod {
   /** File name without its ending. */
@@ -45,7 +45,7 @@ async function readAll(): Promise<readonly Corvmod[]> {
   const mods = await Promise.all(
     titles.map(async (title) => {
       try {
-        return (await readIndex(title)) ?? (await indexAnew(title));
+        return (await readIndex(title)) ?? (await rebuildIndex(title));
       } catch (error) {
         console.warn(`[packs] the texture mod ${title} cannot be read:`, error);
         return null;
@@ -62,7 +62,7 @@ async function readIndex(title: string): Promise<Corvmod | null> {
   return version === INDEX_VERSION ? mod : null;
 }
 
-async function indexAnew(title: string): Promise<Corvmod | null> {
+async function rebuildIndex(title: string): Promise<Corvmod | null> {
   const file = await corvmodFile(title);
   return file && storeCorvmod(title, file);
 }
@@ -72,7 +72,7 @@ export const corvmodFile = (title: string): Promise<Blob | null> =>
 
 /** Reads the file first and stores it only if it is valid. Replaces a mod with the same title. */
 export async function storeCorvmod(title: string, file: Blob): Promise<Corvmod> {
-  const mod = { title, fingerprint: await fileFingerprint(file), contents: await lookIntoBundle(file) };
+  const mod = { title, fingerprint: await fileFingerprint(file), contents: await readBundleContents(file) };
   const index = new Blob([JSON.stringify({ version: INDEX_VERSION, ...mod })], { type: 'application/json' });
   const transaction = (await pageDatabase()).transaction(PACK_STORES.mods, 'readwrite');
   await Promise.all([

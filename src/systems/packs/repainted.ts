@@ -13,9 +13,9 @@ import { packChanged, packFile, packNames, textureKey } from './packs';
 type Pictures = ReadonlyMap<string, RgbaImage>;
 
 /** Maximum side length in pixels; larger images would need too much GPU memory. */
-const MOST_PIXELS = 1024;
+const MAX_PIXELS = 1024;
 /** Memory in bytes for all replaced images of an archive. With many images, each is scaled down. */
-const ROOM = 8e6;
+const MAX_ARCHIVE_BYTES = 8e6;
 const SOLID = 128;
 
 /** Keys of single image files, which have priority, and images of mods. */
@@ -25,10 +25,10 @@ packChanged.on((pack) => {
 });
 
 /** A power of two, as halving loses the least quality, and images of one size can share a texture array. */
-const mostPixels = (pictures: number) =>
+const maxPixels = (pictures: number) =>
   Math.min(
-    getPref('textureDetail') || MOST_PIXELS,
-    2 ** Math.floor(Math.log2(Math.sqrt(ROOM / 4 / Math.max(1, pictures)))),
+    getPref('textureDetail') || MAX_PIXELS,
+    2 ** Math.floor(Math.log2(Math.sqrt(MAX_ARCHIVE_BYTES / 4 / Math.max(1, pictures)))),
   );
 
 /** The player's images for an archive, by key. */
@@ -38,7 +38,7 @@ async function packPictures(archive: number): Promise<Pictures> {
   const isOurs = (key: string) => key.startsWith(`${archive}_`);
   const keys = loose.filter(isOurs);
   const rest = [...mods].filter(([key]) => isOurs(key) && !keys.includes(key));
-  const maxSize = mostPixels(keys.length + rest.length);
+  const maxSize = maxPixels(keys.length + rest.length);
   const pictures = new Map<string, RgbaImage>();
   await Promise.all([
     ...keys.map(async (key) => {

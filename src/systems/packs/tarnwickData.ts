@@ -18,7 +18,7 @@ const FILES = [TARNWICK_ARCHIVE, TARNWICK_MASTER] as const;
 export type TarnwickOwner = 'folder' | 'player';
 
 /** A problem with the 3D bodies, shown in the settings. */
-export type TarnwickTrouble =
+export type TarnwickProblem =
   | { readonly kind: 'files'; readonly error: string }
   | { readonly kind: 'noBody'; readonly race: string; readonly found: readonly string[] }
   | { readonly kind: 'third'; readonly stage: string; readonly error: string }
@@ -27,33 +27,33 @@ export type TarnwickTrouble =
 /** Other files are in use: all bodies must be built again. */
 export const tarnwickDataChanged = new Emitter();
 /** The messages in the settings have changed. */
-export const tarnwickNews = new Emitter();
+export const tarnwickStatusChanged = new Emitter();
 
-let armsStand = false;
+let hasArms = false;
 /** Whether the player's 3D arms exist. They are built only during a game. */
-export const tarnwickArmsStand = (): boolean => armsStand;
-export function noteTarnwickArms(stand: boolean): void {
-  armsStand = stand;
-  tarnwickNews.emit();
+export const hasTarnwickArms = (): boolean => hasArms;
+export function setTarnwickArms(stand: boolean): void {
+  hasArms = stand;
+  tarnwickStatusChanged.emit();
 }
 
-const troubles = new Map<TarnwickTrouble['kind'], TarnwickTrouble>();
-export const tarnwickTroubles = (): readonly TarnwickTrouble[] => [...troubles.values()];
+const problems = new Map<TarnwickProblem['kind'], TarnwickProblem>();
+export const tarnwickProblems = (): readonly TarnwickProblem[] => [...problems.values()];
 
 /** Sets the problem of this kind; null clears it. */
-export function noteTarnwickTrouble(kind: TarnwickTrouble['kind'], trouble: TarnwickTrouble | null): void {
-  if (JSON.stringify(troubles.get(kind) ?? null) === JSON.stringify(trouble)) return;
-  if (trouble) troubles.set(kind, trouble);
-  else troubles.delete(kind);
-  tarnwickNews.emit();
+export function setTarnwickProblem(kind: TarnwickProblem['kind'], trouble: TarnwickProblem | null): void {
+  if (JSON.stringify(problems.get(kind) ?? null) === JSON.stringify(trouble)) return;
+  if (trouble) problems.set(kind, trouble);
+  else problems.delete(kind);
+  tarnwickStatusChanged.emit();
 }
 
 /** Records the result of building a body: an error, or null. */
-export function noteDressed(error: unknown): void {
+export function reportBodyResult(error: unknown): void {
   if (error instanceof NoBodyError)
-    noteTarnwickTrouble('noBody', { kind: 'noBody', race: error.race, found: error.found });
+    setTarnwickProblem('noBody', { kind: 'noBody', race: error.race, found: error.found });
   else
-    noteTarnwickTrouble(
+    setTarnwickProblem(
       'third',
       error === null ? null : { kind: 'third', stage: 'clothes', error: errorText(error) },
     );
@@ -74,7 +74,7 @@ export async function tarnwickOwner(): Promise<TarnwickOwner | null> {
 }
 
 async function load(): Promise<{ owner: TarnwickOwner; stock: BodyStock } | null> {
-  noteTarnwickTrouble('files', null);
+  setTarnwickProblem('files', null);
   for (const [owner, read] of [
     ['folder', getBytes],
     ['player', storedBytes],
@@ -84,7 +84,7 @@ async function load(): Promise<{ owner: TarnwickOwner; stock: BodyStock } | null
       if (archive && master) return { owner, stock: await openBodies({ archive, master }) };
     } catch (error) {
       console.warn('[tarn] the bodies cannot be read:', error);
-      noteTarnwickTrouble('files', { kind: 'files', error: errorText(error) });
+      setTarnwickProblem('files', { kind: 'files', error: errorText(error) });
     }
   }
   return null;
@@ -134,7 +134,7 @@ export async function countTarnwickArchives(): Promise<number> {
 
 function changed(): void {
   loading = null;
-  for (const kind of [...troubles.keys()]) noteTarnwickTrouble(kind, null);
+  for (const kind of [...problems.keys()]) setTarnwickProblem(kind, null);
   tarnwickDataChanged.emit();
 }
 folderChanged.on(changed);

@@ -55,7 +55,7 @@ export interface SaveInfo extends SaveSummary {
 }
 
 /** Maximum length of a save's name. */
-export const LONGEST_TITLE = 60;
+export const MAX_TITLE_LENGTH = 60;
 
 export interface Save {
   readonly format: number;
@@ -204,7 +204,7 @@ export class SaveSlots {
     if (!answer.ok) return false;
     const { title: _, ...info } = answer.save.info;
     const { byItself, quick, ...unmarked } = info;
-    const name = title.trim().slice(0, LONGEST_TITLE);
+    const name = title.trim().slice(0, MAX_TITLE_LENGTH);
     // The autosave that is being written to this slot would replace the named one.
     const to = this.writing.has(slot) ? this.freeSlot() : slot;
     this.put(to, { ...answer.save, info: name ? { ...unmarked, title: name } : info });
@@ -297,7 +297,7 @@ export function readSaveInfo(raw: unknown): SaveInfo | undefined {
     ...(raw['byItself'] === true ? { byItself: true } : {}),
     ...(raw['quick'] === true ? { quick: true } : {}),
     ...(raw['kept'] === true ? { kept: true } : {}),
-    ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, LONGEST_TITLE) } : {}),
+    ...(typeof raw['title'] === 'string' ? { title: textOf(raw['title']).slice(0, MAX_TITLE_LENGTH) } : {}),
     ...(typeof raw['played'] === 'number' ? { played: Math.max(0, numberOf(raw['played'])) } : {}),
     ...(raw['inBattle'] === true ? { inBattle: true } : {}),
     ...readLooks(raw['looks']),

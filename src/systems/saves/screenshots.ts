@@ -1,9 +1,9 @@
-/** The player's screenshots in the page's database; only the newest MOST_SCREENSHOTS are kept. */
+/** The player's screenshots in the page's database; only the newest MAX_SCREENSHOTS are kept. */
 
 import { pageDatabase } from '../data/pageDatabase';
 
 const STORE = 'screenshots';
-export const MOST_SCREENSHOTS = 120;
+export const MAX_SCREENSHOTS = 120;
 const QUALITY = 0.9;
 
 export interface Screenshot {
@@ -34,7 +34,7 @@ async function store(picture: Blob | null, takenAt: number): Promise<boolean> {
     const database = await pageDatabase();
     await database.put(STORE, picture, takenAt);
     const keys = await database.getAllKeys(STORE);
-    for (const old of keys.slice(0, -MOST_SCREENSHOTS)) await database.delete(STORE, old);
+    for (const old of keys.slice(0, -MAX_SCREENSHOTS)) await database.delete(STORE, old);
     return true;
   } catch (error) {
     console.warn('[screenshots] the picture could not be stored:', error);

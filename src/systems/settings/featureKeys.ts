@@ -18,10 +18,10 @@ const HELM = 'comeSailAway';
 const NEVER_TOGETHER: Readonly<Record<string, Action>> = { 'RoadsIntegration.FollowPathsKey': 'takeAll' };
 
 /** Whether the feature's key and the action could be used in the same situation. */
-export const meetsAction = ({ mod, setting }: FeatureKey, action: Action): boolean =>
+export const clashesWithAction = ({ mod, setting }: FeatureKey, action: Action): boolean =>
   mod !== HELM && NEVER_TOGETHER[setting] !== action;
 
-export const meetsFeature = (one: FeatureKey, other: FeatureKey): boolean =>
+export const clashesWithFeature = (one: FeatureKey, other: FeatureKey): boolean =>
   (one.mod === HELM) === (other.mod === HELM) && (one.mod !== other.mod || one.setting !== other.setting);
 
 /** Name of the feature on the Features page. */

@@ -15,7 +15,7 @@ import {
   readModSetting,
   writeModSetting,
 } from './modSettings';
-import { outOfStep, realmRuleOf, syncWithRealm, undoSync } from './realmRules';
+import { differingFeatures, realmRuleOf, syncWithRealm, undoSync } from './realmRules';
 import { watchSetting, writeSetting } from './settings';
 import { playBySharedRules } from './sharedRules';
 
@@ -93,10 +93,10 @@ it("a single-player game can use the shared world's rules, and undo that", () =>
   const states = () => FEATURE_TILES.map(tileState);
   setTile(FEATURE_TILES.find(({ id }) => id === 'smallerDungeons')!, true);
   const before = states();
-  expect(outOfStep().map(({ id }) => id)).toEqual(['smallerDungeons']);
+  expect(differingFeatures().map(({ id }) => id)).toEqual(['smallerDungeons']);
   syncWithRealm();
   syncWithRealm();
-  expect(outOfStep()).toEqual([]);
+  expect(differingFeatures()).toEqual([]);
   undoSync();
   expect(states()).toEqual(before);
 });

@@ -106,7 +106,7 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
 export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod, 'Enabled', false);
 
 /** Whether a mod and one of its switches are on. */
-export const modWants = (mod: string, setting: string): boolean =>
+export const isModSwitchOn = (mod: string, setting: string): boolean =>
   modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
 
 export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {

@@ -18,7 +18,7 @@ export function realmRuleOf({ control: { vendor, key } }: FeatureTile): RealmRul
 }
 
 /** Features whose single-player setting differs from the shared world's. */
-export const outOfStep = (): readonly FeatureTile[] =>
+export const differingFeatures = (): readonly FeatureTile[] =>
   FEATURE_TILES.filter((tile) => {
     const rule = realmRuleOf(tile);
     return rule && rule.on !== tileState(tile);
@@ -26,7 +26,7 @@ export const outOfStep = (): readonly FeatureTile[] =>
 
 /** Adopts the shared world's rules for single-player games, and stores what changed. */
 export function syncWithRealm(): void {
-  const changed = outOfStep();
+  const changed = differingFeatures();
   if (changed.length === 0) return;
   setPref(
     'realmUndo',

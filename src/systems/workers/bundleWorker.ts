@@ -20,8 +20,8 @@ export interface WantedPictures {
 }
 
 /** Small reads are served from a larger block, as they are usually sequential. */
-const PIECE = 0x10000;
-const MOST_OPEN = 4;
+const BLOCK_BYTES = 0x10000;
+const MAX_OPEN = 4;
 
 function blobSource(blob: Blob): ByteSource {
   const reader = new FileReaderSync();
@@ -31,8 +31,9 @@ function blobSource(blob: Blob): ByteSource {
   return {
     size: blob.size,
     slice(start, end) {
-      if (end - start >= PIECE) return read(start, end);
-      if (start < from || end > from + piece.length) [from, piece] = [start, read(start, start + PIECE)];
+      if (end - start >= BLOCK_BYTES) return read(start, end);
+      if (start < from || end > from + piece.length)
+        [from, piece] = [start, read(start, start + BLOCK_BYTES)];
       return piece.subarray(start - from, end - from);
     },
   };
@@ -45,7 +46,7 @@ function bundleOf({ bundle, file }: WantedPictures): UnityBundle {
   const known = open.get(bundle) ?? new UnityBundle(blobSource(file));
   open.delete(bundle);
   open.set(bundle, known);
-  for (const oldest of open.keys()) if (open.size > MOST_OPEN) open.delete(oldest);
+  for (const oldest of open.keys()) if (open.size > MAX_OPEN) open.delete(oldest);
   return known;
 }
 

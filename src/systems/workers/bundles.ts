@@ -15,5 +15,5 @@ const workers = () => {
   return team;
 };
 
-export const lookIntoBundle = (file: Blob) => workers().ask('look', file);
+export const readBundleContents = (file: Blob) => workers().ask('look', file);
 export const decodeFromBundle = (wanted: WantedPictures) => workers().ask('decode', wanted);

@@ -10,14 +10,14 @@ import { serveCalls } from './calls';
 const woods = new WoodsWldReader();
 const mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
 /** The fine mask is kept for this many map pixels around the last one. */
-const REMEMBERED = 8;
+const CACHE_RADIUS_PIXELS = 8;
 
 const calls = {
   load(bytes: Uint8Array): void {
     if (!woods.load(bytes)) throw new Error(`[water] ${WOODS_FILE} holds no heights`);
   },
   bake(job: WaterBakeJob): WaterBakeResult {
-    mask.evictOutside(job.px, job.py, REMEMBERED);
+    mask.evictOutside(job.px, job.py, CACHE_RADIUS_PIXELS);
     return structuredClone(bakeWaterTile(job, mask));
   },
 };

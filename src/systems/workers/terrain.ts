@@ -6,13 +6,13 @@ import type { LandMap } from '../../land/wilderness/sites';
 import { WorkerPool } from './calls';
 import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
-const MOST_WORKERS = 3;
+const MAX_WORKERS = 3;
 
 export class Terrain {
   readonly #team: WorkerPool<TerrainCalls>;
 
   private constructor() {
-    const size = Math.min(MOST_WORKERS, Math.max(1, (navigator.hardwareConcurrency || 2) - 1));
+    const size = Math.min(MAX_WORKERS, Math.max(1, (navigator.hardwareConcurrency || 2) - 1));
     this.#team = new WorkerPool(
       size,
       () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),

@@ -8,13 +8,13 @@ type RainedMap = Parameters<typeof rainedLand>[0];
 
 const KEY = 'waterways';
 /** Increase it when the same land gets other rivers. */
-const FORM = 1;
+const CACHE_VERSION = 1;
 
 function fingerprint({ heights, climates, places }: RainedMap): string {
   let hash = 0x811c9dc5;
   for (const plane of [heights, climates, places])
     for (let at = 0; at < plane.length; at++) hash = Math.imul(hash ^ plane[at]!, 0x01000193);
-  return `${FORM}:${(hash >>> 0).toString(16)}`;
+  return `${CACHE_VERSION}:${(hash >>> 0).toString(16)}`;
 }
 
 export async function cachedWaterways(

@@ -87,7 +87,7 @@ function ClassicWindow<Id extends string>(props: PlayerWindowProps<Id>) {
         label={actionName(next)}
         onPress={() => {
           onClose();
-          input.order(next);
+          input.trigger(next);
         }}
       />
       <ArtButton art={ART} part="exit" label={closeLabel ?? t('menu.sheet.close')} onPress={onClose} />

@@ -81,7 +81,7 @@ export function watchHudLock(hud: HTMLElement, places: HudPlaces): () => void {
   const stop = new AbortController();
   const turn = (event: KeyboardEvent) => {
     if (!event.altKey || event.code !== 'KeyU' || event.repeat || !(input.playing || close)) return;
-    input.takeKey(event);
+    input.markHandled(event);
     setPref('hudLocked', !getPref('hudLocked'));
   };
   // Before the world's own listener, for which this key has another meaning.

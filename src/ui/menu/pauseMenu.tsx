@@ -64,13 +64,13 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   };
   const go = (action: Action) => {
     close();
-    input.order(action);
+    input.trigger(action);
   };
   return (
     <Window title={t('keys.action.pause')} size="small" onClose={close}>
       <ActionRow label={t('menu.rail.resume')} onPress={close} />
       <nav class="ways">
-        {WINDOW_ACTIONS.filter(([action]) => input.isOfUse(action)).map(([action, label]) => (
+        {WINDOW_ACTIONS.filter(([action]) => input.isAvailable(action)).map(([action, label]) => (
           <Button key={action} onPress={() => go(action)}>
             {label ? t(label) : actionName(action)}
           </Button>

@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { saveGame } from '../../systems/saves/saveGame';
-import { LONGEST_TITLE, type SaveInfo } from '../../systems/saves/saveSlots';
+import { MAX_TITLE_LENGTH, type SaveInfo } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Window } from '../parts/window';
@@ -33,7 +33,7 @@ function SaveName(props: { readonly slot: number; readonly info: SaveInfo; close
         <input
           class="choosable field"
           data-first=""
-          maxLength={LONGEST_TITLE}
+          maxLength={MAX_TITLE_LENGTH}
           aria-label={t('menu.save.rename')}
           placeholder={info.name}
           value={title.value}

@@ -5,7 +5,7 @@ import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import {
   listScreenshots,
-  MOST_SCREENSHOTS,
+  MAX_SCREENSHOTS,
   removeScreenshot,
   type Screenshot,
 } from '../../systems/saves/screenshots';
@@ -36,7 +36,7 @@ function NoneYet() {
       <h3 class="section">No screenshots yet</h3>
       <p class="message">
         {key
-          ? `Press ${buttonText(key)} anywhere in the world. Up to ${MOST_SCREENSHOTS} shots are kept here, and can stand on the loading screens.`
+          ? `Press ${buttonText(key)} anywhere in the world. Up to ${MAX_SCREENSHOTS} shots are kept here, and can stand on the loading screens.`
           : 'Bind the Screenshot action under Settings, Controls, then take one anywhere in the world.'}
       </p>
     </>

@@ -114,7 +114,7 @@ export class ChatBox {
       // While composing text with an input method, Enter only confirms the word.
       if (event.key === 'Enter' && !event.isComposing) {
         // Otherwise the world, which has the keys again, would reopen the chat.
-        input.takeKey(event);
+        input.markHandled(event);
         this.#speak();
       }
       if (event.code !== 'Tab') return;

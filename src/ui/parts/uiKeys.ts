@@ -221,7 +221,7 @@ export function attachUiKeys(): void {
       shortcutFor('code', event.code)!.act();
     else if (direction && !(sideways && (writes || target.matches?.('[type=range]')))) walk(direction);
     else return;
-    input.takeKey(event);
+    input.markHandled(event);
   });
   // Focus follows the mouse, except while the player is typing.
   window.addEventListener('pointermove', (event) => {

@@ -31,11 +31,11 @@ import {
   type UnsavedKeybinds,
 } from '../../systems/input/unsavedKeybinds';
 import {
+  clashesWithAction,
   type FeatureKey,
   featureName,
   featuresWith,
   freeFeatureKeys,
-  meetsAction,
   resetFeatureKeys,
 } from '../../systems/settings/featureKeys';
 import { messageBox } from '../notify';
@@ -95,7 +95,7 @@ async function bind(action: Action, slot: Slot, code: KeyCode): Promise<void> {
   if (unsaved.bindings[action][slot] === code) return;
   unsaved.usingPrimary = slot !== 'secondary';
   const holders = bindingHolders(unsaved, code);
-  const features = featuresWith(code).filter((key) => meetsAction(key, action));
+  const features = featuresWith(code).filter((key) => clashesWithAction(key, action));
   if (holders.length === 0 && features.length === 0) {
     setUnsavedBinding(unsaved, action, slot, code);
     refresh();

@@ -9,13 +9,13 @@ import {
   stageRelease,
 } from '../../systems/input/unsavedKeybinds';
 import {
+  clashesWithAction,
+  clashesWithFeature,
   type FeatureKey,
   featureKeys,
   featureName,
   featuresWith,
   freeFeatureKeys,
-  meetsAction,
-  meetsFeature,
   NO_KEY,
 } from '../../systems/settings/featureKeys';
 import { FEATURE_TILES, modModuleKeys, tileState } from '../../systems/settings/featureTiles';
@@ -43,8 +43,8 @@ const actionNameOf = ({ mod, setting }: FeatureKey): string =>
 /** Assigns a key to a feature. If the key is in use, asks the player first. Returns false if they decline. */
 async function takeKey(wanted: FeatureKey, code: string): Promise<boolean> {
   const unsaved = createUnsavedKeybinds();
-  const holders = bindingHolders(unsaved, code).filter(({ action }) => meetsAction(wanted, action));
-  const features = featuresWith(code).filter((other) => meetsFeature(wanted, other));
+  const holders = bindingHolders(unsaved, code).filter(({ action }) => clashesWithAction(wanted, action));
+  const features = featuresWith(code).filter((other) => clashesWithFeature(wanted, other));
   if (holders.length === 0 && features.length === 0) return true;
   // Keys of the same feature are named by what they do.
   const isAmongOwn = features.some(({ mod }) => mod === wanted.mod);

@@ -2,7 +2,7 @@
 
 import { useState } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
-import { outOfStep, syncedLast, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
+import { differingFeatures, syncedLast, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -14,7 +14,7 @@ export function SyncRow() {
     work();
     redraw({});
   };
-  const n = outOfStep().length;
+  const n = differingFeatures().length;
   const changed = syncedLast().length;
   return (
     <>

@@ -6,13 +6,13 @@ import { pickFiles } from '../../systems/data/pickedFiles';
 import {
   clearStoredTarnwick,
   countTarnwickArchives,
+  hasTarnwickArms,
   type TarnwickOwner,
-  type TarnwickTrouble,
-  tarnwickArmsStand,
+  type TarnwickProblem,
   tarnwickDataChanged,
-  tarnwickNews,
   tarnwickOwner,
-  tarnwickTroubles,
+  tarnwickProblems,
+  tarnwickStatusChanged,
 } from '../../systems/packs/tarnwickData';
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
@@ -26,7 +26,7 @@ function peopleName(id: string): string {
   return race ? raceName(race) : id;
 }
 
-function lineOf(trouble: TarnwickTrouble): string {
+function lineOf(trouble: TarnwickProblem): string {
   switch (trouble.kind) {
     case 'files':
       return t('menu.packs.notWorking', trouble);
@@ -54,7 +54,7 @@ async function remove(): Promise<void> {
   if ((await messageBox(t('menu.tarn.removeBody'), { title, buttons })) === 0) await clearStoredTarnwick();
 }
 
-const newsNow = () => ({ troubles: tarnwickTroubles(), armsStand: tarnwickArmsStand() });
+const newsNow = () => ({ troubles: tarnwickProblems(), armsStand: hasTarnwickArms() });
 
 /** The player's arms in first person: the 3D model or the painted hands. */
 function ArmsRow({ stand }: { readonly stand: boolean }) {
@@ -81,7 +81,7 @@ export function TarnwickCard() {
       void tarnwickOwner().then(setOwner);
     };
     look();
-    const stops = [tarnwickDataChanged.on(look), tarnwickNews.on(() => setNews(newsNow()))];
+    const stops = [tarnwickDataChanged.on(look), tarnwickStatusChanged.on(() => setNews(newsNow()))];
     return () => {
       for (const stop of stops) stop();
     };

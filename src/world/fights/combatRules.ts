@@ -5,7 +5,7 @@ import { registerSilverDoubleVeto, resetCombatRegistry } from '../../rules/comba
 import type { Entity } from '../../rules/entity';
 import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { switches } from '../../rules/switches';
-import { modWants, watchMod } from '../../systems/settings/modSettings';
+import { isModSwitchOn, watchMod } from '../../systems/settings/modSettings';
 import { watchSetting } from '../../systems/settings/settings';
 import { watchWaysToGrow } from '../character/waysToGrow';
 import { watchMeanerMonsters } from './meanerMonsters';
@@ -26,7 +26,7 @@ export function watchCombatRules(player: () => Entity): () => void {
       switches.bowsLeft = on;
     }),
   ];
-  const choose = () => useCombatModules((module) => modWants(OVERHAUL, module));
+  const choose = () => useCombatModules((module) => isModSwitchOn(OVERHAUL, module));
   choose();
   // The silver wears off with the blade's condition.
   registerSilverDoubleVeto(

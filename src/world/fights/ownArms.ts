@@ -8,7 +8,7 @@ import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { RoundBody } from '../../scenes/people/roundBody';
-import { noteTarnwickArms, noteTarnwickTrouble } from '../../systems/packs/tarnwickData';
+import { setTarnwickArms, setTarnwickProblem } from '../../systems/packs/tarnwickData';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { Uses } from '../uses';
 
@@ -44,11 +44,11 @@ export class OwnArms {
     if (!isDressed || !stock || isOutworn || this.rig.round || this.#isRefused) return;
     try {
       this.rig.round = new RoundArms(stock.skeleton);
-      noteTarnwickArms(true);
-      noteTarnwickTrouble('arms', null);
+      setTarnwickArms(true);
+      setTarnwickProblem('arms', null);
     } catch (error) {
       this.#isRefused = true;
-      noteTarnwickTrouble('arms', { kind: 'arms', notes: String(error) });
+      setTarnwickProblem('arms', { kind: 'arms', notes: String(error) });
     }
   }
 
@@ -70,7 +70,7 @@ export class OwnArms {
     this.rig.round = null;
     this.#thing?.release();
     this.#thing = null;
-    noteTarnwickArms(false);
+    setTarnwickArms(false);
   }
 
   /** Call after the rig has been updated. `tint` is additional light on the hands. */

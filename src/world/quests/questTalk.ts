@@ -16,10 +16,10 @@ import {
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import {
   answerTopic,
+  mentionedSites,
   questorGreeting,
   questRumour,
   questTopics,
-  soughtAfter,
 } from '../../quests/talk/topics';
 import type { StandingPerson } from '../../scenes/scene';
 import { readSetting } from '../../systems/settings/settings';
@@ -142,7 +142,7 @@ export class QuestTalk {
         }),
       ),
       // Not about the person themselves, nor about the building that the player is in.
-      ...soughtAfter(this.engine)
+      ...mentionedSites(this.engine)
         .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
         .map(
           ({ name, site }): TalkTopic => ({

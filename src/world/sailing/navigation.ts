@@ -115,7 +115,7 @@ export class Navigation {
         misses: setting('ClickRangeThreshold', 3),
         backdrop: setting('BackdropOpacity', 50),
       },
-      () => input.order('travelMap'),
+      () => input.trigger('travelMap'),
     );
     return true;
   }

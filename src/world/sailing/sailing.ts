@@ -10,7 +10,7 @@ import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import { bringModItems } from '../../rules/items/modItems';
 import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
-import { modWants, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isModSwitchOn, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { WindDial } from '../../ui/hud/windDial';
@@ -151,7 +151,7 @@ export class Sailing {
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawn.on(() => this.#showDial()),
       // Boat parts are an item of the mod.
-      watchMod(MOD, () => bringModItems(modWants)),
+      watchMod(MOD, () => bringModItems(isModSwitchOn)),
     ];
   }
 

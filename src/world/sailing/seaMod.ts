@@ -1,6 +1,6 @@
 /** Settings of the two mods for boats and for life under water. */
 
-import { modEnabled, modWants, readModSetting } from '../../systems/settings/modSettings';
+import { isModSwitchOn, modEnabled, readModSetting } from '../../systems/settings/modSettings';
 
 /** Id of the boats mod. */
 export const MOD = 'comeSailAway';
@@ -13,4 +13,4 @@ export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume',
 export const seaWish = (key: string, fallback: number): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
 
-export const wantsSea = (key: string): boolean => modWants(SEA_MOD, key);
+export const wantsSea = (key: string): boolean => isModSwitchOn(SEA_MOD, key);

@@ -13,14 +13,14 @@ import {
   train,
   trainingPrice,
 } from '../../rules/shops/services';
-import { modWants } from '../../systems/settings/modSettings';
+import { isModSwitchOn } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Service } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Uses } from '../uses';
 import type { TownLedger } from './townLedger';
 
-const givesCourses = () => modWants('roleplayRealism', 'RefinedTraining.intensiveTraining');
+const givesCourses = () => isModSwitchOn('roleplayRealism', 'RefinedTraining.intensiveTraining');
 
 /** Lessons and courses for those of `skills` that can still be trained at this quality. */
 export function lessonsIn(

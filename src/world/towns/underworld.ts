@@ -4,7 +4,7 @@ import type { Entity } from '../../rules/entity';
 import { changeReputation, reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
-import { modWants } from '../../systems/settings/modSettings';
+import { isModSwitchOn } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 
 const UNDERWORLD: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
@@ -19,7 +19,7 @@ export function judgeDeed(character: Entity, faction: number, by: number): strin
     by < 0 &&
     guild !== undefined &&
     UNDERWORLD.includes(guild.key) &&
-    modWants('roleplayRealism', 'underworldExpulsion');
+    isModSwitchOn('roleplayRealism', 'underworldExpulsion');
   if (!isHarsh) return null;
   // A failure counts twice in these guilds.
   changeReputation(character, faction, by);

@@ -10,7 +10,7 @@ import {
 } from '../../rules/travel/journey';
 import { travelMap } from '../../rules/travel/mapFilters';
 import type { WorldData } from '../../scenes/worldData';
-import { modWants } from '../../systems/settings/modSettings';
+import { isModSwitchOn } from '../../systems/settings/modSettings';
 import type { PlayerLife } from '../character/playerLife';
 import { isPort } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -25,7 +25,7 @@ export const travelLand = ({ maps }: WorldData): TravelLand => ({
 /** Whether a ship goes there. By settings, some only sail between ports. */
 export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): boolean {
   const { onlyFromPorts, onlyToPorts } = passageSettings();
-  const isReal = modWants('roleplayRealism', 'shipPorts');
+  const isReal = isModSwitchOn('roleplayRealism', 'shipPorts');
   const isHarbour = ({ x, y }: MapPixel) => {
     const place = data.maps.placeOn(x, y);
     return place !== null && isPort(place);

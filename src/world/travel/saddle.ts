@@ -5,13 +5,13 @@
 
 import { setPlayerAttackHook } from '../../rules/combat/registry';
 import type { Creature } from '../../scenes/people/creatures';
-import { modWants, readModSetting } from '../../systems/settings/modSettings';
+import { isModSwitchOn, readModSetting } from '../../systems/settings/modSettings';
 import { isNearTown } from '../fights/fights';
 import type { Uses } from '../uses';
 
 const REALISM = 'roleplayRealism';
 const isOn = (setting: string) =>
-  modWants(REALISM, 'EnhancedRiding.enhancedRiding') && modWants(REALISM, setting);
+  isModSwitchOn(REALISM, 'EnhancedRiding.enhancedRiding') && isModSwitchOn(REALISM, setting);
 
 /** How much slower a horse accelerates, turns and stops than a person on foot. */
 const HEFT = 5;

@@ -3,7 +3,7 @@
 import { classifyPackFile, type PackFile } from '../../text/translationPacks';
 
 /** Loads a font of a pack; null if it is invalid. */
-export async function loadPackFace(
+export async function loadPackFont(
   code: string,
   face: string,
   source: Uint8Array<ArrayBuffer> | string,
@@ -27,7 +27,7 @@ const ROLES = ['display', 'data'] as const;
  * Uses a pack's fonts before the skin's own, and removes those of the previous language. Stops if `isWanted` returns
  * false, because another language was chosen meanwhile.
  */
-export async function wearPackFaces(
+export async function applyPackFonts(
   code: string,
   files: readonly PackFile[],
   isWanted: () => boolean,
@@ -37,7 +37,7 @@ export async function wearPackFaces(
     const file = files.find(
       ({ name }) => classifyPackFile(name) === 'face' && new RegExp(`(^|/)${role}\\.`, 'i').test(name),
     );
-    const face = file && (await loadPackFace(code, role, file.bytes));
+    const face = file && (await loadPackFont(code, role, file.bytes));
     if (!isWanted()) return;
     if (face) style.setProperty(`--pack-${role}`, `"${face.family}"`);
     else style.removeProperty(`--pack-${role}`);

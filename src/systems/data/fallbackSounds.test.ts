@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { encodeClip, SoundFile } from '../../assets/classic/soundFile';
 import { SOUND } from '../../core/codes/sounds';
-import { readSounds } from './standInSounds';
+import { readSounds } from './fallbackSounds';
 
 const file = (name: string, ids: readonly number[]) => async () =>
   SoundFile.write(
