@@ -31,12 +31,12 @@ test.each([
     'Auf langsameren Laufwerken wird noch gesucht; was auftaucht, kommt hier dazu. Später',
   ],
   ['eo', 'Leave the game?', 'Leave the game?'],
-])('whoever speaks %s reads %j as %j', (language, english, text) => {
+])('in %s, %j is translated as %j', (language, english, text) => {
   speak(language);
   expect(translated({ list: [english, 3, null] })).toEqual({ list: [text, 3, null] });
 });
 
-test('a question keeps its answers where they are, and every language has the same sentences', () => {
+test('translated questions keep the order of their buttons, and all languages have the same sentences', () => {
   speak('fr');
   expect(translated(UNLOAD_ASK)).toMatchObject({ buttons: ['Quitter', 'Rester'], defaultId: 1 });
   const shapes = readdirSync('data/shell').map((file) => {
@@ -52,11 +52,11 @@ test('a question keeps its answers where they are, and every language has the sa
   expect(shapes[0]?.filter((line) => line.endsWith('false'))).toEqual([]);
 });
 
-/** What stays as it is in every language: names, keys and formats. */
+/** Not translated: names, keys and formats. */
 const NAMES =
   /CVO Zuvuvu|The Osselwyn II|CorvellineGameFiles\.zip|Corvelline|CVU|CORV\/CORVEL|kelth2|GitHub|Steam|GOG|Chrom\w+|Edge|Mac|<[^>]*>|\{\w+\}|F10|Ctrl\+R|Alt\+Enter|OK|v(?=\d)/gi;
 
-/** Fields that the page acts on and never shows. */
+/** Fields that the page uses but does not show. */
 const CODES = new Set(['id', 'arg', 'type', 'panel', 'badge']);
 
 function* launcherViews(): Generator<unknown> {
@@ -93,7 +93,7 @@ function* launcherViews(): Generator<unknown> {
           }
 }
 
-test('nothing that the launcher, the menu, a question or an update can say stays English', async () => {
+test('every text of the launcher, menus, questions and updates is translated', async () => {
   const runtime = new FakeRuntime();
   const root = mkdtempSync(path.join(os.tmpdir(), 'corvel-words-'));
   const env = { CORVEL_USER_DATA: root, CORVEL_RELEASE_SERVICE: 'http://127.0.0.1:9' };

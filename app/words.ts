@@ -1,6 +1,6 @@
 /**
- * The shell speaks English within. Where its words leave it for a page they are translated: a table of `data/shell` has
- * a language's sentences by the English ones, with `{names}` for what differs each time.
+ * The shell's texts are English in the code and are translated when they are sent to a page. `data/shell` has
+ * a table for each language with the English sentences as keys, and `{names}` for variable parts.
  */
 
 import { matchLanguage } from '../src/text/languages';
@@ -27,7 +27,7 @@ let patterns: readonly Pattern[] = [];
 
 let current = 'en';
 
-/** `wished` as the platform or the game names a language; English where the shell does not speak it. */
+/** `wished` is a language code from the platform or the game. Unsupported languages fall back to English. */
 export function speak(wished: string): void {
   current = matchLanguage(wished, SHELL_LANGUAGES) ?? 'en';
   const words = Object.entries(byLanguage.get(current) ?? {});
@@ -41,7 +41,7 @@ export function currentLanguage(): string {
   return current;
 }
 
-/** A day and its time, as the player's language writes them. */
+/** A date and time in the player's language. */
 export function spokenTime(time: Date): string {
   return time.toLocaleString(current, { dateStyle: 'medium', timeStyle: 'short' });
 }
@@ -51,9 +51,9 @@ function shapeOf(english: string): RegExp {
   return new RegExp(`^${plain.replace(/\{(\w+)\}/g, '(?<$1>.+)')}$`);
 }
 
-/** The launcher's way to write a day: "29 Sep 2026". */
+/** The launcher's date format: "29 Sep 2026". */
 const DAY = /^\d{1,2} [A-Z][a-z]{2} \d{4}$/;
-/** What marks a line of patch notes as a heading or a point. */
+/** The prefix of headings and list items in patch notes. */
 const MARK = /^\s*(?:#+|[-*]) /;
 
 function say(english: string): string {
@@ -74,7 +74,7 @@ function sayLine(line: string): string {
   return mark + say(line.slice(mark.length));
 }
 
-/** The same value with every sentence in it that the shell knows in the player's language. */
+/** A copy of the value in which all known sentences are translated. */
 export function translated<T>(value: T): T {
   if (typeof value === 'string') return say(value) as T;
   if (Array.isArray(value)) return value.map(translated) as T;

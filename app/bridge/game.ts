@@ -1,4 +1,4 @@
-/** The bridge of the game page: makes `corvelShell` before any of the game's scripts run. */
+/** The game page's bridge. Creates `corvelShell` before any of the game's scripts run. */
 
 import type { CorvelShell, UpdateLine } from '../../src/core/shell';
 import { openPort, type PagePort } from '../runtime/browser/pagePort';
@@ -12,7 +12,7 @@ declare global {
 function makeShell(port: PagePort): CorvelShell {
   const start = JSON.parse(port.ask('start') ?? '') as GameStart;
   const listeners: ((line: UpdateLine) => void)[] = [];
-  // A download that ends early can beat the page's boot, so the last line waits for its listener.
+  // A download can finish before the page has a listener, so the last line is kept for it.
   let lastLine: UpdateLine | null = null;
   port.hear((message) => {
     lastLine = (message as ToGame).updateLine;

@@ -1,4 +1,4 @@
-/** The bridge of the launcher page: hear views, send actions, nothing else. */
+/** The launcher page's bridge: receives views and sends actions. */
 
 import type { LauncherView } from '../lib/launcherView';
 import { openPort } from '../runtime/browser/pagePort';

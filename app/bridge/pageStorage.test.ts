@@ -3,7 +3,7 @@ import type { PagePort } from '../runtime/browser/pagePort';
 import { createPageStorage } from './pageStorage';
 import type { StorageSnapshot } from './snapshot';
 
-/** A shell with a disk of its own, which says how often the page had to wait for it. */
+/** A shell with its own disk, which counts how often the page had to wait for it. */
 function shellWith(files: Record<string, string>) {
   let waits = 0;
   let clock = 0;
@@ -43,7 +43,7 @@ function shellWith(files: Record<string, string>) {
   };
 }
 
-test('reading never waits, and sees a file changed by hand a moment later', async () => {
+test('a read never waits, and a file changed by hand is noticed after a moment', async () => {
   const { files, storage, waits, pass } = shellWith({ a: 'old' });
   files['a'] = 'new';
   expect(storage.getItem('a')).toBe('old');
@@ -51,7 +51,7 @@ test('reading never waits, and sees a file changed by hand a moment later', asyn
   expect([storage.getItem('a'), waits()]).toEqual(['new', 0]);
 });
 
-test('what was written is read at once, and an older look at the disk never brings the old text back', async () => {
+test('a read after a write returns the new value, even if an older disk read finishes later', async () => {
   const { files, storage, pass } = shellWith({ a: 'old' });
   const looking = pass(1000);
   storage.setItem('a', 'new');
@@ -61,14 +61,14 @@ test('what was written is read at once, and an older look at the disk never brin
   expect([storage.getItem('a'), storage.length()]).toEqual([null, 0]);
 });
 
-test('a write that failed changes nothing and is thrown', () => {
+test('a failed write changes nothing and throws', () => {
   const { storage } = shellWith({ a: 'old' });
   expect(() => storage.setItem('a', 'too big')).toThrow('disk full');
   expect(() => storage.setItem('b', 'too big')).toThrow('disk full');
   expect([storage.getItem('a'), storage.length()]).toEqual(['old', 1]);
 });
 
-test('the list of keys stays the same while it is counted, and takes up new slots after a while', async () => {
+test('the list of keys is stable while it is read, and includes new slots after a while', async () => {
   const { files, storage, pass } = shellWith({ a: '1', 'corvel.save.1': 'long' });
   files['corvel.save.2'] = 'copied in';
   expect(storage.length()).toBe(2);

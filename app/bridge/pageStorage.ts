@@ -1,6 +1,6 @@
 /**
- * The page's half of the file storage. The game reads its preferences every frame, so they are answered from the
- * page's memory; a write waits until it is on the disk, and throws when it cannot get there.
+ * The page's side of the file storage. The game reads preferences every frame, so reads use a cache in the
+ * page. Writes block until the value is on the disk, and throw on failure.
  */
 
 import type { BridgeStorage } from '../../src/core/shell';
@@ -8,9 +8,9 @@ import type { PagePort } from '../runtime/browser/pagePort';
 import { type StorageSnapshot, staysOnDisk } from './snapshot';
 
 export interface PageStorageOptions {
-  /** How old the list of keys may be when it is counted: a slot copied in by hand then shows. */
+  /** Maximum age of the list of keys when its length is read, so that slots copied in by hand appear. */
   readonly scanTtlMs: number;
-  /** How old a text may be before the page has the files looked at again. */
+  /** Maximum age of a cached text before the files are checked again. */
   readonly readTtlMs: number;
   readonly now: () => number;
 }
@@ -28,7 +28,7 @@ export function createPageStorage(
   let texts = new Map<string, string>();
   let lookedAt = 0;
   let looking = false;
-  /** A look at the files that began before a write must not bring the old text back. */
+  /** Counts writes: the result of a disk read that started before a write is discarded. */
   let writes = 0;
 
   function take(fresh: StorageSnapshot): void {
@@ -44,7 +44,7 @@ export function createPageStorage(
     lookedAt = now();
   }
 
-  /** Files changed by hand are noticed a moment later; no frame ever waits for it. */
+  /** Checks the files for changes made by hand, in the background, so that no frame waits for it. */
   async function lookAgain(): Promise<void> {
     looking = true;
     const before = writes;
@@ -52,7 +52,7 @@ export function createPageStorage(
       const answer = await port.askLater('snapshot', revision);
       if (writes === before) takeAnswer(answer);
     } catch {
-      // The page keeps what it knows.
+      // The cached values remain valid.
     } finally {
       looking = false;
     }
@@ -60,7 +60,7 @@ export function createPageStorage(
 
   function write(question: string, key: string, value: string): void {
     writes++;
-    // The list has changed, whatever the shell said of it before.
+    // The list of keys has changed, so the shell's last revision is outdated.
     revision = '';
     if (port.leaving) void port.askLater(question, key, value);
     else port.ask(question, key, value);

@@ -1,4 +1,6 @@
-/** Paints the view that the shell sends, and names the action of each button. It remembers only what it has painted. */
+/**
+ * Draws the view that the shell sends, and reports the buttons' actions. It keeps no state but what is drawn.
+ */
 
 import { showNightScene } from '../../src/ui/menu/nightScene';
 import { attachMenuPad } from '../../src/ui/parts/pad/menuPad';
@@ -18,7 +20,10 @@ function element<T extends HTMLElement = HTMLElement>(id: string): T {
 
 const play = element<HTMLButtonElement>('play');
 
-/** What each region shows. A button rebuilt under the pointer, between press and release, would lose the click. */
+/**
+ * The drawn value of each region. Unchanged regions are not rebuilt: a button that is replaced during a click
+ * loses it.
+ */
 const drawn = new Map<string, string>();
 
 function changed(region: string, value: unknown): boolean {
@@ -28,7 +33,7 @@ function changed(region: string, value: unknown): boolean {
   return true;
 }
 
-/** A screen reader reads a replaced text again, even when the words are the same. */
+/** Sets the text only if it differs, because screen readers announce a replaced text again. */
 function say(id: string, text: string): void {
   const target = element(id);
   if (target.textContent !== text) target.textContent = text;
@@ -45,7 +50,9 @@ function actionButton({ id, arg, label, primary }: Action, look = ''): HTMLButto
   return button;
 }
 
-/** A path's end tells more than its start, which is cut; the marks keep its slashes in order. */
+/**
+ * A long path is cut at its start, because the end says more. The direction marks keep its slashes in order.
+ */
 function pathLine(path: string): HTMLElement {
   return make(document, 'span', { class: 'path', title: path }, `\u200e${path}\u200e`);
 }
@@ -73,7 +80,7 @@ function paintSetup(card: SetupCard): void {
   element('setup-actions').replaceChildren(...card.actions.map((action) => actionButton(action)));
 }
 
-/** Enter presses the screen's own answer: the card's, or Play. */
+/** Focuses the main button, so that Enter presses it: the card's, or Play. */
 function placeFocus(view: LauncherView): void {
   const key = view.panel === 'setup' ? ['setup', view.setup] : ['play', view.play.enabled];
   if (!changed('focus', key)) return;
@@ -89,7 +96,7 @@ function placeFocus(view: LauncherView): void {
 
 let words: Readonly<Record<string, string>> = {};
 
-/** What stands on the page whatever the view is. */
+/** Fills in the page's fixed texts. */
 function paintWords(language: string): void {
   document.documentElement.lang = language;
   for (const element of document.querySelectorAll<HTMLElement>('[data-word]')) {
@@ -159,11 +166,11 @@ element('check-on-launch').addEventListener('change', (event) => {
   corvelLauncher.act('set-update-check', (event.target as HTMLInputElement).checked);
 });
 
-// The notes scroll by themselves, with the keyboard too.
+// Focusable, so that the keyboard can scroll the notes.
 element('feed').tabIndex = 0;
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 const still = () => reducedMotion.matches || document.hidden;
-// The town stands over Play, and the traveller beside it.
+// Places the town above Play, and the traveller beside it.
 showNightScene(element<HTMLCanvasElement>('sky'), still, { town: 0.795, traveller: 0.945 });
 showSheet(element<HTMLCanvasElement>('sheet'));
 corvelLauncher.onView(paint);

@@ -1,11 +1,13 @@
-/** Patch notes as a player reads them. They come from outside, and reach the page as text only. */
+/** Formats patch notes. They come from outside, so they are inserted only as text. */
 
 import type { NewsEntry } from '../lib/launcherView';
 import { make } from '../runtime/browser/overlay/make';
 
 const BADGE = { new: 'New', update: 'Update' };
 
-/** Marked pieces of a line: links by their labels, code without its ticks, and the starred words bold. */
+/**
+ * Formats a line's markup: links become their labels, code loses its backticks, and `**text**` becomes bold.
+ */
 function inline(text: string): (Node | string)[] {
   const plain = text.replace(/\[([^\]]*)\]\([^)]*\)/g, '$1').replace(/`([^`]*)`/g, '$1');
   return plain

@@ -1,10 +1,10 @@
-/** The sheet of vellum that the launcher's notes are written on, with its worn edge. Painted, as no picture fits all. */
+/** The sheet behind the launcher's patch notes, with its worn edge. It is painted to fit any size. */
 
 import { seededRandom } from '../../src/core/random';
 
 const GRAIN = 128;
 
-/** Fine pores of the skin, as a pattern that repeats. */
+/** Fine grain as a tileable pattern. */
 function grain(): HTMLCanvasElement {
   const tile = document.createElement('canvas');
   tile.width = GRAIN;
@@ -21,7 +21,7 @@ function grain(): HTMLCanvasElement {
   return tile;
 }
 
-/** An outline that wavers like the edge of a cut skin. */
+/** An irregular outline. */
 function outline(width: number, height: number): Path2D {
   const random = seededRandom(8);
   const path = new Path2D();
@@ -68,7 +68,7 @@ function paint(canvas: HTMLCanvasElement, pores: HTMLCanvasElement): void {
   if (pattern) context.fillStyle = pattern;
   context.fillRect(0, 0, width, height);
 
-  // Handled most at its edge.
+  // Darker towards the edge.
   context.strokeStyle = 'rgb(92 52 22 / 0.06)';
   for (const line of [34, 28, 23, 18, 14, 10, 7, 4]) {
     context.lineWidth = line;

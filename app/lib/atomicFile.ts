@@ -1,9 +1,9 @@
-/** Writes files whole: whatever happens on the way, a reader finds the old content or the new one. */
+/** Writes files atomically: a reader finds either the old content or the new one. */
 
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
-/** Other users of the machine have no business in here: a sign-in secret is among the preferences. */
+/** Only the owner may read them: the preferences contain a sign-in secret. */
 const FOLDER_MODE = 0o700;
 const FILE_MODE = 0o600;
 
@@ -11,7 +11,7 @@ export function makeFolder(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: FOLDER_MODE });
 }
 
-/** The mark stands between the file's name and our process id; readers skip names that bear it. */
+/** The temporary file's name is the file's name, `mark` and the process id. Readers skip such names. */
 export function writeAtomic(file: string, content: string | Uint8Array, mark = '.~'): void {
   makeFolder(path.dirname(file));
   const temporary = `${file}${mark}${process.pid}`;
@@ -19,14 +19,14 @@ export function writeAtomic(file: string, content: string | Uint8Array, mark = '
     const descriptor = openSync(temporary, 'w', FILE_MODE);
     try {
       writeFileSync(descriptor, content);
-      // Without this a power cut could leave the new name with nothing behind it.
+      // Otherwise a power cut could leave an empty file under the new name.
       fsyncSync(descriptor);
     } finally {
       closeSync(descriptor);
     }
     renameSync(temporary, file);
   } catch (error) {
-    // A full disk has no room for what nobody will read.
+    // Frees the space, because the disk may be full.
     rmSync(temporary, { force: true });
     throw error;
   }

@@ -37,13 +37,13 @@ test.each([
   ['con.', '%63on%2E'],
   ["it's x~y", 'it%27s%20x%7Ey'],
   ['é/..', '%C3%A9%2F.%2E'],
-])('the preference "%s" lies in the file %s', (key, name) => {
+])('the preference "%s" is stored in the file %s', (key, name) => {
   expect(encodePrefName(key)).toBe(name);
   expect(decodePrefName(name)).toBe(key);
 });
 
 describe('save slots', () => {
-  test('lie in folders that a player can copy; only a plain number names one', () => {
+  test('are folders that a player can copy; only plain numbers are slots', () => {
     const storage = createFileStorage(root);
     for (const slot of ['10', '2', '03']) storage.setItem(`corvel.save.${slot}`, slot);
     storage.setItem('corvel.saveinfo.2', '{}');
@@ -61,7 +61,7 @@ describe('save slots', () => {
     expect(storage.getItem('corvel.save.7')).toBeNull();
   });
 
-  test('keep one picture, the newest; a removed slot leaves nothing but what the player put there', () => {
+  test('keep only the newest screenshot; removing a slot deletes everything but files added by the player', () => {
     const storage = createFileStorage(root);
     const jpeg = 'data:image/jpeg;base64,/9j/4AAQ';
     storage.setItem('corvel.saveshot.1', jpeg);
@@ -78,7 +78,7 @@ describe('save slots', () => {
   });
 });
 
-test('a write that fails is thrown and leaves no key; one that was removed is no longer read', () => {
+test('a failed write throws and adds no key, and a removed key is no longer read', () => {
   const storage = createFileStorage(root);
   writeFileSync(at('Prefs'), 'a file where the folder must be');
   expect(() => storage.setItem('a', '1')).toThrow();
@@ -89,7 +89,7 @@ test('a write that fails is thrown and leaves no key; one that was removed is no
   expect([storage.getItem('a'), keysOf(storage)]).toEqual([null, []]);
 });
 
-test('files changed by hand are noticed in time', () => {
+test('files changed by hand are noticed once the cache expires', () => {
   vi.useFakeTimers({ now: 1_000_000 });
   const storage = createFileStorage(root);
   storage.setItem('a', 'old');
@@ -105,14 +105,14 @@ test('files changed by hand are noticed in time', () => {
   expect(storage.length()).toBe(2);
 });
 
-test.skipIf(process.platform === 'win32')('other users of the machine read nothing', async () => {
+test.skipIf(process.platform === 'win32')('other users of the machine cannot read the files', async () => {
   const { statSync } = await import('node:fs');
   createFileStorage(root).setItem('corvel.account.session', 'secret');
   expect(statSync(at('Prefs', 'corvel.account.session')).mode & 0o077).toBe(0);
   expect(statSync(at('Prefs')).mode & 0o077).toBe(0);
 });
 
-test('a process killed in the middle of a thousand writes leaves every file whole', async () => {
+test('a process killed during many writes leaves every file complete', async () => {
   let writes = 0;
   for (let round = 0; writes < 1000; round++) {
     const child = fork('app/lib/testing/writer.mjs', [root], { execArgv: [] });

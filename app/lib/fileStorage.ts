@@ -1,5 +1,5 @@
 /**
- * The page's storage as files: a folder for each save slot, which a player can copy and keep, and a file for each
+ * The page's storage as files: a folder for each save slot, which a player can copy, and a file for each
  * preference. It writes nowhere else.
  */
 
@@ -13,24 +13,24 @@ export const PREFS_DIR = 'Prefs';
 const DATA_FILE = 'SaveData.txt';
 const INFO_FILE = 'SaveInfo.txt';
 
-/** No key's file name can contain it, so a write that was cut off is never taken for a key. */
+/** No encoded key contains it, so an interrupted write is never mistaken for a key. */
 const TMP_MARK = '~tmp';
 
 const SHOT_FILES = [
   { name: 'Screenshot.jpg', type: 'image/jpeg' },
   { name: 'Screenshot.png', type: 'image/png' },
-  // What is no picture of those kinds stays the text it was.
+  // Values that are not such images are stored as text.
   { name: 'Screenshot.dataurl', type: null },
 ] as const;
 
 export interface FileStorage {
   readonly root: string;
-  /** Reads the list of keys anew and forgets every text. */
+  /** Reads the list of keys again and clears the cached texts. */
   rescan(): void;
   length(): number;
   key(index: number): string | null;
   getItem(key: string): string | null;
-  /** Throws when the value did not reach the disk. */
+  /** Throws if the value could not be written to the disk. */
   setItem(key: string, value: string): void;
   removeItem(key: string): void;
 }
@@ -43,7 +43,7 @@ export interface FileStorageOptions {
 type Place =
   { readonly kind: 'data' | 'info' | 'shot'; readonly slot: string } | { readonly kind: 'preference' };
 
-/** Only a number as it is usually written names a slot: "03" must not share the files of "3". */
+/** Only canonical numbers are slots: "03" must not use the files of "3". */
 function isSlotNumber(text: string): boolean {
   return /^\d+$/.test(text) && String(Number(text)) === text;
 }
@@ -67,16 +67,16 @@ function escapeByte(byte: number): string {
   return `%${byte.toString(16).toUpperCase().padStart(2, '0')}`;
 }
 
-/** The file name of a preference: readable on every system, and no two keys share one. */
+/** The file name of a preference: valid on every system and unique for each key. */
 export function encodePrefName(key: string): string {
   if (key === '') return '%';
-  // Also refuses a key that is no valid text.
+  // Throws if the key is not valid Unicode.
   const name = encodeURIComponent(key).replace(/[!~*'()]/g, (sign) => escapeByte(sign.charCodeAt(0)));
   const safe = DEVICE_NAME.test(name) ? escapeByte(name.charCodeAt(0)) + name.slice(1) : name;
   return safe.endsWith('.') ? `${safe.slice(0, -1)}%2E` : safe;
 }
 
-/** Null for a name that stands for no key. */
+/** Null if the name does not encode a key. */
 export function decodePrefName(name: string): string | null {
   if (name === '%') return '';
   try {
@@ -110,7 +110,7 @@ function listFolder(folder: string) {
   }
 }
 
-/** One preference, without a look at anything else: the shell reads one before it is ready. */
+/** Reads a single preference. The shell needs this before the storage is ready. */
 export function readPref(root: string, key: string): string | null {
   try {
     return readText(path.join(root, PREFS_DIR, encodePrefName(key)));
@@ -166,7 +166,7 @@ export function createFileStorage(
   }
 
   function readShot(slot: string): string | null {
-    // Two are there only after a crash between a write and its clearing up: the younger one counts.
+    // Two files exist only after a crash between writing one and deleting the other: the newer one counts.
     let best: { file: string; type: string | null; time: number } | null = null;
     for (const { name, type } of SHOT_FILES) {
       const file = path.join(slotFolder(slot), name);
@@ -188,12 +188,12 @@ export function createFileStorage(
       try {
         rmSync(path.join(slotFolder(slot), name), { force: true });
       } catch {
-        // The younger picture is the one that is read.
+        // If this fails, the newer file still has priority.
       }
     }
   }
 
-  /** A deleted slot leaves no folder behind, unless the player keeps something of their own in it. */
+  /** Deletes an empty slot's folder, unless the player has put files of their own into it. */
   function tidySlot(slot: string): void {
     const folder = slotFolder(slot);
     for (const { name } of listFolder(folder)) {
@@ -223,7 +223,7 @@ export function createFileStorage(
       const file = fileOf(key, place);
       const now = Date.now();
       const known = texts.get(key);
-      // A clock that was set back makes what is known look as if it came from the future.
+      // If the clock was set back, a cached text seems to come from the future and is read again.
       if (known && known.takenAt <= now && now - known.takenAt < readTtlMs) return known.text;
       const text = readText(file);
       texts.set(key, { text, takenAt: now });
@@ -250,7 +250,7 @@ export function createFileStorage(
         for (const file of files) rmSync(file, { force: true });
         if (place.kind !== 'preference') tidySlot(place.slot);
       } catch {
-        // What could not be deleted is found again by the next read.
+        // If deleting failed, the next read finds the key again.
       }
       if (keys.delete(key)) order = order.filter((other) => other !== key);
     },

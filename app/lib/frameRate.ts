@@ -1,4 +1,7 @@
-/** Whether the page engine waits for the screen. It takes such a wish only at its start, so the setting is read here. */
+/**
+ * Whether the browser engine uses vertical sync. It accepts this only as a switch at startup, so the setting
+ * is read here.
+ */
 
 import { SETTINGS_KEY } from '../../src/core/shell';
 import { readPref } from './fileStorage';

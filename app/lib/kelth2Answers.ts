@@ -1,4 +1,4 @@
-/** What a look at the player's disks can tell; pure words, for every part of the shell. */
+/** The results of checking the player's disks. Types only, for all parts of the shell. */
 
 export type Source = 'cvu' | 'steam' | 'gog' | 'folder';
 
@@ -12,10 +12,10 @@ export interface Whole {
 }
 
 export interface NotWhole {
-  /** What the folder lacks; null when it holds none of the game's files. */
+  /** Missing files; null if the folder has none of the game's files. */
   readonly missing: readonly string[] | null;
   readonly unreadable: boolean;
-  /** The search under the folder ended before it ran out of folders. */
+  /** The search below the folder stopped at its limit. */
   readonly cut?: boolean;
 }
 

@@ -26,7 +26,7 @@ function folder(name: string, files: readonly string[] = []): string {
 }
 const lower = REQUIRED_KELTH2.map((name) => name.toLowerCase());
 
-test('a folder is whole with all seven files in any case, itself or in the KELTH2 inside it', () => {
+test('a folder is complete with all seven files in any letter case, directly or in its KELTH2 folder', () => {
   const whole = folder('game/kelth2', lower);
   expect(judgeKelth2(whole)).toEqual({ dir: whole });
   expect(judgeKelth2(path.join(root, 'game'))).toEqual({ dir: whole });
@@ -35,7 +35,7 @@ test('a folder is whole with all seven files in any case, itself or in the KELTH
   expect(judgeKelth2(path.join(root, 'gone'))).toEqual({ missing: null, unreadable: true });
 });
 
-test("a pick of the store's folder finds the game among all others, before the search gives up", () => {
+test("the game is found below the store's folder among many others, before the search reaches its limit", () => {
   for (let game = 0; game < 30; game++)
     for (let part = 0; part < 20; part++) folder(`common/a${game}/p${part}`);
   const whole = folder('common/The Osselwyn II Corvelline/CORV/CORVEL/KELTH2', lower);
@@ -45,7 +45,7 @@ test("a pick of the store's folder finds the game among all others, before the s
   expect(pickKelth2(path.join(root, 'common'))).toMatchObject({ missing: null, cut: true });
 });
 
-test('the search follows settings, store libraries and unpacked archives, and names each folder once', () => {
+test('the search uses settings, store libraries and unpacked archives, and lists each folder once', () => {
   const own = folder('own', lower);
   const steam = folder('library/steamapps/common/Corvelline/CORV/KELTH2', lower);
   const loose = folder('home/Downloads/corvelline files/kelth2', lower);
@@ -73,14 +73,14 @@ test('the search follows settings, store libraries and unpacked archives, and na
   ]);
   expect(told).toHaveLength(3);
 
-  // Where a look raises a question of the system, it waits until nothing else is found.
+  // Folders that trigger a permission dialog of the system are searched only if nothing else was found.
   const guarded = { platform: 'darwin', home: path.join(root, 'home'), env: {} };
   expect(detectKelth2(guarded)).toEqual([{ dir: loose, source: 'folder' }]);
   const games = folder('home/Games/kelth2', lower);
   expect(detectKelth2(guarded)).toEqual([{ dir: games, source: 'folder' }]);
 });
 
-test('the texts of stores and registry are read as they are written', () => {
+test('files of the stores and of the registry are parsed correctly', () => {
   expect(vdfValues('"InstallDir"\t"C:\\\\Games\\\\a \\"b\\""', 'installdir')).toEqual(['C:\\Games\\a "b"']);
   expect(cvuCorvellinePath('[Corvelline]\nMyCorvellinePath=\n')).toBeNull();
   const text = [

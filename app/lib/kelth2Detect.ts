@@ -1,6 +1,7 @@
 /**
- * Searches the machine for whole data folders, and answers the one question of a probe. It opens a bounded number of
- * folders and never throws. Its calls block, so the shell runs it in a process of its own (`kelth2Probe`).
+ * Searches the machine for complete data folders, and answers the questions of a probe. The number of folders
+ * it opens is limited, and it never throws. Its calls block, so the shell runs it in a separate process
+ * (`kelth2Probe`).
  */
 
 import path from 'node:path';
@@ -24,7 +25,7 @@ export interface DetectOptions extends Partial<SearchContext> {
   readonly onFound?: (find: Find) => void;
 }
 
-/** Every whole data folder of the machine, each once, the best source first. */
+/** All complete data folders of the machine without duplicates, best source first. */
 export function detectKelth2({ onFound, ...given }: DetectOptions = {}): Find[] {
   const finds: Find[] = [];
   const seen = new Set<string>();
@@ -36,7 +37,7 @@ export function detectKelth2({ onFound, ...given }: DetectOptions = {}): Find[] 
       for (const dir of foldersAt(place)) add(dir, place.source);
     }
   } catch {
-    // What was found before stands.
+    // Returns what was found before the error.
   }
   return finds;
 
@@ -51,12 +52,12 @@ export function detectKelth2({ onFound, ...given }: DetectOptions = {}): Find[] 
     try {
       onFound?.(find);
     } catch {
-      // A listener that fails must not end the search.
+      // An error in the listener must not end the search.
     }
   }
 }
 
-/** The whole data folders at one place, found one after the other. */
+/** Yields the complete data folders at one place. */
 function* foldersAt({ folder, look }: SearchPlace): Generator<string | null> {
   if (look === 'walk') {
     yield searchKelth2(folder);
@@ -69,7 +70,7 @@ function* foldersAt({ folder, look }: SearchPlace): Generator<string | null> {
   }
 }
 
-/** The one question of a probe. */
+/** Answers a probe's question. */
 export function answerKelth2(question: Question, onFound: (find: Find) => void): Answer {
   if (question.op === 'judge') return judgeKelth2(question.dir);
   if (question.op === 'pick') return pickKelth2(question.dir);

@@ -1,17 +1,17 @@
-/** Says whether a folder is a whole data folder, or holds one somewhere below. It only reads, and never throws. */
+/** Checks whether a folder is a complete data folder, or contains one. Read-only; never throws. */
 
 import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { REQUIRED_KELTH2 } from '../../src/core/shell';
 import type { Judgement, Whole } from './kelth2Answers';
 
-/** A store's own layout puts the data folder three levels below the game's. */
+/** In a store's layout the data folder is three levels below the game's folder. */
 export const SEARCH_DEPTH = 4;
 export const SEARCH_DIRS_MAX = 400;
 export const CORVELLINE_DIR_RE = /corvelline/i;
-/** An application bundle of macOS; the game's own is one. */
+/** A macOS application bundle, such as the game's own. */
 export const BUNDLE_RE = /\.app$/i;
-/** Folders on the way to the data folder, which a walk opens first. */
+/** Names that lead to the data folder. The search opens these first. */
 export const LEAD_RE = /corvelline|^(corv|corvel|kelth2)$/i;
 
 export function isWhole(answer: object): answer is Whole {
@@ -26,7 +26,7 @@ function namesIn(folder: string): string[] | null {
   }
 }
 
-/** The entries whose names are equal but for their letters' case. */
+/** The entries that match a name regardless of letter case. */
 export function allCaseInsensitive(folder: string, name: string): string[] {
   const wanted = name.toUpperCase();
   return (namesIn(folder) ?? [])
@@ -38,7 +38,7 @@ export function findCaseInsensitive(folder: string, name: string): string | null
   return allCaseInsensitive(folder, name).at(-1) ?? null;
 }
 
-/** The required files that the folder itself lacks; null when it cannot be listed. */
+/** The required files that are missing in the folder; null if it cannot be read. */
 export function missingKelth2(folder: string): string[] | null {
   const names = namesIn(folder);
   if (!names) return null;
@@ -46,14 +46,14 @@ export function missingKelth2(folder: string): string[] | null {
   return REQUIRED_KELTH2.filter((file) => !there.has(file));
 }
 
-/** The one test, for every door: the folder itself, or the data folder right inside it. */
+/** The check that everything uses: accepts the data folder or its direct parent. */
 export function judgeKelth2(folder: unknown): Judgement {
   if (typeof folder !== 'string' || folder === '') return { missing: null, unreadable: false };
   const own = missingKelth2(folder);
   if (!own) return { missing: null, unreadable: true };
   if (own.length === 0) return { dir: folder };
   let missing = own.length < REQUIRED_KELTH2.length ? own : null;
-  // Two may stand side by side where letters' case counts.
+  // On case-sensitive systems there may be several.
   for (const child of allCaseInsensitive(folder, 'KELTH2')) {
     const lacks = missingKelth2(child);
     if (!lacks) continue;
@@ -97,7 +97,10 @@ export function childDirs(folder: string): string[] {
   }
 }
 
-/** Looks under a folder, along the names that lead to the game first, so that other games cannot eat up the budget. */
+/**
+ * Searches below a folder. Folders whose names suggest the game come first, so that other games do not use up
+ * the limit.
+ */
 export function walkForKelth2(root: string, depth = SEARCH_DEPTH): { dir: string | null; cut: boolean } {
   const leads: { folder: string; level: number }[] = [];
   const rest: typeof leads = [];
@@ -125,7 +128,7 @@ export function searchKelth2(root: string, depth = SEARCH_DEPTH): string | null 
   return walkForKelth2(root, depth).dir;
 }
 
-/** A folder that the player picked: they may have picked the game's, or the store's. */
+/** Accepts a folder chosen by the player, which may also be the game's or the store's folder. */
 export function pickKelth2(folder: string): Judgement {
   const judgement = judgeKelth2(folder);
   if (isWhole(judgement) || judgement.unreadable) return judgement;

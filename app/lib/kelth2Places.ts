@@ -1,4 +1,7 @@
-/** Where a copy of the classic game may lie: another engine's settings, the stores' libraries, unpacked archives. */
+/**
+ * Places where the classic game may be installed: settings of another engine, store libraries, unpacked
+ * archives.
+ */
 
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
@@ -13,14 +16,14 @@ const STEAM_FLATPAK = 'com.valvesoftware.Steam';
 const GOG_VENDOR = 'GOG.com';
 const REGISTRY_MS = 3000;
 
-/** Answers the values of that name in a registry key, with `recursive` also those below it. */
+/** Returns all values with that name in a registry key; with `recursive` also those in its subkeys. */
 export type RegistryQuery = (key: string, value: string, recursive: boolean) => string[];
 
 export interface SearchContext {
   readonly platform: string;
   readonly home: string;
   readonly env: Readonly<Record<string, string | undefined>>;
-  /** Folders that the platform names as the player's downloads, desktop and documents. */
+  /** The player's downloads, desktop and documents folders, as the platform reports them. */
   readonly looseDirs: readonly string[];
   readonly regQuery: RegistryQuery;
 }
@@ -28,9 +31,12 @@ export interface SearchContext {
 export interface SearchPlace {
   readonly folder: string;
   readonly source: Source;
-  /** Only the folder itself; everything under it; or itself and what is under children named for the game. */
+  /**
+   * `judge`: only the folder itself. `walk`: everything below it. `loose`: the folder, and everything below
+   * children named after the game.
+   */
   readonly look: 'judge' | 'walk' | 'loose';
-  /** Opening the folder raises a question of the system, so it waits until all else has failed. */
+  /** Opening the folder triggers a permission dialog of the system, so it is the last resort. */
   readonly onlyIfNothing?: boolean;
 }
 
@@ -45,14 +51,14 @@ export function searchContext(given: Partial<SearchContext>): SearchContext {
   };
 }
 
-/** Every value of a key in the store client's nested text files. */
+/** All values of a key in the store client's nested text files. */
 export function vdfValues(text: string, key: string): string[] {
   const name = key.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
   const pairs = text.matchAll(new RegExp(`"${name}"\\s*"((?:[^"\\\\]|\\\\.)*)"`, 'gis'));
   return Array.from(pairs, ([, value = '']) => value.replace(/\\(.)/gs, '$1'));
 }
 
-/** The path of the classic game in the reference engine's settings. */
+/** The path of the classic game in the other engine's settings. */
 export function cvuCorvellinePath(text: string): string | null {
   let section = '';
   for (const raw of text.split(/\r?\n/)) {
@@ -72,7 +78,7 @@ function longKey(key: string): string {
     .replace(/^HKCU\\/, 'HKEY_CURRENT_USER\\');
 }
 
-/** Text values of that name in a registry export. */
+/** Text values with that name in an exported registry file. */
 export function regFileValues(text: string, key: string, value: string, recursive: boolean): string[] {
   const unescaped = (quoted: string) => quoted.replace(/\\(.)/g, '$1');
   const wanted = longKey(key);
@@ -93,12 +99,12 @@ export function regFileValues(text: string, key: string, value: string, recursiv
   return found;
 }
 
-/** By its full path: a bare name could be answered by the current folder. */
+/** The full path, so that no program in the current folder can run instead. */
 export function regExe(env: SearchContext['env']): string {
   return path.win32.join(env['SystemRoot'] || env['windir'] || 'C:\\Windows', 'System32', 'reg.exe');
 }
 
-/** Through an export, whose letters survive where the console's would not. */
+/** Reads an exported file, because console output would damage non-ASCII characters. */
 function defaultRegQuery(key: string, value: string, recursive: boolean): string[] {
   const random = Math.random().toString(36).slice(2);
   const file = path.join(os.tmpdir(), `corvel-reg-${process.pid}-${Date.now()}-${random}.reg`);
@@ -138,7 +144,7 @@ function* cvuPlaces(context: SearchContext): Generator<SearchPlace> {
     }
     for (const name of names.filter((one) => /^settings(-.*)?\.ini$/i.test(one))) {
       const found = cvuCorvellinePath(readText(path.join(folder, name)));
-      // A portable copy's path starts from a folder that we do not know.
+      // Relative paths belong to a portable copy in an unknown folder.
       if (found && path.isAbsolute(found)) yield { folder: found, source: 'cvu', look: 'judge' };
     }
   }
@@ -204,7 +210,7 @@ function* gogPlaces(context: SearchContext): Generator<SearchPlace> {
   for (const folder of [...own, ...others, ...installed]) yield { folder, source: 'gog', look: 'walk' };
 }
 
-/** Where archives get unpacked; on macOS a look into some of these raises a question of the system. */
+/** Folders in which players unpack archives. On macOS some of them trigger a permission dialog. */
 export function looseRoots(
   { platform, home, env }: SearchContext,
   looseDirs: readonly string[],

@@ -1,4 +1,7 @@
-/** The probe: a process that answers one question about the player's disks, and is killed when nobody waits any more. */
+/**
+ * The probe: a process that answers one question about the player's disks, and is killed when the answer is
+ * no longer needed.
+ */
 
 import { answerKelth2, type Question } from './kelth2Detect';
 

@@ -27,23 +27,23 @@ function after(options: InitialOptions, ...events: (LauncherEvent | LauncherEven
   );
 }
 
-/** Options, events; then the update's status, whether Play can be pressed, and what the shell does next. */
+/** Options and events, then the expected update status, whether Play is enabled, and the next step. */
 test.each([
-  ['a late answer still lands', READY, ['check-timeout', 'check-none'], 'current', true, 'wait'],
-  ['a notice never holds Play', READY, [FOUND], 'notice', true, 'wait'],
-  ['a download holds Play', UPDATER, [FOUND], 'downloading', false, 'wait'],
-  ['but can be left behind', UPDATER, [FOUND, 'play-now'], 'background', false, 'launch'],
+  ['a late answer is still used', READY, ['check-timeout', 'check-none'], 'current', true, 'wait'],
+  ['a notice does not disable Play', READY, [FOUND], 'notice', true, 'wait'],
+  ['a download disables Play', UPDATER, [FOUND], 'downloading', false, 'wait'],
+  ['Play can be chosen during a download', UPDATER, [FOUND, 'play-now'], 'background', false, 'launch'],
   [
-    'an update found after Play is not taken',
+    'an update found after Play is not installed',
     READY,
     ['check-none', 'play', FOUND],
     'current',
     false,
     'launch',
   ],
-  ['a whole download installs', UPDATER, [FOUND, 'downloaded'], 'installing', false, 'install'],
+  ['a complete download is installed', UPDATER, [FOUND, 'downloaded'], 'installing', false, 'install'],
   [
-    'not one that failed before',
+    'a version whose install failed is not tried again',
     { ...UPDATER, installFailedFor: '1.3.0' },
     [FOUND, 'downloaded'],
     'stuck',
@@ -51,7 +51,7 @@ test.each([
     'wait',
   ],
   [
-    'nor before the files are set',
+    'an install waits for the choice of the game files',
     { ...FIRST, transport: 'updater' },
     [FOUND, 'downloaded'],
     'installing',
@@ -67,7 +67,7 @@ test.each([
     'wait',
   ],
   [
-    'and is played once it is applied',
+    'an applied game update enables Play',
     READY,
     [
       { type: 'game-available', version: '1.3.0' },
@@ -78,7 +78,7 @@ test.each([
     'wait',
   ],
   [
-    'one that fails leaves the check to the installer',
+    'after a failed game update the installer is checked',
     READY,
     [{ type: 'game-available', version: '1.3.0' }, 'game-failed'],
     'checking',
@@ -93,9 +93,9 @@ test.each([
   },
 );
 
-/** The card of a first run: events, its title, and the button that Enter presses. */
+/** The card on the first run: events, then the expected title and the button for Enter. */
 test.each([
-  ['looking', [], 'Looking for your Corvelline files', undefined],
+  ['a running search', [], 'Looking for your Corvelline files', undefined],
   ['one find', [{ type: 'found', found: [FIND], searching: false }], 'Found your Corvelline files', 'find'],
   [
     'a late find',
@@ -107,9 +107,14 @@ test.each([
     'Found your Corvelline files',
     'find',
   ],
-  ['nothing', [{ type: 'found', found: [], searching: false }], 'Where is Corvelline?', 'choose-folder'],
   [
-    'a refusal',
+    'a search without a find',
+    [{ type: 'found', found: [], searching: false }],
+    'Where is Corvelline?',
+    'choose-folder',
+  ],
+  [
+    'a rejected folder',
     [
       { type: 'found', found: [FIND], searching: false },
       { type: 'picked-bad', missing: ['MAPS.QBA'] },
@@ -118,7 +123,7 @@ test.each([
     'choose-folder',
   ],
   [
-    'the saved folder is out of reach',
+    'an unreachable saved folder',
     [
       { type: 'saved-judged', unreadable: true },
       { type: 'found', found: [], searching: false },
@@ -127,9 +132,10 @@ test.each([
     'retry-saved',
   ],
 ] as [string, LauncherEvent[], string, string | undefined][])(
-  'the card: %s',
-  (name, events, title, primary) => {
-    const options = name.startsWith('the saved') ? { ...FIRST, savedDir: FOLDER } : FIRST;
+  'the card for %s',
+  (_, events, title, primary) => {
+    const hasSaved = events.some(({ type }) => type === 'saved-judged');
+    const options = hasSaved ? { ...FIRST, savedDir: FOLDER } : FIRST;
     const { panel, setup } = viewOf(after(options, ...events));
     expect([panel, setup?.title]).toEqual(['setup', title]);
     const marked = setup?.found.some((find) => find.primary)
@@ -139,7 +145,7 @@ test.each([
   },
 );
 
-test('a state that was given is never changed', () => {
+test('reducing a state does not change the original', () => {
   const state = after(FIRST, { type: 'found', found: [FIND], searching: true });
   const before = structuredClone(state);
   reduce(state, { type: 'picked', dir: FOLDER });
@@ -151,12 +157,12 @@ test.each([
   [{ missing: ['MAPS.QBA', 'TEXT.RSC'], cut: true }, 'It has no MAPS.QBA, TEXT.RSC.'],
   [{ cut: true }, 'It holds too many folders'],
   [{}, 'It holds no Corvelline files.'],
-])('a refused folder is told why: %j', (refusal, words) => {
+])('the reason for rejecting a folder is explained: %j', (refusal, words) => {
   const { missing, ...rest } = { missing: null, ...refusal };
   expect(notKelth2Detail(missing, rest)).toContain(words);
 });
 
-test('news: newest first by number, generated lists cut off, what says nothing left out', () => {
+test('news is sorted by version, without generated lists and empty entries', () => {
   const release = (version: string, body: string, more = {}) => ({
     tag_name: `app-v${version}`,
     body,
@@ -179,7 +185,7 @@ test('news: newest first by number, generated lists cut off, what says nothing l
   ]);
 });
 
-test('versions are compared by their numbers, and what does not parse changes nothing', () => {
+test('versions are compared by number, and invalid ones are never newer', () => {
   expect(justUpdated(initialState({ current: '0.10.0', lastPlayed: '0.9.9' }))).toBe(true);
   expect(justUpdated(initialState({ current: '0.10.0-beta', lastPlayed: '0.9.9' }))).toBe(false);
   expect(installAttemptFor({ version: '1.4.0' }, '1.3.9')).toEqual({ failed: '1.4.0', keep: true });

@@ -1,30 +1,30 @@
 /**
- * What the launcher knows, and what follows from each thing it hears. Pure: the shell feeds it events, shows the view
- * made of its state and asks it what to do next. It never changes a record it is given.
+ * The launcher's state machine, without side effects. The shell passes in events, shows the view made from
+ * the state, and asks for the next step. States are never modified.
  */
 
 import type { NewsItem } from '../updates/patchNotes';
 import { compareVersions, parseVersion } from '../updates/versions';
 import type { Find } from './kelth2Answers';
 
-/** Silence of the launch check after which Play is free. */
+/** Play is enabled if the launch check has no answer after this time. */
 export const CHECK_TIMEOUT_MS = 8000;
 export const RECHECK_MS = 3_600_000;
 export const NEWS_MAX = 8;
-/** How long the player reads that an update installs before the installer takes over. */
+/** Time to read the message before the installer starts. */
 export const INSTALL_NOTICE_MS = 1500;
 export const INSTALL_GIVEUP_MS = 15_000;
-/** When the card shows what the search has found so far; the search goes on. */
+/** The search results so far are shown after this time; the search continues. */
 export const DETECT_DEADLINE_MS = 5000;
 export const JUDGE_DEADLINE_MS = 5000;
-/** A picked folder may be searched under. */
+/** Longer, because the folders below a chosen one may be searched. */
 export const PICK_DEADLINE_MS = 15_000;
 export const DOWNLOAD_STALL_MS = 45_000;
 
 export const PLAY_SWITCH = '--play';
 
 export type UpdateStatus =
-  /** This copy knows nobody to ask. */
+  /** No release service is configured. */
   | 'alone'
   | 'skipped'
   | 'checking'
@@ -39,26 +39,26 @@ export type UpdateStatus =
 
 export type SetupStatus = 'checking' | 'ready' | 'skipped' | 'looking' | 'found' | 'none' | 'bad';
 
-/** The card waits on the player. */
+/** The card waits for the player. */
 export const SETUP_WAITING: readonly SetupStatus[] = ['found', 'none', 'bad'];
-/** The game has files. */
+/** Setup is finished. */
 export const SETUP_DONE: readonly SetupStatus[] = ['ready', 'skipped'];
-/** Play waits. */
+/** Play is disabled. */
 export const UPDATE_HOLDS: readonly UpdateStatus[] = ['checking', 'downloading', 'installing'];
-/** An update may still be found. */
+/** An update may still be reported. */
 export const MAY_FIND: readonly UpdateStatus[] = ['checking', 'offline', 'current', 'failed', 'notice'];
 
-/** `updater` installs by itself; with `notice` the player downloads the new copy. */
+/** `updater` installs automatically; with `notice` the player downloads the new version. */
 export type Transport = 'updater' | 'notice';
 
 export interface UpdateState {
   readonly status: UpdateStatus;
-  /** The game's own files download one by one, and Play takes them without an install. */
+  /** `game` updates only the game's files, which need no installation. */
   readonly kind: 'game' | null;
   readonly version: string | null;
   readonly percent: number;
   readonly transferred: number;
-  /** 0: not known yet. */
+  /** 0 if unknown. */
   readonly total: number;
   readonly download: string | null;
 }
@@ -77,14 +77,14 @@ export interface SetupState {
   readonly unreadable: boolean;
   readonly late: boolean;
   readonly cut: boolean;
-  /** The player chose the game's own picker on an earlier launch. */
+  /** On an earlier launch the player chose to pick files in the game. */
   readonly inGamePicker: boolean;
-  /** The folder of the province that comes with the game. */
+  /** The folder of the included province. */
   readonly province: string | null;
-  /** The search goes on past its deadline. */
+  /** The search continues after its deadline. */
   readonly searching: boolean;
   readonly judging: boolean;
-  /** The folder kept from earlier launches, found no longer whole. */
+  /** The saved folder, if it is no longer complete. */
   readonly saved: SavedFolder | null;
 }
 
@@ -98,10 +98,10 @@ export interface LauncherState {
   readonly transport: Transport;
   readonly platform: string;
   readonly checkOnLaunch: boolean;
-  /** The version whose installer did not take over on an earlier launch. */
+  /** A version whose installation failed on an earlier launch. */
   readonly installFailedFor: string | null;
   readonly lastPlayed: string | null;
-  /** The settings file is older than the launcher, so this version is new to the player. */
+  /** The settings are older than the launcher, so this version is new to the player. */
   readonly returning: boolean;
   readonly update: UpdateState;
   readonly setup: SetupState;
@@ -109,7 +109,7 @@ export interface LauncherState {
   readonly launch: null | 'requested' | 'started';
 }
 
-/** What a look at a folder that is not whole has told. */
+/** Why a folder was rejected. */
 export interface Refusal {
   readonly missing?: readonly string[] | null;
   readonly unreadable?: boolean;
@@ -148,17 +148,17 @@ export interface InitialOptions {
   readonly current?: string;
   readonly transport?: Transport;
   readonly platform?: string;
-  /** Whether there is anyone to ask for newer versions. */
+  /** Whether a release service is configured. */
   readonly hasService?: boolean;
   readonly checkEnabled?: boolean;
   readonly checkOnLaunch?: boolean;
-  /** A folder already known to be whole. */
+  /** A folder that has been checked and is complete. */
   readonly kelth2Dir?: string | null;
-  /** The folder kept, not yet looked at. */
+  /** The saved folder, which has not been checked yet. */
   readonly savedDir?: string | null;
   readonly province?: string | null;
   readonly inGamePicker?: boolean;
-  /** The folder kept, already known not to be whole. */
+  /** The saved folder, which has been checked and is incomplete. */
   readonly savedKelth2?: SavedFolder | null;
   readonly news?: readonly NewsItem[];
   readonly lastPlayed?: unknown;
@@ -230,13 +230,13 @@ export function canPlay({ launch, setup, update }: LauncherState): boolean {
 export function nextStep(state: LauncherState): 'detect' | 'install' | 'launch' | 'wait' {
   if (state.launch === 'started') return 'wait';
   if (state.setup.status === 'looking') return 'detect';
-  // An install never cuts off the player's choice of files.
+  // An install waits until the player has chosen the game's files.
   if (state.update.status === 'installing')
     return SETUP_DONE.includes(state.setup.status) ? 'install' : 'wait';
   return state.launch === 'requested' ? 'launch' : 'wait';
 }
 
-/** Whether this copy is newer than the one last played. */
+/** Whether this version is newer than the one last played. */
 export function justUpdated({ current, lastPlayed, returning }: LauncherState): boolean {
   const now = parseVersion(current);
   if (!now) return false;
@@ -249,7 +249,7 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
   const withUpdate = (change: Partial<UpdateState>) => ({ ...state, update: { ...update, ...change } });
   const withSetup = (change: Partial<SetupState>) => ({ ...state, setup: { ...setup, ...change } });
   const waiting = SETUP_WAITING.includes(setup.status);
-  /** An update found after Play is the running game's to hear. */
+  /** Updates found after Play are reported to the running game instead. */
   const mayFind = state.launch === null && MAY_FIND.includes(update.status);
 
   switch (event.type) {
@@ -403,7 +403,7 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
   }
 }
 
-/** An installer that was handed the application and left the old version in place has not taken. */
+/** If the old version is still running after an install was started, that install has failed. */
 export function installAttemptFor(
   saved: unknown,
   current: unknown,
@@ -416,7 +416,9 @@ export function installAttemptFor(
   return { failed, keep: failed !== null };
 }
 
-/** The folder to play from at once, '' for the game's own picker, or null for the launcher. */
+/**
+ * The folder to start the game with directly, '' to let the game ask for one, or null to show the launcher.
+ */
 export function directPlay(
   argv: readonly string[],
   config: { readonly kelth2Path?: unknown; readonly kelth2InGame?: unknown },

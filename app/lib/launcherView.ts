@@ -1,4 +1,4 @@
-/** Everything that the launcher shows, made anew from its state: the page itself remembers nothing. */
+/** Builds everything that the launcher shows from its state; the page itself has no state. */
 
 import { compareVersions, parseVersion, type Version } from '../updates/versions';
 import type { Find } from './kelth2Answers';
@@ -17,7 +17,7 @@ import { KEPT } from './shellDialogs';
 export interface Action {
   readonly id: string;
   readonly label: string;
-  /** The screen's own answer. */
+  /** The main button, which Enter presses. */
   readonly primary?: boolean;
   readonly arg?: string;
 }
@@ -52,7 +52,7 @@ export interface NewsView {
 export interface LauncherView {
   readonly version: string;
   readonly busy: boolean;
-  /** The largest line: what the player came for, unless an update has something to say. */
+  /** The headline: about the game, unless there is news about an update. */
   readonly headline: string;
   readonly status: string;
   readonly detail: string;
@@ -67,19 +67,19 @@ export interface LauncherView {
       readonly path: string;
       readonly note: string;
       readonly label: string;
-      /** The way back to the province that comes with the game, for whoever plays from other files. */
+      /** Offers to switch back to the included province, for players who use other files. */
       readonly province: boolean;
     };
-    /** Null where there is nobody to ask. */
+    /** Null if no release service is configured. */
     readonly checkOnLaunch: boolean | null;
   };
-  /** Keys of the links that have an address; the shell knows them. */
+  /** Keys of the links that have an address; the shell has the addresses. */
   readonly links: readonly string[];
 }
 
 const PLAY_PROVINCE = 'Play the province that comes with the game';
 
-/** The launcher page's own words, by themselves. */
+/** The launcher page's fixed texts, with themselves as keys. */
 export const PAGE_WORDS: Readonly<Record<string, string>> = Object.fromEntries(
   [
     'Patch notes',
@@ -126,7 +126,7 @@ export function mb(bytes: number): string {
   return (Math.max(Number(bytes) || 0, 0) / 1_000_000).toFixed(1);
 }
 
-/** The words for a folder that is not a whole data folder, wherever they are said. */
+/** Explains why a folder is not a complete data folder. */
 export function notKelth2Detail(
   missing: readonly string[] | null | undefined,
   { unreadable = false, late = false, cut = false, platform = 'win32' }: Refusal & { platform?: string } = {},
@@ -165,7 +165,7 @@ function savedDetail(saved: NonNullable<SetupState['saved']>, foundElsewhere: bo
 export function setupView(setup: SetupState, platform: string): SetupCard {
   const { status, saved } = setup;
   const any = setup.found.length > 0;
-  // After a refusal the same folder must not be the answer that Enter presses again.
+  // After a rejection Enter must not choose the same folder again.
   const primary = setup.found.length === 1 && status === 'found';
   const found = setup.found.map(({ dir, source }: Find, index) => ({
     index,
@@ -173,7 +173,7 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
     from: SOURCE_LABEL[source] ?? '',
     primary,
   }));
-  /** Whoever has no files of their own can play at once. */
+  /** Lets players without the original files start at once. */
   const province = setup.province ? [{ ...PROVINCE, ...(any || saved ? {} : { primary: true }) }] : [];
   const choose = (marked: boolean): Action => ({
     id: 'choose-folder',
@@ -350,7 +350,7 @@ function filesOption({ status, dir, province }: SetupState): LauncherView['optio
   }
   const skipped = status === 'skipped';
   const note = skipped ? 'Chosen in the game' : 'Not set yet';
-  // The card has a button of its own for it.
+  // The card has its own button for it.
   return { path: '', note, label: 'Choose folder', province: skipped && province !== null };
 }
 

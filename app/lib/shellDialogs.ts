@@ -1,12 +1,12 @@
-/** What the shell asks before something that the player cannot take back. Escape never does the thing asked. */
+/** Questions before actions that cannot be undone. Escape always cancels. */
 
 import type { MessageBox } from '../runtime/runtime';
 import { spokenTime } from '../words';
 
-/** Said wherever something is installed over this copy. */
+/** Shown whenever something is installed over this copy. */
 export const KEPT = 'your saves, settings and game files stay where they are.';
 
-/** Enter stays, too: it must not throw an evening's progress away. */
+/** Enter also stays, so that unsaved progress is not lost by accident. */
 export const UNLOAD_ASK: MessageBox = Object.freeze({
   type: 'question',
   message: 'Leave the game?',
@@ -58,12 +58,12 @@ export function notOpenedBox(place: string): MessageBox {
   return tell('warning', 'That could not be opened', `You find it here: ${place}`);
 }
 
-/** For a command of the menu or a key that failed. */
+/** For a menu command or key that failed. */
 export function failedBox(why: string): MessageBox {
   return tell('warning', 'That did not work', why);
 }
 
-/** For whoever has chosen a folder and stays in the running game. */
+/** For a player who has chosen a folder while the game runs. */
 export function folderWaitsBox(folder: string): MessageBox {
   return tell('info', 'The game plays from this folder at its next start', folder);
 }

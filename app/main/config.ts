@@ -1,13 +1,13 @@
-/** `config.json`: what the shell itself remembers between two starts. */
+/** `config.json`: the shell's own settings. */
 
 import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { writeAtomic } from '../lib/atomicFile';
 
-/** Keys that the shell does not know stay in the file. */
+/** Unknown keys are preserved. */
 export interface Config {
   kelth2Path?: unknown;
-  /** The folder chosen before that one. */
+  /** The previously chosen folder. */
   kelth2Before?: unknown;
   kelth2InGame?: unknown;
   kelth2IngestClear?: unknown;
@@ -15,12 +15,14 @@ export interface Config {
   installAttempt?: unknown;
   lastPlayed?: unknown;
   launcherSeen?: unknown;
-  /** Where the player left the game's window. */
+  /** The last position of the game window. */
   gameWindow?: unknown;
   [unknown: string]: unknown;
 }
 
-/** Stands for the province that comes with the game: its folder is another one in each copy. */
+/**
+ * Stored instead of the path for the province included in this copy, because the path differs in each copy.
+ */
 const OWN_PROVINCE = 'province';
 
 export class ConfigFile {
@@ -32,7 +34,7 @@ export class ConfigFile {
     this.province = province;
   }
 
-  /** An absent, unreadable or damaged file reads as empty. */
+  /** A missing, unreadable or damaged file counts as empty. */
   load(): Config {
     return this.read().config;
   }
@@ -50,16 +52,16 @@ export class ConfigFile {
       if (typeof value === 'object' && !Array.isArray(value))
         return { config: value as Config, state: 'whole' };
     } catch {
-      // Said below.
+      // Reported by the return value.
     }
     return { config: {}, state: 'damaged' };
   }
 
-  /** Changes some keys of the file as it stands now; undefined takes a key out. */
+  /** Changes some keys of the current file; undefined removes a key. */
   change(changes: Config): void {
     try {
       const { config, state } = this.read();
-      // It exists and will be readable again: a file of one key must not take its place.
+      // The file exists and may become readable again, so it must not be replaced.
       if (state === 'unreadable') throw new Error('the file cannot be read just now');
       if (state === 'damaged') copyFileSync(this.file, `${this.file}.bad`);
       const next = { ...config, ...changes };
@@ -70,7 +72,9 @@ export class ConfigFile {
     }
   }
 
-  /** The player's choice. The copy of the old folder's data that the page may hold is owed a clearing from now on. */
+  /**
+   * Saves the player's choice. From now on the page's stored copy of the old folder's data must be cleared.
+   */
   keepKelth2Path(folder: string): void {
     const kelth2Path = folder === this.province ? OWN_PROVINCE : folder;
     const old = this.kelth2Path;

@@ -1,4 +1,4 @@
-/** The window in which the game plays. */
+/** The game's window. */
 
 import { existsSync } from 'node:fs';
 import path from 'node:path';
@@ -16,19 +16,19 @@ import { GAME_ORIGIN, GAME_URL } from './scheme';
 import { bridgeOf, type Shell } from './shell';
 import { clearIngestIfPending } from './storedData';
 
-/** The longest that a game window waits behind the launcher for its first paint. */
+/** The longest time for which the game window waits behind the launcher for its first paint. */
 export const GAME_REVEAL_MS = 8000;
 
-/** The bridge reads and writes the player's saves: it must never face a page that the game did not ship. */
+/** Only pages shipped with the game may load, because the bridge can read and write the player's saves. */
 export function gameFence(address: string): Verdict {
   if (address.startsWith(GAME_ORIGIN)) return 'go';
   return /^https?:/i.test(address) ? 'browser' : 'stop';
 }
 
 export interface GameWindowOptions {
-  /** The launcher's hand-over: called once the game can be seen. */
+  /** Called once the game is visible, so that the launcher can close. */
   readonly onShown?: () => void;
-  /** Wishes for the page, as its address's query. */
+  /** Parameters for the page, as the query of its URL. */
   readonly query?: string;
 }
 
@@ -44,7 +44,7 @@ async function noBuild(shell: Shell): Promise<void> {
   shell.runtime.quit();
 }
 
-/** Without a window the process would only keep later starts away. */
+/** Without a window the process would go on running and block later starts. */
 export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
   const box: MessageBox = {
     type: 'error',
@@ -61,26 +61,26 @@ export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
   shell.runtime.quit();
 }
 
-/** Where no other window is open that could tell of a failure. */
+/** For callers without an open window that could report a failure. */
 export function openGame(shell: Shell, options?: GameWindowOptions): void {
   createGameWindow(shell, options).catch((error: Error) => void noGameWindow(shell, error));
 }
 
 function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
   if (message === 'came-up') shell.updates.bootDone();
-  // After Escape the browser wants a sign of the player's will before it locks the pointer again.
+  // After Escape the browser locks the pointer again only after a user action, so this runs as one.
   if (message === 'full-screen') runCommand(shell.runtime, window, () => window.toggleFullScreen());
   if (message === 'relock-pointer') window.run('globalThis.__corvelRelock?.()').catch(() => {});
 }
 
-/** The page is gone, and all that was not saved with it. */
+/** The page has crashed; unsaved progress is lost. */
 async function startAgain(shell: Shell, options: GameWindowOptions): Promise<void> {
   const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
   if (goesAhead(choice)) openGame(shell, options);
   else shell.runtime.quit();
 }
 
-/** True when a version on trial has given way to the one before it. */
+/** Returns true if a version on trial failed and was replaced by the previous one. */
 function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): boolean {
   const version = shell.updates.bootFailed();
   if (version === null) return false;
@@ -90,7 +90,7 @@ function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'):
   return true;
 }
 
-/** Settles after the page's first load. Fails only when no window could be opened. */
+/** Resolves after the page's first load. Rejects only if the window could not be opened. */
 export async function createGameWindow(
   shell: Shell,
   { onShown, query }: GameWindowOptions = {},
@@ -142,14 +142,14 @@ export async function createGameWindow(
       failed: (reason) =>
         withWindow((game) => {
           if (givenUp(shell, game, reason) || reason === 'load') return;
-          // Nothing can be laid over what is left of the page.
+          // A crashed page cannot show a dialog.
           crashed = true;
           game.destroy();
         }),
       closing: () => withWindow(markLeaving),
       async unloadHeld() {
         if (updates.installerTookOver) return true;
-        // One question is enough, however often the window's cross is pressed.
+        // Asks only once, however often the close button is pressed.
         if (!window || !isLeaving(window) || asking) return false;
         asking = true;
         try {
@@ -160,9 +160,9 @@ export async function createGameWindow(
       },
       closed() {
         if (shell.gameWindow === window) shell.gameWindow = null;
-        // The launcher still waits for a game that can be seen.
+        // The launcher is still waiting for a visible game.
         const handOver = onShown && !shown ? { onShown } : {};
-        // Before anybody notices that no window is open.
+        // Opens the new window before the runtime notices that none is open.
         if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
         else if (crashed) void startAgain(shell, handOver).catch(() => shell.runtime.quit());
       },

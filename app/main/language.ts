@@ -1,4 +1,4 @@
-/** Lets the shell speak as the game does: in the language that the player has chosen there, or in their system's. */
+/** Sets the shell's language: the one chosen in the game, otherwise the system's. */
 
 import { UI_PREFS_KEY } from '../../src/core/shell';
 import { readPref } from '../lib/fileStorage';
@@ -9,10 +9,10 @@ export function applyGameLanguage(storageRoot: string, systems: string): void {
   try {
     chosen = JSON.parse(readPref(storageRoot, UI_PREFS_KEY) || '{}') ?? {};
   } catch {
-    // A damaged setting; the game tells of it.
+    // The setting is damaged; the game reports that.
   }
   const { language, languageOffered } = chosen;
-  // Who was offered another language and has none chose English.
+  // A player who was offered another language and has not set one chose English.
   if (typeof language === 'string' && language !== '') speak(language);
   else speak(languageOffered === true ? 'en' : systems);
 }

@@ -1,4 +1,4 @@
-/** When the player last saved, whichever slot it went to. */
+/** The time of the last save in any slot. */
 
 import { SAVE_INFO_PREFIX } from '../../src/core/shell';
 import { createFileStorage } from '../lib/fileStorage';
@@ -11,7 +11,7 @@ function savedAt(text: string | null): number {
   }
 }
 
-/** Null where there is no save. */
+/** Null if there is no save. */
 export function lastSavedAt(storageRoot: string): Date | null {
   const storage = createFileStorage(storageRoot);
   const keys = Array.from({ length: storage.length() }, (_, index) => storage.key(index) ?? '');

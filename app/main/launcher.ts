@@ -1,4 +1,7 @@
-/** The launcher: the first window of a start. It asks disks and network beside it, and never waits for them. */
+/**
+ * The launcher, the first window at startup. Disk and network access runs beside it, so it never waits for
+ * them.
+ */
 
 import type { LauncherMessage, ToLauncher } from '../bridge/messages';
 import type { Find, Question } from '../lib/kelth2Answers';
@@ -34,7 +37,7 @@ function firstState(shell: Shell): LauncherState {
   const config = file.load();
   const attempt = installAttemptFor(config.installAttempt, runtime.facts.appVersion);
   if (config.installAttempt !== undefined && !attempt.keep) file.change({ installAttempt: undefined });
-  // Settings written before there was a launcher: its news is new to this player.
+  // The settings are older than the launcher, so its news is new to this player.
   const returning =
     Object.keys(config).length > 0 && config.lastPlayed === undefined && config.launcherSeen !== true;
   if (config.launcherSeen !== true) file.change({ launcherSeen: true });
@@ -49,7 +52,7 @@ function firstState(shell: Shell): LauncherState {
     savedDir: file.kelth2Path,
     province: shell.province,
     inGamePicker: config.kelth2InGame === true || Boolean(env['CORVEL_SKIP_KELTH2_PROMPT']),
-    // Until the first list has come, this copy tells of itself.
+    // Until the first list has arrived, shows the news included in this copy.
     news: heard.length > 0 ? heard : loadNews(runtime.facts.appFolder),
     lastPlayed: config.lastPlayed,
     returning,
@@ -57,7 +60,7 @@ function firstState(shell: Shell): LauncherState {
   });
 }
 
-/** Opens the launcher. Its window comes first; the saved folder is looked at beside it. */
+/** Opens the launcher. The window comes first; the saved folder is checked beside it. */
 export async function runLauncher(shell: Shell): Promise<void> {
   shell.served.serve(null);
   const launcher = new Launcher(shell, firstState(shell));
@@ -75,13 +78,13 @@ export class Launcher implements OpenLauncher {
   readonly shell: Shell;
   state: LauncherState;
   window: ShellWindow | null = null;
-  /** Fired when the launcher closes or hands over: every look that it began goes with it. */
+  /** Aborted when the launcher closes or hands over, to cancel everything it started. */
   private readonly stop = new AbortController();
-  /** The search goes on past its deadline only while the card waits on the player. */
+  /** After its deadline the search continues only while the card waits for the player. */
   private search: AbortController | null = null;
   private detecting = false;
   private installing = false;
-  /** Dialogs that are up, a look at a folder among them; an install waits for them. */
+  /** Open dialogs and folder checks; an install waits for them. */
   private dialogs = 0;
   private judging = false;
   private wantsToPlay = false;
@@ -91,7 +94,7 @@ export class Launcher implements OpenLauncher {
     this.state = state;
   }
 
-  /** Every step that waited asks this first: the player may have closed the launcher meanwhile. */
+  /** Check this after every await: the player may have closed the launcher meanwhile. */
   private get isOpen(): boolean {
     return this.shell.launcher === this;
   }
@@ -109,7 +112,7 @@ export class Launcher implements OpenLauncher {
       events: {
         message: (message) => this.hear(message as LauncherMessage),
         navigated: (address) => {
-          // What no fence could stop, such as a blank page, is undone.
+          // Returns to the launcher from pages that the navigation rules cannot block, such as a blank one.
           if (!address.startsWith(LAUNCHER_ORIGIN)) void this.window?.load(LAUNCHER_URL).catch(() => {});
         },
         closed: () => this.closed(),
@@ -132,7 +135,8 @@ export class Launcher implements OpenLauncher {
     const launching = this.state.launch === 'started';
     this.letGo();
     this.shell.updates.stopStallWatch();
-    // The player closed the launcher while the game was still being built behind it, and meant to leave.
+    // The player closed the launcher while the game was loading behind it, which means that they want to
+    // quit.
     if (!launching) return;
     for (const window of this.shell.runtime.windows) if (window.kind === 'game') window.destroy();
   }
@@ -170,7 +174,10 @@ export class Launcher implements OpenLauncher {
     else if (step === 'launch') this.launchGame();
   }
 
-  /** The search of a first run. Its card shows after a while what was found so far, and takes up what comes later. */
+  /**
+   * The search on the first run. After a while its card shows what has been found so far, and later finds are
+   * added.
+   */
   private async detect(): Promise<void> {
     const { runtime, probes } = this.shell;
     const found: Find[] = [];
@@ -202,7 +209,7 @@ export class Launcher implements OpenLauncher {
   async judgeSaved(dir: string): Promise<void> {
     const options = { deadline: JUDGE_DEADLINE_MS, signal: this.stop.signal };
     const answer = folderAnswer(await this.shell.probes.ask({ op: 'judge', dir }, options));
-    // Another folder may have been taken while this one was looked at.
+    // Another folder may have been chosen while this one was checked.
     if (!this.isOpen || this.state.setup.status !== 'checking') return;
     if ('dir' in answer) this.shell.served.serve(answer.dir);
     this.dispatch({ type: 'saved-judged', ...answer });
@@ -234,7 +241,7 @@ export class Launcher implements OpenLauncher {
 
   async chooseFolder(): Promise<void> {
     if (!this.isOpen || this.state.launch !== null || this.judging) return;
-    // Whoever chooses another folder has not begun to play.
+    // Choosing another folder cancels a pending Play.
     this.wantsToPlay = false;
     const dir = await this.dialog(() =>
       askFolder(this.shell.runtime, this.window, this.shell.config.kelth2Before),
@@ -247,13 +254,13 @@ export class Launcher implements OpenLauncher {
       return;
     }
     const refused: LauncherEvent = { type: 'picked-bad', ...answer };
-    // The card says what is wrong, while there is one.
+    // The card shows the problem if it is visible, otherwise a dialog does.
     if (reduce(this.state, refused).setup.status === 'bad') this.dispatch(refused);
     else await this.dialog(() => refuseFolder(this.shell.runtime, this.window, answer));
   }
 
   useFolder(dir: string): void {
-    // Play may have been pressed during the look; the game that is loading keeps the folder it has.
+    // Play may have been pressed during the check. The game that is loading keeps its folder.
     if (this.state.launch !== null) return;
     this.shell.served.serve(dir);
     this.shell.config.keepKelth2Path(dir);
@@ -265,7 +272,7 @@ export class Launcher implements OpenLauncher {
     this.dispatch({ type: 'play' });
   }
 
-  /** An update that came before play installs after the player has read so. */
+  /** Installs an update that arrived before Play, after giving the player time to read the message. */
   private install(): void {
     if (this.installing) return;
     this.installing = true;
@@ -273,7 +280,7 @@ export class Launcher implements OpenLauncher {
     setTimeout(() => {
       if (!this.isOpen) return;
       if (this.dialogs > 0) {
-        // The dialog's end comes back here.
+        // `dialog` calls this again when the open dialog closes.
         this.installing = false;
         return;
       }
@@ -292,7 +299,7 @@ export class Launcher implements OpenLauncher {
     };
     createGameWindow(shell, { onShown }).catch((error: Error) => {
       if (this.isOpen && !shell.gameWindow) void noGameWindow(shell, error);
-      // The player closed the launcher before there was a window to go on with.
+      // The player closed the launcher before another window was open.
       else if (shell.runtime.windows.length === 0) shell.runtime.quit();
     });
   }

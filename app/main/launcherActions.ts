@@ -1,4 +1,7 @@
-/** What the buttons of the launcher do. The page names an action; nothing else of what it says counts. */
+/**
+ * The actions of the launcher's buttons. The page can only name an action; nothing else that it sends is
+ * trusted.
+ */
 
 import { JUDGE_DEADLINE_MS, type LauncherEvent, reduce } from '../lib/launcherState';
 import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
@@ -6,7 +9,7 @@ import { linkOf } from './links';
 import { openSavesFolder } from './menu';
 import type { OpenLauncher } from './shell';
 
-/** Looks once more at a folder that is offered: a drive can go away while the window sits open. */
+/** Checks an offered folder again, because its drive may have been removed. */
 async function takeFolder(
   launcher: OpenLauncher,
   dir: string,
@@ -18,7 +21,7 @@ async function takeFolder(
   else launcher.dispatch({ type: refused, ...answer });
 }
 
-/** One press is enough, also while an update holds Play. */
+/** One press is enough, even while an update delays Play. */
 async function playProvince(launcher: OpenLauncher, province: string): Promise<void> {
   await takeFolder(launcher, province, 'picked-bad');
   if (launcher.state.setup.dir === province) launcher.playWhenFree();
@@ -28,8 +31,8 @@ function skipSetup(launcher: OpenLauncher): void {
   const { state, shell } = launcher;
   const event: LauncherEvent = { type: 'skip-setup' };
   if (reduce(state, event).setup.status === state.setup.status) return;
-  // With a saved folder on the card the choice is this launch's alone, and what the game stores meanwhile is cleared
-  // at the first start that serves the folder again.
+  // If there is a saved folder, the choice is valid for this launch only. What the game stores meanwhile is
+  // cleared at the next start that serves the folder again.
   shell.config.change(state.setup.saved ? { kelth2IngestClear: true } : { kelth2InGame: true });
   launcher.dispatch(event);
 }

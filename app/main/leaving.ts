@@ -1,4 +1,4 @@
-/** Whether it is the player who leaves a page: only they are asked about their progress. */
+/** Marks when the player leaves a page: only then are they asked about unsaved progress. */
 
 import type { ShellWindow } from '../runtime/runtime';
 
@@ -10,7 +10,7 @@ export function markLeaving(window: ShellWindow): void {
   marks.set(window, Date.now());
 }
 
-/** A mark answers one question only. */
+/** Each mark is used once. */
 export function isLeaving(window: ShellWindow): boolean {
   const since = marks.get(window);
   marks.delete(window);

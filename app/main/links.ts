@@ -1,4 +1,4 @@
-/** The pages outside that the launcher can open; its page names them by their keys only. */
+/** External pages that the launcher can open. Its page refers to them only by key. */
 
 import type { Action, LauncherView } from '../lib/launcherView';
 
@@ -6,7 +6,7 @@ type Environment = Readonly<Record<string, string | undefined>>;
 
 const LINK_KEYS = ['steam', 'gog', 'site', 'discord', 'zip'] as const;
 
-/** Each can be set as `CORVEL_LINK_` and its key. Without an address a link is not shown. */
+/** Each can be overridden by `CORVEL_LINK_` and its key. Links without an address are hidden. */
 export const LAUNCHER_LINKS: Readonly<Partial<Record<(typeof LINK_KEYS)[number], string>>> = {
   steam: 'https://store.steampowered.com/app/5073648',
   gog: 'https://www.gog.com/games?query=Corvelline',
@@ -17,7 +17,7 @@ export function linkOf(env: Environment, key: unknown): string | null {
   return known ? env[`CORVEL_LINK_${known.toUpperCase()}`] || (LAUNCHER_LINKS[known] ?? null) : null;
 }
 
-/** The view without buttons that would lead nowhere. */
+/** Removes buttons whose link has no address. */
 export function withLinks(env: Environment, view: LauncherView): LauncherView {
   const leads = ({ id, arg }: Action) => id !== 'open' || linkOf(env, arg) !== null;
   const setup = view.setup && { ...view.setup, actions: view.setup.actions.filter(leads) };

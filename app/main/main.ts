@@ -1,4 +1,4 @@
-/** The application as it is started. */
+/** The application's entry point. */
 
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -14,7 +14,7 @@ import { forgetEarlierCopies } from './unpacked';
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
 
-/** What the build says of this copy. */
+/** Properties that the build has written. */
 const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8')) as {
   readonly version: string;
   readonly releaseService?: string;
@@ -23,7 +23,7 @@ const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8
 
 const locale = Intl.DateTimeFormat().resolvedOptions().locale;
 const headless = Boolean(process.env['CORVEL_HEADLESS']);
-/** Whoever started it with a double click reads no console. */
+/** A player who started it by double click sees no console. */
 const readsNoConsole = !process.stderr.isTTY && !headless;
 const program = findBrowser();
 if (program === null) {
@@ -40,7 +40,7 @@ const runtime = new BrowserRuntime({
     platform: process.platform,
     appFolder,
     appVersion: copy.version,
-    // A copy made to be handed on has its pages and their index beside it.
+    // A distributed copy contains its pages and their index.
     packaged: existsSync(path.join(appFolder, 'game-seed.json')) && existsSync(path.join(appFolder, 'dist')),
     locale,
     arguments: process.argv.slice(2),
@@ -49,10 +49,10 @@ const runtime = new BrowserRuntime({
   ended: () => process.exit(),
 });
 
-// Node.js would end the process, and the game with all that is not saved.
+// Otherwise Node.js would end the process, and unsaved progress would be lost.
 process.on('unhandledRejection', (error) => console.error('[shell] background work failed:', error));
 
-/** Asks the player about their progress, unless the system insists. */
+/** The first signal asks the player about unsaved progress, the second ends at once. */
 let asked = false;
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.on(signal, () => {
@@ -64,7 +64,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 
 try {
   const shell = await startShell(runtime, {
-    // Whom a copy trusts was settled when it was made.
+    // The release key is fixed by the build and cannot be overridden.
     env: {
       CORVEL_RELEASE_SERVICE: copy.releaseService,
       ...process.env,
@@ -75,7 +75,7 @@ try {
   if (!shell) await runtime.end();
   else if (unpacked) forgetEarlierCopies(unpacked);
 } catch (error) {
-  // A window that was ended while it opened is no fault.
+  // Not an error if the window was closed while it opened.
   if (!asked) {
     const why = error instanceof Error ? error.message : String(error);
     console.error(why);

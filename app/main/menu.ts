@@ -1,4 +1,4 @@
-/** The application's menu, built anew whenever what it shows has changed. */
+/** The application's menu, rebuilt when its content has changed. */
 
 import path from 'node:path';
 import { makeFolder } from '../lib/atomicFile';
@@ -16,7 +16,7 @@ export function openSavesFolder(shell: Shell): void {
 }
 
 async function locate(shell: Shell): Promise<void> {
-  // While the launcher is open, its own door asks, and its card answers.
+  // While the launcher is open, it asks for the folder and shows the result.
   if (shell.launcher) {
     await shell.launcher.chooseFolder();
     return;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { noWindowWords, tellInTheirBrowser } from './noBrowser';
 
-test('why no window opens reaches whatever browser there is, as text', async () => {
+test('the reason why no window opens is shown as text in any browser', async () => {
   let page = '';
   const read = async (address: string) => {
     page = await (await fetch(address)).text();

@@ -1,4 +1,4 @@
-/** Where no window of the game's own can open, the browser that the player does have says why. */
+/** If the game cannot open its own window, shows the reason in the player's browser. */
 
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -10,10 +10,10 @@ body { max-width: 34rem; margin: 12vh auto; padding: 0 1.5rem; background: #0a0c
 a { color: #e0a84c; }`;
 const CHROME = '<a href="https://www.google.com/chrome/">Chrome</a>';
 const EDGE = '<a href="https://www.microsoft.com/edge">Edge</a>';
-/** In which a browser has come up and asked for the page. */
+/** Time for the browser to start and request the page. */
 const ASKS_WITHIN = 30_000;
 
-/** Markup. */
+/** HTML. */
 interface Told {
   readonly title: string;
   readonly why: string;
@@ -26,13 +26,16 @@ export const NO_BROWSER_WORDS: Told = {
   what: `Install ${CHROME} or ${EDGE}, or take Chromium from your system's own software shop. Then start the game again.`,
 };
 
-/** For a window that did not come up. */
+/** For a window that did not open. */
 export function noWindowWords(why: string): Told {
   const text = why.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   return { title: 'The game window could not be opened', why: text, what: '' };
 }
 
-/** Settles once the page is there. It is no file, since some browsers may not read the player's folders. */
+/**
+ * Resolves once the page has been requested. Served over HTTP, because some browsers may not read the
+ * player's files.
+ */
 export async function tellInTheirBrowser(
   told: Told,
   open: (address: string) => void = openWithSystem,

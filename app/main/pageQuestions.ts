@@ -1,4 +1,4 @@
-/** Answers what the game page's bridge asks while the page waits. */
+/** Answers synchronous questions of the game page's bridge. */
 
 import { createHash } from 'node:crypto';
 import path from 'node:path';
@@ -26,7 +26,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
   const { facts } = shell.runtime;
   let storage: FileStorage | null = null;
   return (question, key, value) => {
-    // Every document starts with a fresh look at the disk.
+    // Each new document starts with a fresh read of the disk.
     if (question === 'start' || !storage) storage = createFileStorage(shell.storageRoot);
     switch (question) {
       case 'start': {
@@ -57,7 +57,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
         if (shell.province === null) throw new Error('No province comes with this copy.');
         shell.served.serve(shell.province);
         shell.config.keepKelth2Path(shell.province);
-        // The page lets go of its copy by itself.
+        // The page deletes its copy itself.
         shell.config.change({ kelth2IngestClear: undefined });
         return null;
       default:

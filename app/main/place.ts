@@ -1,9 +1,9 @@
-/** Where a window stood the last time, as the settings file has it; null for anything else. */
+/** Reads a window's saved position; null if it is invalid. */
 
 import type { WindowPlace } from '../runtime/runtime';
 
 const STATES: readonly unknown[] = ['normal', 'maximized', 'fullscreen'];
-/** A window smaller than this was no choice of the player's. */
+/** Smaller sizes are ignored, because no player would choose them. */
 const LEAST = 200;
 
 export function readPlace(value: unknown): WindowPlace | null {

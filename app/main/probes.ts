@@ -1,6 +1,6 @@
 /**
- * Looks at the player's disks. Each question goes to a process of its own, which can be killed: a drive that hangs
- * would hold up the window, and a thread stuck in it could not be stopped.
+ * Checks the player's disks in separate processes. A drive that hangs would block the window, and a blocked
+ * thread cannot be stopped, but a process can be killed.
  */
 
 import {
@@ -20,7 +20,7 @@ import type { ChildTask, DesktopRuntime, ShellWindow } from '../runtime/runtime'
 export type ProbeAnswer = Answer | { readonly late: true } | { readonly stopped: true };
 
 export interface ProbeOptions {
-  /** Milliseconds; without one the question may take as long as it takes. */
+  /** In milliseconds; 0 for no deadline. */
   readonly deadline?: number;
   readonly onFound?: (find: Find) => void;
   readonly signal?: AbortSignal;
@@ -30,7 +30,7 @@ export interface RefusedFolder extends Required<NotWhole> {
   readonly late: boolean;
 }
 
-/** What a look at one folder has told, in the shape that the launcher and the menu speak of it. */
+/** The result of checking a folder, as used by launcher and menu. */
 export type FolderAnswer = Whole | RefusedFolder;
 
 export function folderAnswer(answer: ProbeAnswer): FolderAnswer {
@@ -39,7 +39,7 @@ export function folderAnswer(answer: ProbeAnswer): FolderAnswer {
   const late = 'late' in answer;
   return {
     missing: judgement.missing ?? null,
-    // A folder that did not answer in time is out of reach, too.
+    // A folder that timed out counts as unreadable, too.
     unreadable: judgement.unreadable === true || late || 'failed' in answer,
     late,
     cut: judgement.cut === true,
@@ -56,7 +56,7 @@ export class Probes {
     this.module = module;
   }
 
-  /** Always answers, whatever becomes of the process. */
+  /** Always resolves, even if the process fails. */
   ask(question: Question, { deadline = 0, onFound, signal }: ProbeOptions = {}): Promise<ProbeAnswer> {
     if (signal?.aborted) return Promise.resolve({ stopped: true });
     return new Promise((resolve) => {
@@ -74,7 +74,7 @@ export class Probes {
         try {
           child?.kill();
         } catch {
-          // It has gone already.
+          // The process has already ended.
         }
         resolve(answer);
       };
@@ -82,10 +82,13 @@ export class Probes {
         try {
           onFound?.(find);
         } catch {
-          // The listener's fault is not the question's.
+          // An error in the listener must not fail the question.
         }
       };
-      /** For a process that could not start or died: slow on a slow disk, but never without an answer. */
+      /**
+       * Fallback if the process could not start or crashed: answers in this process, which may block on a
+       * slow disk.
+       */
       const answerHere = () => {
         if (settled) return;
         try {
@@ -114,13 +117,13 @@ export class Probes {
     });
   }
 
-  /** At the last moment of quitting. Every question is settled first, so that none is taken up by this process. */
+  /** Called just before quitting. Settles every question first, so that none falls back to this process. */
   stopAll(): void {
     for (const stop of [...this.open]) stop();
   }
 }
 
-/** `before`: where the player has played from earlier, which is theirs to find again. */
+/** `before` is the previously used folder, which the dialog offers. */
 export function askFolder(
   runtime: DesktopRuntime,
   window: ShellWindow | null,
@@ -131,7 +134,7 @@ export function askFolder(
   return runtime.pickFolder(window, 'Choose your KELTH2 folder', message, before);
 }
 
-/** Says why a folder was not taken. */
+/** Explains why a folder was rejected. */
 export function refuseFolder(
   runtime: DesktopRuntime,
   window: ShellWindow | null,
@@ -148,7 +151,7 @@ export function refuseFolder(
   });
 }
 
-/** The menu's way to another folder while the game runs. */
+/** The menu's command to choose another folder while the game runs. */
 export async function locateKelth2(
   runtime: DesktopRuntime,
   probes: Probes,

@@ -1,4 +1,4 @@
-/** Answers every address of the shell's own scheme: the launcher's files, the data folder's, the game's site. */
+/** Handles all URLs of the shell's own scheme: the launcher's files, the data folder and the game's pages. */
 
 import { statSync } from 'node:fs';
 import path from 'node:path';
@@ -42,7 +42,7 @@ function isFile(file: string): boolean {
   return statSync(file, { throwIfNoEntry: false })?.isFile() ?? false;
 }
 
-/** A file below the folder; whatever the path spells, nothing outside of it. */
+/** Serves a file below `root`. Paths that lead outside are refused. */
 function fileBelow(root: string, segments: readonly string[], foldersHaveIndex: boolean): SchemeAnswer {
   const file = path.join(root, ...segments);
   if (!file.startsWith(root + path.sep)) return refusal(403, 'forbidden');
@@ -51,12 +51,12 @@ function fileBelow(root: string, segments: readonly string[], foldersHaveIndex: 
     const index = path.join(file, 'index.html');
     return foldersHaveIndex && isFile(index) ? fileAnswer(index) : NOT_FOUND;
   } catch {
-    // A name that the file system does not take, such as one with a zero byte.
+    // An invalid file name, for example with a zero byte.
     return NOT_FOUND;
   }
 }
 
-/** The name in an address of one of the two doors to the data folder; null for any other address. */
+/** The file name in a URL of the data folder, which has two forms; null for other URLs. */
 function dataFolderName(segments: readonly string[]): string | null {
   const [first, second, third] = segments;
   if (segments.length === 2 && first === 'kelth2') return second ?? null;
@@ -84,7 +84,7 @@ export function handleCorvel(shell: Shell, address: string): SchemeAnswer {
     return file === null ? NOT_FOUND : { file, type: BYTES };
   }
 
-  // Pictures that the player's folder may lack stand in the province that comes with the game.
+  // Images that the player's folder may lack come from the included province.
   if (segments.length === 2 && segments[0] === 'own') {
     return shell.province === null ? NOT_FOUND : fileBelow(shell.province, segments.slice(1), false);
   }

@@ -1,4 +1,4 @@
-/** The player's data folder as the game reads it: one flat list of names, whatever the case of their letters. */
+/** The player's data folder as the game sees it: a flat, case-insensitive list of names. */
 
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import path from 'node:path';
@@ -8,23 +8,26 @@ const BOOK_FILE = /^BOK\d+\.TXT$/i;
 
 export class ServedFolder {
   private folder: string | null = null;
-  /** Chosen while a page plays: a page never reads two folders. */
+  /**
+   * A folder chosen while a page runs. It is used from the next document on, so that no page reads two
+   * folders.
+   */
   private next: string | null = null;
-  /** Upper-case name to the name on the disk; one listing for each load of the game page, never one for a request. */
+  /** Upper-case name to the name on the disk. Listed once per page load, not per request. */
   private names: Map<string, string> | null = null;
 
   get dir(): string | null {
     return this.folder;
   }
 
-  /** Only a folder that was judged whole comes in here; null lets the game ask by itself. */
+  /** `folder` must have been checked. With null the game asks the player itself. */
   serve(folder: string | null): void {
     this.folder = folder;
     this.next = null;
     this.names = null;
   }
 
-  /** The same, from the page's next document on. */
+  /** The same, but from the page's next document on. */
   serveNext(folder: string): void {
     this.next = folder;
   }
@@ -33,11 +36,11 @@ export class ServedFolder {
     this.serve(this.next ?? this.folder);
   }
 
-  /** The path behind a name, or null. */
+  /** The path of a file, or null. */
   file(name: string): string | null {
     if (this.folder === null) return null;
     try {
-      // A listing that fails is not kept: the drive may come back.
+      // A failed listing is not cached: the drive may come back.
       this.names ??= new Map(readdirSync(this.folder).map((entry) => [entry.toUpperCase(), entry]));
       let file = path.join(this.folder, this.names.get(name.toUpperCase()) ?? name);
       if (!existsSync(file) && BOOK_FILE.test(name)) {

@@ -1,4 +1,4 @@
-/** What the parts of the shell share, and as what they know each other. */
+/** Shared state and interfaces of the shell's parts. */
 
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -10,78 +10,81 @@ import { ConfigFile } from './config';
 import { type FolderAnswer, Probes } from './probes';
 import { ServedFolder } from './servedFolder';
 
-/** The launcher while it is open. */
+/** The open launcher. */
 export interface OpenLauncher {
   readonly shell: Shell;
   readonly state: LauncherState;
   readonly window: ShellWindow | null;
   dispatch(event: LauncherEvent): void;
   render(): void;
-  /** Shows a dialog; an install waits for its end. */
+  /** Shows a dialog. An install waits until it closes. */
   dialog<T>(show: () => Promise<T>): Promise<T>;
-  /** A look at a folder for the player. Null when one is under way already, or the launcher has gone. */
+  /** Checks a folder for the player. Null if another check is running, or the launcher has closed. */
   judge(question: Question, deadline: number): Promise<FolderAnswer | null>;
   chooseFolder(): Promise<void>;
   useFolder(dir: string): void;
-  /** The player wants to play: now, or as soon as no update holds it any more. */
+  /** Starts the game now, or once no update delays it. */
   playWhenFree(): void;
 }
 
 /**
- * The update side as the rest of the shell sees it. It tells the launcher what it finds through its `dispatch`, and the
- * game through the update line.
+ * The update system as the other parts see it. It reports to the launcher through `dispatch`, and to the game
+ * through the update line.
  */
 export interface Updates {
-  /** Once, before the first page is served: the version played may be one that was downloaded earlier. */
+  /** Call once, before the first page is served: a downloaded version may be the one to run. */
   open(): void;
   readonly gameVersion: string;
   readonly transport: Transport;
-  /** Whether there is anyone to ask at all. */
+  /** Whether a release service is configured. */
   readonly hasService: boolean;
-  /** Whether anything may be asked without the player's asking. */
+  /** Whether automatic checks are allowed. */
   readonly checksEnabled: boolean;
-  /** The file behind a path of the game's site, null when that version has none; undefined: the installed files play. */
+  /**
+   * The file for a path of the game's pages; null if the running version has none, undefined if the installed
+   * files are used.
+   */
   siteFile(path: string): string | null | undefined;
 
-  /** The game page asks for a new document: the last moment to let a version take over. */
+  /** The game page requests a new document: the last moment to switch to a new version. */
   documentStarts(): void;
   /** A game window is about to load its page for the first time. */
   bootStarts(): void;
-  /** The game page has come up. */
+  /** The game page has started successfully. */
   bootDone(): void;
-  /** The game page did not come up. Answers the version that was given up for it, if one was on trial. */
+  /** The game page failed to start. Returns the version that was dropped for it, if one was on trial. */
   bootFailed(): string | null;
-  /** The game page has loaded, and knows nothing yet of an update that is ready. */
+  /** The game page has loaded, and must be notified again of an update that is ready. */
   pageLoaded(): void;
-  /** The installer closes the application: no page is asked any more. */
+  /** The installer is closing the application: pages are no longer asked about unsaved progress. */
   readonly installerTookOver: boolean;
 
   launcherOpened(): void;
   directStarted(): void;
-  /** Nobody looks at the download any more. */
+  /** The launcher no longer waits for the download. */
   stopStallWatch(): void;
   installNow(version: string | null): void;
   setCheckOnLaunch(on: boolean): void;
-  /** Where this copy's newest installer is downloaded by hand. */
+  /** The URL of the newest installer for this copy. */
   ownDownloadUrl(): string | null;
-  /** The File menu's items on updates. */
+  /** The File menu's entries about updates. */
   menuItems(): readonly MenuItem[];
 }
 
-/** All but the update side, which itself works on these. */
+/** Everything except the update system, which uses these parts. */
 export interface ShellParts {
   readonly runtime: DesktopRuntime;
   readonly storageRoot: string;
   readonly config: ConfigFile;
-  /** The data folder that the game reads now. */
+  /** The data folder that the game reads. */
   readonly served: ServedFolder;
   readonly probes: Probes;
-  /** Switches of the page engine that this start runs with. */
+  /** The browser engine's switches for this run. */
   readonly frameSwitches: readonly string[];
   readonly env: Readonly<Record<string, string | undefined>>;
-  /** The data folder that comes with the game, or null. */
+  /** The included data folder, or null. */
   readonly province: string | null;
-  /** The game's built pages. */
+  /** The folder with the game's built pages. */
   readonly dist: string;
   gameWindow: ShellWindow | null;
   launcher: OpenLauncher | null;
@@ -91,7 +94,7 @@ export interface Shell extends ShellParts {
   readonly updates: Updates;
 }
 
-/** The folder keeps its name whatever the game is called, so that earlier saves stay where they are. */
+/** The folder keeps this name even if the game is renamed, so that old saves are found. */
 const STORAGE_FOLDER = 'Corvelline Web';
 
 export function storageRootOf(applicationData: string, env: ShellParts['env']): string {
@@ -118,7 +121,7 @@ export function createParts(runtime: DesktopRuntime, env: ShellParts['env']): Sh
   };
 }
 
-/** The script that makes the bridge object of a window's page. */
+/** The script that creates the bridge object in a window's page. */
 export function bridgeOf(shell: Shell, kind: WindowKind): string {
   return readFileSync(path.join(shell.runtime.facts.appFolder, 'page', `${kind}.js`), 'utf8');
 }

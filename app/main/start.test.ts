@@ -33,7 +33,7 @@ async function start(runtime: FakeRuntime, env: Readonly<Record<string, string>>
   const shell = await startShell(runtime, { env: { ...env, CORVEL_USER_DATA: root } });
   if (!shell) throw new Error('no shell');
   const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
-  /** What the page would show: it asks for its view when it comes up. */
+  /** What the page would show. It requests its view when it loads. */
   const view = (): LauncherView => {
     launcher?.options.events.message?.('view');
     const last = launcher?.sent.at(-1) as { view: LauncherView } | undefined;
@@ -51,7 +51,7 @@ test.each([
   ['with the own picker chosen plays without one', () => ({ kelth2InGame: true }), 'game', false],
   ['without a folder asks', () => ({}), 'launcher', false],
   ['with a folder that is gone asks', () => ({ kelth2Path: path.join(root, 'gone') }), 'launcher', false],
-] as const)('a start with --play %s', async (_, kept, kind, serves) => {
+] as const)('starting with --play %s', async (_, kept, kind, serves) => {
   keep(kept());
   const runtime = new FakeRuntime(['--play']);
   const { shell } = await start(runtime);
@@ -59,7 +59,7 @@ test.each([
   expect(shell.served.dir).toBe(serves ? whole : null);
 });
 
-test('a drive that does not answer keeps no window away, and the card names the folder', async () => {
+test('a drive that does not respond does not delay the window, and the card names the folder', async () => {
   vi.useFakeTimers();
   const asleep = path.join(root, 'asleep');
   keep({ kelth2Path: asleep });
@@ -72,7 +72,7 @@ test('a drive that does not answer keeps no window away, and the card names the 
   vi.useRealTimers();
 });
 
-test('Play hands over: the game shows first, then the launcher goes; a new start is told of the old one', async () => {
+test('Play shows the game before the launcher closes, and a second start is reported to the running one', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();
   const { shell, launcher, act, view } = await start(runtime);
@@ -88,7 +88,7 @@ test('Play hands over: the game shows first, then the launcher goes; a new start
   expect(config()).toMatchObject({ lastPlayed: '0.3.0', launcherSeen: true, kelth2Path: whole });
 });
 
-test('a launcher closed while it loads ends the application without an error', async () => {
+test('closing the launcher while it loads ends the application without an error', async () => {
   const runtime = new FakeRuntime();
   vi.spyOn(FakeWindow.prototype, 'load').mockImplementationOnce(async function (this: FakeWindow) {
     this.close();
@@ -98,7 +98,7 @@ test('a launcher closed while it loads ends the application without an error', a
   expect(runtime.hasQuit).toBe(true);
 });
 
-test('a launcher closed while the game is still being built takes it along', async () => {
+test('closing the launcher while the game loads also closes the game', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();
   const { shell, launcher, act, view } = await start(runtime);
@@ -109,7 +109,7 @@ test('a launcher closed while the game is still being built takes it along', asy
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], true]);
 });
 
-test('a game that stops before it is seen starts again, and the launcher still gives way to it', async () => {
+test('a game that crashes before it is visible restarts, and the launcher still closes for it', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();
   const { shell, act, view } = await start(runtime);
@@ -124,7 +124,7 @@ test('a game that stops before it is seen starts again, and the launcher still g
   expect(kinds(runtime)).toEqual(['game']);
 });
 
-test('without a window for the game it says so and ends, so that later starts are not kept away', async () => {
+test('if the game window cannot open, an error is shown and the process ends, so that later starts work', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime(['--play']);
   runtime.noWindow = new Error('no screen');
@@ -136,7 +136,7 @@ test('without a window for the game it says so and ends, so that later starts ar
   });
 });
 
-test('a folder picked for the game is kept, and the copy of the old one is owed a clearing', async () => {
+test('a folder chosen for the game is saved, and the stored copy of the old one is marked for clearing', async () => {
   keep({ kelth2InGame: true, theirs: 1 });
   const runtime = new FakeRuntime();
   const { shell, act, view } = await start(runtime);
@@ -159,7 +159,7 @@ test('a folder picked for the game is kept, and the copy of the old one is owed 
   expect(shell.served.dir).toBe(other);
 });
 
-/** A copy that brings a province. */
+/** A copy that includes a province. */
 function withProvince(args: readonly string[] = []) {
   const runtime = new FakeRuntime(args);
   const province = path.join(runtime.facts.appFolder, 'province');
@@ -167,7 +167,7 @@ function withProvince(args: readonly string[] = []) {
   return { runtime, province };
 }
 
-test('one press on the province that comes with the game plays it, even while updates are looked for', async () => {
+test('one press on the included province starts the game, even during an update check', async () => {
   const service = new ReleaseServer();
   service.faultsFor = () => ({ delayMs: 200 });
   const env = { CORVEL_RELEASE_SERVICE: await service.listen() };
@@ -180,7 +180,7 @@ test('one press on the province that comes with the game plays it, even while up
   service.close();
 });
 
-test('whoever wanted to choose their files in the game can take the province there, for good', async () => {
+test('a player who chose to pick files in the game can switch to the included province permanently', async () => {
   keep({ kelth2InGame: true });
   const { runtime, province } = withProvince(['--play']);
   const { shell } = await start(runtime);
@@ -191,14 +191,14 @@ test('whoever wanted to choose their files in the game can take the province the
   expect(config()).not.toHaveProperty('kelth2InGame');
 });
 
-test('a launcher button opens none but the known addresses', async () => {
+test('a launcher button opens only known addresses', async () => {
   const runtime = new FakeRuntime();
   const { act } = await start(runtime);
   for (const key of ['https://example.org', 'toString', '__proto__', null, 'gog']) act('open', key);
   expect(runtime.opened).toEqual([expect.stringContaining('gog.com')]);
 });
 
-test('a damaged config is survived and kept beside the new one; one that cannot be read is not replaced', async () => {
+test('a damaged config is backed up and replaced; an unreadable one is not replaced', async () => {
   writeFileSync(configFile(), '{"kelth2Path": "/ga');
   const { shell } = await start(new FakeRuntime());
   expect(readFileSync(`${configFile()}.bad`, 'utf8')).toBe('{"kelth2Path": "/ga');
@@ -208,7 +208,7 @@ test('a damaged config is survived and kept beside the new one; one that cannot 
   copyFileSync(configFile(), `${configFile()}.kept`);
   const { rmSync } = await import('node:fs');
   rmSync(configFile());
-  // What stands there cannot be read as a file.
+  // A folder in its place cannot be read as a file.
   mkdirSync(configFile());
   shell.config.change({ updateCheck: false });
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('[shell] config write failed:'));

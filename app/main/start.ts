@@ -1,4 +1,4 @@
-/** The order of a start: the window comes first, and everything slow is asked beside it. */
+/** The startup sequence: the window comes first, and slow work runs beside it. */
 
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
@@ -15,24 +15,24 @@ import { trustSwitches } from './trust';
 export interface StartWishes {
   readonly env: Shell['env'];
   readonly patience?: UpdatePatience;
-  /** Wishes for the game page of a direct start, as its address's query. */
+  /** Parameters for the game page when the launcher is skipped, as the query of its URL. */
   readonly query?: string;
 }
 
-/** Another start was refused in our favour: the launcher comes forward while it is there, else the game. */
+/** A second instance was started and refused: focus the launcher if it is open, otherwise the game. */
 function onSecondStart(shell: Shell): void {
   const window = shell.launcher?.window ?? shell.gameWindow ?? shell.runtime.windows[0];
   window?.focus();
 }
 
-/** Past the launcher, into the game; an empty folder lets the game's own picker ask. */
+/** Skips the launcher. With an empty `dir` the game asks for the folder itself. */
 async function runDirect(shell: Shell, dir: string, query: string): Promise<void> {
   if (dir !== '') {
     const answer = folderAnswer(
       await shell.probes.ask({ op: 'judge', dir }, { deadline: JUDGE_DEADLINE_MS }),
     );
     if (!('dir' in answer)) {
-      // The launcher says what is wrong with it.
+      // The launcher explains the problem.
       await runLauncher(shell);
       return;
     }
@@ -43,7 +43,7 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
   if (shell.updates.checksEnabled) shell.updates.directStarted();
 }
 
-/** Null when another instance runs on the same storage root. */
+/** Null if another instance uses the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
   const parts = createParts(runtime, wishes.env);
   applyGameLanguage(parts.storageRoot, runtime.facts.locale);

@@ -1,6 +1,6 @@
 /**
- * The game page may hold a copy of the data folder in its database, which a newly chosen folder makes stale. Clearing
- * it is owed from that choice on, until a page has really been replaced by one that reads the new folder.
+ * Clears the game page's stored copy of the data folder after another folder was chosen. The request stays in
+ * the config until a page that reads the new folder has replaced the old one.
  */
 
 import { DERIVED_STORE, GAME_DATABASE, KELTH2_STORE } from '../../src/core/shell';
@@ -9,14 +9,15 @@ import type { Shell } from './shell';
 
 type Outcome = 'cleared' | 'empty' | 'failed';
 
-/** Runs in the page, so it can use nothing from out here. */
+/** Runs in the page, so it cannot use anything from this module. */
 function clearInPage(database: string, wanted: readonly string[]): Promise<Outcome> {
   return new Promise((resolve) => {
     const opening = indexedDB.open(database);
     opening.onerror = () => resolve('failed');
     opening.onblocked = () => resolve('failed');
     opening.onupgradeneeded = () => {
-      // There is no database yet. Created here it would lack its stores, and the game would never add them.
+      // There is no database yet. Aborted, because a database created here would lack its stores, and the
+      // game would never add them.
       opening.onerror = () => resolve('empty');
       opening.transaction?.abort();
     };
@@ -58,12 +59,12 @@ export async function clearStoredKelth2(page: ShellWindow): Promise<Outcome> {
   }
 }
 
-/** After each load of a game window that serves a folder. */
+/** Called after each load of a game window that serves a folder. */
 export async function clearIngestIfPending(shell: Shell, page: ShellWindow): Promise<void> {
   if (shell.config.load().kelth2IngestClear !== true) return;
   const outcome = await clearStoredKelth2(page);
   if (outcome === 'failed' || page.isClosed) return;
-  // A page that found its old copy plays from it, and may store more of it until it is gone.
+  // A page that found the old copy uses it and may store more of it, so it is reloaded first.
   if (outcome === 'cleared' && !(await page.reload())) return;
   shell.config.change({ kelth2IngestClear: undefined });
 }

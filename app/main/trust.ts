@@ -1,12 +1,12 @@
 /**
- * The key that game windows trust although no authority vouches for it: that of the shared world whose address the
- * player has entered. A friend who hosts has no other.
+ * The extra certificate key that game windows trust: that of the shared world whose address the player
+ * entered. A friend who hosts one has no certificate from an authority.
  */
 
 import { ONLINE_KEY } from '../../src/core/shell';
 import { createFileStorage } from '../lib/fileStorage';
 
-/** A window trusts what its browser was started with; a new key waits for the next one. */
+/** The browser reads it only at its start, so a new key applies from the next window on. */
 export function trustSwitches(storageRoot: string): readonly string[] {
   const key = createFileStorage(storageRoot).getItem(ONLINE_KEY) ?? '';
   if (!/^[\w-]{43}$/.test(key)) return [];

@@ -1,12 +1,12 @@
-/** What a downloaded file has unpacked of earlier versions goes, once this one runs. */
+/** Deletes the unpacked files of earlier versions once this one runs. */
 
 import { readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
-/** As the starters name their folders; nothing else beside them is touched. */
+/** The starters' names for their folders. Nothing else is deleted. */
 const UNPACKED = /^(?:\d+\.\d+\.\d+-[0-9a-f]{8}|unpacking\.\w+)$/;
 
-/** `own` is where this copy was unpacked to. */
+/** `own` is the folder of this copy. */
 export function forgetEarlierCopies(own: string): void {
   const store = path.dirname(own);
   for (const name of readdirSync(store)) {
@@ -14,7 +14,7 @@ export function forgetEarlierCopies(own: string): void {
     try {
       rmSync(path.join(store, name), { recursive: true, force: true });
     } catch {
-      // On some systems a file that is in use stays; a later start takes it.
+      // Some systems cannot delete files in use; a later start will.
     }
   }
 }

@@ -1,4 +1,4 @@
-/** Chooses the sample province for a player who has chosen nothing yet: node useSample.mjs FOLDER */
+/** Selects the sample province if the player has not chosen a folder: node useSample.mjs FOLDER */
 
 import path from 'node:path';
 import { applicationData } from '../runtime/browser/places';

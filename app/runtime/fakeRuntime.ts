@@ -1,4 +1,4 @@
-/** A desktop without one, for cases that need no page: windows are records, and the test plays the player. */
+/** A runtime for tests that need no page: windows are records, and the test acts as the player. */
 
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -73,10 +73,10 @@ export class FakeRuntime implements DesktopRuntime {
   menus: readonly Menu[] = [];
   started: StartOptions | null = null;
   hasQuit = false;
-  /** What the player answers: a button, and a folder or none. */
+  /** The player's answers: a button's index, and a folder or null. */
   answer = 0;
   picked: string | null = null;
-  /** Folders on drives that never answer. */
+  /** Folders on drives that do not respond. */
   readonly hanging = new Set<string>();
   noWindow: Error | null = null;
 
@@ -131,7 +131,7 @@ export class FakeRuntime implements DesktopRuntime {
       post: (message) => {
         const question = message as Question;
         if ('dir' in question && this.hanging.has(question.dir)) return;
-        // A search of the machine that runs the case would find what lies on it.
+        // A real search would find files of the machine that runs the test.
         const answer = question.op === 'detect' ? { done: true } : answerKelth2(question, () => {});
         queueMicrotask(() => events.message({ answer }));
       },

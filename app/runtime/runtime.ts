@@ -1,6 +1,6 @@
 /**
- * Everything the shell wants of the desktop it runs on. All other shell code speaks to this interface only, and
- * only of `corvel://` addresses, so that another engine can take the place of the browser without a change above.
+ * What the shell needs from the desktop. All other code uses only this interface and `corvel://` addresses,
+ * so that the browser can be replaced by another engine.
  */
 
 export interface Facts {
@@ -10,7 +10,7 @@ export interface Facts {
   readonly appFolder: string;
   readonly appVersion: string;
   readonly packaged: boolean;
-  /** The language of the player's system, such as "de-AT". */
+  /** The system's language, such as "de-AT". */
   readonly locale: string;
   readonly arguments: readonly string[];
   readonly engine: { readonly name: string; readonly version: string };
@@ -18,21 +18,24 @@ export interface Facts {
 
 export type PlaceName = 'downloads' | 'desktop' | 'documents';
 
-/** What a `corvel://` address is answered with; a file is streamed, its body never read whole. */
+/** The response for a `corvel://` address. Files are streamed. */
 export type SchemeAnswer =
   | { readonly status: number; readonly type: string; readonly text: string }
   | { readonly file: string; readonly type: string }
-  /** A development server answers in our place. */
+  /** Forwards the request to a development server. */
   | { readonly forward: string };
 
 export type SchemeHandler = (address: string) => SchemeAnswer | Promise<SchemeAnswer>;
 
-/** What becomes of an address that a page wants to go to: `browser` stops it and opens the player's own browser. */
+/** What to do when a page navigates: `browser` blocks it and opens the address in the player's browser. */
 export type Verdict = 'go' | 'stop' | 'browser';
 
 export type WindowKind = 'launcher' | 'game';
 
-/** Where a window stands on the screen, its frame included. A full one goes back to the place named. */
+/**
+ * A window's position on the screen, including its frame. For a maximized window it is the position to return
+ * to.
+ */
 export interface WindowPlace {
   readonly left: number;
   readonly top: number;
@@ -44,59 +47,61 @@ export interface WindowPlace {
 export interface WindowOptions {
   readonly kind: WindowKind;
   readonly title: string;
-  /** Of the page, not of the frame around it. */
+  /** Size of the page without the window's frame. */
   readonly width: number;
   readonly height: number;
-  /** Where the player left it; else it stands in the middle. */
+  /** The saved position; without one the window is centred. */
   readonly place?: WindowPlace | null;
   readonly background: string;
-  /** The script that builds the page's bridge object; it runs before any script of the page. */
+  /** The script that creates the page's bridge object. It runs before any script of the page. */
   readonly bridge: string;
-  /** Asked for every document that the page, or a window opened by it, wants to load. */
+  /** Called for every document that the page, or a window opened by it, wants to load. */
   readonly fence: (address: string) => Verdict;
   readonly events: WindowEvents;
 }
 
 export interface WindowEvents {
-  /** The main frame is about to ask for a new document: the last moment before anything of it is served. */
+  /** The main frame is about to request a new document; nothing of it has been served yet. */
   documentStarts?(): void;
   firstPaint?(): void;
   /** The main frame shows another document. */
   navigated?(address: string): void;
   loaded?(): void;
-  /** The main frame could not load, or the page's process is gone; an aborted load is no failure. */
+  /** The main frame could not load, or the page's process crashed. An aborted load does not count. */
   failed?(reason: 'load' | 'process'): void;
-  /** The player has put the window elsewhere. */
+  /** The player has moved or resized the window. */
   placed?(place: WindowPlace): void;
-  /** The player closes the window; the page's own unload handlers come after. */
+  /** The player closes the window. The page's own unload handlers run afterwards. */
   closing?(): void;
-  /** The page holds its unload. True lets it go. */
+  /** The page objects to unloading. Return true to unload it anyway. */
   unloadHeld?(): boolean | Promise<boolean>;
   closed?(): void;
-  /** One-way message of the bridge. */
+  /** A message of the bridge without a reply. */
   message?(message: unknown): void;
-  /** Question of the bridge; the page waits. What is thrown here is thrown in the page. */
+  /** A question of the bridge, which blocks the page. Errors thrown here are thrown in the page. */
   ask?(question: string, key: string, value: string): string | null;
 }
 
 export interface ShellWindow {
   readonly kind: WindowKind;
   readonly isClosed: boolean;
-  /** Settles once the page has loaded; fails when it cannot. */
+  /** Resolves once the page has loaded; rejects if it cannot. */
   load(address: string): Promise<void>;
-  /** True once another document has taken the page's place; false when the page held its unload. */
+  /** Resolves to true if another document has replaced the page, false if the page objected. */
   reload(): Promise<boolean>;
-  /** Brings the window to the front, also out of the task bar. */
+  /** Brings the window to the front, also if it is minimized. */
   focus(): void;
-  /** Fills the screen, or goes back to its place on it. */
+  /** Switches full screen on and off. */
   toggleFullScreen(): Promise<void>;
-  /** As the player closes it: the page may hold its unload. */
+  /** As if the player closed it: the page may object. */
   close(): void;
-  /** At once, whatever the page says. */
+  /** Closes it at once; the page cannot object. */
   destroy(): void;
-  /** To the listeners of the page's bridge. */
+  /** Sends a message to the page's bridge. */
   send(message: unknown): void;
-  /** Runs an expression in the page as if the player had just pressed something; answers its value. */
+  /**
+   * Evaluates an expression in the page as if the player had just pressed something. Resolves with its value.
+   */
   run(expression: string): Promise<unknown>;
 }
 
@@ -105,9 +110,9 @@ export interface MessageBox {
   readonly message: string;
   readonly detail: string;
   readonly buttons: readonly string[];
-  /** The button that Enter presses. */
+  /** The button for Enter. */
   readonly defaultId: number;
-  /** The button that Escape and closing the box press. */
+  /** The button for Escape and for closing the box. */
   readonly cancelId: number;
 }
 
@@ -115,9 +120,9 @@ export type MenuItem =
   | {
       readonly label: string;
       readonly keys?: string;
-      /** Set on a check box. */
+      /** Only for check boxes. */
       readonly checked?: boolean;
-      /** The runtime awaits what it returns, and shows a failure to the player. */
+      /** The runtime awaits the result, and shows an error to the player. */
       click(window: ShellWindow | null): unknown;
     }
   | { readonly role: 'quit' | 'fullScreen' | 'developerTools' }
@@ -145,10 +150,10 @@ export interface DownloadProgress {
   readonly total: number;
 }
 
-/** A look for a newer version of the whole application. */
+/** A check for a newer version of the application. */
 export interface UpdaterCheck {
   readonly version: string | null;
-  /** Settles with the download that the check began; null when it began none. */
+  /** Settles with the download that the check started; null if it started none. */
   readonly download: Promise<unknown> | null;
   cancel(): void;
 }
@@ -159,30 +164,30 @@ export interface UpdaterEvents {
   available(version: string | null): void;
   progress(progress: DownloadProgress): void;
   downloaded(version: string | null): void;
-  /** The installer runs, and the application is about to quit for it. False keeps it open. */
+  /** The installer has started, and the application is about to quit. Return false to keep it open. */
   takingOver(): boolean;
 }
 
 /**
- * Puts newer versions of the whole application in its place: downloads them by itself and installs them when the
- * application quits, never an older or an unfinished one. Where the installer takes over, the runtime lets go of the
- * storage root, so that the new copy can start.
+ * Updates the whole application: downloads new versions automatically and installs them on quitting. Never
+ * installs older or incomplete versions. When the installer starts, the runtime releases the storage root, so
+ * that the new version can start.
  */
 export interface Updater {
   listen(events: UpdaterEvents): void;
-  /** Null when it declines to look. */
+  /** Null if it does not check. */
   check(): Promise<UpdaterCheck | null>;
-  /** Without a window of the installer's own; the application starts again afterwards. */
+  /** Installs without a window, and restarts the application. */
   quitAndInstall(): void;
 }
 
 export interface StartOptions {
-  /** One instance runs for each storage root. */
+  /** One instance can run per storage root. */
   readonly storageRoot: string;
-  /** Switches of the page engine, without their dashes. */
+  /** The browser engine's switches without their dashes. */
   readonly engineSwitches: () => readonly string[];
   readonly serve: SchemeHandler;
-  /** Another start on the same storage root was refused in our favour. */
+  /** A second instance was started for the same storage root and has ended. */
   secondStart(): void;
   /** The last window has closed. */
   allClosed(): void;
@@ -190,22 +195,24 @@ export interface StartOptions {
 
 export interface DesktopRuntime {
   readonly facts: Facts;
-  /** A folder as the platform names it, or null. */
+  /** One of the platform's user folders, or null. */
   place(name: PlaceName): string | null;
-  /** The folder under which programs keep what belongs to this user. */
+  /** The folder for application data of this user. */
   readonly applicationData: string;
-  /** Null for a copy that cannot replace itself. */
+  /** Null if this copy cannot update itself. */
   readonly updater: Updater | null;
 
-  /** False when another instance holds the storage root: it has come to the front, and this one has to end. */
+  /**
+   * Resolves to false if another instance uses the storage root: it has been focused, and this one must end.
+   */
   start(options: StartOptions): Promise<boolean>;
   openWindow(options: WindowOptions): Promise<ShellWindow>;
-  /** Those still open, the focused one first. */
+  /** Open windows, the focused one first. */
   readonly windows: readonly ShellWindow[];
   setMenu(menus: readonly Menu[]): void;
 
   messageBox(parent: ShellWindow | null, box: MessageBox): Promise<number>;
-  /** `known`: a folder that is offered beside the usual places. */
+  /** `known` is an extra folder to offer beside the usual places. */
   pickFolder(
     parent: ShellWindow | null,
     title: string,
@@ -217,8 +224,8 @@ export interface DesktopRuntime {
   openAddress(address: string): void;
   startChild(module: string, events: ChildEvents): ChildTask;
 
-  /** Runs when the application ends, before any process or window is ended for it. */
+  /** Called when the application ends, before processes and windows are closed. */
   onQuit(listener: () => void): void;
-  /** Closes the windows as the player would; a page that is told to stay keeps the application. */
+  /** Closes the windows as the player would. If the player decides to stay, the application continues. */
   quit(): void;
 }

@@ -1,4 +1,4 @@
-/** What the player is told when they have asked for a newer version. */
+/** Messages shown after the player has asked for updates. */
 
 import type { ShellParts } from '../main/shell';
 import type { MessageBox } from '../runtime/runtime';
@@ -49,7 +49,7 @@ export const UPDATE_BOXES = {
   }),
 };
 
-/** Over the window that the player looks at. */
+/** Shows a box over the focused window. */
 export function tellBox({ runtime, gameWindow }: ShellParts, box: MessageBox): Promise<number> {
   return runtime.messageBox(runtime.windows[0] ?? gameWindow, box);
 }

@@ -34,7 +34,7 @@ test.each([
     (path) => [path, false] as const,
   ),
   ...['CON', 'a/con.txt', 'lpt1.a.b', 'com0', 'Nul'].map((path) => [path, false] as const),
-] as const)('a path %j is safe: %s', (path, safe) => expect(isSafeGamePath(path)).toBe(safe));
+] as const)('path %j is safe: %s', (path, safe) => expect(isSafeGamePath(path)).toBe(safe));
 
 type Loose = Record<string, unknown> & { files: Record<string, unknown>[] };
 const entry = (change: object) => (value: Loose) => Object.assign(value.files[1] ?? {}, change);
@@ -52,7 +52,7 @@ test.each<[string, string, (value: Loose) => unknown]>([
   ['file', 'a file without its place in the pack: play/world.js', entry({ encoding: 'zip' })],
   ['file', "a file past the pack's end: play/world.js", entry({ offset: 1e6 })],
   ['file', 'a raw file of the wrong length: play/world.js', entry({ encoding: 'raw' })],
-])('a manifest with a wrong %s is refused: %s', (code, message, change) => {
+])('a manifest with a wrong %s is rejected: %s', (code, message, change) => {
   const value = structuredClone(MANIFEST) as unknown as Loose;
   change(value);
   expect(() => readManifest(value, { version: '1.2.3' })).toThrow(
@@ -60,7 +60,7 @@ test.each<[string, string, (value: Loose) => unknown]>([
   );
 });
 
-/** What a copy would end up with; null when it refuses the update. */
+/** The files that an installed copy would have after the update; null if it rejects it. */
 function receive({ manifest, pack }: typeof RELEASE): Map<string, string> | null {
   try {
     const { files } = parseManifestFile(manifest, { version: '1.2.3' });
@@ -76,7 +76,7 @@ function receive({ manifest, pack }: typeof RELEASE): Map<string, string> | null
   }
 }
 
-test('with any one byte changed, an update is refused or still brings exactly what was released', () => {
+test('with any byte changed, an update is rejected or still produces the released files', () => {
   const released = receive(RELEASE);
   expect(released?.get('play/world.js')).toBe(sha256(PAGES.get('play/world.js') ?? new Uint8Array()));
   let refused = 0;
@@ -92,7 +92,7 @@ test('with any one byte changed, an update is refused or still brings exactly wh
   expect(refused).toBeGreaterThan(RELEASE.pack.length);
 });
 
-test('a file that unpacks to more than was announced is given up at the announced size', () => {
+test('unpacking a file stops at the size given in the manifest', () => {
   const packed = brotliCompressSync(new Uint8Array(3_000_000));
   const file = {
     path: 'a',
@@ -105,7 +105,7 @@ test('a file that unpacks to more than was announced is given up at the announce
   expect(() => decodeFile(file, packed)).toThrow('a does not decode');
 });
 
-test('an update takes what the copy holds and fetches the rest, however little moved', () => {
+test('an update reuses files that the copy has, even if they moved, and downloads the rest', () => {
   const file = (path: string, digest: string, offset = 0) =>
     ({ path, size: 5, sha256: digest, encoding: 'raw', offset, length: 5 }) as const;
   const manifest: Manifest = {
@@ -141,7 +141,7 @@ test.each<[string, [offset: number, length: number][], [start: number, end: numb
     [[0, 65_551]],
   ],
   [
-    'part over a wider one',
+    'are separate for a wider gap',
     [
       [0, 10],
       [11 + 65_536, 5],
@@ -162,8 +162,8 @@ test.each<[string, [offset: number, length: number][], [start: number, end: numb
       [3 * MIB, 5 * MIB],
     ],
   ],
-  ['leave out what is empty', [[7, 0]], []],
-])('ranges %s', (_, places, ranges) => {
+  ['omit empty files', [[7, 0]], []],
+])('download ranges %s', (_, places, ranges) => {
   const [first] = MANIFEST.files;
   if (!first) throw new Error('no file');
   const files = places.map(([offset, length]) => ({ ...first, offset, length }));
@@ -175,12 +175,12 @@ test.each([
   [206, null, 5, 'the pack answered null for bytes 5-9/50'],
   [206, 'bytes 5-9/*', 5, 'the pack answered bytes 5-9/* for bytes 5-9/50'],
   [206, 'bytes 5-9/50', 4, '4 bytes for a range of 5'],
-])('an answer %s %s with %s bytes is no range', (status, contentRange, length, message) => {
+])('a response %s %s with %s bytes is not a valid range', (status, contentRange, length, message) => {
   const answer = { status, contentRange, bytes: new Uint8Array(length) };
   expect(() => checkRangeAnswer(answer, { start: 5, end: 10, size: 50 })).toThrow(message);
 });
 
-test('the installer brings what the channel cannot', () => {
+test('updates that the game channel cannot deliver are left to the installer', () => {
   const seed: Seed = MANIFEST;
   const route = (change: object) => routeFor({ seed, manifest: MANIFEST, ...change });
   expect(route({})).toEqual({ route: 'game', why: '' });
@@ -189,7 +189,7 @@ test('the installer brings what the channel cannot', () => {
   expect(route({ failed: ['1.2.3'] }).why).toBe('the channel failed on v1.2.3 here');
 });
 
-test("a release's game is taken only from the service's own downloads", () => {
+test("a release's game files are accepted only from the service's own downloads", () => {
   const service = releaseServiceAt('https://releases.example');
   if (!service) throw new Error('no service');
   const asset = (name: string, origin = 'https://releases.example') => ({

@@ -1,13 +1,13 @@
 /**
- * What a release brings of the game. It carries the pages in one pack, each compressed by itself, and a manifest that
- * says where each lies and what it must be. Pure: no disk, no network; the first broken rule refuses the whole manifest.
+ * The format of a game release: one pack with all files, each compressed separately, and a manifest with
+ * their positions and digests. No disk or network access. Any violation rejects the whole manifest.
  */
 
 import { createHash, createPublicKey, verify } from 'node:crypto';
 import { brotliCompressSync, brotliDecompressSync, constants, gunzipSync } from 'node:zlib';
 import { parseVersion } from './versions';
 
-/** Raised only when a release must not reach the copies already in use. */
+/** Increase it only if installed copies must not use newer releases. */
 export const GAME_CHANNEL = 1;
 export const GAME_FILES = Object.freeze({
   manifest: 'CVO-Zuvuvu-game.json.gz',
@@ -18,15 +18,15 @@ export const GAME_ENTRY = 'play/index.html';
 export const ENCODINGS = Object.freeze(['br', 'raw'] as const);
 export const TEXT_FILE_RE = /\.(?:js|mjs|cjs|json|html|css|svg|txt|xml|map|glsl)$/i;
 export const TEXT_QUALITY = 11;
-/** Pictures and sounds hardly get smaller, whatever the effort. */
+/** Images and sounds hardly shrink at higher levels. */
 export const MEDIA_QUALITY = 5;
 
 const MAX_FILES = 200_000;
 const MAX_PATH = 512;
-/** As long as a manifest can get within the other limits. */
+/** The largest possible manifest within the other limits. */
 const MAX_MANIFEST = MAX_FILES * (MAX_PATH + 256);
 const HEX64 = /^[0-9a-f]{64}$/;
-/** Names of devices, which Windows holds as no plain file. */
+/** Device names, which Windows does not allow as file names. */
 const RESERVED_SEGMENT = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\..*)?$/i;
 
 export type GameChannelCode =
@@ -58,7 +58,7 @@ export function fail(code: GameChannelCode, message: string): never {
 }
 
 export interface GameFile {
-  /** Below the root of the game's pages, with `/` between its folders. */
+  /** Relative to the root of the game's pages, with `/` as separator. */
   readonly path: string;
   readonly size: number;
   readonly sha256: string;
@@ -73,17 +73,17 @@ export interface PackedFile extends GameFile {
 interface Head {
   readonly channel: number;
   readonly version: string;
-  /** Names the build of the shell that the game was made for. */
+  /** The digest of the application build that the game needs. */
   readonly shell: string;
 }
 
-/** The index of the pages that an installed copy carries itself. */
+/** The index of the pages that are installed with the application. */
 export interface Seed extends Head {
   readonly files: readonly GameFile[];
 }
 
 export interface Manifest extends Head {
-  /** The number under which players know the update. */
+  /** The update's number as shown to players. */
   readonly update: string | null;
   readonly pack: { readonly file: string; readonly size: number };
   readonly files: readonly PackedFile[];
@@ -101,7 +101,7 @@ function isDigest(value: unknown): value is string {
   return typeof value === 'string' && HEX64.test(value);
 }
 
-/** A path that names a plain file below its root on every system the game runs on. */
+/** Whether the path is valid on every supported system and stays below its root. */
 export function isSafeGamePath(path: unknown): path is string {
   if (typeof path !== 'string' || path.length > MAX_PATH) return false;
   if (path.includes('\\') || path.includes(':') || path.includes('\0')) return false;
@@ -121,10 +121,10 @@ function checkHead(value: unknown, release: string | null): Head & { fields: Fie
   return { channel: GAME_CHANNEL, version, shell, fields };
 }
 
-/** The list that manifest and seed share; `more` takes what else an entry must hold. */
+/** Checks the file list that manifest and seed share. `more` checks and adds further fields. */
 function checkFiles<T extends GameFile>(files: unknown, more: (file: GameFile, entry: Fields) => T): T[] {
   if (!Array.isArray(files) || files.length === 0 || files.length > MAX_FILES) fail('files', 'no file list');
-  // Two names that differ in the case of a letter are one file on some systems.
+  // Names that differ only in letter case are the same file on some systems.
   const seen = new Set<string>();
   const read = files.map((value: unknown) => {
     const entry = (typeof value === 'object' && value !== null ? value : {}) as Fields;
@@ -153,7 +153,7 @@ function placed(file: GameFile, entry: Fields, packSize: number): PackedFile {
 }
 
 export interface ManifestOptions {
-  /** The version that the release itself names. */
+  /** The version that the release itself states. */
   readonly version?: string | null;
 }
 
@@ -176,7 +176,7 @@ export function readSeed(value: unknown): Seed {
   return { ...head, files: checkFiles(fields['files'], (file) => file) };
 }
 
-/** Reads the manifest as it is downloaded. */
+/** Reads a downloaded manifest. */
 export function parseManifestFile(bytes: Uint8Array, options?: ManifestOptions): Manifest {
   let value: unknown;
   try {
@@ -187,14 +187,17 @@ export function parseManifestFile(bytes: Uint8Array, options?: ManifestOptions):
   return readManifest(value, options);
 }
 
-/** The manifest names every byte of the game by its digest, so one signature vouches for all. `key` is the release's. */
+/**
+ * The manifest contains the digests of all files, so its signature covers the whole game. `key` is the
+ * release's public key.
+ */
 export function checkSignature(manifest: Uint8Array, signature: Uint8Array, key: string): void {
   const publicKey = createPublicKey({ key: Buffer.from(key, 'base64'), format: 'der', type: 'spki' });
   if (!verify(null, manifest, publicKey, signature))
     fail('signature', 'the release is signed by somebody else');
 }
 
-/** A file as the pack holds it. */
+/** Compresses a file for the pack. */
 export function encodeFile(
   path: string,
   bytes: Uint8Array,
@@ -208,7 +211,7 @@ export function encodeFile(
   return data.length < bytes.length ? { encoding: 'br', data } : { encoding: 'raw', data: bytes.slice() };
 }
 
-/** The file that the manifest names, or nothing at all. */
+/** Unpacks a file. Throws unless it matches the manifest. */
 export function decodeFile(entry: PackedFile, packed: Uint8Array): Uint8Array {
   const { path, size, length } = entry;
   if (packed.length !== length) {

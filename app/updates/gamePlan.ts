@@ -1,8 +1,13 @@
-/** What a copy does about a newer release: which files it has already, which parts of the pack it asks for, and who brings it. */
+/**
+ * Plans an update: which files can be reused, which ranges of the pack to download, and whether the installer
+ * has to do it instead.
+ */
 
 import { fail, GAME_CHANNEL, type Manifest, type PackedFile, type Seed } from './gameFormat';
 
-/** Fewer bytes than this between two files cost less than another request. */
+/**
+ * Gaps between files that are smaller than this are downloaded too, which is cheaper than another request.
+ */
 export const RANGE_GAP = 65_536;
 export const RANGE_MAX = 4_194_304;
 
@@ -10,14 +15,14 @@ export const RANGE_MAX = 4_194_304;
 export type Digests = ReadonlyMap<string, string>;
 
 export interface CarriedFile extends PackedFile {
-  /** `own`: from the folder of the version in use, else from the installed pages. */
+  /** `own`: from the folder of the running version, otherwise from the installed pages. */
   readonly from: { readonly own: boolean; readonly path: string };
 }
 
 export interface UpdatePlan {
-  /** Played from the installed pages. */
+  /** Used from the installed pages. */
   readonly seed: readonly PackedFile[];
-  /** Copied from where this copy holds the same content. */
+  /** Copied from a file with the same content. */
   readonly carry: readonly CarriedFile[];
   readonly fetch: readonly PackedFile[];
   readonly bytes: number;
@@ -49,7 +54,7 @@ export function planUpdate(
   return plan;
 }
 
-/** Bytes of the pack that one request asks for; `end` is the first one after them. */
+/** A range of the pack for one request. `end` is exclusive. */
 export interface PackRange {
   readonly start: number;
   readonly end: number;
@@ -78,7 +83,10 @@ export interface RangeAnswer {
   readonly bytes: Uint8Array;
 }
 
-/** Answers the bytes of a range only when the answer is exactly that range: a whole pack is never cut to fit. */
+/**
+ * Returns the bytes if the response is exactly the requested range. A response with the whole pack is
+ * rejected.
+ */
 export function checkRangeAnswer(
   { status, contentRange, bytes }: RangeAnswer,
   { start, end, size }: { readonly start: number; readonly end: number; readonly size: number },
@@ -112,7 +120,7 @@ export function routeFor({
   return { route: 'game', why: '' };
 }
 
-/** What a player on the previous release fetches. */
+/** The download size for a player with the previous release. */
 export function deltaOf(
   previous: Manifest,
   next: Manifest,

@@ -1,4 +1,7 @@
-/** Writes the files of a new version of the game into a folder of its own: copied from here, or fetched and checked. */
+/**
+ * Writes the files of a new version into its own folder: copied from existing files, or downloaded and
+ * checked.
+ */
 
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -12,22 +15,25 @@ import {
   type UpdatePlan,
 } from './gamePlan';
 
-/** Pack ranges that are asked for at once. */
+/** Parallel requests. */
 export const FETCH_CONCURRENCY = 4;
 
 export interface StageOptions {
-  /** Asks for the bytes of the release's pack from `start` up to, not including, `end`; tells how many have come. */
+  /**
+   * Requests the bytes from `start` up to `end` (exclusive) of the release's pack. `onBytes` reports the
+   * number received.
+   */
   readonly fetchRange: (start: number, end: number, onBytes: (count: number) => void) => Promise<RangeAnswer>;
   readonly onProgress?: (progress: { transferred: number; total: number }) => void;
   readonly concurrency?: number;
 }
 
-/** Pages and saves are served between two files, not after all of them. */
+/** Yields after each file, so that requests for pages and saves are not blocked. */
 function yieldToEventLoop(): Promise<void> {
   return new Promise((resolve) => setImmediate(resolve));
 }
 
-/** The content to carry over, or null where the file on the disk is no longer the one that was indexed. */
+/** The content to copy; null if the file has changed since it was indexed. */
 function carriedBytes(file: CarriedFile, source: string): Uint8Array | null {
   try {
     const bytes = readFileSync(source);
@@ -37,7 +43,7 @@ function carriedBytes(file: CarriedFile, source: string): Uint8Array | null {
   }
 }
 
-/** Answers the bytes fetched, and the paths of the files written. The first failure stops it. */
+/** Returns the number of downloaded bytes and the paths of the written files. Stops at the first error. */
 export async function stageFiles(
   manifest: Manifest,
   plan: UpdatePlan,
@@ -94,11 +100,11 @@ export async function stageFiles(
       throw error;
     }
   });
-  // Each has to have let go of the folder before anyone clears it away.
+  // All workers must have finished before the caller may delete the folder.
   const ends = await Promise.allSettled(workers);
   const failure = ends.find((end) => end.status === 'rejected');
   if (failure) throw failure.reason;
-  // An empty file has no bytes in the pack.
+  // Empty files are not in the pack.
   for (const file of fetch) if (!own.has(file.path)) await write(file, decodeFile(file, new Uint8Array()));
   return { bytes: total, own };
 }

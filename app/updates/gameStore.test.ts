@@ -21,7 +21,7 @@ const pagesOf = (files: Record<string, string>): Pages =>
   new Map(Object.entries(files).map(([name, text]) => [name, bytes(text)]));
 
 const INSTALLED = { [GAME_ENTRY]: 'first', 'a.js': 'engine '.repeat(30), 'gone.txt': 'old' };
-/** What each release holds. */
+/** The files of each release. */
 const RELEASES: Readonly<Record<string, Record<string, string>>> = {
   '1.1.0': { [GAME_ENTRY]: 'second', 'b/moved.js': INSTALLED['a.js'], 'empty.txt': '' },
   '1.2.0': { [GAME_ENTRY]: 'third', 'a.js': INSTALLED['a.js'], 'c.txt': 'second' },
@@ -58,7 +58,7 @@ function stage(store: GameStore, version: string, spoil = (answer: RangeAnswer) 
   });
 }
 
-/** What the page would be served. */
+/** The files that the page would receive. */
 const played = (store: GameStore) =>
   [GAME_ENTRY, 'a.js', 'b/moved.js', 'c.txt', 'gone.txt', 'empty.txt'].flatMap((name) => {
     const file = store.active() ? store.resolve(name) : path.join(dist, name);
@@ -69,7 +69,7 @@ const same = (store: GameStore, files: Record<string, string> | undefined) =>
   expect(new Map(played(store) as [string, string][])).toEqual(new Map(whole(files)));
 const folders = () => readdirSync(root).filter((name) => name.startsWith('v'));
 
-test('a new version plays on trial beside the old one, which goes when the game has come up', async () => {
+test('a new version runs on trial, and the old one is deleted once the game has started', async () => {
   const store = open();
   same(store, INSTALLED);
   expect(await stage(store, '1.1.0')).toMatchObject({ files: 3, bytes: 6 });
@@ -79,18 +79,18 @@ test('a new version plays on trial beside the old one, which goes when the game 
   store.bootStarting();
   expect([store.bootDone(), store.bootDone()]).toEqual([true, false]);
 
-  // Its own file serves the next version too, so that nothing but the new page is fetched.
+  // The version's own files are reused for the next one, so only the new page is downloaded.
   expect(await stage(store, '1.2.0')).toMatchObject({ files: 2, bytes: 5 });
   store.activate('1.2.0');
   expect(folders()).toEqual(['v1.1.0', 'v1.2.0']);
   store.bootDone();
   expect(folders()).toEqual(['v1.2.0']);
   same(open(), RELEASES['1.2.0']);
-  // A newer install starts over.
+  // Installing a newer application deletes the downloaded versions.
   expect([open('1.3.0').active(), folders()]).toEqual([false, []]);
 });
 
-test('a version that never comes up is given up for the one before it, for good', async () => {
+test('a version that does not start is replaced by the previous one and not tried again', async () => {
   const store = open();
   await stage(store, '1.1.0');
   store.activate('1.1.0');
@@ -99,7 +99,7 @@ test('a version that never comes up is given up for the one before it, for good'
   store.markReady('1.2.0');
   expect(open().startup()).toEqual({ activated: '1.2.0' });
   const tried = open();
-  // It has had no boot yet, so a start without a window does not count against it.
+  // No page was loaded yet, so starting without a window does not count as a failure.
   expect(tried.startup()).toEqual({});
   tried.bootStarting();
 
@@ -107,7 +107,7 @@ test('a version that never comes up is given up for the one before it, for good'
   expect(next.startup()).toEqual({ rolledBack: '1.2.0' });
   same(next, RELEASES['1.1.0']);
   expect([next.failed(), next.rollback(), folders()]).toEqual([['1.2.0'], null, ['v1.1.0']]);
-  // Readied once more, it is not played.
+  // A failed version is not used, even if it is staged again.
   await stage(next, '1.2.0');
   next.markReady('1.2.0');
   expect([next.startup(), next.ready(), folders()]).toEqual([{}, null, ['v1.1.0']]);
@@ -117,7 +117,7 @@ test.each<[string, (answer: RangeAnswer) => RangeAnswer | Promise<RangeAnswer>, 
   ['the whole pack', (answer) => ({ ...answer, status: 200 }), 'the pack answered 200 to a range'],
   ['other bytes', (answer) => ({ ...answer, bytes: answer.bytes.map((one) => one ^ 1) }), 'is not the file'],
   ['nothing', () => Promise.reject(new Error('the line is dead')), 'the line is dead'],
-])('a download that brings %s leaves everything as it was', async (_, spoil, message) => {
+])('a download with %s changes nothing', async (_, spoil, message) => {
   const store = open();
   const before = store.state();
   await expect(stage(store, '1.1.0', spoil as (answer: RangeAnswer) => RangeAnswer)).rejects.toThrow(message);
@@ -125,7 +125,7 @@ test.each<[string, (answer: RangeAnswer) => RangeAnswer | Promise<RangeAnswer>, 
   same(store, INSTALLED);
 });
 
-test('an installed file that was changed on the disk is fetched instead of carried', async () => {
+test('an installed file that was modified is downloaded instead of copied', async () => {
   writeFileSync(path.join(dist, 'a.js'), 'edited');
   const store = open();
   await stage(store, '1.1.0');
@@ -133,7 +133,7 @@ test('an installed file that was changed on the disk is fetched instead of carri
   same(store, RELEASES['1.1.0']);
 });
 
-test('what is damaged falls back to what is whole, and nothing but versions is ever deleted', async () => {
+test('a damaged version falls back to a complete one, and only version folders are deleted', async () => {
   const store = open();
   await stage(store, '1.1.0');
   store.activate('1.1.0');
@@ -162,7 +162,7 @@ test('what is damaged falls back to what is whole, and nothing but versions is e
   expect(kept.filter((folder) => !existsSync(folder))).toEqual([]);
 });
 
-test('what the disk does not take has not happened', async () => {
+test('if the state cannot be written, nothing changes', async () => {
   const store = open();
   await stage(store, '1.1.0');
   const state = path.join(root, 'state.json');
@@ -173,7 +173,7 @@ test('what the disk does not take has not happened', async () => {
   same(store, INSTALLED);
 });
 
-test('the index of the installed pages counts only for its own application', () => {
+test('the index of the installed pages is valid only for the same version of the application', () => {
   const file = path.join(base, 'game-seed.json');
   expect(loadSeed(file, '1.0.0')).toBeNull();
   writeFileSync(file, JSON.stringify(seedOf(pagesOf(INSTALLED), { version: '1.0.0', shell: SHELL })));

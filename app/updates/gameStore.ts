@@ -1,7 +1,7 @@
 /**
- * The versions of the game on this copy's disk. The installed pages are one; each version that the game channel brings
- * has a folder of its own with what differs from them. A new version is written whole, then played on trial, and the
- * one before it goes only once the game has come up on the new one. At every moment `state.json` names a whole version.
+ * The game versions on this computer: the installed pages, and a folder for each downloaded version with the
+ * files that differ. A new version is written completely, then runs on trial. The previous one is deleted
+ * only after the game has started with the new one. `state.json` always names a complete version.
  */
 
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
@@ -20,25 +20,25 @@ import { type Digests, planUpdate, type UpdatePlan } from './gamePlan';
 import { type StageOptions, stageFiles } from './gameStaging';
 import { isNewerRelease } from './versions';
 
-/** Failed versions that are remembered. */
+/** The number of failed versions that are stored. */
 export const FAILED_KEEP = 20;
 
-/** Versions become names of folders that are written and deleted: nothing else may pass for one. */
+/** Versions are used as names of folders that are written and deleted, so nothing else is accepted. */
 const VERSION = /^\d+\.\d+\.\d+$/;
-/** All that a sweep may delete: folders of versions, and what a killed write of the state left behind. */
+/** Only these may be deleted: version folders, and temporary files of an interrupted write. */
 const SWEPT = /^(?:v\d+\.\d+\.\d+|state\.json\.~\d+)$/;
 
 export interface GameState {
   readonly channel: number;
   /** The installed version that this state belongs to. */
   readonly seed: string;
-  /** Null: the installed pages play. */
+  /** Null if the installed pages are used. */
   readonly current: string | null;
-  /** What plays again when `current` does not come up. */
+  /** The version to return to if `current` does not start. */
   readonly previous: string | null;
   readonly trial: boolean;
   readonly tries: number;
-  /** Waits for the page's next load, or for the next start. */
+  /** Becomes active at the page's next load, or at the next start. */
   readonly ready: string | null;
   /** Oldest first. */
   readonly failed: readonly string[];
@@ -57,7 +57,9 @@ function newer(version: string | null, than: string): version is string {
   return version !== null && isNewerRelease(than, `app-v${version}`);
 }
 
-/** The index of the installed pages; null when there is none that belongs to this very application. */
+/**
+ * The index of the installed pages; null if it is missing or belongs to another version of the application.
+ */
 export function loadSeed(file: string, appVersion: string): Seed | null {
   try {
     const seed = readSeed(readJson(file));
@@ -85,7 +87,7 @@ export class GameStore {
   private readonly seedFiles: Digests;
   private readonly staging = new Set<string>();
   private saved: GameState;
-  /** Of the version in use; none while the installed pages play. */
+  /** The running version's index; null while the installed pages are used. */
   private index: VersionIndex | null = null;
 
   constructor({ root, seed, dist }: GameStoreOptions) {
@@ -106,7 +108,7 @@ export class GameStore {
     return this.index?.version ?? this.seed.version;
   }
 
-  /** Whether a version plays that the channel brought. */
+  /** Whether a downloaded version is in use. */
   active(): boolean {
     return this.index !== null;
   }
@@ -127,7 +129,7 @@ export class GameStore {
     return { ...this.saved, failed: this.failed() };
   }
 
-  /** Where a file of the version in use lies; null for a path that it does not have. */
+  /** The path of a file of the running version; null if it has no such file. */
   resolve(rel: string): string | null {
     const file = this.index?.files.get(rel);
     if (!this.index || !file) return null;
@@ -140,7 +142,7 @@ export class GameStore {
     return planUpdate(manifest, { seed: this.seedFiles, own });
   }
 
-  /** Writes a version beside the one in use. It counts only once `activate` or `markReady` names it. */
+  /** Writes a version's files. It is not used until `activate` or `markReady` is called. */
   async stage(
     manifest: Manifest,
     options: StageOptions,
@@ -154,7 +156,7 @@ export class GameStore {
     const from = this.version();
     this.staging.add(version);
     try {
-      // An index left from an earlier time must not vouch for the new files.
+      // Deleted first: an old index would make incomplete files look valid.
       rmSync(this.folderOf(version), { recursive: true, force: true });
       const folder = this.filesOf(version);
       const sourceOf = (file: UpdatePlan['carry'][number]) =>
@@ -163,7 +165,7 @@ export class GameStore {
       const files = manifest.files.map(({ path: rel, size, sha256 }) => {
         return { path: rel, size, sha256, own: own.has(rel) };
       });
-      // Written last: a folder without it is no version.
+      // Written last: a folder without an index is not a version.
       this.writeJson(this.indexOf(version), { channel: GAME_CHANNEL, version, files });
       if (!this.readIndex(version)) {
         throw new GameChannelError('state', `v${version} did not read back whole`);
@@ -177,7 +179,7 @@ export class GameStore {
     }
   }
 
-  /** A staged version becomes the one played, on trial. */
+  /** Switches to a staged version, on trial. */
   activate(version: string): void {
     const index = this.staged(version);
     const { current, trial, previous, ready } = this.saved;
@@ -193,7 +195,7 @@ export class GameStore {
     if (unproved !== null) this.discard(`v${unproved}`);
   }
 
-  /** A staged version waits for the page's next load, or for the next start. */
+  /** Schedules a staged version for the page's next load or the next start. */
   markReady(version: string): void {
     this.staged(version);
     const { ready } = this.saved;
@@ -201,13 +203,13 @@ export class GameStore {
     if (ready !== version) this.dropUnnamed(ready);
   }
 
-  /** The channel is not asked for this version again. */
+  /** Excludes this version from further downloads. */
   fail(version: string): void {
     if (version === '' || this.hasFailed(version)) return;
     this.save({ failed: this.failedWith(version) });
   }
 
-  /** Once at each start, before any page is served. */
+  /** Call once at each start, before any page is served. */
   startup(): { rolledBack?: string; activated?: string } {
     const { trial, tries } = this.saved;
     const rolledBack = trial && tries > 0 ? this.rollback() : null;
@@ -223,12 +225,12 @@ export class GameStore {
     return { ...(rolledBack ? { rolledBack } : {}), ...(activated ? { activated } : {}) };
   }
 
-  /** The game's page begins to load. */
+  /** Called when the game's page starts to load. */
   bootStarting(): void {
     if (this.saved.trial && this.saved.tries === 0) this.save({ tries: 1 });
   }
 
-  /** The game has come up: a version on trial has proved itself, and the one before it goes. */
+  /** Called when the game has started: ends the trial and deletes the previous version. */
   bootDone(): boolean {
     if (!this.saved.trial) return false;
     this.save({ trial: false, tries: 0, previous: null });
@@ -236,7 +238,7 @@ export class GameStore {
     return true;
   }
 
-  /** The version on trial does not come up: the one before it plays again. Answers the one given up. */
+  /** Returns to the previous version because the one on trial does not start. Returns the failed version. */
   rollback(): string | null {
     const { current, previous, trial } = this.saved;
     if (current === null || !trial) return null;
@@ -271,7 +273,7 @@ export class GameStore {
     writeAtomic(file, JSON.stringify(value));
   }
 
-  /** What the disk did not take has not happened. */
+  /** Changes the state in memory only after it was written to the disk. */
   private save(changes: Partial<GameState>, before = this.saved): GameState {
     const state = { ...before, ...changes };
     this.writeJson(path.join(this.root, 'state.json'), state);
@@ -279,7 +281,7 @@ export class GameStore {
     return state;
   }
 
-  /** The state as it was left; null when there is none for these installed pages. */
+  /** The saved state; null if there is none for these installed pages. */
   private readState(): GameState | null {
     let stored: Readonly<Record<string, unknown>>;
     try {
@@ -306,7 +308,7 @@ export class GameStore {
     };
   }
 
-  /** A new install is at least as new as anything that the channel has brought to the one before it. */
+  /** A new installation is at least as new as any version downloaded before. */
   private startOver(): GameState {
     const fresh: GameState = {
       channel: GAME_CHANNEL,
@@ -327,13 +329,13 @@ export class GameStore {
     return index;
   }
 
-  /** Null unless every file of the version is in its place. */
+  /** Null unless all files of the version exist. */
   private readIndex(version: string): VersionIndex | null {
     try {
       const { channel, version: named, files } = readJson(this.indexOf(version)) as Record<string, unknown>;
       if (channel !== GAME_CHANNEL || named !== version || !Array.isArray(files)) return null;
       const read = new Map<string, { sha256: string; own: boolean }>();
-      // Thousands of files are looked at before the first window opens.
+      // Kept fast, because it checks thousands of files before the first window opens.
       const folder = this.filesOf(version);
       for (const { path: rel, size, sha256, own } of files as Readonly<Record<string, unknown>>[]) {
         if (!isSafeGamePath(rel) || typeof sha256 !== 'string') return null;
@@ -348,12 +350,12 @@ export class GameStore {
     }
   }
 
-  /** Where another program holds a file open, a later sweep takes what is left. */
+  /** If another program has a file open, a later sweep deletes the rest. */
   private discard(entry: string): void {
     try {
       rmSync(path.join(this.root, entry), { recursive: true, force: true });
     } catch {
-      // It is no longer named anywhere.
+      // The state no longer refers to it.
     }
   }
 

@@ -1,4 +1,6 @@
-/** Keeps the game fresh through the game channel: file by file, checked, and played from the page's next load. */
+/**
+ * Updates the game's files through the game channel. They are checked, and used from the page's next load on.
+ */
 
 import path from 'node:path';
 import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
@@ -18,7 +20,7 @@ const MANIFEST_MAX = 64_000_000;
 const MANIFEST_TRIES = 3;
 const PAUSE_MS = 1000;
 
-/** `game`: the channel brings it, or has brought it; `installer`: whatever there is, the channel cannot. */
+/** `game`: the channel has delivered the update or will. `installer`: the channel cannot deliver it. */
 export type GameAnswer = 'current' | 'game' | 'installer' | 'offline';
 
 const said = (error: unknown) => (error instanceof Error ? error.message : String(error));
@@ -26,21 +28,21 @@ const said = (error: unknown) => (error instanceof Error ? error.message : Strin
 export interface GameUpdatesOptions {
   readonly releases: Releases;
   readonly notes: Notices;
-  /** The channel has failed on a release: the installer's turn. */
+  /** The channel failed on a release; the installer has to do it. */
   readonly handOver: () => void;
-  /** The line has failed, not the release: it is asked for again later. */
+  /** The connection failed, not the release: it will be tried again. */
   readonly lineFailed: () => void;
-  /** How long a download may be silent. */
+  /** Milliseconds without data after which a download is aborted. */
   readonly stallMs?: number;
-  /** How long it waits before it tries again. */
+  /** Milliseconds before the next attempt. */
   readonly pauseMs?: number;
 }
 
 export class GameUpdates {
   store: GameStore | null = null;
-  /** The version on its way, one at a time. */
+  /** The version being downloaded; only one at a time. */
   job: string | null = null;
-  /** The last newer release that was found. */
+  /** The newest release found so far. */
   found: string | null = null;
   private readonly shell: ShellParts;
   private readonly options: GameUpdatesOptions;
@@ -72,7 +74,10 @@ export class GameUpdates {
     }
   }
 
-  /** Notes how the game's page fares. A disk that is full keeps nobody from the game. */
+  /**
+   * Records how the game's page starts. Write errors are ignored, so that a full disk does not prevent
+   * playing.
+   */
   note<T>(change: (store: GameStore) => T): T | null {
     try {
       return this.store && change(this.store);
@@ -82,14 +87,14 @@ export class GameUpdates {
     }
   }
 
-  /** Whether there is a newer version, and who brings it. Starts its download. */
+  /** Checks for a newer version and starts its download. The result says who delivers it. */
   async ask(): Promise<GameAnswer> {
     const { store } = this;
     if (!store) return 'installer';
     if (this.job !== null) return 'game';
     const release = await this.options.releases.latest();
     if (this.job !== null) return 'game';
-    // The installer's path knows the installed version only, which is older than what plays.
+    // The installer's check compares with the installed version, which is older than the running one.
     if (!release) return store.active() ? 'offline' : 'installer';
     const version = versionOfTag(release.tag);
     if (version === null || !isNewerRelease(this.version, release.tag)) return 'current';
@@ -124,7 +129,7 @@ export class GameUpdates {
     return 'installer';
   }
 
-  /** True when the release is to blame: the channel does not try it again. A line that broke may heal. */
+  /** Returns true if the release itself is faulty: it is not tried again. Connection errors may pass. */
   private blames(store: GameStore, version: string, error: unknown): boolean {
     const isToBlame = error instanceof GameChannelError;
     if (isToBlame) this.remember(store, version);
@@ -171,7 +176,7 @@ export class GameUpdates {
         onProgress: ({ transferred, total }) => {
           const percent = total > 0 ? (100 * transferred) / total : 100;
           if (shown < 0) launcher?.dispatch({ type: 'game-available', version, total });
-          // Each one paints the launcher anew.
+          // Reports only whole percents, because each report redraws the launcher.
           if (Math.floor(percent) === shown) return;
           shown = Math.floor(percent);
           launcher?.dispatch({ type: 'progress', percent, transferred, total });
@@ -194,7 +199,7 @@ export class GameUpdates {
         launcher?.dispatch({ type: 'game-applied', version });
         return;
       }
-      // Never under a running page.
+      // Activated only at the next load, not while a page is running.
       if (store.ready() !== version) store.markReady(version);
     } catch (error) {
       this.failed(store, version, error);
@@ -212,11 +217,14 @@ export class GameUpdates {
     try {
       store.fail(version);
     } catch {
-      // A full disk; the next check tries again.
+      // The disk may be full; the next check tries again.
     }
   }
 
-  /** A new document begins: a version that waits takes over. Never while another is made from the one in use. */
+  /**
+   * Called when a new document is requested: switches to a waiting version, unless a download is copying
+   * files from the current one.
+   */
   playReady(): void {
     const version = this.store?.ready() ?? null;
     if (!this.store || version === null || this.job !== null) return;

@@ -1,4 +1,4 @@
-/** Reads the body of an answer up to a limit: what comes after it is not taken from the line. */
+/** Reads a response up to a limit, and does not download the rest. */
 export async function readBody(
   response: Response,
   limit: number,
@@ -10,7 +10,7 @@ export async function readBody(
     onChunk(chunk.length);
     chunks.push(chunk);
     length += chunk.length;
-    // Whoever asked sees by the length that it is not what was announced. Leaving ends the request.
+    // The caller notices the wrong length. Leaving the loop aborts the request.
     if (length > limit) break;
   }
   return Buffer.concat(chunks);

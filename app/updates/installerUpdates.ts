@@ -1,6 +1,6 @@
 /**
- * Newer versions of the whole application: taken in by the runtime's updater where there is one, else told to the player
- * with a download. There is one door to the installer, and it opens once.
+ * Updates of the whole application: by the runtime's updater if there is one, otherwise as a notice with a
+ * download link. The installer is started only once.
  */
 
 import { DOWNLOAD_STALL_MS, type Transport } from '../lib/launcherState';
@@ -15,12 +15,12 @@ import { isNewerRelease, versionOfTag } from './versions';
 export interface Notice {
   readonly version: string;
   readonly download: string;
-  /** Not told before. */
+  /** The player has not been notified of it yet. */
   readonly fresh: boolean;
 }
 
 export class InstallerUpdates {
-  /** From then on no page is asked any more. */
+  /** True once the installer closes the application: pages are no longer asked about unsaved progress. */
   tookOver = false;
   installStarted = false;
   downloading: UpdaterCheck | null = null;
@@ -36,7 +36,7 @@ export class InstallerUpdates {
     this.notes = notes;
     shell.runtime.updater?.listen({
       failed: () => {
-        // A check or a download that fails answers for itself.
+        // Failed checks and downloads are handled where they were started.
         if (this.installStarted && !this.tookOver) void this.installFailed();
       },
       none: () => this.shell.launcher?.dispatch({ type: 'check-none' }),
@@ -44,7 +44,7 @@ export class InstallerUpdates {
       progress: (progress) => this.progress(progress),
       downloaded: (version) => this.downloaded(version),
       takingOver: () => {
-        // The installer failed after it had asked for this quit.
+        // The installer failed after it had requested this quit.
         this.tookOver = !this.installFault;
         return this.tookOver;
       },
@@ -82,11 +82,11 @@ export class InstallerUpdates {
     this.shell.launcher?.dispatch({ type: 'downloaded', ...(version === null ? {} : { version }) });
   }
 
-  /** One check, which begins the download of what it finds. Null when the updater declined to look. */
+  /** Runs one check, which also starts the download. Null if the updater did not check. */
   async askUpdater(): Promise<UpdaterCheck | null> {
     const check = (await this.shell.runtime.updater?.check()) ?? null;
     if (!check?.download) return check;
-    // A second check answers with the download that runs already.
+    // A second check returns the running download.
     const isFirst = this.downloading === null;
     if (isFirst) this.downloading = check;
     const mine = () => isFirst && this.downloading === check;
@@ -105,7 +105,7 @@ export class InstallerUpdates {
     this.shell.launcher?.dispatch({ type: 'download-failed' });
   }
 
-  /** While the launcher holds Play for a download, silence must not hold it for good. */
+  /** The launcher disables Play during a download, so a stalled one must be aborted. */
   private watchDownload(): void {
     this.stopStallWatch();
     this.stallTimer = setTimeout(() => {
@@ -124,7 +124,7 @@ export class InstallerUpdates {
     if (this.installStarted || !updater) return;
     this.installStarted = true;
     this.installFault = false;
-    // The next start sees by this whether the installer took.
+    // The next start uses this to detect a failed installation.
     if (version !== null) this.shell.config.change({ installAttempt: { version } });
     updater.quitAndInstall();
   }
@@ -142,7 +142,7 @@ export class InstallerUpdates {
     if (goesAhead(choice) && address !== null) shell.runtime.openAddress(address);
   }
 
-  /** Looks for a newer release to tell of; false: there is none, null: nobody answered. */
+  /** Looks for a newer release. False if there is none, null if the service did not respond. */
   async look(): Promise<Notice | false | null> {
     const release = await this.releases.latest();
     if (!release) return null;
@@ -152,7 +152,7 @@ export class InstallerUpdates {
     return { version, download, fresh: this.notes.setManual({ version, download }) };
   }
 
-  /** Without a word when nothing comes of it. */
+  /** Reports nothing if there is no update or the check fails. */
   async checkInBackground(): Promise<void> {
     if (this.transport === 'updater') await this.askUpdater().catch(() => null);
     else if (await this.look()) this.notes.tellManualOnce();

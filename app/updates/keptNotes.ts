@@ -1,4 +1,4 @@
-/** `news.json`: the last patch notes heard, so that the launcher's panel is not empty while it asks again. */
+/** `news.json`: a cache of the patch notes, so that the launcher can show them at once. */
 
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -15,11 +15,11 @@ export function loadNews(storageRoot: string): NewsItem[] {
   }
 }
 
-/** What cannot be written is asked for again by the next launch. */
+/** If this fails, the next launch downloads them again. */
 export function saveNews(storageRoot: string, items: readonly NewsItem[]): void {
   try {
     writeAtomic(path.join(storageRoot, FILE), JSON.stringify({ items }, null, 2));
   } catch {
-    // The panel shows what it has.
+    // The notes are already shown.
   }
 }

@@ -1,4 +1,4 @@
-/** The player asks for a newer version: whatever comes of it is said. */
+/** A check requested by the player, which always ends with a message. */
 
 import { goesAhead } from '../lib/shellDialogs';
 import type { ShellParts } from '../main/shell';
@@ -29,7 +29,7 @@ function unreachable({ releases }: UpdateSides): MessageBox {
   return UPDATE_BOXES.unreachable(releases.service?.page ?? '');
 }
 
-/** Null: it is for the installer's side to answer. */
+/** Null if the installer has to be checked instead. */
 function gameBox(answer: Awaited<ReturnType<GameUpdates['ask']>>, sides: UpdateSides): MessageBox | null {
   const { game, notes } = sides;
   if (answer === 'offline') return unreachable(sides);
@@ -37,7 +37,7 @@ function gameBox(answer: Awaited<ReturnType<GameUpdates['ask']>>, sides: UpdateS
   if (answer === 'installer') return null;
   if (game.job !== null) return UPDATE_BOXES.gameDownloading(game.job, game.version);
   if (notes.ready?.game) return UPDATE_BOXES.gameReady(notes.ready.version);
-  // It may have come meanwhile, or have failed as soon as it began.
+  // The download may have finished or failed already.
   return game.found === game.version ? UPDATE_BOXES.gameUpdated(game.version) : null;
 }
 
@@ -49,7 +49,7 @@ async function checkUpdater(shell: ShellParts, sides: UpdateSides): Promise<void
     await tellBox(shell, unreachable(sides));
     return;
   }
-  // "Up to date" must never come of a check that was not made.
+  // If the updater did not check, asks the release service instead of claiming "up to date".
   if (check) await tellBox(shell, updaterBox(check.version, shell.runtime.facts.appVersion, sides));
   else await checkReleases(shell, sides);
 }

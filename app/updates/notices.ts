@@ -1,16 +1,16 @@
-/** The updates that the player has to hear of, and who has told them: the launcher, or the game's page. */
+/** Updates to report to the player, and whether the launcher or the game's page has shown them. */
 
 import type { UpdateLine } from '../../src/core/shell';
 import type { ToGame } from '../bridge/messages';
 import type { ShellParts } from '../main/shell';
 
-/** Plays from the page's next load (`game`), or installs when the application quits. */
+/** With `game` it is used from the page's next load on; otherwise it is installed on quitting. */
 export interface ReadyUpdate {
   readonly version: string;
   readonly game: boolean;
 }
 
-/** The player downloads it by hand. */
+/** An update that the player has to download. */
 export interface ManualUpdate {
   readonly version: string;
   readonly download: string;
@@ -24,7 +24,7 @@ export class Notices {
   private readonly shell: ShellParts;
   private readonly changed: () => void;
 
-  /** `changed`: the menu shows some of it. */
+  /** `changed` is called when the menu's entries have changed. */
   constructor(shell: ShellParts, changed: () => void) {
     this.shell = shell;
     this.changed = changed;
@@ -47,7 +47,10 @@ export class Notices {
     this.manualTold = this.tellGame({ version: this.manual.version, manual: true }) && 'game';
   }
 
-  /** An update is ready. The launcher may be about to install it, and then the game needs to hear nothing. */
+  /**
+   * Sets the update that is ready. With `tell` false the game is not notified, because the launcher is about
+   * to install it.
+   */
   setReady(ready: ReadyUpdate, tell = true): void {
     if (this.ready?.version !== ready.version) {
       this.ready = ready;
@@ -63,7 +66,7 @@ export class Notices {
     this.changed();
   }
 
-  /** Answers whether this version is news. */
+  /** Returns true if this version is new to the player. */
   setManual(manual: ManualUpdate): boolean {
     const fresh = this.manual?.version !== manual.version;
     this.manual = manual;
@@ -74,7 +77,7 @@ export class Notices {
     return fresh;
   }
 
-  /** Once: by the launcher when it shows the notice, else by the game. */
+  /** Notifies the player once: by the launcher if it shows the notice, otherwise in the game. */
   tellManualOnce(): void {
     if (!this.manual || this.manualTold) return;
     const state = this.shell.launcher?.state;
@@ -83,7 +86,7 @@ export class Notices {
     else this.tellManual();
   }
 
-  /** A page that was replaced forgets what it was told. */
+  /** A reloaded page does not show earlier messages any more. */
   pageLoaded(): void {
     if (this.ready) this.tellReady();
     else if (this.manualTold !== 'launcher') this.tellManual();

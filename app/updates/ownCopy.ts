@@ -1,20 +1,19 @@
-/** How this copy runs: which of a release's files it came from, and whether it can put a newer one in its own place. */
+/** Properties of this copy: which release file it came from, and whether it can update itself. */
 
 import type { Transport } from '../lib/launcherState';
 import { DOWNLOAD_FILES } from './releaseFiles';
 
-/** How a copy runs. */
 export interface CopyFacts {
   readonly platform: string;
   readonly packaged: boolean;
-  /** Unpacks itself to a temporary folder at each start. */
+  /** Unpacks itself into a temporary folder at each start. */
   readonly portable: boolean;
 }
 
 export interface TransportFacts extends CopyFacts {
-  /** Built for a release, with an updater that knows where it comes from. */
+  /** Built for a release, with an updater that knows the service. */
   readonly configured?: boolean;
-  /** Started from its AppImage, the one Linux file that can be replaced. */
+  /** Started from an AppImage, the only Linux format that can be replaced. */
   readonly appImage?: boolean;
 }
 
@@ -26,12 +25,12 @@ export function updateTransport({
   appImage = true,
 }: TransportFacts): Transport {
   if (!packaged || portable || !configured) return 'notice';
-  // An unsigned application cannot replace itself there.
+  // Unsigned macOS applications cannot replace themselves.
   if (platform === 'darwin') return 'notice';
   return platform === 'linux' && !appImage ? 'notice' : 'updater';
 }
 
-/** The file that this copy runs from; null when it has none. */
+/** The release file that this copy came from; null if there is none. */
 export function manualDownloadFile({ platform, portable, packaged }: CopyFacts): string | null {
   if (!packaged) return null;
   if (platform === 'darwin') return DOWNLOAD_FILES.mac;

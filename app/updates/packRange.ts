@@ -1,27 +1,30 @@
-/** Brings a range of a release's pack over a line that may break: each try goes on where the last one ended. */
+/** Downloads a range of a release's pack. After a connection error it continues where it stopped. */
 
 import { setTimeout as pause } from 'node:timers/promises';
 import { fail, GameChannelError } from './gameFormat';
 import type { RangeAnswer } from './gamePlan';
 
 export interface RangeRequest {
-  /** The first byte, and the first one after the range. */
+  /** `end` is exclusive. */
   readonly start: number;
   readonly end: number;
   readonly ask: (options: RequestInit) => Promise<Response>;
   readonly onBytes: (count: number) => void;
-  /** How long nothing may come before the line counts as broken. */
+  /** Milliseconds without data after which the connection counts as broken. */
   readonly stallMs: number;
-  /** Before the second try; each further one waits twice as long. */
+  /** Milliseconds before the second attempt, doubled for each further one. */
   readonly pauseMs: number;
 }
 
-/** Tries in a row that bring nothing. */
+/** Consecutive attempts without any data. */
 const MOST_TRIES = 5;
-/** Too much to do at the other end, which passes. */
+/** Status codes of a temporary problem. */
 const BUSY = [429, 500, 502, 503, 504];
 
-/** Fails when the line stays broken. An answer that is no part of the range comes back as it is, to be refused. */
+/**
+ * Rejects if the connection stays broken. A response that is not part of the range is returned unchanged, so
+ * that the caller rejects it.
+ */
 export async function fetchRange(request: RangeRequest): Promise<RangeAnswer> {
   const { start, end, pauseMs } = request;
   const bytes = new Uint8Array(end - start);
@@ -58,7 +61,7 @@ export async function fetchRange(request: RangeRequest): Promise<RangeAnswer> {
       for await (const chunk of answer.body ?? []) {
         timer.refresh();
         if (got + chunk.length > bytes.length) {
-          // What is on its way need not come.
+          // Cancels the rest of the response.
           silence.abort();
           fail('range', `the pack sent more than ${bytes.length} bytes for a range of that length`);
         }

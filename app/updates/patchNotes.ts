@@ -1,22 +1,22 @@
-/** The patch notes that the launcher shows, read from the release service's list or from the copy kept of it. */
+/** The launcher's patch notes, read from the release service's list or from the cache. */
 
 import { compareVersions, parseReleaseTag, parseVersion, type Version } from './versions';
 
 export interface NewsItem {
   readonly version: string;
-  /** As the service gave it, or empty. */
+  /** As sent by the service, or empty. */
   readonly date: string;
   readonly text: string;
-  /** The number under which players know the update. */
+  /** The update's number as shown to players. */
   readonly update?: string;
 }
 
 export const UPDATE_NAME_RE = /^Update (\d+\.\d+\.\d+)$/;
 
-/** Here begins what the service adds by itself: a list of merged changes that tells a player nothing. */
+/** The start of the list of merged changes that the service adds automatically. It is cut off. */
 const GENERATED = /^(##\s*What['’]s Changed\b|\*\*Full Changelog\*\*|##\s*New Contributors\b)/m;
 
-/** What is not a record reads as one without fields. */
+/** Returns an empty record for other values. */
 function record(value: unknown): Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 }

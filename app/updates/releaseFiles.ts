@@ -1,12 +1,11 @@
-/** Where releases are asked for, and the files that one offers, found in what it lists. */
+/** The release service's addresses, and the files of a release. */
 
 import { GAME_FILES, isCount } from './gameFormat';
 
-/** The addresses of a release service. */
 export interface ReleaseService {
   readonly latestApi: string;
   readonly listApi: string;
-  /** The latest release as a page for people. */
+  /** The web page of the latest release. */
   readonly page: string;
   readonly downloads: string;
 }
@@ -17,7 +16,7 @@ export const API_HEADERS: Readonly<Record<string, string>> = {
   Accept: 'application/vnd.github+json',
 };
 
-/** What comes from there is run, so it must come unchanged: only a service on this very machine needs no https. */
+/** Downloads are executed, so they need https. Only a service on this computer may use http. */
 export function releaseServiceAt(origin: string | undefined): ReleaseService | null {
   if (!origin || !URL.canParse(origin)) return null;
   const url = new URL(origin);
@@ -38,7 +37,7 @@ export const DOWNLOAD_FILES = Object.freeze({
   linux: 'CVO-Zuvuvu-linux-x86_64.AppImage',
 });
 
-/** Every release carries a second copy of each file under the name it had before: old copies know no other. */
+/** Every release also contains each file under its old name, because old copies look for that. */
 export const LEGACY_DOWNLOAD_FILES = Object.freeze({
   winSetup: 'CorvellineRarezi-win-x64-setup.exe',
   winPortable: 'CorvellineRarezi-win-x64-portable.exe',
@@ -56,12 +55,12 @@ export function latestDownloadUrl({ downloads }: ReleaseService, file: string): 
   return `${downloads}/latest/download/${file}`;
 }
 
-/** The only links that are taken from a release. */
+/** Whether a link leads to a file of this service's releases. Others are not followed. */
 export function isReleaseDownload({ downloads }: ReleaseService, link: unknown): link is string {
   return typeof link === 'string' && link.startsWith(`${downloads}/download/`);
 }
 
-/** What stands before it is the product's name, which can change. */
+/** The part before it is the product's name, which can change. */
 export function platformTail(file: string): string | null {
   return /-(?:win|mac|linux)-[^/]+$/.exec(file)?.[0] ?? null;
 }
@@ -85,21 +84,21 @@ export function releaseAssetUrl(service: ReleaseService, release: unknown, file:
   return found ? found.url : null;
 }
 
-/** The size that a release lists for a file. */
+/** The size of a file as listed by the release. */
 export function releaseAssetSize(service: ReleaseService, release: unknown, file: string): unknown {
   return assetsOf(service, release).find(({ name }) => name === file)?.size;
 }
 
-/** The game in a release's listing. */
+/** The game's files in a release. */
 export interface GameAssets {
   readonly manifest: string;
   readonly pack: string;
   readonly packSize: number;
-  /** Of a release that somebody has signed. */
+  /** Only for signed releases. */
   readonly signature?: string;
 }
 
-/** Null when the release carries no game. */
+/** Null if the release does not contain the game. */
 export function gameAssetsOf(service: ReleaseService, release: unknown): GameAssets | null {
   const manifest = releaseAssetUrl(service, release, GAME_FILES.manifest);
   const pack = releaseAssetUrl(service, release, GAME_FILES.pack);

@@ -1,4 +1,4 @@
-/** What the release service says. Silence, a refusal and nonsense are all the same here: no answer. */
+/** Queries the release service. Timeouts, error codes and invalid responses all count as no answer. */
 
 import { readBody } from './httpBody';
 import { type CopyFacts, manualDownloadFile } from './ownCopy';
@@ -14,21 +14,21 @@ import {
   SERVICE_HEADERS,
 } from './releaseFiles';
 
-/** A release's own page is opened only there. */
+/** The page of a release is opened only on this site. */
 const CODE_HOST = 'https://github.com/';
 const ANSWER_MS = 10_000;
 const ANSWER_MAX = 16_000_000;
 
 export interface LatestRelease {
   readonly tag: string;
-  /** Its page. */
+  /** The release's web page. */
   readonly url: string;
-  /** The file that this copy runs from, or the page where it has none. */
+  /** The file for this copy, or the web page if there is none. */
   readonly download: string;
   readonly game: GameAssets | null;
 }
 
-/** A connection kept from the last question may have been closed since: the second try makes a new one. */
+/** A kept-alive connection may have been closed: the second attempt opens a new one. */
 async function reach(address: string, options: RequestInit): Promise<Response> {
   try {
     return await fetch(address, options);
@@ -39,11 +39,11 @@ async function reach(address: string, options: RequestInit): Promise<Response> {
 }
 
 export class Releases {
-  /** Null for a copy that has nowhere to ask. */
+  /** Null if no release service is configured. */
   readonly service: ReleaseService | null;
-  /** Whoever made this copy signs its releases with this key; null: they are trusted as their address is. */
+  /** The public key for checking releases. If null, releases are trusted because of their address. */
   readonly key: string | null;
-  /** The name of the file that this copy runs from. */
+  /** The name of the release file that this copy came from. */
   private readonly ownFile: string | null;
   private listedDownload: string | null = null;
 
@@ -76,7 +76,7 @@ export class Releases {
     }
   }
 
-  /** Null when they could not be heard. */
+  /** Null if the service did not answer. */
   async news(): Promise<NewsItem[] | null> {
     try {
       return this.service && newsFrom(await this.ask(this.service.listApi));
@@ -85,14 +85,14 @@ export class Releases {
     }
   }
 
-  /** This copy's own newest installer. */
+  /** The newest installer for this copy. */
   ownDownloadUrl(): string | null {
     const { service, ownFile } = this;
     if (!service) return null;
     return this.listedDownload ?? (ownFile ? latestDownloadUrl(service, ownFile) : service.page);
   }
 
-  /** The game channel's door to the network: it leads to files of releases only. */
+  /** Downloads a file of a release. Other addresses are refused. */
   async download(link: string, options: RequestInit): Promise<Response> {
     if (!this.service || !isReleaseDownload(this.service, link)) {
       throw new Error("not one of this repository's release downloads");

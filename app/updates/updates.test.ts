@@ -14,7 +14,7 @@ import { GAME_ENTRY, GAME_FILES } from './gameFormat';
 import { DOWNLOAD_FILES } from './releaseFiles';
 
 const SHELL = 'a'.repeat(64);
-/** Noise, so that the pack is longer than one piece of an answer. */
+/** Random bytes do not compress, so the pack is longer than one chunk of a response. */
 function noise(seed: number): Uint8Array {
   let state = seed;
   return Uint8Array.from({ length: 60_000 }, () => {
@@ -39,7 +39,7 @@ function releaseOf(version: string, shell = SHELL): Release {
   return { version, body: `What ${version} brings`, files };
 }
 
-/** Other work may keep the machine busy. */
+/** A long timeout, because the machine may be busy. */
 const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
 
 let root = '';
@@ -64,11 +64,11 @@ interface Started {
   readonly act: (action: string) => void;
   readonly menu: () => string[];
   readonly choose: (label: string) => void;
-  /** What the game's page would be served. */
+  /** The content that the game's page would get. */
   readonly page: () => string;
 }
 
-/** A copy of v0.3.0 as it is handed on. */
+/** A released copy of v0.3.0. */
 async function start(args: string[] = [], updater: Updater | null = null, env = {}): Promise<Started> {
   const runtime = new FakeRuntime(args);
   runtime.updater = updater;
@@ -107,7 +107,7 @@ async function start(args: string[] = [], updater: Updater | null = null, env = 
 
 const came = (shell: Shell) => (shell.gameWindow as FakeWindow).options.events.message?.('came-up');
 
-test('a new version comes before Play, plays, and keeps its place once the game has come up', async () => {
+test('a new version is downloaded before Play, runs, and is kept once the game has started', async () => {
   server.releases = [releaseOf('0.4.0')];
   const { shell, view, act, page } = await start();
   await soon(() => expect(view()).toMatchObject({ version: 'v0.4.0', play: { enabled: true } }));
@@ -119,7 +119,7 @@ test('a new version comes before Play, plays, and keeps its place once the game 
   expect((await start()).page()).toBe('the game v0.4.0');
 });
 
-test('one that never comes up is taken back by the next start, and the player is offered the installer', async () => {
+test('a version that does not start is reverted at the next start, and the installer is offered', async () => {
   server.releases = [releaseOf('0.4.0')];
   const first = await start(['--play']);
   await soon(() => expect(first.menu()[0]).toBe('Restart to Update (v0.4.0)'));
@@ -130,7 +130,7 @@ test('one that never comes up is taken back by the next start, and the player is
   await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
 });
 
-test('while the game runs it is told once, and the next load of its page plays the new version', async () => {
+test('an update during the game is reported once, and used from the next page load on', async () => {
   server.releases = [releaseOf('0.4.0')];
   const { runtime, shell, page, menu, choose } = await start(['--play']);
   const game = shell.gameWindow as FakeWindow;
@@ -156,7 +156,7 @@ test.each<[string, string, Faults]>([
   ['sends the whole pack for a part', ON_PACK, { ignoresRange: true }],
   ['sends more than was asked for', ON_PACK, { extraBytes: 30_000_000 }],
 ])(
-  'when the service %s, the old version plays on and the new one is offered by hand',
+  'if the service %s, the old version still runs and the new one is offered as a download',
   async (_, file, trouble) => {
     server.releases = [releaseOf('0.4.0')];
     server.faultsFor = (asked) => (asked.endsWith(file) ? trouble : undefined);
@@ -167,7 +167,7 @@ test.each<[string, string, Faults]>([
     act('download');
     expect(runtime.opened).toEqual([`${server.origin}/releases/download/app-v0.4.0/${DOWNLOAD_FILES.linux}`]);
 
-    // It is not tried again, until there is another release.
+    // It is not tried again until there is another release.
     const before = server.requests.length;
     const next = await start();
     await soon(() => expect(next.view().status).toBe('Version 0.4.0 is out'));
@@ -182,7 +182,7 @@ test.each<[string, string, Faults]>([
 test.each<[string, Faults]>([
   ['breaks', { breaksAfter: 7000 }],
   ['falls silent', { stallsAfter: 25_000 }],
-])('over a line that %s again and again the new version arrives whole', async (_, trouble) => {
+])('over a connection that %s repeatedly, the new version still arrives complete', async (_, trouble) => {
   server.releases = [releaseOf('0.4.0')];
   server.faultsFor = (asked) => (asked.endsWith(ON_PACK) ? trouble : undefined);
   const { view, page } = await start();
@@ -190,7 +190,7 @@ test.each<[string, Faults]>([
   expect(page()).toBe('the game v0.4.0');
 });
 
-test('a line that stays broken is not held against the release', async () => {
+test('after connection errors the release is tried again', async () => {
   server.releases = [releaseOf('0.4.0')];
   server.faultsFor = (asked) => (asked.endsWith(ON_PACK) ? { status: 503 } : undefined);
   const { view, page } = await start();
@@ -201,7 +201,7 @@ test('a line that stays broken is not held against the release', async () => {
   await soon(() => expect(next.view().version).toBe('v0.4.0'));
 });
 
-test('a copy with a key takes what its maker has signed, and nothing else', async () => {
+test('a copy with a key accepts only releases signed with it', async () => {
   const [ours, theirs] = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')];
   const key = ours.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
   const signed = (version: string, by: KeyObject | null): Release => {
@@ -222,7 +222,7 @@ test('a copy with a key takes what its maker has signed, and nothing else', asyn
   }
 });
 
-test('a release that changes the application itself is told of, and taken in when a later one does not', async () => {
+test('a release that needs a new application is only announced; a later one without that need is installed', async () => {
   server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
   const { runtime, shell, menu, choose } = await start(['--play']);
   const game = shell.gameWindow as FakeWindow;
@@ -233,7 +233,7 @@ test('a release that changes the application itself is told of, and taken in whe
   expect(runtime.boxes[0]).toMatchObject({ message: 'Version 0.4.0 is out', buttons: ['Download', 'Later'] });
 });
 
-test('a release that comes while the game runs is heard of within the hour, and once', async () => {
+test('a release during the game is reported once, within an hour', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { shell } = await start(['--play']);
   const { sent } = shell.gameWindow as FakeWindow;
@@ -249,7 +249,7 @@ test('a release that comes while the game runs is heard of within the hour, and 
   expect(sent).toEqual([{ updateLine: { version: '0.4.0', manual: true } }]);
 });
 
-test('without an answer the game plays, and only who asks hears of it', async () => {
+test('if the service does not answer, the game starts, and only a manual check reports it', async () => {
   server.faultsFor = () => ({ status: 500 });
   const { runtime, view, choose } = await start();
   await soon(() => expect(view().status).toBe('Could not check for updates'));
@@ -264,26 +264,21 @@ test('without an answer the game plays, and only who asks hears of it', async ()
 
 test.each([
   ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, '', []],
-  [
-    'a service that anyone on the way could change',
-    { CORVEL_RELEASE_SERVICE: 'http://releases.example' },
-    '',
-    [],
-  ],
+  ['a copy whose service has no https', { CORVEL_RELEASE_SERVICE: 'http://releases.example' }, '', []],
   [
     'an automated run',
     { CORVEL_NO_UPDATE_CHECK: '1' },
     'Update checks are off',
     ['Check for Updates...', 'Check for Updates Automatically'],
   ],
-])('%s never asks by itself', async (_, env, status, items) => {
+])('%s never checks automatically', async (_, env, status, items) => {
   const { shell, view, menu } = await start([], null, env);
   expect(view().status).toBe(status);
   expect(menu()).toEqual(items);
   expect([shell.updates.checksEnabled, server.requests]).toEqual([false, []]);
 });
 
-test('turned off and on again in the menu, the checks begin at once', async () => {
+test('turning automatic checks on in the menu starts one at once', async () => {
   writeFileSync(
     path.join(root, 'config.json'),
     JSON.stringify({ kelth2InGame: true, launcherSeen: true, updateCheck: false }),
@@ -296,7 +291,7 @@ test('turned off and on again in the menu, the checks begin at once', async () =
   expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).updateCheck).toBe(true);
 });
 
-/** An updater that the test plays. */
+/** An updater controlled by the test. */
 class PlayedUpdater implements Updater {
   events!: UpdaterEvents;
   installs = 0;
@@ -319,7 +314,7 @@ class PlayedUpdater implements Updater {
 }
 const INSTALLED = { APPIMAGE: '/games/zuvuvu', CORVEL_RELEASE_SERVICE: '' };
 
-test('what the updater downloads while the launcher waits installs before play, and a failure is said', async () => {
+test('an update downloaded while the launcher waits is installed before play, and a failure is reported', async () => {
   server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
   const updater = new PlayedUpdater();
   const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
@@ -331,14 +326,14 @@ test('what the updater downloads while the launcher waits installs before play, 
   expect(updater.installs).toBe(1);
   updater.events.failed();
   expect(view().status).toBe('v0.4.0 did not install');
-  // The quit that the installer had asked for before it failed.
+  // The quit that the installer requested before it failed.
   expect(updater.events.takingOver()).toBe(false);
   expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).installAttempt).toEqual({
     version: '0.4.0',
   });
 });
 
-test('a download that stands still frees Play', async () => {
+test('a stalled download enables Play again', async () => {
   server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
   const updater = new PlayedUpdater();
   const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
@@ -351,7 +346,7 @@ test('a download that stands still frees Play', async () => {
   expect(view().play.enabled).toBe(true);
 });
 
-test('an install asked for in the game happens once, and only for the version that was shown', async () => {
+test('an install requested in the game happens once, and only for the version that was shown', async () => {
   const updater = new PlayedUpdater();
   const { runtime, menu, choose } = await start(['--play'], updater, INSTALLED);
   updater.events.downloaded('0.4.0');

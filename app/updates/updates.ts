@@ -1,6 +1,6 @@
 /**
- * When newer versions are asked for. The game channel is asked first; what it cannot bring is the installer's. What the
- * player did not ask for fails in silence.
+ * Decides when to check for updates. The game channel comes first; what it cannot deliver is left to the
+ * installer. Automatic checks fail silently.
  */
 
 import { CHECK_TIMEOUT_MS, type LauncherEvent, RECHECK_MS } from '../lib/launcherState';
@@ -17,13 +17,13 @@ import { releaseServiceAt } from './releaseFiles';
 import { Releases } from './releases';
 
 export interface UpdatePatience {
-  /** How long a download of the game may be silent. */
+  /** Milliseconds without data after which a download is aborted. */
   readonly stallMs?: number;
-  /** How long it waits before it tries again. */
+  /** Milliseconds before the next attempt. */
   readonly pauseMs?: number;
 }
 
-/** `menuChanged` is told whenever the menu's items on updates have changed. */
+/** `menuChanged` is called when the menu's update entries have changed. */
 export function createUpdates(
   shell: ShellParts,
   menuChanged: () => void,
@@ -139,7 +139,7 @@ class ShellUpdates implements Updates {
     this.startRechecks();
   }
 
-  /** The launcher holds Play for the answer, but not for long. */
+  /** The launcher disables Play until the check has finished, but not longer than the timeout. */
   private async checkAtLaunch(): Promise<void> {
     const dispatch = (event: LauncherEvent) => this.shell.launcher?.dispatch(event);
     setTimeout(() => dispatch({ type: 'check-timeout' }), CHECK_TIMEOUT_MS).unref();
@@ -148,7 +148,7 @@ class ShellUpdates implements Updates {
     else if (answer === 'offline') dispatch({ type: 'check-failed' });
     if (answer !== 'installer') return;
     if (this.transport === 'updater') {
-      // What it finds comes by its own events.
+      // Results are reported by the updater's events.
       if (!(await this.installer.askUpdater().catch(() => null))) dispatch({ type: 'check-failed' });
       return;
     }
@@ -190,7 +190,7 @@ class ShellUpdates implements Updates {
     if (notice) this.tellFresh(notice);
   }
 
-  /** An hour later the same release is no news. */
+  /** Reports a release only once, although it is found again every hour. */
   private tellFresh({ version, download, fresh }: Notice): void {
     if (!fresh) return;
     this.shell.launcher?.dispatch({ type: 'check-available', version, download });
@@ -239,7 +239,7 @@ class ShellUpdates implements Updates {
     if (ready.game) {
       const { gameWindow } = shell;
       if (!gameWindow || gameWindow.isClosed) return;
-      // The page asks about progress at risk, and its next document is the new version's.
+      // Reloading asks about unsaved progress, and the next document is from the new version.
       markLeaving(gameWindow);
       await gameWindow.reload();
       return;
@@ -248,7 +248,7 @@ class ShellUpdates implements Updates {
     this.restartAsking = true;
     try {
       const choice = await shell.runtime.messageBox(shell.gameWindow, restartAsk(ready.version));
-      // Another version may have come while the question was up.
+      // Another version may have arrived while the question was open.
       if (goesAhead(choice) && notes.ready?.version === ready.version) installer.installNow(ready.version);
     } finally {
       this.restartAsking = false;

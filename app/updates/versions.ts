@@ -1,4 +1,4 @@
-/** Release tags and versions. Whatever does not parse is never newer, so a doubtful answer changes nothing. */
+/** Parses and compares versions. Invalid versions are never newer. */
 
 export type Version = readonly [major: number, minor: number, patch: number];
 
@@ -16,7 +16,7 @@ export function parseVersion(version: unknown): Version | null {
   return parse(version, /^(\d+)\.(\d+)\.(\d+)$/);
 }
 
-/** Below zero when the first is the older one. */
+/** Negative if `a` is older. */
 export function compareVersions(a: Version, b: Version): number {
   return a[0] - b[0] || a[1] - b[1] || a[2] - b[2];
 }

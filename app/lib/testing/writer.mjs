@@ -1,4 +1,4 @@
-// Writes without an end, until it is killed: node writer.mjs FOLDER
+// Writes until it is killed: node writer.mjs FOLDER
 import { createServer } from 'vite';
 
 const vite = await createServer({
@@ -8,7 +8,7 @@ const vite = await createServer({
 });
 const { createFileStorage } = await vite.ssrLoadModule('/app/lib/fileStorage.ts');
 const storage = createFileStorage(process.argv[2]);
-// Each value says how long it is, so that a cut one gives itself away.
+// Each value contains its length, so that an incomplete one can be detected.
 const value = (count) =>
   `${count}:${'x'.repeat(1000 + ((count * 7919) % 60_000))}:${1000 + ((count * 7919) % 60_000)}`;
 for (let count = 0; ; count++) {

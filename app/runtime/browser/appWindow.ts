@@ -1,4 +1,4 @@
-/** A window of the shell: one browser process in application style, driven over its pipe. */
+/** A window of the shell: a browser process in app mode, controlled over its pipe. */
 
 import { rm } from 'node:fs/promises';
 import type { ShellWindow, WindowOptions } from '../runtime';
@@ -15,7 +15,7 @@ import { hostOf, type LoopbackServer, SECRET_COOKIE } from './server';
 export interface AppWindowStart {
   readonly program: string;
   readonly profile: string;
-  /** The profile goes with the window. */
+  /** Deletes the profile when the window closes. */
   readonly throwAway: boolean;
   readonly headless: boolean;
   readonly switches: readonly string[];
@@ -23,23 +23,23 @@ export interface AppWindowStart {
   readonly port: number;
   readonly overlay: Omit<OverlayStart, 'shellKey' | 'moved'>;
   readonly openAddress: (address: string) => void;
-  /** A key that belongs to the shell, such as Ctrl+R, was pressed in the window. */
+  /** A key of the shell, such as Ctrl+R, was pressed in the window. */
   readonly shellKey: (window: AppWindow, keys: string) => Promise<void>;
   readonly runCommand: (window: AppWindow, command: () => unknown) => void;
   readonly closed: (window: AppWindow) => void;
 }
 
 /**
- * What the game uses: texts on the clipboard, a database that outlives a full disk, and the names of the player's fonts.
- * The browser refuses everything else.
+ * Permissions that the game uses: writing to the clipboard, persistent storage, and the list of installed
+ * fonts. All others are denied.
  */
 const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFonts'];
 
-/** A browser that is asked to end and does not is killed. */
+/** A browser that has not ended after this time is killed. */
 const CLOSE_MS = 3000;
-/** In which a page says what it would still keep. */
+/** Time for a page to save its last data. */
 const LAST_WORDS_MS = 1000;
-/** A page that neither goes nor holds its unload within this time hangs. */
+/** A page that neither unloads nor objects within this time is considered frozen. */
 const SILENCE_MS = 8000;
 
 export function toBrowser(address: string): string {
@@ -54,7 +54,7 @@ export class AppWindow implements ShellWindow {
   readonly kind: WindowOptions['kind'];
   readonly options: WindowOptions;
   isClosed = false;
-  /** Its browser is told to end. */
+  /** Its browser has been told to end. */
   isGoing = false;
   hasOpened = false;
   page!: Session;
@@ -64,7 +64,7 @@ export class AppWindow implements ShellWindow {
   private readonly leaveServer: () => void;
   private readonly secret: string;
   private readonly navigation = new Navigation();
-  /** Settles when the browser has ended and has left nothing behind. */
+  /** Resolves when the browser has ended and its files are released. */
   readonly gone: Promise<void>;
   private targetId = '';
   private placement: Placement | null = null;
@@ -93,12 +93,12 @@ export class AppWindow implements ShellWindow {
     this.gone = this.browser.ended.then(() => this.ended());
   }
 
-  /** The browser itself, beside its page. */
+  /** The session of the browser itself. */
   get root(): Session {
     return this.browser.devtools.session();
   }
 
-  /** Everything that has to stand before the first document is asked for. */
+  /** Prepares everything that must be in place before the first document loads. */
   async open(): Promise<void> {
     const { root } = this;
     const first = new Promise<void>((resolve) => {
@@ -116,7 +116,7 @@ export class AppWindow implements ShellWindow {
     });
     const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     const attached = root.send('Target.setAutoAttach', attach).then(() => first);
-    // The pipe breaks first, but the process's end says more.
+    // The pipe breaks first, but the end of the process gives a better error message.
     attached.catch(() => {});
     const gone = this.browser.ended.then(() => {
       throw new Error(`${this.start.program} ended before its window was there. Is there a screen?`);
@@ -202,7 +202,7 @@ export class AppWindow implements ShellWindow {
     });
     page.on('Page.loadEventFired', () => {
       if (!navigation.loaded()) return;
-      // Whatever key or button leafs back finds nothing there.
+      // Clears the history, so that keys and buttons for "back" do nothing.
       page.send('Page.resetNavigationHistory', {}).catch(() => {});
       events.loaded?.();
     });
@@ -212,7 +212,7 @@ export class AppWindow implements ShellWindow {
     page.on('Inspector.targetCrashed', () => events.failed?.('process'));
   }
 
-  /** Whether a document may be asked for; an address for the player's own browser is opened there instead. */
+  /** Whether a document may load. Addresses for the player's own browser are opened there instead. */
   private allows(address: string, mainFrame: boolean): boolean {
     const verdict = mainFrame && this.navigation.isHome(address) ? 'go' : this.options.fence(address);
     if (verdict === 'browser' && mainFrame) this.start.openAddress(address);
@@ -224,7 +224,10 @@ export class AppWindow implements ShellWindow {
     return true;
   }
 
-  /** A window that the page opened. It gets no bridge, and lives only when the fence lets its first document pass. */
+  /**
+   * Handles a window opened by the page. It gets no bridge, and is closed unless its first document is
+   * allowed.
+   */
   private async childTarget(session: Session, info: TargetInfo): Promise<void> {
     if (info.type === 'page') {
       session.on('Fetch.requestPaused', ({ requestId, request }) => {
@@ -249,8 +252,8 @@ export class AppWindow implements ShellWindow {
   }
 
   /**
-   * The page holds its unload. The browser's own question would stop the page, and with it our own way of asking,
-   * so it is answered "stay" at once; when the player wants to leave after all, the leaving starts again.
+   * The page objects to unloading. The browser's own dialog would block the page, and our dialog with it, so
+   * it is answered with "stay" at once. If the player then chooses to leave, unloading starts again.
    */
   private async heldUnload(): Promise<void> {
     const { page, options, navigation } = this;
@@ -279,7 +282,8 @@ export class AppWindow implements ShellWindow {
       if (errorText !== undefined) throw new Error(`[shell] ${address} could not be loaded: ${errorText}`);
       await loaded;
     } catch (error) {
-      // If the player closed the window, the request fails before the browser has ended: `isClosed` must be true by then.
+      // If the player closed the window, the request fails before the browser has ended. Waits for that, so
+      // that `isClosed` is true.
       await Promise.race([this.gone, new Promise((resolve) => setTimeout(resolve, CLOSE_MS))]);
       throw error;
     }
@@ -324,7 +328,7 @@ export class AppWindow implements ShellWindow {
     this.silence = setTimeout(() => this.destroy(), SILENCE_MS);
   }
 
-  /** The browser ends by itself, so that what the page stored reaches the disk; one that hangs is ended. */
+  /** Lets the browser end normally, so that stored data reaches the disk. If it hangs, it is killed. */
   destroy(): void {
     this.isGoing = true;
     void this.hearLastWords().then(() =>
@@ -337,7 +341,7 @@ export class AppWindow implements ShellWindow {
     void this.browser.ended.then(() => clearTimeout(timer));
   }
 
-  /** A browser that is told to end asks its pages nothing: what they would still keep is asked for before. */
+  /** When the browser is told to end, pages receive no event, so they are asked to save before. */
   private async hearLastWords(): Promise<void> {
     if (!this.hasOpened) return;
     const late = new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS));
@@ -346,7 +350,7 @@ export class AppWindow implements ShellWindow {
 
   send(message: unknown): void {
     this.run(`${HEAR}(${JSON.stringify(message)})`).catch(() => {
-      // The page is being replaced; its next document asks for what it needs.
+      // The page is being replaced. Its next document requests what it needs.
     });
   }
 
@@ -361,14 +365,14 @@ export class AppWindow implements ShellWindow {
     if (this.isClosed) return;
     this.isClosed = true;
     clearTimeout(this.silence);
-    // Before the next window may take the profile over.
+    // Must be done before the next window uses the profile.
     freeProfile(this.start.profile);
     this.leaveServer();
     this.navigation.ended();
     this.options.events.closed?.();
     this.start.closed(this);
     if (this.start.throwAway) {
-      // Its helpers write for a moment longer.
+      // The browser's helper processes may still write for a moment, so deleting is retried.
       await rm(this.start.profile, { recursive: true, force: true, maxRetries: 10 }).catch(() => {});
     }
   }

@@ -1,4 +1,4 @@
-/** One browser process of the shell's own, driven over a pipe: no port that another program could reach. */
+/** A browser process controlled over a pipe instead of a port, which other programs could reach. */
 
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
@@ -6,14 +6,14 @@ import { Devtools } from './devtools';
 
 export interface BrowserStart {
   readonly program: string;
-  /** Its own profile folder: two processes never share one. */
+  /** Each process needs its own profile folder. */
   readonly profile: string;
-  /** Without a screen, for pictures and tests. */
+  /** Without a screen, for screenshots and tests. */
   readonly headless: boolean;
   readonly switches: readonly string[];
 }
 
-/** What a game window needs of a browser: quiet, no questions, sound at once. */
+/** Switches for a game window: no dialogs, no background work, and sound without a click. */
 const SWITCHES = [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -21,7 +21,7 @@ const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  // Others meet in a world that goes on while its window is covered.
+  // The shared world goes on while the window is covered.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-quic',
@@ -31,30 +31,30 @@ const SWITCHES = [
   '--password-store=basic',
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
-  // Without it a bar over the page warns of the switches that the shell has set itself.
+  // Hides the warning bar about the switches above.
   '--test-type',
-  // The window is there before its page, and must not flash white in a dark room.
+  // The window opens before its page, and must not flash white.
   '--force-dark-mode',
-  // Without a usable graphics card, WebGL falls back to software; Chromium refuses that unless asked.
+  // Allows software WebGL on machines without a usable GPU; Chromium refuses it by default.
   '--enable-unsafe-swiftshader',
 ];
 
-/** Chromium refuses its own sandbox to root, and only to root. */
+/** Chromium's sandbox does not work for root. */
 const ROOT_SWITCHES = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 
 const HEADLESS_SWITCHES = [
   '--headless',
   '--hide-scrollbars',
   '--mute-audio',
-  // Software WebGL even with a graphics card, so that screenshots are the same on every machine.
+  // Always uses software WebGL, so that screenshots are the same on every machine.
   '--use-angle=swiftshader',
-  // Without a card the page itself is drawn faster by hand; WebGL stays as it is.
+  // Without a GPU the page itself is drawn faster in software; WebGL is not affected.
   '--disable-gpu-compositing',
 ];
 
 export class BrowserProcess {
   readonly devtools: Devtools;
-  /** Settles when the process has ended. */
+  /** Resolves when the process has ended. */
   readonly ended: Promise<void>;
   private readonly child: ChildProcess;
 

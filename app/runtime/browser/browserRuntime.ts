@@ -1,4 +1,4 @@
-/** The desktop runtime over Node.js and an installed Chromium, Chrome or Edge. */
+/** Implements the desktop runtime with Node.js and an installed Chromium, Chrome or Edge. */
 
 import { mkdtempSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
@@ -32,9 +32,9 @@ import { BLANK_PAGE, LoopbackServer } from './server';
 export interface BrowserRuntimeOptions {
   readonly facts: Facts;
   readonly program: string;
-  /** Without a screen, for pictures and tests. */
+  /** Without a screen, for screenshots and tests. */
   readonly headless: boolean;
-  /** The last thing that happens: nothing is left of the application but this process. */
+  /** Called last, when only this process is left. */
   readonly ended: () => void;
 }
 
@@ -48,7 +48,7 @@ export const PICKER_WORDS = {
   places: 'Places',
 };
 
-/** What is not gone by then is left behind. */
+/** Maximum time to wait for the windows to close. */
 const END_MS = 10_000;
 
 export class BrowserRuntime implements DesktopRuntime {
@@ -57,7 +57,7 @@ export class BrowserRuntime implements DesktopRuntime {
   readonly updater = null;
   private readonly options: BrowserRuntimeOptions;
   private readonly open: AppWindow[] = [];
-  /** Windows that may still have a browser running, or a profile on the disk. */
+  /** Windows whose browser or profile may still exist. */
   private readonly leaving = new Set<Promise<void>>();
   private readonly children = new Children();
   private readonly quitListeners: (() => void)[] = [];
@@ -83,7 +83,7 @@ export class BrowserRuntime implements DesktopRuntime {
 
   async start(options: StartOptions): Promise<boolean> {
     this.lock = await holdInstance(options.storageRoot, () => {
-      // Whoever closes the game and starts it again at once means a new one.
+      // If all windows are closing, the player has quit and wants a new instance.
       const stays = !this.ending && this.open.some((window) => !window.isGoing);
       if (stays) options.secondStart();
       return stays;
@@ -98,9 +98,10 @@ export class BrowserRuntime implements DesktopRuntime {
   async openWindow(options: WindowOptions): Promise<AppWindow> {
     const { started, server } = this;
     if (!started || !server) throw new Error('[shell] A window before the start.');
-    // Nobody waits for it any more.
+    // The application is ending, and callers no longer need a result.
     if (this.ending) return new Promise(() => {});
-    // The launcher's page keeps nothing; the game's database stays with the player's other files.
+    // The launcher's page stores nothing, so its profile is temporary. The game's database is kept with the
+    // player's other files.
     const throwAway = options.kind === 'launcher';
     const profile = throwAway
       ? mkdtempSync(path.join(os.tmpdir(), 'corvel-launcher-'))
@@ -124,7 +125,7 @@ export class BrowserRuntime implements DesktopRuntime {
       shellKey: (from, keys) => this.shellKey(from, keys),
       closed: (closed) => {
         this.open.splice(this.open.indexOf(closed), 1);
-        // One that never opened fails where it was asked for, and there it is said.
+        // A window that never opened reports its error to the caller instead.
         if (this.open.length === 0 && closed.hasOpened) started.allClosed();
       },
     });
@@ -165,7 +166,7 @@ export class BrowserRuntime implements DesktopRuntime {
     }
   }
 
-  /** Asks over the window, or in one of its own when there is none. */
+  /** Shows a question over a window, or in a new one if none is open. */
   private async over<T>(parent: ShellWindow | null, ask: (overlay: Overlay) => Promise<T>): Promise<T> {
     const standing = this.open.filter((one) => !one.isClosed);
     const window = standing.find((one) => one === parent) ?? standing[0];
@@ -233,8 +234,8 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   /**
-   * The one way out, in one order: whoever waits for an answer lets go, then the processes end that look at disks, then
-   * the windows with all that was made for them. Only then may another start have the storage root.
+   * The only way to quit. The order matters: pending questions are settled, then the disk processes end, then
+   * the windows with their files. Only then is the lock released, so that another instance can start.
    */
   async end(): Promise<void> {
     if (this.ending) return;

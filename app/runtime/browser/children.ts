@@ -1,4 +1,7 @@
-/** Processes that look at disks for this one: a drive that hangs is let go with them. None outlives the application. */
+/**
+ * Processes that read disks for this one, so that a drive that hangs blocks only them. None outlives the
+ * application.
+ */
 
 import { type ChildProcess, fork } from 'node:child_process';
 import type { ChildEvents, ChildTask } from '../runtime';
@@ -8,7 +11,7 @@ export class Children {
   private ended = false;
 
   start(module: string, events: ChildEvents): ChildTask {
-    // Whoever learns that nobody answered may ask again while the application ends.
+    // A caller whose question failed may start another process while the application ends.
     if (this.ended) return { post() {}, kill() {} };
     const child = fork(module, [], { stdio: 'ignore', execArgv: [], env: process.env });
     this.running.add(child);
@@ -28,7 +31,7 @@ export class Children {
     };
   }
 
-  /** Nobody waits for their answers any more. */
+  /** Their answers are no longer needed. */
   end(): void {
     this.ended = true;
     for (const child of this.running) {

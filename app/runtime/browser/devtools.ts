@@ -1,4 +1,4 @@
-/** Talks to a browser over its debugging pipe: JSON messages, each ended by a zero byte. */
+/** The client for a browser's debugging pipe: JSON messages, each followed by a zero byte. */
 
 import type { Readable, Writable } from 'node:stream';
 import type { Commands, Events } from './protocol';
@@ -32,12 +32,12 @@ export class Devtools {
     this.input = input;
     output.on('data', (chunk: Buffer) => this.receive(chunk));
     output.on('close', () => this.close());
-    // A browser that was killed breaks the pipe under a running write; the close above says the rest.
+    // If the browser is killed during a write, the pipe reports an error. The `close` handler does the rest.
     output.on('error', () => this.close());
     input.on('error', () => this.close());
   }
 
-  /** One page of the browser, or the browser itself. */
+  /** The session of a page, or of the browser itself. */
   session(sessionId?: string): Session {
     return new Session(this, sessionId);
   }
@@ -75,7 +75,7 @@ export class Devtools {
   private dispatch(message: Message): void {
     if (message.id === undefined) {
       for (const listener of this.listeners.get(`${message.sessionId ?? ''} ${message.method}`) ?? []) {
-        // Thrown out of the pipe's callback, it would end the process.
+        // An error thrown here would end the process.
         try {
           listener(message.params as never);
         } catch (error) {

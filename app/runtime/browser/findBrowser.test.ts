@@ -8,11 +8,11 @@ test.each([
   ['win32', { ProgramFiles: 'C:\\Programme' }, 'C:\\Programme\\Google\\Chrome\\Application\\chrome.exe'],
   ['darwin', { HOME: '/Users/a' }, '/Users/a/Applications/Chromium.app/Contents/MacOS/Chromium'],
   ['linux', { PATH: '/usr/bin::/opt/bin' }, '/opt/bin/google-chrome'],
-])('on %s the usual places are looked at', (platform, env, place) => {
+])('on %s the usual places are searched', (platform, env, place) => {
   expect(browserPlaces(platform, env)).toContain(place);
 });
 
-test('a browser named by the setting is the only one taken, and only when it can be started', () => {
+test('a browser given by the setting is the only candidate, and must be executable', () => {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-browser-'));
   const program = path.join(folder, 'chromium');
   writeFileSync(program, '');
@@ -22,7 +22,7 @@ test('a browser named by the setting is the only one taken, and only when it can
   expect(found({})).toBe(program);
   expect(found({ CORVEL_BROWSER: '/nowhere/chrome' })).toBeNull();
 
-  // One from a snap could not reach the player's files.
+  // A snap's browser cannot access the player's files.
   writeFileSync(program, '#!/bin/sh\nexec /snap/bin/chromium "$@"');
   expect(found({})).toBe(program);
   const other = path.join(folder, 'google-chrome');

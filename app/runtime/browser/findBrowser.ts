@@ -31,7 +31,7 @@ export const NO_BROWSER =
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
-/** Where a browser may lie, the likeliest first. */
+/** Paths where a browser may be installed, most likely first. */
 export function browserPlaces(platform: string, env: Environment): string[] {
   if (platform === 'win32') {
     const roots = [env['ProgramFiles'], env['ProgramFiles(x86)'], env['LocalAppData']];
@@ -59,16 +59,16 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** The longest script that only starts another program. */
+/** Larger files are not start scripts. */
 const SCRIPT_BYTES = 20_000;
 
-/** One that runs in a box of its own, from a snap: it may not write where the player's files lie. */
+/** A snap package, which may not write to the player's folders. */
 function isBoxed(file: string): boolean {
   if (file.startsWith('/snap/')) return true;
   return statSync(file).size < SCRIPT_BYTES && readFileSync(file, 'utf8').includes('/snap/bin/');
 }
 
-/** `CORVEL_BROWSER` names the browser; without it the first one installed is taken. Null when there is none. */
+/** `CORVEL_BROWSER` sets the browser; otherwise the first installed one is used. Null if there is none. */
 export function findBrowser(
   platform: string = process.platform,
   env: Environment = process.env,

@@ -1,4 +1,4 @@
-/** The process that reads one folder for the folder picker. */
+/** The process that reads folders for the folder picker. */
 
 import { listFolder } from './folders';
 

@@ -1,4 +1,6 @@
-/** Folders for the folder picker, read by a process of its own: a drive that hangs can then be let go. */
+/**
+ * Folders for the folder picker. They are read by a separate process, which can be killed if a drive hangs.
+ */
 
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import path from 'node:path';
@@ -12,11 +14,11 @@ export interface Folder {
 export interface FolderListing {
   readonly parent: string | null;
   readonly folders: readonly Folder[];
-  /** Why the folder cannot be shown, in the player's words. */
+  /** Why the folder cannot be shown, as a text for the player. */
   readonly problem: string | null;
 }
 
-/** Stands above all drives. */
+/** The parent of all drives. */
 export const COMPUTER = '';
 
 const DEADLINE_MS = 5000;
@@ -35,13 +37,13 @@ function foldersIn(folder: string): Folder[] {
     })
     .map(({ name }) => ({ name, path: path.join(folder, name) }))
     .sort((a, b) => {
-      // Other programs keep their files in folders with a point before the name: they are there, but last.
+      // Hidden folders come last.
       const hidden = Number(a.name.startsWith('.')) - Number(b.name.startsWith('.'));
       return hidden || a.name.localeCompare(b.name, 'en', { sensitivity: 'base', numeric: true });
     });
 }
 
-/** Drives by their letters, or the root and what is mounted in the usual folders. */
+/** Drives by their letters, or the root and the usual mount points. */
 function drives(): Folder[] {
   if (process.platform === 'win32') {
     const roots = [...'CDEFGHIJKLMNOPQRSTUVWXYZAB'].map((letter) => `${letter}:\\`);
@@ -53,7 +55,7 @@ function drives(): Folder[] {
   return [{ name: '/', path: '/' }, ...media.filter((folder) => existsSync(folder)).flatMap(foldersIn)];
 }
 
-/** Lists one folder; runs in the reading process. */
+/** Lists a folder. Runs in the separate process. */
 export function listFolder(folder: string): FolderListing {
   const parent = parentOf(folder);
   try {
@@ -68,7 +70,7 @@ export function listFolder(folder: string): FolderListing {
   }
 }
 
-/** Asks the reading process, and gives a folder up that does not answer. */
+/** Asks the separate process, and gives up after DEADLINE_MS. */
 export function askFolder(children: Children, reader: string, folder: string): Promise<FolderListing> {
   return new Promise((resolve) => {
     const settle = (listing: FolderListing) => {

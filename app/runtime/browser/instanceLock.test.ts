@@ -4,7 +4,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { holdInstance } from './instanceLock';
 
-test('a second start gives way to a game that plays, and waits for one that is on its way out', async () => {
+test('a second start ends if a game is running, but waits for one that is quitting', async () => {
   const root = mkdtempSync(path.join(os.tmpdir(), 'corvel-lock-'));
   let plays = true;
   const first = await holdInstance(root, () => plays);

@@ -1,4 +1,4 @@
-/** One instance for each storage root, held by a local socket: it falls silent with the process that listens. */
+/** Allows one instance per storage root. The lock is a local socket, which disappears with its process. */
 
 import { createHash } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs';
@@ -7,14 +7,14 @@ import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** A start that clears a dead instance away needs far less; what is older was killed while at it. */
+/** Maximum age of a takeover's lock file. An older one belongs to a process that was killed. */
 const TAKEOVER_MS = 5000;
-/** An instance that hangs holds its root all the same. */
+/** An instance that does not answer in this time still holds the lock. */
 const GREETING_MS = 3000;
-/** An instance that is leaving is asked again after a moment, and as often as it may take to leave. */
+/** An instance that is quitting is asked again at this interval, up to LEAVING_ASKS times. */
 const LEAVING_MS = 100;
 const LEAVING_ASKS = 150;
-/** The systems allow a socket's path about a hundred bytes. */
+/** Operating systems limit a socket's path to about a hundred bytes. */
 const SOCKET_PATH_MAX = 100;
 
 function socketOf(root: string): string {
@@ -25,7 +25,10 @@ function socketOf(root: string): string {
   return path.join(os.tmpdir(), `${name}.sock`);
 }
 
-/** Told of each later start; false while this instance is on its way out: the other one then waits for its end. */
+/**
+ * Called on every later start. Returns false if this instance is quitting: the other one then waits for its
+ * end.
+ */
 export type SecondStart = () => boolean;
 
 function listen(socket: string, onSecondStart: SecondStart): Promise<Server> {
@@ -42,7 +45,7 @@ function listen(socket: string, onSecondStart: SecondStart): Promise<Server> {
   });
 }
 
-/** What the instance says that holds the socket; it then knows that we came. Null: nobody does. */
+/** Connects to the instance that holds the socket, which also notifies it. Null if there is none. */
 function greet(socket: string): Promise<'here' | 'leaving' | null> {
   return new Promise((resolve) => {
     const other = connect(socket);
@@ -57,7 +60,10 @@ function greet(socket: string): Promise<'here' | 'leaving' | null> {
   });
 }
 
-/** Clears away the socket of a process that was killed. One start at a time may, or two would hold the root. */
+/**
+ * Replaces the socket of a killed process. The guard file allows only one start at a time to do so; otherwise
+ * two could get the lock.
+ */
 async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Server | null> {
   const guard = `${socket}.takeover`;
   const age = Date.now() - (statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
@@ -76,7 +82,7 @@ async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Ser
   }
 }
 
-/** Null when another instance holds the root: it has then been told of this start. */
+/** Null if another instance holds the lock; it has then been notified. */
 export async function holdInstance(root: string, onSecondStart: SecondStart): Promise<Server | null> {
   mkdirSync(root, { recursive: true, mode: 0o700 });
   const socket = socketOf(root);

@@ -1,6 +1,6 @@
 /**
- * Keys that a browser window takes for itself. In the game Ctrl is held to run or sneak, and Ctrl+W must not close the
- * window; some of them stand for items of the shell's menu.
+ * Keys that a browser window would handle itself. The game uses Ctrl for running and sneaking, so Ctrl+W must
+ * not close the window. Some keys belong to the shell's menu.
  */
 
 interface KeyPress {
@@ -11,7 +11,7 @@ interface KeyPress {
   readonly shiftKey: boolean;
 }
 
-/** The key that opens the shell's menu over the game. */
+/** Opens the shell's menu over the game. */
 export const MENU_KEY = 'F10';
 
 const SHELL_KEYS = new Set([MENU_KEY, 'CmdOrCtrl+R', 'Alt+Enter']);
@@ -21,15 +21,15 @@ const BROWSER_KEYS = new Set([
     (key) => `CmdOrCtrl+${key}`,
   ),
   ...['W', 'N', 'T', 'R', 'B', 'O', 'Q', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
-  // Ctrl+0 stays: it gives a page its own size back.
+  // Ctrl+0 is not blocked: it resets the page's zoom.
   ...['Equal', 'Minus', 'NumpadAdd', 'NumpadSubtract', 'F4', 'F5', 'Tab'].map((key) => `CmdOrCtrl+${key}`),
   ...['ArrowLeft', 'ArrowRight', 'Home', 'D', 'F', 'E'].map((key) => `Alt+${key}`),
   ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12'],
 ]);
 
 /**
- * Null for a key that the browser leaves to the page anyway. While the game holds the pointer, Ctrl+R is the game's own:
- * with its first keys a sneaking player rests by it.
+ * Null for keys that the browser passes to the page anyway. While the game holds the pointer, Ctrl+R belongs
+ * to the game: with the default keys it means resting while sneaking.
  */
 export function keysOf(
   press: KeyPress,

@@ -4,7 +4,7 @@ import { Navigation } from './navigation';
 const HOME = 'corvel://game/play/index.html';
 const way = (url: string, reload = false) => ({ url, reload });
 
-/** A page of ours that stands and has loaded. */
+/** One of our pages, loaded. */
 function standing(): Navigation {
   const navigation = new Navigation();
   void navigation.load(HOME);
@@ -38,13 +38,13 @@ test.each<[string, (page: Navigation) => void, ReturnType<Navigation['held']>]>(
     },
     { by: 'released' },
   ],
-])('a held unload when %s', (_, before, why) => {
+])('a page that objects to unloading when %s', (_, before, why) => {
   const page = standing();
   before(page);
   expect(page.held()).toEqual(why);
 });
 
-test('only the shell passes the fence to where it sent the page', () => {
+test('only addresses loaded by the shell bypass the navigation rules', () => {
   const page = standing();
   expect([page.isHome(HOME), page.isHome('corvel://game/other')]).toEqual([true, false]);
   page.pageAsked('http://game');
@@ -52,7 +52,7 @@ test('only the shell passes the fence to where it sent the page', () => {
   expect(page.isHome(HOME)).toBe(false);
 });
 
-test('whoever waits for a page hears what became of it', async () => {
+test('loads and reloads report their outcome', async () => {
   const page = standing();
   const reload = page.reload();
   page.stays();
@@ -65,7 +65,7 @@ test('whoever waits for a page hears what became of it', async () => {
   await expect(last).rejects.toThrow('was closed');
 });
 
-test('the dark page of the start tells nothing, and each document paints once', () => {
+test('the start page fires no events, and each document reports its first paint once', () => {
   const page = new Navigation();
   expect([page.painted(), page.loaded()]).toEqual([false, false]);
   page.arrived(true, null);

@@ -1,58 +1,61 @@
 /**
- * What a window's main frame is doing. The browser tells it in events; here they become one state at a time:
+ * The state of a window's main frame, derived from the browser's events:
  *
- *   rest ──the page asks──▶ wish ──the browser begins──▶ going ──a new document──▶ rest
- *     └───────the shell, or the player, asks────────────▶ going
+ *   idle ──the page navigates──▶ requested ──the browser starts──▶ navigating ──new document──▶ idle
+ *     └──────────the shell or the player navigates──────────────▶ navigating
  *
- * A page can hold its unload: then the way ends in `rest`, and the player may be asked. When they want to leave after
- * all, the state is `released` until the page has gone.
+ * A page can object to unloading: then the state returns to `idle`, and the player may be asked. If they choose to
+ * leave, the state is `released` until the page has gone.
  */
 
 export interface Way {
-  /** As the browser spells it. */
+  /** As the browser writes it. */
   readonly url: string;
   readonly reload: boolean;
 }
 
 type State =
-  | { readonly at: 'rest' | 'released' }
-  /** `own`: the page's own idea, and no one else's. */
-  | { readonly at: 'wish' | 'going'; readonly way: Way; readonly own: boolean };
+  | { readonly at: 'idle' | 'released' }
+  /** `own`: started by the page itself. */
+  | { readonly at: 'requested' | 'navigating'; readonly way: Way; readonly own: boolean };
 
 interface Loading {
   resolve(): void;
   reject(error: Error): void;
 }
 
-/** Why a page is left that holds its unload. */
+/** Why a page that objects to unloading is being left. */
 export type Leaving =
-  /** The player has been asked and said yes. */
+  /** The player was asked and agreed. */
   | { readonly by: 'released' }
   /** The window is being closed. */
   | { readonly by: 'closing' }
   | { readonly by: 'way'; readonly way: Way };
 
 export class Navigation {
-  private state: State = { at: 'rest' };
-  /** The dark page that stands while the browser starts is none of ours; nothing is told of it. */
+  private state: State = { at: 'idle' };
+  /** `dark` is the blank page while the browser starts. It fires no events. */
   private document: 'dark' | 'new' | 'painted' = 'dark';
-  /** The address that the shell loaded last: no fence stands before it, unless the page itself wants to go there. */
+  /**
+   * The address that the shell loaded last. It bypasses the navigation rules, unless the page itself
+   * navigates there.
+   */
   private home: string | null = null;
   private loading: Loading | null = null;
   private reloading: ((replaced: boolean) => void) | null = null;
 
-  /** The shell loads an address; settles once the page has loaded. */
+  /** Called when the shell loads an address. Resolves once the page has loaded. */
   load(address: string): Promise<void> {
     this.home = address;
     const loaded = new Promise<void>((resolve, reject) => {
       this.loading = { resolve, reject };
     });
-    // The failure may come through the answer to the request as well; this one then has no listener.
+    // The error may also reach the caller through the request. Then nothing else listens to this promise.
     loaded.catch(() => {});
     return loaded;
   }
 
-  /** The shell reloads the page; true once another document has taken its place. */
+  /** Called when the shell reloads the page. Resolves to true if another document has replaced it. */
   reload(): Promise<boolean> {
     return new Promise((resolve) => {
       this.reloading = resolve;
@@ -60,36 +63,37 @@ export class Navigation {
   }
 
   pageAsked(url: string): void {
-    if (this.state.at !== 'released') this.state = { at: 'wish', way: { url, reload: false }, own: true };
+    if (this.state.at !== 'released')
+      this.state = { at: 'requested', way: { url, reload: false }, own: true };
   }
 
   begun(way: Way): void {
     if (this.state.at === 'released') return;
-    this.state = { at: 'going', way, own: this.isOwn };
+    this.state = { at: 'navigating', way, own: this.isOwn };
   }
 
   private get isOwn(): boolean {
     return 'own' in this.state && this.state.own;
   }
 
-  /** Whether a document of this address is the shell's own wish. */
+  /** Whether the shell itself asked for this address. */
   isHome(address: string): boolean {
     return address === this.home && !this.isOwn;
   }
 
-  /** The fence has stopped it. */
+  /** The navigation rules have blocked it. */
   stopped(): void {
-    this.state = { at: 'rest' };
+    this.state = { at: 'idle' };
   }
 
   held(): Leaving {
     const { state } = this;
     if (state.at === 'released') return { by: 'released' };
-    this.state = { at: 'rest' };
+    this.state = { at: 'idle' };
     return 'way' in state ? { by: 'way', way: state.way } : { by: 'closing' };
   }
 
-  /** The player stays, or the page was not the player's to leave. */
+  /** The player stays, or the page was not left by the player. */
   stays(): void {
     this.replaced(false);
   }
@@ -98,22 +102,22 @@ export class Navigation {
     this.state = { at: 'released' };
   }
 
-  /** The main frame shows another document; `failed` is the address that could not be reached. */
+  /** The main frame shows another document. `failed` is the address that could not be loaded. */
   arrived(isOurs: boolean, failed: string | null): void {
-    this.state = { at: 'rest' };
+    this.state = { at: 'idle' };
     this.document = isOurs ? 'new' : 'dark';
     this.replaced(true);
     if (failed !== null) this.fail(new Error(`[shell] ${failed} could not be loaded.`));
   }
 
-  /** True for the first paint of a document of ours. */
+  /** True for the first paint of one of our documents. */
   painted(): boolean {
     if (this.document !== 'new') return false;
     this.document = 'painted';
     return true;
   }
 
-  /** True when it was a document of ours that has loaded. */
+  /** True if the loaded document is one of ours. */
   loaded(): boolean {
     if (this.document === 'dark') return false;
     this.loading?.resolve();
@@ -121,7 +125,7 @@ export class Navigation {
     return true;
   }
 
-  /** The window is gone. */
+  /** The window has closed. */
   ended(): void {
     this.replaced(false);
     this.fail(new Error('[shell] The window was closed while its page loaded.'));

@@ -1,4 +1,4 @@
-/** The shell's half of the layer over a page: questions, the folder picker, the menu bar. */
+/** The shell's side of the overlay: dialogs, the folder picker and the menu. */
 
 import { translated } from '../../words';
 import type { Menu, MessageBox } from '../runtime';
@@ -12,11 +12,11 @@ const WORLD = 'corvel shell';
 const BINDING = 'corvelOverlayPost';
 
 export interface OverlayStart {
-  /** The script of the page's half. */
+  /** The script of the page's side. */
   readonly script: string;
   readonly listFolder: (folder: string) => Promise<FolderListing>;
   readonly shellKey: (keys: string) => void;
-  /** The window stands elsewhere, or has another size. */
+  /** The window was moved or resized. */
   readonly moved: () => void;
 }
 
@@ -43,7 +43,7 @@ export class Overlay {
   private readonly start: OverlayStart;
   private context: number | null = null;
   private ready: (() => void)[] = [];
-  /** One question at a time: a second one waits until the first is answered. */
+  /** Dialogs are shown one at a time; later ones wait. */
   private line: Promise<unknown> = Promise.resolve();
 
   constructor(page: Session, mainFrame: string, start: OverlayStart) {
@@ -74,7 +74,7 @@ export class Overlay {
 
   private async list(folder: string, ticket: number): Promise<void> {
     const listing = await this.start.listFolder(folder);
-    // Folders keep the names that they have on the disk.
+    // Folder names must not be translated.
     await this.call('listed', ticket, { ...listing, problem: translated(listing.problem) });
   }
 
@@ -95,7 +95,7 @@ export class Overlay {
     return result.value as Awaited<ReturnType<OverlayPage[K]>>;
   }
 
-  /** `otherwise` stands for the answer when the page goes away under the question. */
+  /** `otherwise` is the result if the page goes away during the dialog. */
   private queue<T>(ask: () => Promise<T>, otherwise: T): Promise<T> {
     const answer = this.line.then(ask).catch(() => otherwise);
     this.line = answer;

@@ -1,35 +1,38 @@
-/** In the page: the bridge script's one door to the shell. Loaded before any script of the page. */
+/** The bridge script's connection to the shell. Loaded before any script of the page. */
 
 export interface PagePort {
-  /** One-way message. */
+  /** Sends a message without a reply. */
   post(message: unknown): void;
-  /** Hears every message that the shell sends to this page. */
+  /** Subscribes to the shell's messages. */
   hear(listener: (message: unknown) => void): void;
-  /** Asks and blocks the page until the answer is here; the shell's refusal is thrown. */
+  /** Asks and blocks the page until the reply arrives. Throws if the shell refuses. */
   ask(question: string, key?: string, value?: string): string | null;
   /** The same without blocking. */
   askLater(question: string, key?: string, value?: string): Promise<string | null>;
-  /** While the page is being left the browser lets nothing block it: only `askLater` still arrives. */
+  /**
+   * True while the page is being unloaded. The browser then allows no blocking requests, so only `askLater`
+   * works.
+   */
   readonly leaving: boolean;
 }
 
 export const BINDING = 'corvelPost';
 export const HEAR = 'corvelHear';
-/** What the page says when it closes its own window, which the browser itself does not let it do. */
+/** Sent by a page to close its own window, which the browser does not allow. */
 export const CLOSE = 'close';
-/** The frame in which the shell asks something over the page. */
+/** The id of the frame with the shell's dialogs. */
 export const OVERLAY_ID = 'corvel-overlay';
 
-/** Begins what a page still has to say while it is being left. */
+/** The prefix of messages sent while the page is being unloaded. */
 export const LAST_WORDS = 'last:';
-/** The most that the browser still sends for a page that is gone. */
+/** Maximum size of a request that the browser completes after the page has gone. */
 const KEPT_ALIVE = 60_000;
 
 function address(question: string, key: string): string {
   return `/.shell/${question}?key=${encodeURIComponent(key)}`;
 }
 
-/** Null in documents that get no bridge: frames inside the page, and the blank one before the first load. */
+/** Null in documents without a bridge: frames inside the page, and the blank page before the first load. */
 export function openPort(host: string): PagePort | null {
   const globals = globalThis as unknown as Record<string, unknown>;
   const binding = globals[BINDING] as ((text: string) => void) | undefined;
@@ -45,7 +48,7 @@ export function openPort(host: string): PagePort | null {
 
   window.close = () => binding(CLOSE);
 
-  // While the shell asks something over the page, the pad belongs to the question.
+  // During a dialog of the shell, gamepad input belongs to the dialog.
   const getGamepads = navigator.getGamepads.bind(navigator);
   navigator.getGamepads = () => (document.activeElement?.id === OVERLAY_ID ? [] : getGamepads());
 
@@ -55,7 +58,7 @@ export function openPort(host: string): PagePort | null {
   });
   addEventListener('beforeunload', () => {
     leaving = true;
-    // The page may yet stay.
+    // Unloading may still be cancelled.
     setTimeout(() => {
       leaving = false;
     });
@@ -81,8 +84,8 @@ export function openPort(host: string): PagePort | null {
       const body = new Blob([value]);
       const keepalive = body.size < KEPT_ALIVE;
       if (leaving) {
-        // A window that closes takes the page's requests with it, but a message still arrives while the page stands. When
-        // another page takes its place it is the other way round.
+        // If the window closes, requests are cancelled, but a message still arrives. If another page loads,
+        // the request arrives and the message may not. So both are sent.
         binding(LAST_WORDS + JSON.stringify([question, key, value]));
         if (!keepalive) return null;
       }

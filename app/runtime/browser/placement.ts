@@ -1,19 +1,19 @@
-/** Puts a window where the player left it, and tells where they have put it since. */
+/** Restores a window's position, and reports when the player has moved it. */
 
 import type { WindowPlace } from '../runtime';
 import type { Session } from './devtools';
 
 type Size = Pick<WindowPlace, 'width' | 'height'>;
 
-/** The free part of the screen that shows most of the window: left, top, width, height. */
+/** The usable area of the window's current screen: left, top, width, height. */
 const SCREEN = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
-/** As much of a window's upper edge has to be on a screen that it can be taken hold of. */
+/** Pixels of a window's title bar that must be on a screen, so that the player can drag it. */
 const GRIP = 80;
 
 export class Placement {
   private readonly page: Session;
   private readonly run: (expression: string) => Promise<unknown>;
-  /** What a full window goes back to. */
+  /** The position to which a maximized window returns. */
   private normal: Omit<WindowPlace, 'state'> | null = null;
 
   constructor(page: Session, run: (expression: string) => Promise<unknown>) {
@@ -21,7 +21,7 @@ export class Placement {
     this.run = run;
   }
 
-  /** `contents` is the size of the page itself; the frame around it takes what it needs. */
+  /** `contents` is the size of the page without the window's frame. */
   async put(contents: Size, place: WindowPlace | null): Promise<void> {
     const { windowId } = await this.page.send('Browser.getWindowForTarget', {});
     if (place) {
@@ -34,7 +34,7 @@ export class Placement {
         return;
       }
     }
-    // An older browser does not know the request; its page is a little smaller then.
+    // Older browsers lack this command; their page is slightly smaller.
     await this.page.send('Browser.setContentsSize', { windowId, ...contents }).catch(() => {});
     const { bounds } = await this.page.send('Browser.getWindowForTarget', {});
     const [x, y, width, height] = await this.screen();
@@ -43,7 +43,7 @@ export class Placement {
     await this.page.send('Browser.setWindowBounds', { windowId, bounds: { left, top } });
   }
 
-  /** The screen that it stood on may have been taken away. */
+  /** The screen of the saved position may no longer exist. */
   private async isInReach(): Promise<boolean> {
     const { bounds } = await this.page.send('Browser.getWindowForTarget', {});
     const { left = 0, top = 0, width = 0 } = bounds;
@@ -56,7 +56,7 @@ export class Placement {
     return (await this.run(SCREEN)) as [number, number, number, number];
   }
 
-  /** Null while the window lies in the task bar. */
+  /** Null while the window is minimized. */
   async read(): Promise<WindowPlace | null> {
     const { bounds } = await this.page.send('Browser.getWindowForTarget', {});
     const { left = 0, top = 0, width = 0, height = 0, windowState: state = 'normal' } = bounds;

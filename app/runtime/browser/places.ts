@@ -1,4 +1,4 @@
-/** Where the platform keeps what belongs to the user, and how it opens things. */
+/** The platform's user folders, and opening files with the system. */
 
 import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
@@ -18,7 +18,7 @@ const XDG_KEYS: Readonly<Record<PlaceName, string>> = {
   documents: 'XDG_DOCUMENTS_DIR',
 };
 
-/** Linux names these folders in the player's language, and says so in a file. */
+/** On Linux the names of these folders depend on the language; a file lists them. */
 function xdgFolder(name: PlaceName, home: string): string | null {
   const config = process.env['XDG_CONFIG_HOME'] || path.join(home, '.config');
   try {
@@ -42,17 +42,19 @@ export function applicationData(): string {
   return process.env['XDG_CONFIG_HOME'] || path.join(home, '.config');
 }
 
-/** A program, and what is put before the target. Explorer takes an address with a query for a folder. */
+/** The program and its first arguments. Explorer would treat a URL with a query as a folder. */
 function openerOf(target: string): readonly string[] {
   if (process.platform === 'darwin') return ['open'];
   if (process.platform !== 'win32') return ['xdg-open'];
   return /^https?:/i.test(target) ? ['rundll32.exe', 'url.dll,FileProtocolHandler'] : ['explorer.exe'];
 }
 
-/** What `xdg-open` says when it finds no program for the target, or one that fails. */
+/** Exit codes of `xdg-open` if no program was found for the target, or it failed. */
 const NOT_OPENED: readonly unknown[] = [2, 3, 4];
 
-/** Hands a folder or a web address to the system. Its text is one argument and never passes a command line. */
+/**
+ * Opens a folder or a web address with the system. `target` is passed as one argument, never through a shell.
+ */
 export function openWithSystem(target: string, failed: () => void = () => {}): void {
   const [program = '', ...before] = openerOf(target);
   const child = spawn(program, [...before, target], { stdio: 'ignore', detached: true });

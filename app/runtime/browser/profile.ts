@@ -1,6 +1,6 @@
 /**
- * A browser whose shell was killed lives on for a moment, and its profile stays locked under its name. Whoever holds
- * the storage root may end it: the profile lies in there.
+ * If the shell was killed, its browser lives on for a moment and keeps the profile locked. Only the owner of
+ * the storage root may end it, because the profile is in there.
  */
 
 import { execFileSync } from 'node:child_process';
@@ -25,17 +25,17 @@ export function freeProfile(profile: string): void {
   const lock = path.join(profile, 'SingletonLock');
   try {
     const pid = Number(/-(\d+)$/.exec(readlinkSync(lock))?.[1]);
-    // The number may belong to another program by now.
+    // The process id may belong to another program by now.
     if (pid > 0 && commandOf(pid).includes(`--user-data-dir=${profile}`)) process.kill(pid, 'SIGKILL');
   } catch {
     return;
   }
   try {
-    // One that was killed leaves its socket in a folder for temporary things.
+    // A killed browser leaves its socket in a temporary folder.
     const socket = path.dirname(readlinkSync(path.join(profile, 'SingletonSocket')));
     if (SOCKET_FOLDER.test(path.basename(socket))) rmSync(socket, { recursive: true, force: true });
   } catch {
-    // It has none.
+    // There is no socket.
   }
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(path.join(profile, name), { force: true });

@@ -1,4 +1,4 @@
-/** The part of the browser's debugging protocol that the shell speaks: what is asked, and what it answers. */
+/** The part of the browser's debugging protocol that the shell uses. */
 
 export interface RemoteValue {
   readonly type: string;
@@ -28,7 +28,7 @@ export interface WindowBounds {
 
 type Nothing = Record<string, never>;
 
-/** What a function's own lines made, in bytes, and whom it called. */
+/** Bytes allocated by a function itself, and the functions that it called. */
 export interface AllocationNode {
   readonly selfSize: number;
   readonly children: readonly AllocationNode[];
@@ -41,9 +41,9 @@ export interface Commands {
   'Browser.getWindowForTarget': [Nothing, { windowId: number; bounds: WindowBounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, Nothing];
   'Browser.setContentsSize': [{ windowId: number; width: number; height: number }, Nothing];
-  /** Grants these to the origin and refuses all others. */
+  /** Grants these permissions to the origin and denies all others. */
   'Browser.grantPermissions': [{ permissions: readonly string[]; origin: string }, Nothing];
-  /** Of the browser itself: seconds that each of its processes has worked. */
+  /** CPU seconds used by each process of the browser. */
   'SystemInfo.getProcessInfo': [Nothing, { processInfo: { type: string; cpuTime: number }[] }];
   'Storage.setCookies': [
     { cookies: { name: string; value: string; url: string; httpOnly: boolean; sameSite: 'Strict' }[] },
@@ -139,12 +139,12 @@ export interface Commands {
   ];
 }
 
-/** Something that took time in the page; microseconds. */
+/** An event in the page's trace. Times are in microseconds. */
 export interface TraceEvent {
   readonly name: string;
   readonly ts: number;
   readonly dur?: number;
-  /** What its thread worked of that: the rest went to other programs. */
+  /** CPU time of its thread, without the time used by other programs. */
   readonly tdur?: number;
 }
 

@@ -80,7 +80,7 @@ test.each([
   ['a wrong secret', '/', { ...HOST, cookie: `${SECRET_COOKIE}=${'x'.repeat(game.secret.length)}` }],
   ['the right secret under the address of the port', '/', { cookie: OURS.cookie }],
   ['the secret of the other window', '/', { ...HOST, cookie: `${SECRET_COOKIE}=${launcher.secret}` }],
-])('%s gets nothing', async (_, target, headers) => {
+])('%s is refused', async (_, target, headers) => {
   expect((await ask(target, headers)).status).toBe(403);
 });
 
@@ -96,13 +96,13 @@ test.each([
   '//secret.txt',
   '/secret.txt%00.html',
   '/%E0%A4%A',
-])('%s stays inside', async (target) => {
+])('%s does not leave the folder', async (target) => {
   const { status, text } = await ask(target, OURS);
   expect([400, 403, 404]).toContain(status);
   expect(text).not.toContain('secret');
 });
 
-test('saves are written for the game page only, whatever else the browser shows', async () => {
+test('only the game page can write saves', async () => {
   const own = { ...OURS, origin: 'http://game.localhost' };
   const foreign = [
     { ...OURS, origin: 'https://example.org' },

@@ -1,7 +1,7 @@
 /**
- * The loopback server behind the windows. It serves the data folder, and saves pass through it, so it answers only
- * the shell's own windows: each has a secret of its own, set as a cookie over the debugging pipe, and any other
- * program or web page on this machine that finds the port is turned away.
+ * The loopback server for the windows. It serves the data folder and the saves, so it answers only the
+ * shell's own windows. Each window has its own secret, set as a cookie over the debugging pipe. Other
+ * programs and web pages that find the port are refused.
  */
 
 import { randomBytes, timingSafeEqual } from 'node:crypto';
@@ -21,11 +21,11 @@ import type { SchemeAnswer, SchemeHandler, WindowKind } from '../runtime';
 
 export const SECRET_COOKIE = 'corvel-start';
 
-/** Larger files are streamed; a smaller one is quicker read whole. */
+/** Larger files are streamed; smaller ones are faster to read at once. */
 const WHOLE_FILE_BYTES = 1 << 20;
 const STREAM_STEP_BYTES = 1 << 19;
 
-/** A page with nothing on it but what the shell lays over it. */
+/** An empty page for dialogs of the shell. */
 export const BLANK_PAGE = '/.shell/blank';
 const BLANK =
   '<!doctype html><html lang="en"><title>CVO Zuvuvu</title><body bgcolor="#0a0c11"></body></html>';
@@ -38,7 +38,7 @@ interface Guest {
   readonly ask: AskHandler | undefined;
 }
 
-/** The name under which a window's pages are loaded. Without a port, so that the page's databases stay its own. */
+/** The host name for a window's pages. It has no port, so that the page's databases are found again. */
 export function hostOf(kind: WindowKind): string {
   return `${kind}.localhost`;
 }
@@ -51,12 +51,12 @@ export class LoopbackServer {
   constructor(handler: SchemeHandler) {
     this.handler = handler;
     this.server = createServer((request, response) => {
-      // A data file is bytes, whatever a page would make of it.
+      // Data files must not be interpreted as anything else.
       response.setHeader('x-content-type-options', 'nosniff');
       this.answer(request, response).catch((error: NodeJS.ErrnoException) => {
-        // The page has left, or wants the file no more.
+        // The page has closed, or cancelled the request.
         if (error.code === 'ERR_STREAM_PREMATURE_CLOSE') return;
-        // Most often a file that vanished between the look at it and its reading.
+        // Usually a file that was deleted before it was read.
         console.warn(`[shell] ${request.url} could not be served: ${error.message}`);
         response.destroy();
       });
@@ -78,7 +78,7 @@ export class LoopbackServer {
     this.server.closeAllConnections();
   }
 
-  /** Admits one window; answers its secret and how to shut it out again. */
+  /** Registers a window. Returns its secret, and a function that removes it. */
   admit(kind: WindowKind, ask: AskHandler | undefined): { secret: string; leave(): void } {
     const secret = randomBytes(32).toString('base64url');
     const guest: Guest = { secret: Buffer.from(secret), host: hostOf(kind), ask };
@@ -132,7 +132,7 @@ export class LoopbackServer {
   }
 }
 
-/** The address as the shell knows it; its path stays exactly as it was asked for. */
+/** The address in the shell's scheme. The path is unchanged. */
 function schemeAddress(guest: Guest, path: string): string {
   return `corvel://${guest.host.slice(0, -'.localhost'.length)}${path}`;
 }
@@ -141,7 +141,10 @@ function refuse(response: ServerResponse, status: number, text: string): void {
   response.writeHead(status, { 'content-type': 'text/plain' }).end(text);
 }
 
-/** A question of the page's bridge. Only the page's own scripts may ask: another page would send another origin. */
+/**
+ * Answers a question of the page's bridge. The origin is checked, so that only the page's own scripts can
+ * ask.
+ */
 async function answerQuestion(
   guest: Guest,
   path: string,
@@ -172,7 +175,7 @@ async function answerQuestion(
 
 async function send(answer: SchemeAnswer, request: IncomingMessage, response: ServerResponse): Promise<void> {
   if ('forward' in answer) return forward(answer.forward, request, response);
-  // The pages' files change between two starts while their addresses stay.
+  // Not cached: after an update the files differ under the same address.
   const headers = { 'content-type': answer.type, 'cache-control': 'no-store' };
   if ('text' in answer) {
     response.writeHead(answer.status, headers).end(answer.text);

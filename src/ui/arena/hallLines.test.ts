@@ -7,15 +7,15 @@ const hall = [{ name: 'Wilda', champions: 3 }, { champions: 6 }];
 const tally = (wins: number, losses: number) => t('arena.ladder.record', { wins, losses });
 
 test.each([
-  ['alone in an empty hall', [{ champions: 6 }], {}, [t('arena.undercroft.hallNone'), tally(0, 0)]],
+  ['a player in an empty hall', [{ champions: 6 }], {}, [t('arena.undercroft.hallNone'), tally(0, 0)]],
   [
-    'not in the hall yet',
+    'a player who is not in the hall yet',
     hall,
     {},
     [t('arena.undercroft.hallNotYou'), tally(0, 0), '', t('arena.hallTheirs'), 'Wilda, champion of Iron'],
   ],
   [
-    'among others',
+    'a player among others',
     hall,
     CHAMPION,
     ['Ann, champion of Copper', tally(9, 2), '', t('arena.hallTheirs'), 'Wilda, champion of Iron'],

@@ -9,10 +9,10 @@ const resident: PartyEntry = { ...somebody, kind: 'resident' };
 it.each([
   ['the player', friend, 'a', {}],
   ['another player', friend, 'b', { kin: true }],
-  ['a friend before anybody is known', friend, null, {}],
+  ['a friend before the player is known', friend, null, {}],
   ['a resident', { ...resident, residentFace: 0, residentId: 7 }, 'b', { common: 0, resident: '7' }],
   ['a resident without an id', { ...resident, residentFace: 4 }, 'b', { common: 4 }],
-  ['a resident whose face is no number of one', { ...resident, residentFace: 2.5, residentId: 7 }, 'b', {}],
+  ['a resident with an invalid face number', { ...resident, residentFace: 2.5, residentId: 7 }, 'b', {}],
 ])('the face of %s', (_, entry, currentId, more) => {
   expect(faceDescriptor(entry, { currentId })).toEqual({ race: 'nord', gender: 'male', face: 3, ...more });
 });
@@ -27,7 +27,7 @@ it('a face is loaded once for all boxes, and a late one does not replace a newer
   const portraits = new Portraits(load);
   const [first, second, moved] = [box(), box(), box()];
   for (const one of [first, second, moved]) portraits.request(one, faceKeyOf(face), face);
-  moved.faceKey = 'somebody else';
+  moved.faceKey = 'another face';
   await settle();
   expect(load).toHaveBeenCalledTimes(1);
   expect([first, second, moved].map(({ paint }) => paint.mock.calls.length)).toEqual([1, 1, 0]);

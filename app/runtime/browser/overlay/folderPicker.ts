@@ -1,4 +1,4 @@
-/** Picks a folder: the usual places on the left, the folders of the one that is open on the right. */
+/** The folder picker: the usual places at the left, the current folder's content at the right. */
 
 import type { Folder, FolderListing } from '../folders';
 import { openLayer } from './layer';
@@ -13,7 +13,7 @@ export interface FolderPickerOptions {
   >;
 }
 
-/** Asks the shell for the folders inside a folder. */
+/** Requests the subfolders of a folder from the shell. */
 export type ListFolder = (folder: string) => Promise<FolderListing>;
 
 export function pickFolder(options: FolderPickerOptions, list: ListFolder): Promise<string | null> {
@@ -38,7 +38,7 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
     });
     path.addEventListener('keydown', (event) => {
       if (event.key === 'Enter' && path.value.trim() !== '') void show(path.value.trim());
-      // The arrows move in the text, not between the buttons.
+      // The arrow keys move the text cursor, not the focus.
       if (event.key !== 'Escape') event.stopPropagation();
     });
     const folders = make(doc, 'div', {
@@ -53,7 +53,7 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       open = folder;
       path.value = folder;
       path.scrollLeft = path.scrollWidth;
-      // Above all drives there is nothing to choose.
+      // The list of drives cannot be chosen.
       choose.disabled = folder === '';
       folders.replaceChildren(make(doc, 'p', {}, '...'));
       const listing = await list(folder);

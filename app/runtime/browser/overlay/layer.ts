@@ -1,6 +1,6 @@
 /**
- * A layer over the page, in the look of the game: what a desktop would show as a window or a menu of its own. It is a
- * frame with a document to itself, so the page's styles, keys and gamepad layer have no part in it.
+ * A layer over the page for the shell's dialogs and menus. It is a frame with its own document, so that the
+ * page's styles, keys and gamepad code do not affect it.
  */
 
 import { attachMenuPad, domDoorUi } from '../../../../src/ui/parts/pad/menuPad';
@@ -15,7 +15,7 @@ export interface Layer {
 
 const ARROWS = { ArrowUp: 'up', ArrowDown: 'down', ArrowLeft: 'left', ArrowRight: 'right' } as const;
 
-/** The arrow keys walk as a pad does. */
+/** The arrow keys move the focus, as a gamepad does. */
 function walk(doc: Document, event: KeyboardEvent): void {
   const direction = ARROWS[event.key as keyof typeof ARROWS];
   if (!direction) return;
@@ -43,7 +43,7 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   Object.assign(frame.style, whole, { colorScheme: 'dark' });
   host.append(frame);
   document.body.append(host);
-  // The game may have asked for the pointer just before, and get it only now.
+  // The game may have requested the pointer lock just before, and get it only now.
   const freePointer = () => document.pointerLockElement && document.exitPointerLock();
   document.addEventListener('pointerlockchange', freePointer);
   document.exitPointerLock();

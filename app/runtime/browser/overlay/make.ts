@@ -1,4 +1,4 @@
-/** Builds an element; every text reaches the page as text. */
+/** Builds an element. Strings are inserted as text, never as HTML. */
 export function make<K extends keyof HTMLElementTagNameMap>(
   doc: Document,
   tag: K,

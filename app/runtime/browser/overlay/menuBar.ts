@@ -1,7 +1,7 @@
 import { openLayer } from './layer';
 import { make } from './make';
 
-/** A menu as the page sees it: texts only; the shell knows what each item does. */
+/** A menu for the page: only texts. The shell has the actions. */
 export interface MenuView {
   readonly label: string;
   readonly items: readonly ({
@@ -11,7 +11,7 @@ export interface MenuView {
   } | null)[];
 }
 
-/** Answers the menu's and the item's place, or null when the player let it be. */
+/** Resolves with the indices of the menu and the entry, or null if the player closed it. */
 export function menuBar(menus: readonly MenuView[]): Promise<readonly [number, number] | null> {
   return new Promise((resolve) => {
     const answer = (choice: readonly [number, number] | null) => {

@@ -2,7 +2,7 @@ import type { MessageBox } from '../../runtime';
 import { openLayer } from './layer';
 import { make } from './make';
 
-/** Answers the button's place. */
+/** Resolves with the button's index. */
 export function messageBox(box: MessageBox): Promise<number> {
   return new Promise((resolve) => {
     const answer = (id: number) => {

@@ -1,6 +1,6 @@
 /**
- * The shell's own script in every page of its windows, in a world that the page's scripts cannot reach: it draws
- * what the shell has to ask, and keeps the browser's keys from the game.
+ * The shell's script in every page, in an isolated world that the page's scripts cannot access. It shows the
+ * shell's dialogs, and blocks the browser's own keys.
  */
 
 import type { FolderListing } from '../folders';
@@ -12,7 +12,7 @@ import { messageBox } from './messageBox';
 export type OverlayMessage =
   { readonly keys: string } | { readonly list: string; readonly ticket: number } | { readonly moved: true };
 
-/** No event tells that a window was moved. */
+/** Interval for checking the window's position, because moving it fires no event. */
 const PLACE_LOOK_MS = 1000;
 
 declare const corvelOverlayPost: (text: string) => void;
@@ -46,12 +46,12 @@ if (window === window.top) {
     if (!keys) return;
     event.preventDefault();
     if (!keys.shell) return;
-    // The game would hear Enter in Alt+Enter, and open its chat.
+    // Otherwise the game would receive the Enter of Alt+Enter, and open the chat.
     event.stopImmediatePropagation();
     if (!event.repeat) post({ keys: keys.name });
   };
   addEventListener('keydown', take, true);
-  // Whoever sneaks with Ctrl held and turns the wheel would make the whole page larger, for good.
+  // Ctrl and the mouse wheel would zoom the page permanently. Players hold Ctrl to sneak.
   const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
   addEventListener('wheel', keepSize, { capture: true, passive: false });
   const placeNow = () => [screenX, screenY, outerWidth, outerHeight].join();
@@ -61,6 +61,6 @@ if (window === window.top) {
     place = placeNow();
     post({ moved: true });
   }, PLACE_LOOK_MS);
-  // The browser's own menu offers to save, print and reload the game.
+  // Disables the browser's context menu, which offers to save, print and reload the page.
   addEventListener('contextmenu', (event) => event.preventDefault());
 }
