@@ -10,7 +10,10 @@ export const withIndices = ({ width, height, palette }: Bitmap, data: Uint8Array
   palette,
 });
 
-/** Scales a picture to another's size with nearest-neighbour sampling. Layers of one image need equal sizes. */
+/**
+ * Scales `picture` to the size of another bitmap with nearest-neighbour sampling, as all layers of an image need one
+ * size.
+ */
 export function inSizeOf({ width, height }: Bitmap, picture: Bitmap): Bitmap {
   if (!picture.data || (picture.width === width && picture.height === height)) return picture;
   const from = Uint32Array.from({ length: width * height }, (_, pixel) => {

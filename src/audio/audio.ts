@@ -126,7 +126,10 @@ export class AudioEngine implements PositionHolder {
   readonly #ear: MutableVec3 = [0, 0, 0];
   #yaw = 0;
 
-  /** Call after the first user input: browsers block sound before that. */
+  /**
+   * Can be called at any time: browsers keep the context suspended until the first user input. Further calls only
+   * replace `getClip` and reload the player's recordings.
+   */
   start(getClip: (id: number) => SoundClip | null): void {
     this.#getClip = getClip;
     if (this.context) {

@@ -175,9 +175,9 @@ test('hands grab a high ledge, move along it, and pull the body up', () => {
 });
 
 test.each([
-  { name: 'a beginner leaps over a small gap', gap: 1.6, skill: 10, over: true },
-  { name: 'a wide one is for the practised', gap: 2.8, skill: 10, over: false },
-  { name: 'who clear it', gap: 2.8, skill: 80, over: true },
+  { name: 'a beginner jumps over a small gap', gap: 1.6, skill: 10, over: true },
+  { name: 'but not over a wide one', gap: 2.8, skill: 10, over: false },
+  { name: 'which needs more skill', gap: 2.8, skill: 80, over: true },
 ])('while running: $name', ({ gap, skill, over }) => {
   const world = new SolidWorld();
   box(world, 'near', [-2, -6, -20], [2, 0, 0]);

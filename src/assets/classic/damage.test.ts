@@ -146,7 +146,11 @@ describe.each(Object.entries(readers))('a damaged file of %s', (tag, [sound, rea
     ['cut in its head', sound.slice(0, 10), /layout not known/],
     ['cut in its middle', sound.slice(0, sound.length >> 1), /length/],
     ['with more records than it can hold', patched(sound, COUNT, 0xffffffff), /directory/],
-    ['whose record lies outside', patched(sound, FIRST_OFFSET, 0x7fffffff), /record \d+ ends past the file/],
+    [
+      'with a record outside of the file',
+      patched(sound, FIRST_OFFSET, 0x7fffffff),
+      /record \d+ ends past the file/,
+    ],
     [
       'whose record is too short',
       patched(sound, FIRST_LENGTH, 1),

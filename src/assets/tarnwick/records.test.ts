@@ -90,7 +90,7 @@ it.each([
   { weapon: 'sword', groups: ['attack'], group: 'attack', fallback: 'bare' },
   { weapon: 'sword', groups: [], group: null, fallback: null },
   { weapon: null, groups: ['attack'], group: 'attack', fallback: null },
-] as const)('strikes with $weapon as $group where there is $groups', ({ weapon, groups, ...found }) => {
+] as const)('an attack with $weapon uses $group if there are $groups', ({ weapon, groups, ...found }) => {
   const has = (group: string) => (groups as readonly string[]).includes(group);
   expect(animGroupFor('attack', weapon, has)).toEqual(found);
 });

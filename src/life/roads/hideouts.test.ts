@@ -29,7 +29,7 @@ test.each([
   ['its own band, immediately', robbers, bandSighting(robbers, 'a'), 0, true],
   ['a month ago', robbers, bandSighting(robbers, 'a'), 30 * DAY, true],
   ['longer ago', robbers, bandSighting(robbers, 'a'), 30 * DAY + 1, false],
-  ['somebody else', robbers, 'band:40,50:31@a', 0, false],
+  ['another band', robbers, 'band:40,50:31@a', 0, false],
   ['orcs of the region, too fresh', orcs, orcSighting(7, 'a'), 719, false],
   ['orcs of the region', orcs, orcSighting(7, 'a'), 720, true],
   ['orcs of region 70 instead of 7', orcs, orcSighting(70, 'a'), 720, false],

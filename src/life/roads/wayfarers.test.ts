@@ -28,7 +28,7 @@ const road: Road = {
 };
 const NOON = 100 * 1440 + 12 * 60;
 
-/** A trip that is under way. */
+/** A trip that has started and not ended yet. */
 function someTrip(): Trip {
   for (let minutes = NOON; ; minutes += 60) {
     const trip = tripsOn(road, minutes)[0];

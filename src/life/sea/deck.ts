@@ -42,7 +42,7 @@ function* bothWays(step: number, most: number): Generator<number> {
   }
 }
 
-/** The places that can be reached from the first one, so that nobody is put behind a cabin. */
+/** The places that can be reached from the first one. Others, such as behind a cabin, are not used. */
 function withinReach(places: readonly Vec3[], isOpen: (from: Vec3, to: Vec3) => boolean): Set<Vec3> {
   const reached = new Set(places.slice(0, 1));
   for (const from of reached) {

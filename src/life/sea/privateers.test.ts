@@ -86,7 +86,7 @@ it.each([
   ['Steadfast', false, 'board', 'homeward bound', 'She is homeward bound'],
   ['Steadfast', false, 'board', '', "On the crown's business"],
   ['Grey Gull', false, 'board', '', 'She keeps her course'],
-] as const)('%s, hostile: %s, is hailed', (name, hostile, mode, bound, hail) => {
+] as const)('description of %s, hostile: %s', (name, hostile, mode, bound, hail) => {
   expect(shipHailText({ ...shipOf(name), hostile, mode, bound })).toBe(hail);
 });
 

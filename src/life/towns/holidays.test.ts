@@ -7,7 +7,7 @@ const at = (month: number, day: number, hour = 12) => (((month - 1) * 30 + day -
 test.each([
   ['the first hour of the year', at(1, 1, 0), 'newYear', true],
   ['the same day years later', at(1, 1) + 360 * 1440 * 7, 'newYear', true],
-  ['a feast on which one trades', at(7, 10), 'merchants', false],
+  ['a holiday with open shops', at(7, 10), 'merchants', false],
   ['the day after', at(7, 11), undefined, false],
   ['the last minute of the year', at(12, 30, 24) - 1, 'oldYear', true],
 ])('%s', (_, minutes, key, shut) => {

@@ -187,11 +187,11 @@ test('a quest whose building is gone gets a similar one, and always the same', (
 
 test.each([
   ['a guildsman in his own hall', { job: 'guildsman', work: 2, look: 'mageMan' }, 2],
-  ['finds a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
-  ['who serves a temple in the nearest one', { job: 'hand', work: 5, look: 'northManA' }, 5],
+  ['a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
+  ['a servant of a temple in the nearest temple', { job: 'hand', work: 5, look: 'northManA' }, 5],
   ['a fighter without work in the nearest hall', { job: 'guest', look: 'fighterMan' }, 1],
-  ['nobody who only works for somebody', { job: 'hand', work: 3, look: 'northManA' }, undefined],
-] as const)('one finds %s', (_, who, hall) => {
+  ['no ordinary worker', { job: 'hand', work: 3, look: 'northManA' }, undefined],
+] as const)('finds %s', (_, who, hall) => {
   const types = [BUILDING.GuildHall, BUILDING.GuildHall, BUILDING.Tavern, BUILDING.Palace, BUILDING.Temple];
   const places = {
     types: new Map(types.map((type, at) => [at + 1, type])),

@@ -158,7 +158,7 @@ it.each([
   ['jump', 'A'],
   ['moveLeft', 'LS ←'],
   ['rest', 'R'],
-] as const)('with a pad in hand, %s reads %s', (action, name) => {
+] as const)('with a gamepad the key of %s is %s', (action, name) => {
   input.use('pad');
   expect(keyOf(action)).toBe(name);
   input.use('keys');

@@ -9,6 +9,6 @@ it.each([
   ['sounds', '999999.wav', undefined],
   ['textures', 'walls/0016_3-0.PNG', '16_3-0'],
   ['textures', '16_3.png', undefined],
-] as const)('in a pack of %s the file %s stands in for %s', (pack, file, name) => {
+] as const)('in a pack of %s the file %s replaces %s', (pack, file, name) => {
   expect(replacedBy(pack, file)).toBe(name);
 });
