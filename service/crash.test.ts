@@ -10,7 +10,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { recordOf, type UnknownRecord } from '../src/core/loose';
 import type { Json } from '../src/core/saveSection';
 import { askAs, type OwnBody, type OwnRequest } from '../src/net/account/accountService';
-import { openCharacter, SaveKeeper } from '../src/net/account/characters';
+import { openCharacter, SaveUploader } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { loadCharacter, writeCharacter } from '../src/rules/character/savedCharacter';
 import type { Entity } from '../src/rules/entity';
@@ -53,7 +53,7 @@ class Trader {
   settled: string[] = [];
   bought = 0;
   busy = false;
-  keeper: SaveKeeper | null = null;
+  keeper: SaveUploader | null = null;
 
   constructor(readonly player: Player) {}
 
@@ -66,7 +66,7 @@ class Trader {
 
   async save(): Promise<void> {
     const summary = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
-    this.keeper?.keep(summary, {
+    this.keeper?.save(summary, {
       character: writeCharacter(this.entity),
       online: { deals: this.settled } as Json,
     });
@@ -84,7 +84,7 @@ class Trader {
       this.settled = (recordOf(save.sections['online'])['deals'] as string[]) ?? [];
     }
     for (const deal of readDeals(online.deals)) this.settle(deal);
-    this.keeper = new SaveKeeper(service, online, () => {}, storage);
+    this.keeper = new SaveUploader(service, online, () => {}, storage);
     await this.save();
   }
 

@@ -11,7 +11,7 @@ import { readCharter, readGuildNews } from '../src/net/account/guild';
 import { MATERIALS_OF_WORK } from '../src/rules/crafts/stores';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
-import { FIGHTS_FOR, GATHERS_FOR } from '../src/rules/online/guilds/battle';
+import { FIGHT_MS, GATHER_MS } from '../src/rules/online/guilds/battle';
 import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
@@ -122,7 +122,7 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   const { battle } = readCharter(await as(ben, 'callBattle', here));
   const fight = { battle: battle?.record.s };
   expect(await refused(ann, 'joinBattle', fight)).toBe('seatNotPledged');
-  ahead += GATHERS_FOR;
+  ahead += GATHER_MS;
   for (const player of [ann, ben]) await as(player, 'joinBattle', fight);
   ann.client.enter('land.1', LOOK);
   await until(() => ann.client.status === 'open');
@@ -141,7 +141,7 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   // No fighter comes to the next one: the Charter stays where it is.
   ahead += 2 * 3_600_000;
   await as(ann, 'callBattle', here);
-  ahead += GATHERS_FOR + FIGHTS_FOR;
+  ahead += GATHER_MS + FIGHT_MS;
   expect((await as(ann, 'ownBattle'))['battle']).toBeNull();
   expect(textOf(recordOf((await as(ann, 'charter', here))['holder'])['id'])).toBe(wolves);
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);

@@ -2,7 +2,7 @@
 
 import { expect, test, vi } from 'vitest';
 import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
-import { openCharacter, SaveKeeper } from '../src/net/account/characters';
+import { openCharacter, SaveUploader } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
 import { readParty } from '../src/net/account/party';
 import { RareziSessionClient } from '../src/net/relay/sessionClient';
@@ -11,7 +11,7 @@ import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readAccountRecord } from '../src/rules/online/account';
-import { type HeardLine, type HeardRoll, PROTOCOL } from '../src/rules/online/frames';
+import { PROTOCOL, type ReceivedLine, type ReceivedRoll } from '../src/rules/online/frames';
 import { readLetters } from '../src/rules/online/letters';
 import { type Goods, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
@@ -39,13 +39,13 @@ test("two players in a room see each other walk, read each other's lines and see
     return ben.client.peers.get(ann.character)?.pose?.x === 12;
   });
 
-  const lines: HeardLine[] = [];
+  const lines: ReceivedLine[] = [];
   ben.client.line.on((line) => lines.push(line));
   expect(ann.client.sendChat(' Hail,\n <b>friend</b> ')).toBe(true);
   await until(() => lines.length === 1);
   expect(lines[0]).toMatchObject({ from: ann.character, text: 'Hail, <b>friend</b>' });
 
-  const rolls: HeardRoll[] = [];
+  const rolls: ReceivedRoll[] = [];
   for (const { client } of [ann, ben]) client.rolled.on((roll) => rolls.push(roll));
   expect(ben.client.sendRoll({ n: 3, m: 6, k: 1 })).toBe(true);
   await until(() => rolls.length === 2);
@@ -99,7 +99,7 @@ test('frames that were delayed and arrive all at once are not refused', async ()
 test('a returning player finds a dungeon as the last ones left it, and a stranger finds it fresh', async () => {
   const [ann, ben] = await meet('dungeon.8');
   const left = { foes: [{ name: 'rat', health: 0 }], moved: [], chests: [] };
-  expect([ann.client.keep(left), ben.client.keep(left)]).toEqual([true, false]);
+  expect([ann.client.storePlace(left), ben.client.storePlace(left)]).toEqual([true, false]);
   const comes = async ({ client }: Player): Promise<unknown> => {
     client.enter('dungeon.8', LOOK);
     await until(() => client.status === 'open');
@@ -150,7 +150,7 @@ test("deeds raise a character's renown up to an hourly limit, and the room sees 
   for (let more = 0; more < 4; more++) await tell({ gates: 1 });
   expect(await tell({ raids: 1 })).toMatchObject({ xp: 900, capped: true });
   expect(ben.client.renownOf(ann.character)).toBe(1);
-  expect(ann.client.tellRenown()).toBe(true);
+  expect(ann.client.sendRenown()).toBe(true);
   await until(() => ben.client.renownOf(ann.character) === 4);
   const record = readAccountRecord(await ask(ann.service, 'record'));
   expect(record).toMatchObject({ deeds: { duels: 1, gates: 4, raids: 2 }, renown: [{ xp: 900 }] });
@@ -346,7 +346,7 @@ test('a game with another protocol version learns whether it is older or newer t
   ] as const) {
     const socket = socketOver(place.cert)(`${place.address.replace('https', 'wss')}/relay`, {
       opened: () => socket.send(JSON.stringify({ t: 'join', protocol })),
-      heard: (text) => heard.push(text),
+      received: (text) => heard.push(text),
       failed: () => {},
       closed: () => {},
     });
@@ -464,21 +464,21 @@ test('no save is lost to a broken connection, and none replaces one from another
   };
   const lost: string[] = [];
   const keeper = async () =>
-    new SaveKeeper(service, (await open()).online, ({ code }) => lost.push(code), storage);
+    new SaveUploader(service, (await open()).online, ({ code }) => lost.push(code), storage);
   const summary = (level: number) => ({ name: 'Ann', level, place: 'Aldwick', gold: 0, minutes: 0 });
 
   const first = await keeper();
   // The service stores it, but its answer is lost; so is the answer to the retry.
   trouble.lostReplies = 2;
-  first.keep(summary(2), {});
+  first.save(summary(2), {});
   await first.settled();
-  first.keep(summary(3), {});
+  first.save(summary(3), {});
   await first.settled();
   expect((await open()).save?.info.level).toBe(3);
 
   // The connection breaks before the service gets it: the next session still begins with it.
   trouble.isDown = true;
-  first.keep(summary(4), {});
+  first.save(summary(4), {});
   await first.settled();
   first.end();
   trouble.isDown = false;
@@ -486,7 +486,7 @@ test('no save is lost to a broken connection, and none replaces one from another
 
   // A player who leaves and comes back at once gets the last save.
   const brief = await keeper();
-  brief.keep(summary(6), {});
+  brief.save(summary(6), {});
   brief.end();
   const back = await open();
   expect([back.save?.info.level, lost]).toEqual([6, []]);
@@ -495,8 +495,8 @@ test('no save is lost to a broken connection, and none replaces one from another
   const { seq } = back.online;
   const save = { ...back.save, info: { ...back.save?.info, stamp: 'elsewhere', level: 9 } };
   await ask(service, 'save', { id, save, seq });
-  const late = new SaveKeeper(service, back.online, ({ code }) => lost.push(code), storage);
-  late.keep(summary(5), {});
+  const late = new SaveUploader(service, back.online, ({ code }) => lost.push(code), storage);
+  late.save(summary(5), {});
   await late.settled();
   expect(lost).toEqual(['seq']);
   expect((await open()).save?.info.level).toBe(9);

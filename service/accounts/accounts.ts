@@ -2,11 +2,11 @@
 
 import { randomInt } from 'node:crypto';
 import {
-  HANDLE_MOST,
   isEmail,
-  isHandle,
-  PASSWORD_LEAST,
-  PASSWORD_MOST,
+  isUsername,
+  MAX_PASSWORD_LENGTH,
+  MAX_USERNAME_LENGTH,
+  MIN_PASSWORD_LENGTH,
 } from '../../src/rules/online/account';
 import { aurasAt } from '../../src/rules/online/honours';
 import { publish } from '../database/database';
@@ -44,8 +44,8 @@ async function lockNamed({ sql }: Call, name: string): Promise<Account | undefin
 }
 
 function checkPassword(password: string): void {
-  if (password.length < PASSWORD_LEAST) throw new Refusal('passwordShort', { min: PASSWORD_LEAST });
-  if (password.length > PASSWORD_MOST) throw new Refusal('passwordLong', { max: PASSWORD_MOST });
+  if (password.length < MIN_PASSWORD_LENGTH) throw new Refusal('passwordShort', { min: MIN_PASSWORD_LENGTH });
+  if (password.length > MAX_PASSWORD_LENGTH) throw new Refusal('passwordLong', { max: MAX_PASSWORD_LENGTH });
 }
 
 async function setCodes({ sql }: Call, { id }: Account): Promise<readonly string[]> {
@@ -121,7 +121,7 @@ export const ACCOUNTS: Answers<
     const { sql, device } = call;
     const name = wish.name.trim();
     if (isEmail(name)) throw new Refusal('handleEmail');
-    if (!isHandle(name)) throw new Refusal('handleShape', { max: HANDLE_MOST });
+    if (!isUsername(name)) throw new Refusal('handleShape', { max: MAX_USERNAME_LENGTH });
     checkPassword(wish.password);
     if (!wish.terms || !wish.privacy) throw new Refusal('termsUnaccepted');
     if (wish.documents !== call.documents.revision) throw new Refusal('termsStale');

@@ -4,7 +4,7 @@ import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
 import { HELD_DAYS } from '../../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
-import { afterTax, MOST_ASKED } from '../../src/rules/online/market';
+import { afterTax, MAX_COMMISSIONS } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
@@ -89,7 +89,7 @@ export const COMMISSIONS: Answers<
     await lock(call, character);
     const crafter = await findCrafter(call, asked.crafter, character);
     const own = await sql`select from commissions where character = ${character}`;
-    if (own.length >= MOST_ASKED) throw new Refusal('commissionsMax', { max: MOST_ASKED });
+    if (own.length >= MAX_COMMISSIONS) throw new Refusal('commissionsMax', { max: MAX_COMMISSIONS });
     const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
     const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
     await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LIFETIME_MS })}`;

@@ -3,7 +3,7 @@
  */
 
 import type { ItemRecord } from '../../src/rules/items/item';
-import { inItemSet } from '../../src/rules/online/market';
+import { isUnlisted } from '../../src/rules/online/market';
 import { type Deal, type Goods, NO_GOODS } from '../../src/rules/online/trade';
 import { notify } from '../database/database';
 import { type Call, Refusal } from './requests';
@@ -43,5 +43,5 @@ export function checkPrice(price: number): void {
 
 /** Refuses items that may not be listed: money, and things that belong to one person. */
 export function refuseUnlisted(item: ItemRecord): void {
-  if (inItemSet(item)) throw new Refusal('marketNotListable');
+  if (isUnlisted(item)) throw new Refusal('marketNotListable');
 }

@@ -1,7 +1,7 @@
 /** Letters between characters. They are stored until the reader burns them. */
 
 import { plainText } from '../../src/core/loose';
-import { BODY_MOST, LINES_MOST, SUBJECT_MOST } from '../../src/rules/online/letters';
+import { MAX_BODY_LENGTH, MAX_BODY_LINES, MAX_SUBJECT_LENGTH } from '../../src/rules/online/letters';
 import { notify } from '../database/database';
 import { type Answers, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
@@ -12,9 +12,9 @@ const [HOUR, PER_HOUR, PER_PLAYER] = [3_600_000, 30, 6];
 /** The text of a letter without hidden characters. Refuses if it is too long or empty. */
 export function bodyOf(written: string): string {
   const lines = written.replace(/\r\n?/g, '\n').trim().split('\n');
-  if (lines.length > LINES_MOST) throw new Refusal('bodyLines', { max: LINES_MOST });
-  const body = lines.map((line) => plainText(line, BODY_MOST + 1)).join('\n');
-  if (body.length > BODY_MOST) throw new Refusal('bodyLong', { max: BODY_MOST });
+  if (lines.length > MAX_BODY_LINES) throw new Refusal('bodyLines', { max: MAX_BODY_LINES });
+  const body = lines.map((line) => plainText(line, MAX_BODY_LENGTH + 1)).join('\n');
+  if (body.length > MAX_BODY_LENGTH) throw new Refusal('bodyLong', { max: MAX_BODY_LENGTH });
   if (body.trim() === '') throw new Refusal('noBody');
   return body;
 }
@@ -34,7 +34,7 @@ export const LETTERS: Answers<'letters' | 'sendLetter' | 'openLetter' | 'burnLet
     if (!writer || writer.guest) throw new Refusal('mailNeedsAccount');
     if (writer.muted) throw new Refusal('muted');
     const subject = about.trim();
-    if (subject.length > SUBJECT_MOST) throw new Refusal('subjectLong', { max: SUBJECT_MOST });
+    if (subject.length > MAX_SUBJECT_LENGTH) throw new Refusal('subjectLong', { max: MAX_SUBJECT_LENGTH });
     const text = bodyOf(body);
     const [reader] = await sql<{ id: string; guest: boolean; letters: number }[]>`
       select characters.id, guest, (select count(*)::int from letters where reader = characters.id) as letters

@@ -4,7 +4,7 @@ import type { UnknownRecord } from '../../src/core/loose';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
-import { afterTax, MOST_ORDERED } from '../../src/rules/online/market';
+import { afterTax, MAX_ORDERED } from '../../src/rules/online/market';
 import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
@@ -84,7 +84,7 @@ export const ORDERS: Answers<OrderRequest> = {
     const character = call.character.id;
     refuseUnlisted(item);
     checkPrice(price);
-    if (count < 1 || count > MOST_ORDERED) throw new Refusal('badQty', { max: MOST_ORDERED });
+    if (count < 1 || count > MAX_ORDERED) throw new Refusal('badQty', { max: MAX_ORDERED });
     await lock(call, character);
     const own = await sql`select from orders where character = ${character} and count > 0`;
     if (own.length >= MAX_ORDERS) throw new Refusal('marketOrdersMax', { max: MAX_ORDERS });

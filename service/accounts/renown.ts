@@ -3,7 +3,7 @@
 import { recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
 import { readArenaProgress } from '../../src/rules/arena/ladder';
 import { aurasAt } from '../../src/rules/online/honours';
-import { HOURLY, NO_DEEDS, readDeeds, renownLevel, xpOf } from '../../src/rules/online/renown';
+import { NO_DEEDS, readDeeds, renownLevel, XP_PER_HOUR, xpOf } from '../../src/rules/online/renown';
 import { notify } from '../database/database';
 import { countBout } from './guilds/tourney';
 import { type Answers, Refusal } from './requests';
@@ -64,7 +64,7 @@ export const RENOWN: Answers<'arenaHall' | 'boutLost' | 'deeds'> = {
     if (!before) throw new Refusal('noRealmCharacter');
     const earned = before.renownHour === hour ? before.renownEarned : 0;
     const wished = xpOf(deeds);
-    const added = Math.min(wished, HOURLY - earned);
+    const added = Math.min(wished, XP_PER_HOUR - earned);
     const xp = before.renown + added;
     await sql`
       update characters set renown = ${xp}, renown_hour = ${hour}, renown_earned = ${earned + added}

@@ -1,7 +1,7 @@
 /** Reports about players: a letter to each moderator, and a line in the log. */
 
 import { plainText } from '../../src/core/loose';
-import { SUBJECT_MOST } from '../../src/rules/online/letters';
+import { MAX_SUBJECT_LENGTH } from '../../src/rules/online/letters';
 import { type Database, notify } from '../database/database';
 import { bodyOf } from './letters';
 import { type Answers, Refusal } from './requests';
@@ -22,7 +22,7 @@ export const REPORTS: Answers<'report'> = {
       select count(*)::int as lately from reports where writer = ${writer} and at > ${now - HOUR}`;
     if ((sent?.lately ?? 0) >= PER_HOUR) throw new Refusal('rate');
     await sql`insert into reports ${sql({ id: newId(), writer, about: about.id, words, at: now })}`;
-    const subject = plainText(title, SUBJECT_MOST);
+    const subject = plainText(title, MAX_SUBJECT_LENGTH);
     // The letter goes to the character that the moderator has played last.
     const moderators = await sql<{ id: string }[]>`
       select distinct on (account) characters.id from characters join accounts on accounts.id = account

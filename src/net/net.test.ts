@@ -14,8 +14,8 @@ import type { Save } from '../systems/saves/saveSlots';
 import { backupKey, matchBackups } from './account/backups';
 import { type MarketState, marketRequest, searchListings } from './account/market';
 import { chatMatches, parseEventCommand, readChatLine } from './relay/chatCommands';
+import { PoseBuffer } from './relay/poseBuffer';
 import { type Settlement, TradeSession, type TradeStep } from './relay/tradeSession';
-import { PoseBuffer } from './relay/trail';
 
 describe('converting a save for the shared world and back', () => {
   const save = {
@@ -142,7 +142,7 @@ describe('a trade between two players', () => {
       new TradeSession(
         {
           send: (data) => {
-            if (open) sides[1 - own]!.hear(JSON.parse(JSON.stringify(data)) as TradeStep);
+            if (open) sides[1 - own]!.receive(JSON.parse(JSON.stringify(data)) as TradeStep);
             return open;
           },
           commit: async (gives, gets) => {

@@ -247,7 +247,7 @@ async function buildWorld(
   world.checkAnswers();
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
-      ...(online ? { keep: online.keeper.keep } : {}),
+      ...(online ? { keep: online.keeper.save } : {}),
       ...(start.test ? { refusal: () => 'menu.save.notHereWhy' } : {}),
     }),
   );

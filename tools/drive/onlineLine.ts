@@ -9,7 +9,7 @@ export const socketOver =
   (url, ears) => {
     const socket = new WebSocket(url, { ca });
     socket.on('open', () => ears.opened());
-    socket.on('message', (data) => ears.heard(String(data)));
+    socket.on('message', (data) => ears.received(String(data)));
     socket.on('error', () => ears.failed());
     socket.on('close', () => ears.closed());
     return {

@@ -8,8 +8,8 @@ import { pixelOf } from '../../../src/core/units';
 import { crownAt } from '../../../src/life/sea/crowns';
 import { rollLoot } from '../../../src/rules/loot/lootTables';
 import {
-  FIGHTS_FOR,
-  GATHERS_FOR,
+  FIGHT_MS,
+  GATHER_MS,
   type GuildBattleRecord,
   isPlaceName,
 } from '../../../src/rules/online/guilds/battle';
@@ -236,10 +236,10 @@ export const CHARTERS: Answers<
     const lately = await sql`select from battles where seat = ${seat} and ends > ${now - HOUR}`;
     if (lately.length > 0) throw new Refusal('seatsSettling');
     await spend(call, guild, PRICES.battle);
-    const begins = now + GATHERS_FOR;
+    const begins = now + GATHER_MS;
     const battle = { id: newId(), seat, town, attacker: guild.id, defender: held.guild, begins };
-    await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHTS_FOR })}`;
-    const args = { town, guild: guild.name, minutes: GATHERS_FOR / 60_000 };
+    await sql`insert into battles ${sql({ ...battle, ends: begins + FIGHT_MS })}`;
+    const args = { town, guild: guild.name, minutes: GATHER_MS / 60_000 };
     await notifyGuilds(sql, [guild.id, held.guild], 'battleCalled', args);
     return charterOf(call, seat);
   },

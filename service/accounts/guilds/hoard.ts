@@ -5,8 +5,8 @@ import type { ItemRecord } from '../../../src/rules/items/item';
 import { makeItem } from '../../../src/rules/items/makeItem';
 import { readItemRecord } from '../../../src/rules/items/readItem';
 import { countOf, sameKind } from '../../../src/rules/items/stacks';
-import { GUILD_STORES_HOLD, mayDo, VAULT_SLOTS } from '../../../src/rules/online/guilds/guild';
-import { MOST_GOODS, NO_GOODS } from '../../../src/rules/online/trade';
+import { MAX_STORED_MATERIAL, mayDo, VAULT_SLOTS } from '../../../src/rules/online/guilds/guild';
+import { MAX_GOODS, NO_GOODS } from '../../../src/rules/online/trade';
 import { gold, goods, MAX_PRICE, refuseUnlisted, send, settle } from '../counter';
 import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
@@ -33,8 +33,8 @@ export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: st
   ];
   const [treasury] = await sql<{ gold: number }[]>`select gold from guilds where id = ${guild.id}`;
   if (treasury && treasury.gold > 0) await send(call, heir, gold(treasury.gold));
-  for (let from = 0; from < items.length; from += MOST_GOODS)
-    await send(call, heir, { items: items.slice(from, from + MOST_GOODS), gold: 0 });
+  for (let from = 0; from < items.length; from += MAX_GOODS)
+    await send(call, heir, { items: items.slice(from, from + MAX_GOODS), gold: 0 });
 }
 
 function checkGold(amount: number): void {
@@ -71,8 +71,8 @@ export const HOARD: Answers<'payGuild' | 'drawGold' | 'giveGuild' | 'takePiece' 
       const [kept] = await sql<{ count: number }[]>`
         select coalesce(sum(count), 0)::int as count from guild_materials
         where guild = ${guild.id} and material = ${material}`;
-      if ((kept?.count ?? 0) + count > GUILD_STORES_HOLD)
-        throw new Refusal('guildStoresFull', { max: GUILD_STORES_HOLD });
+      if ((kept?.count ?? 0) + count > MAX_STORED_MATERIAL)
+        throw new Refusal('guildStoresFull', { max: MAX_STORED_MATERIAL });
       await sql`
         insert into guild_materials ${sql({ guild: guild.id, material, giver: character.id, count })}
         on conflict (guild, material, giver) do update set count = guild_materials.count + excluded.count`;

@@ -4,22 +4,22 @@ import { plainText } from '../../../src/core/loose';
 import {
   FIRST_GRANTS,
   FOUNDER_RENOWN,
-  GRANTS_MOST,
   GUILD_DEEDS,
   GUILD_RANKS,
   isGuildName,
   isGuildTag,
   LOWEST_RANK,
   MASTER,
-  MEMBERS_MOST,
+  MAX_GRANT,
+  MAX_MEMBERS,
+  MAX_NAME_LENGTH,
+  MAX_WORDS_LENGTH,
+  MIN_NAME_LENGTH,
   maySetRank,
-  NAME_LEAST,
-  NAME_MOST,
-  NAMED_FOR,
   OFFICER,
   PRICES,
+  RENAME_INTERVAL_MS,
   ranksHoldingPower,
-  WORDS_MOST,
 } from '../../../src/rules/online/guilds/guild';
 import { type Arms, readArms } from '../../../src/rules/online/guilds/heraldry';
 import { renownLevel } from '../../../src/rules/online/renown';
@@ -81,7 +81,7 @@ async function addMember(call: Pick<Call, 'sql'>, guild: string, character: stri
   const { members = 0, same = 0, already = 0 } = counted ?? {};
   if (already > 0) throw new Refusal('guildAlready');
   if (same > 0) throw new Refusal('guildCharacter');
-  if (members >= MEMBERS_MOST) throw new Refusal('guildFull', { max: MEMBERS_MOST });
+  if (members >= MAX_MEMBERS) throw new Refusal('guildFull', { max: MAX_MEMBERS });
   await sql`insert into guild_members ${sql({ character, guild, rank: LOWEST_RANK })}`;
   await sql`delete from guild_wishes where character = ${character}`;
   await notifyGuildChange(sql, guild, character);
@@ -104,7 +104,7 @@ export async function leaveGuild(call: Pick<Call, 'sql'>, character: string): Pr
 
 function readName(wished: string): { readonly name: string; readonly key: string } {
   const name = wished.trim();
-  if (!isGuildName(name)) throw new Refusal('badGuild', { min: NAME_LEAST, max: NAME_MOST });
+  if (!isGuildName(name)) throw new Refusal('badGuild', { min: MIN_NAME_LENGTH, max: MAX_NAME_LENGTH });
   return { name, key: nameKey(name) };
 }
 
@@ -162,7 +162,7 @@ export const GUILDS: Answers<
     if (await findGuild(call, character)) throw new Refusal('guildAlready');
     const { name, key } = readName(wish.name);
     const tag = wish.tag.trim().toUpperCase();
-    if (!isGuildTag(tag)) throw new Refusal('badGuild', { min: NAME_LEAST, max: NAME_MOST });
+    if (!isGuildTag(tag)) throw new Refusal('badGuild', { min: MIN_NAME_LENGTH, max: MAX_NAME_LENGTH });
     const id = newId();
     const arms = checkArms(wish.arms);
     await sql`
@@ -266,14 +266,14 @@ export const GUILDS: Answers<
 
   async setGuildWords(call, { words }) {
     const guild = await lockGuildFor('settings', call);
-    await call.sql`update guilds set words = ${plainText(words, WORDS_MOST).trim()} where id = ${guild.id}`;
+    await call.sql`update guilds set words = ${plainText(words, MAX_WORDS_LENGTH).trim()} where id = ${guild.id}`;
     return guildWindowData(call, call.character.id);
   },
 
   /** Pieces that each rank may take from the vault in a day. */
   async setGrants(call, { grants }) {
     const guild = await lockGuildFor('settings', call);
-    if (grants.length !== GUILD_RANKS.length || grants.some((pieces) => pieces > GRANTS_MOST))
+    if (grants.length !== GUILD_RANKS.length || grants.some((pieces) => pieces > MAX_GRANT))
       throw new Refusal('badVaultGrant');
     await call.sql`update guilds set grants = ${[...grants]} where id = ${guild.id}`;
     return guildWindowData(call, call.character.id);
@@ -284,7 +284,7 @@ export const GUILDS: Answers<
     const guild = await lockGuildFor('settings', call);
     const { name, key } = readName(wish.name);
     if (name === guild.name) throw new Refusal('guildRenameSame');
-    if (now - guild.namedAt < NAMED_FOR) throw new Refusal('guildRenameSoon');
+    if (now - guild.namedAt < RENAME_INTERVAL_MS) throw new Refusal('guildRenameSoon');
     if (await isAtWar(sql, guild)) throw new Refusal('guildRenameSiege');
     await spend(call, guild, PRICES.name, 'guildRenameGold');
     await sql`update guilds set name = ${name}, key = ${key}, named_at = ${now} where id = ${guild.id}`;

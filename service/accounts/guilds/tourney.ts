@@ -3,7 +3,7 @@
 import type { UnknownRecord } from '../../../src/core/loose';
 import { mapIdOf } from '../../../src/core/units';
 import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
-import { TOURNEY_LEAST, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
+import { TOURNEY_MIN_WINS, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
 import { notify, type Query } from '../../database/database';
 import { gold, send } from '../counter';
 import { type Call, Refusal } from '../requests';
@@ -59,7 +59,7 @@ export async function crownChampions(sql: Query, now: number): Promise<void> {
   for (const crown of CROWNS) {
     const seat = mapIdOf(crown);
     const [best] = await ladderOf(sql, seat, week);
-    const champion = best && best.wins >= TOURNEY_LEAST ? best.id : null;
+    const champion = best && best.wins >= TOURNEY_MIN_WINS ? best.id : null;
     const fresh = await sql`
       insert into tourneys ${sql({ week, seat, champion })} on conflict do nothing returning week`;
     if (fresh.length === 0 || champion === null) continue;

@@ -21,7 +21,7 @@ export const PARTY_KEY = 'corvel.online.party';
 const PARTY_PATH = /^\/party\/([\w-]{1,40})$/;
 
 /** Milliseconds that a request may take. */
-const PATIENCE = 15_000;
+const REQUEST_TIMEOUT_MS = 15_000;
 
 /** The stored session, or null. */
 export function readAccountSession(storage: PageStorage): AccountSession | null {
@@ -117,21 +117,21 @@ export class AccountClient implements AccountService {
     return readAccountSession(this.storage);
   }
 
-  #keep(session: unknown): void {
+  #storeSession(session: unknown): void {
     if (readSession(session)) this.storage.setItem(SESSION_KEY, JSON.stringify(session));
     else this.storage.removeItem(SESSION_KEY);
     this.changed.emit();
   }
 
   /** Updates what the account wears, after the service has accepted a change. */
-  dress({ shown, aura, title }: UnknownRecord): void {
+  updateHonours({ shown, aura, title }: UnknownRecord): void {
     const { session } = this;
-    if (session) this.#keep({ ...session, glyphs: shown, aura, title });
+    if (session) this.#storeSession({ ...session, glyphs: shown, aura, title });
   }
 
   /** Signs out on this device only. */
   forget(): void {
-    this.#keep(null);
+    this.#storeSession(null);
   }
 
   /**
@@ -144,7 +144,7 @@ export class AccountClient implements AccountService {
     const text = JSON.stringify({ ...body, rid: crypto.randomUUID(), protocol: PROTOCOL });
     const answer = (await this.#post(address, name, text)) ?? (await this.#post(address, name, text));
     if (!answer) return refused('offline');
-    if (answer.ok && 'session' in answer) this.#keep(answer['session']);
+    if (answer.ok && 'session' in answer) this.#storeSession(answer['session']);
     if (!answer.ok && answer.code === 'auth') this.forget();
     return answer as Answer<N>;
   }
@@ -171,7 +171,7 @@ export class AccountClient implements AccountService {
         body,
         cache: 'no-store',
         credentials: 'omit',
-        signal: AbortSignal.timeout(PATIENCE),
+        signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
       });
       return readAnswer(await response.json());
     } catch {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { memoryStorage } from '../../systems/pageStorage';
 import type { AccountService } from './accountService';
-import { SaveKeeper } from './characters';
+import { SaveUploader } from './characters';
 
 const SUMMARY = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
 
@@ -13,11 +13,11 @@ test('a save and the next ones reach the service even if the disk is full', asyn
   });
   let seq = 0;
   const ask = vi.fn(async () => ({ ok: true, seq: ++seq }));
-  const keeper = new SaveKeeper({ ask } as AccountService, { character: 'ann', seq }, () => {}, storage);
-  expect(() => keeper.keep(SUMMARY, {})).toThrow('disk full');
+  const keeper = new SaveUploader({ ask } as AccountService, { character: 'ann', seq }, () => {}, storage);
+  expect(() => keeper.save(SUMMARY, {})).toThrow('disk full');
   await keeper.settled();
   full.mockRestore();
-  keeper.keep(SUMMARY, {});
+  keeper.save(SUMMARY, {});
   await keeper.settled();
   expect(ask.mock.calls).toHaveLength(2);
   expect(storage.length()).toBe(0);
@@ -29,15 +29,15 @@ test('an error while sending a save does not block later saves', async () => {
     .fn()
     .mockRejectedValueOnce(new Error('out of memory'))
     .mockResolvedValue({ ok: true, seq: 1 });
-  const keeper = new SaveKeeper(
+  const keeper = new SaveUploader(
     { ask } as AccountService,
     { character: 'ann', seq: 0 },
     () => {},
     memoryStorage(),
   );
-  keeper.keep(SUMMARY, {});
+  keeper.save(SUMMARY, {});
   await keeper.settled();
-  keeper.keep(SUMMARY, {});
+  keeper.save(SUMMARY, {});
   await keeper.settled();
   expect(ask).toHaveBeenCalledTimes(2);
   keeper.end();

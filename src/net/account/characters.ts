@@ -11,7 +11,7 @@ import { newSave, readSave, type Save, type SaveInfo, type SaveSummary } from '.
 import type { OnlineStart } from '../../systems/worldStart';
 import type { AccountService, Refused } from './accountService';
 
-const PENDING = 'corvel.realm.';
+const PENDING_KEY_PREFIX = 'corvel.realm.';
 const RETRY_MS = 15_000;
 
 interface PendingSave {
@@ -24,7 +24,7 @@ interface PendingSave {
 
 function readPending(storage: PageStorage, character: string): PendingSave | null {
   try {
-    const raw: unknown = JSON.parse(storage.getItem(PENDING + character) ?? 'null');
+    const raw: unknown = JSON.parse(storage.getItem(PENDING_KEY_PREFIX + character) ?? 'null');
     if (!isRecord(raw)) return null;
     const seq = intUpTo(raw['seq'], Number.MAX_SAFE_INTEGER);
     const answer = readSave(JSON.stringify(raw['save']));
@@ -43,7 +43,7 @@ export async function listCharacters(service: AccountService): Promise<readonly 
 }
 
 /** Saves that are being sent. `openCharacter` waits for them, because it would get an older one otherwise. */
-const underWay = new Set<Promise<void>>();
+const pendingSaves = new Set<Promise<void>>();
 
 /** Lets this device play the character. Returns its newest save and what the online world needs. */
 export async function openCharacter(
@@ -51,7 +51,7 @@ export async function openCharacter(
   id: string,
   storage: PageStorage = pageStorage,
 ): Promise<{ readonly save: Save | null; readonly online: OnlineStart } | Refused> {
-  await Promise.allSettled([...underWay]);
+  await Promise.allSettled([...pendingSaves]);
   const answer = await service.ask('play', { id });
   if (!answer.ok) return answer;
   const character = readOnlineCharacter(answer['character']);
@@ -66,7 +66,7 @@ export async function openCharacter(
   return { save, online: { character: id, name: character.name, seq, deals: answer['deals'] } };
 }
 
-export class SaveKeeper {
+export class SaveUploader {
   #seq: number;
   #latest: Save | null = null;
   #sent: string[] = [];
@@ -79,7 +79,7 @@ export class SaveKeeper {
     private readonly service: AccountService,
     private readonly start: Pick<OnlineStart, 'character' | 'seq'>,
     /** Called when another device plays the character, or the session has ended. No more saves are sent. */
-    private readonly lost: (answer: Refused) => void,
+    private readonly onLost: (answer: Refused) => void,
     private readonly storage: PageStorage = pageStorage,
   ) {
     this.#seq = start.seq;
@@ -89,19 +89,19 @@ export class SaveKeeper {
    * Stores the save on this device and begins to send it. Throws if the storage does, but the service gets the save
    * anyway.
    */
-  keep = (summary: SaveSummary, sections: SaveBody): SaveInfo => {
+  save = (summary: SaveSummary, sections: SaveBody): SaveInfo => {
     // A copy, because the game may change the sections before they are sent.
     const save = JSON.parse(JSON.stringify(newSave(summary, sections, Date.now()))) as Save;
     this.#latest = save;
     try {
       this.#store(save);
     } finally {
-      this.#begin();
+      this.#startSending();
     }
     return save.info;
   };
 
-  #begin(): void {
+  #startSending(): void {
     if (this.#sending) return;
     // If `#sending` stayed set after an error, no later save would be sent.
     const sending = this.#send().catch((error: unknown) => {
@@ -110,17 +110,17 @@ export class SaveKeeper {
       this.#retryLater();
     });
     this.#sending = sending;
-    underWay.add(sending);
-    void sending.finally(() => underWay.delete(sending));
+    pendingSaves.add(sending);
+    void sending.finally(() => pendingSaves.delete(sending));
   }
 
   #retryLater(): void {
-    if (!this.#ended) this.#retry = setTimeout(() => this.#begin(), RETRY_MS);
+    if (!this.#ended) this.#retry = setTimeout(() => this.#startSending(), RETRY_MS);
   }
 
   #store(save: Save): void {
     const pending: PendingSave = { seq: this.#seq, sent: this.#sent, save };
-    this.storage.setItem(PENDING + this.start.character, JSON.stringify(pending));
+    this.storage.setItem(PENDING_KEY_PREFIX + this.start.character, JSON.stringify(pending));
   }
 
   /** Records that the save is being sent. If the disk is full, it is sent nevertheless. */
@@ -148,7 +148,7 @@ export class SaveKeeper {
         }
         if (answer.code === 'lease' || answer.code === 'seq' || answer.code === 'auth') {
           this.#closed = true;
-          this.lost(answer);
+          this.onLost(answer);
         } else this.#retryLater();
         break;
       }
@@ -156,7 +156,7 @@ export class SaveKeeper {
       this.#sent = [];
       if (this.#latest === save) {
         this.#latest = null;
-        this.storage.removeItem(PENDING + this.start.character);
+        this.storage.removeItem(PENDING_KEY_PREFIX + this.start.character);
       } else this.#noteSent(this.#latest);
     }
     this.#sending = null;

@@ -21,7 +21,7 @@ import {
   validateGuildBattleRecord,
 } from '../../rules/online/guilds/battle';
 import type { Tourney } from '../../rules/online/guilds/charters';
-import { type GuildBadge, LOWEST_RANK, readBadge, WORDS_MOST } from '../../rules/online/guilds/guild';
+import { type GuildBadge, LOWEST_RANK, MAX_WORDS_LENGTH, readBadge } from '../../rules/online/guilds/guild';
 import { type Arms, readArms } from '../../rules/online/guilds/heraldry';
 
 const count = (raw: unknown): number => intUpTo(raw, Number.MAX_SAFE_INTEGER) ?? 0;
@@ -99,7 +99,7 @@ function readOwn(raw: UnknownRecord): OwnGuild | null {
   });
   return {
     ...badge,
-    words: plainText(raw['words'], WORDS_MOST),
+    words: plainText(raw['words'], MAX_WORDS_LENGTH),
     gold: count(raw['gold']),
     grants,
     rank: intUpTo(raw['rank'], LOWEST_RANK) ?? LOWEST_RANK,
@@ -129,7 +129,7 @@ export function readGuildNews(answer: UnknownRecord): GuildNews {
     invitations: readSigns(answer['invitations']),
     guilds: readSigns(answer['guilds']).map(({ raw, ...sign }) => ({
       ...sign,
-      words: plainText(raw['words'], WORDS_MOST),
+      words: plainText(raw['words'], MAX_WORDS_LENGTH),
       members: count(raw['members']),
       asked: raw['asked'] === true,
     })),

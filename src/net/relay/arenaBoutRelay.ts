@@ -32,7 +32,7 @@ export interface BoutPanel {
 }
 
 /** Milliseconds to wait for the other player, and until the next attempt after a timeout. */
-const [WAITS, PAUSE] = [20_000, 3000];
+const [WAIT_MS, RETRY_PAUSE_MS] = [20_000, 3000];
 
 export class ArenaBoutRelay {
   bout: Bout | null = null;
@@ -51,7 +51,7 @@ export class ArenaBoutRelay {
   }
 
   /** Returns true if the other player has just reported for the first time. */
-  hear(from: string): boolean {
+  receive(from: string): boolean {
     const { bout } = this;
     if (!bout || bout.o !== from || bout.heard) return false;
     bout.heard = true;
@@ -73,11 +73,11 @@ export class ArenaBoutRelay {
       else if (!one.sent) one.sent = link.send('onSand', {}, one.o);
     }
     const { bout, held } = this;
-    if (bout && !bout.heard && now - bout.at > WAITS) {
+    if (bout && !bout.heard && now - bout.at > WAIT_MS) {
       this.bout = null;
-      this.quietUntil = now + PAUSE;
+      this.quietUntil = now + RETRY_PAUSE_MS;
       if (shown === bout.o) this.panel.dismiss();
     }
-    if (held && now - held.at > WAITS) this.held = null;
+    if (held && now - held.at > WAIT_MS) this.held = null;
   }
 }

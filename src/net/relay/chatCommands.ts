@@ -4,7 +4,7 @@ import {
   type ChatChannel,
   JOINED_CHANNELS,
   type JoinedChannel,
-  LONGEST_MUTE,
+  MAX_MUTE_MINUTES,
   parseDiceExpression,
   type Roll,
 } from '../../rules/online/talk';
@@ -62,7 +62,7 @@ const readMute: Command = (rest, command) => {
   const [, name = '', given] = /^(.*?)(?:\s+(-?\d+))?$/.exec(rest) ?? [];
   if (name === '') return tell('net.mod.usage');
   const minutes = given === undefined ? 10 : Number(given);
-  if (minutes < 1 || minutes > LONGEST_MUTE) return tell('net.mod.muteRange', { max: LONGEST_MUTE });
+  if (minutes < 1 || minutes > MAX_MUTE_MINUTES) return tell('net.mod.muteRange', { max: MAX_MUTE_MINUTES });
   return { do: 'mute', name, minutes };
 };
 

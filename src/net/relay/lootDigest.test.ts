@@ -18,7 +18,7 @@ test("a member's digest has only its latest open claims under the current terms"
       member.add({ id: `${canon}:${one}`, canon, terms, claim: thing('Dagger') }, 77);
   };
   expect(member.lootAuthorityDigest('chest1')).toBeNull();
-  member.keep('chest1', NOW, [thing('Dagger')]);
+  member.store('chest1', NOW, [thing('Dagger')]);
   expect(member.lootAuthorityDigest('chest1')).toBeNull();
   take(3, 'chest1', { season: 2 }, 100);
   take(40);
@@ -34,16 +34,16 @@ test("a member's digest has only its latest open claims under the current terms"
 
 test('if two players take the same item, one gets it, however often each asks', () => {
   const host = new SharedLoot(() => true);
-  host.keep('chest1', NOW, [thing('Dagger'), thing('Gold Pieces', 30)]);
+  host.store('chest1', NOW, [thing('Dagger'), thing('Gold Pieces', 30)]);
   const done = new Set<string>();
-  const claim = (id: string, item: ItemRecord) => host.carryOut('chest1', [{ id, item }], [], done);
+  const claim = (id: string, item: ItemRecord) => host.applyOperations('chest1', [{ id, item }], [], done);
   const taken = { ids: ['ann:1'], refused: [] };
   expect(claim('ann:1', thing('Dagger'))).toEqual(taken);
   expect(claim('ann:1', thing('Dagger'))).toEqual(taken);
   expect(claim('ben:1', thing('Dagger'))).toEqual({ ids: [], refused: ['ben:1'] });
   expect(claim('ben:2', thing('Gold Pieces', 20)).ids).toEqual(['ben:2']);
   expect(claim('ann:2', thing('Gold Pieces', 20)).refused).toEqual(['ann:2']);
-  host.carryOut('chest1', [], [{ id: 'ben:3', item: thing('Dagger') }], done);
+  host.applyOperations('chest1', [], [{ id: 'ben:3', item: thing('Dagger') }], done);
   expect(host.known('chest1', NOW)?.map(({ name, stackCount }) => [name, stackCount ?? 1])).toEqual([
     ['Gold Pieces', 10],
     ['Dagger', 1],

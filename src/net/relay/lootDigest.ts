@@ -30,7 +30,7 @@ export interface LootOperation {
   refused?: boolean;
 }
 
-interface ToldOperation {
+interface SentOperation {
   readonly id: string;
   readonly item: ItemRecord;
 }
@@ -40,14 +40,14 @@ export interface LootDigest {
   readonly terms: LootTerms;
   /** Hash of the contents. If two members differ, one has missed something. */
   readonly h: number;
-  readonly claims: readonly ToldOperation[];
-  readonly puts: readonly ToldOperation[];
+  readonly claims: readonly SentOperation[];
+  readonly puts: readonly SentOperation[];
   readonly lootAt: number | null;
 }
 
-const MOST_OPERATIONS = 32;
+const MAX_OPERATIONS = 32;
 /** Cached containers; the oldest are dropped. */
-const MOST_KEPT = 400;
+const MAX_CONTAINERS = 400;
 
 const summaryOf = (items: readonly ItemRecord[]): number =>
   textSeed(
@@ -73,11 +73,11 @@ export class SharedLoot {
     return container && sameTerms(container.terms, terms) ? container.items : null;
   }
 
-  keep(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
+  store(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
     this.#containers.delete(key);
     this.#containers.set(key, { terms, items: items.map((item) => ({ ...item })) });
     for (const oldest of this.#containers.keys()) {
-      if (this.#containers.size <= MOST_KEPT) break;
+      if (this.#containers.size <= MAX_CONTAINERS) break;
       this.#containers.delete(oldest);
     }
   }
@@ -115,14 +115,14 @@ export class SharedLoot {
       key,
       terms,
       h: summaryOf(items),
-      claims: claims.slice(-MOST_OPERATIONS),
-      puts: puts.slice(-MOST_OPERATIONS),
+      claims: claims.slice(-MAX_OPERATIONS),
+      puts: puts.slice(-MAX_OPERATIONS),
       lootAt: this.#lootAt.get(key) ?? null,
     };
   }
 
   /** The authority has not answered for long: stops sending the container's operations, and returns them. */
-  lapse(key: string): readonly LootOperation[] {
+  expire(key: string): readonly LootOperation[] {
     const lapsed = this.#pending.filter(({ canon, lapsed: is }) => canon === key && !is);
     for (const operation of lapsed) operation.lapsed = true;
     return lapsed;
@@ -136,15 +136,15 @@ export class SharedLoot {
   }
 
   /** On the authority: applies the operations of a member, each only once, and returns which were accepted. */
-  carryOut(
+  applyOperations(
     key: string,
-    claims: readonly ToldOperation[],
-    puts: readonly ToldOperation[],
+    claims: readonly SentOperation[],
+    puts: readonly SentOperation[],
     done: Set<string>,
   ): { ids: string[]; refused: string[] } {
     const items = this.#containers.get(key)?.items;
     const answer = { ids: [] as string[], refused: [] as string[] };
-    const each = (operations: readonly ToldOperation[], kind: 'claim' | 'put') => {
+    const each = (operations: readonly SentOperation[], kind: 'claim' | 'put') => {
       for (const { id, item } of operations) {
         // If the contents are unknown here, claims are trusted.
         const isDone = done.has(id) || (items ? apply(items, { [kind]: item }) : kind === 'claim');

@@ -6,16 +6,16 @@
 import type { UnknownRecord } from '../../core/loose';
 import type { Pose } from '../../rules/online/frames';
 import { isMessageKind, messageOf } from '../../rules/online/messages';
-import { type OpenSocket, RelayLine, readFrame } from './socket';
+import { type OpenSocket, RelayConnection, readFrame } from './socket';
 
-interface HaloRecord {
+interface SentPose {
   readonly x: number;
   readonly z: number;
   readonly mv: number;
   readonly at: number;
 }
 
-export interface HaloDeps {
+export interface NeighbourDeps {
   readonly open: OpenSocket;
   /** The frame that joins a room; null while nobody is signed in. */
   readonly joinFrame: (room: string) => object | null;
@@ -29,33 +29,33 @@ export interface HaloDeps {
 }
 
 /** Poses of others come over their own connections to this room. Messages for a whole room stay there. */
-const isSpoken = (kind: string): boolean =>
+const reachesNeighbours = (kind: string): boolean =>
   kind === 'chat' || kind === 'roll' || (isMessageKind(kind) && messageOf(kind).reach !== 'room');
 
 export class NeighbourRooms {
-  readonly #lines = new Map<string, RelayLine>();
-  readonly #posed = new Map<RelayLine, HaloRecord>();
+  readonly #lines = new Map<string, RelayConnection>();
+  readonly #posed = new Map<RelayConnection, SentPose>();
 
-  constructor(private readonly deps: HaloDeps) {}
+  constructor(private readonly deps: NeighbourDeps) {}
 
   /** Connects to exactly these rooms. `relay` is used unless it names another one. */
-  spread(rooms: readonly string[], relay: string): void {
+  connectTo(rooms: readonly string[], relay: string): void {
     for (const [room, line] of this.#lines) {
       if (rooms.includes(room)) continue;
       this.#forget(room, line);
       line.drop();
     }
-    for (const room of rooms) if (!this.#lines.has(room)) this.#reach(room, relay);
+    for (const room of rooms) if (!this.#lines.has(room)) this.#connect(room, relay);
   }
 
-  #reach(room: string, relay: string): void {
+  #connect(room: string, relay: string): void {
     try {
-      const line = new RelayLine(relay, this.deps.open, {
+      const line = new RelayConnection(relay, this.deps.open, {
         opened: (opened) => {
           const frame = this.deps.joinFrame(room);
           if (frame) opened.join(frame);
         },
-        heard: (from, text) => this.#hear(room, from, text),
+        received: (from, text) => this.#hear(room, from, text),
         failed: () => {},
         closed: (closed) => this.#forget(room, closed),
       });
@@ -65,30 +65,30 @@ export class NeighbourRooms {
     }
   }
 
-  #hear(room: string, line: RelayLine, text: string): void {
+  #hear(room: string, line: RelayConnection, text: string): void {
     const frame = readFrame(text);
     if (!frame) return;
     const { kind, body } = frame;
     if (kind === 'welcome') line.welcome();
-    else if (isSpoken(kind)) this.deps.heard(kind, body);
+    else if (reachesNeighbours(kind)) this.deps.heard(kind, body);
     else if (kind === 'moved' && typeof body['relay'] === 'string') {
       this.#forget(room, line);
       line.drop();
-      this.#reach(room, body['relay']);
+      this.#connect(room, body['relay']);
     }
   }
 
-  #forget(room: string, line: RelayLine): void {
+  #forget(room: string, line: RelayConnection): void {
     this.#posed.delete(line);
     if (this.#lines.get(room) === line) this.#lines.delete(room);
   }
 
   /** Sends the pose to every neighbouring room that does not have it yet. */
-  pose(pose: Pose): void {
+  sendPose(pose: Pose): void {
     for (const line of this.#lines.values()) this.#poseTo(line, pose);
   }
 
-  #poseTo(line: RelayLine, pose: Pose): void {
+  #poseTo(line: RelayConnection, pose: Pose): void {
     if (!line.welcomed) return;
     const { x, z } = pose;
     const mv = pose.mv | 0;

@@ -1,7 +1,7 @@
 /** Another player as this client knows them. */
 
 import type { MutableVec3 } from '../../core/units';
-import type { PeerNews, Pose } from '../../rules/online/frames';
+import type { PeerInfo, Pose } from '../../rules/online/frames';
 import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
@@ -23,6 +23,6 @@ export interface PeerRecord {
 
 const HEIGHT = 1.8;
 
-export function peerOf({ id, name, look, renown, honours, guild, pose }: PeerNews): PeerRecord {
+export function peerOf({ id, name, look, renown, honours, guild, pose }: PeerInfo): PeerRecord {
   return { id, name, look, renown, honours, guild, pose, feet: null, height: HEIGHT, forward: [0, 0, 1] };
 }

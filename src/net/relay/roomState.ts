@@ -7,9 +7,9 @@ import { Emitter } from '../../core/emitter';
 import { intUpTo, isNumber, isRecord, plainText, recordOf, type UnknownRecord } from '../../core/loose';
 import { readStrict } from '../../core/schema';
 import {
-  type HeardLine,
-  type HeardRoll,
   isPeerId,
+  type ReceivedLine,
+  type ReceivedRoll,
   type Rights,
   readPeer,
   readPoseRow,
@@ -23,7 +23,7 @@ import {
   messageOf,
   RELAY_REQUESTS,
 } from '../../rules/online/messages';
-import { isChannel, LONGEST_LINE, normalizeChatText, ROLL } from '../../rules/online/talk';
+import { isChannel, MAX_LINE_LENGTH, normalizeChatText, ROLL } from '../../rules/online/talk';
 import { currentLanguage } from '../../text/textManager';
 import { type PeerRecord, peerOf } from './peer';
 
@@ -35,7 +35,7 @@ export interface FrameFailure {
   readonly mono: number;
 }
 
-const KNOWN_FAILURES = 32;
+const MAX_LOGGED_FAILURES = 32;
 
 export class RoomState {
   /** The player's own peer id. */
@@ -59,8 +59,8 @@ export class RoomState {
   readonly changed = new Emitter();
   readonly peerCame = new Emitter<[peer: PeerRecord]>();
   readonly peerLeft = new Emitter<[peer: PeerRecord]>();
-  readonly line = new Emitter<[line: HeardLine]>();
-  readonly rolled = new Emitter<[roll: HeardRoll]>();
+  readonly line = new Emitter<[line: ReceivedLine]>();
+  readonly rolled = new Emitter<[roll: ReceivedRoll]>();
   /** A card table's state, or a refusal. */
   readonly tabled = new Emitter<[message: UnknownRecord]>();
   /** `relayRestart`, `build`, and the relay's answers to commands. */
@@ -69,7 +69,7 @@ export class RoomState {
   readonly #threwKinds = new Set<string>();
 
   /** Ignored players in the room. Their state is kept, so that they can be shown when they are unignored. */
-  readonly #unseen = new Map<string, PeerRecord>();
+  readonly #ignoredPeers = new Map<string, PeerRecord>();
 
   constructor(
     protected readonly now: () => number,
@@ -85,25 +85,25 @@ export class RoomState {
       try {
         take(from, body);
       } catch (error) {
-        this.contain(kind, error);
+        this.recordFailure(kind, error);
       }
     });
   }
 
-  protected hear(kind: string, frame: UnknownRecord): void {
+  protected receive(kind: string, frame: UnknownRecord): void {
     const from = isPeerId(frame['from']) ? frame['from'] : '';
-    if (isMessageKind(kind)) this.#hearMessage(kind, from, frame['data']);
-    else if (!this.ignored.has(from)) this.#hearRelay(kind, from, frame);
+    if (isMessageKind(kind)) this.#receiveMessage(kind, from, frame['data']);
+    else if (!this.ignored.has(from)) this.#receiveFromRelay(kind, from, frame);
   }
 
-  #hearMessage(kind: MessageKind, from: string, data: unknown): void {
+  #receiveMessage(kind: MessageKind, from: string, data: unknown): void {
     const { body: schema, by, ofPlace } = messageOf(kind);
     if ((!ofPlace && this.ignored.has(from)) || (by === 'host' && from !== this.host)) return;
     const body = readStrict(schema, data);
     if (body !== undefined) this.#messages.get(kind)?.emit(from, body as never);
   }
 
-  #hearRelay(kind: string, from: string, frame: UnknownRecord): void {
+  #receiveFromRelay(kind: string, from: string, frame: UnknownRecord): void {
     switch (kind) {
       case 'host':
         if (isPeerId(frame['id'])) this.host = frame['id'];
@@ -113,19 +113,19 @@ export class RoomState {
         this.changed.emit();
         return;
       case 'peer':
-        this.meet(frame['peer']);
+        this.updatePeer(frame['peer']);
         return;
       case 'gone':
-        this.part(String(frame['id']));
+        this.removePeer(String(frame['id']));
         return;
       case 'poses':
-        this.#place(frame['rows']);
+        this.#updatePoses(frame['rows']);
         return;
       case 'chat':
-        this.#hearLine(from, frame);
+        this.#receiveLine(from, frame);
         return;
       case 'roll':
-        this.#hearRoll(from, frame);
+        this.#receiveRoll(from, frame);
         return;
       case 'table':
         this.tabled.emit(frame);
@@ -135,7 +135,7 @@ export class RoomState {
     }
   }
 
-  #place(rows: unknown): void {
+  #updatePoses(rows: unknown): void {
     for (const row of Array.isArray(rows) ? rows : []) {
       const told = readPoseRow(row);
       const peer = told && this.recordOf(told.id);
@@ -143,14 +143,14 @@ export class RoomState {
     }
   }
 
-  #hearLine(from: string, frame: UnknownRecord): void {
+  #receiveLine(from: string, frame: UnknownRecord): void {
     const text = normalizeChatText(frame['text']);
     if (text === '' || (frame['ch'] === 'lang' && frame['lang'] !== currentLanguage())) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     this.line.emit({ from, name: this.#nameOf(from, frame), text, channel, emote: frame['me'] === true });
   }
 
-  #hearRoll(from: string, frame: UnknownRecord): void {
+  #receiveRoll(from: string, frame: UnknownRecord): void {
     const roll = readStrict(ROLL, frame);
     const { dice } = frame;
     if (!roll || !Array.isArray(dice) || dice.some((face) => intUpTo(face, roll.m) === null)) return;
@@ -159,16 +159,16 @@ export class RoomState {
     this.rolled.emit({ ...roll, from, name, dice: dice.filter(isNumber), channel });
   }
 
-  protected greet({ id, host, rights, peers, kept }: Welcome): void {
+  protected applyWelcome({ id, host, rights, peers, kept }: Welcome): void {
     this.id = id;
     this.host = host;
     this.kept = readStrict(RELAY_REQUESTS.keep.body, kept) ?? null;
     Object.assign(this, rights);
     this.forgetPeers();
-    for (const peer of peers) this.meet(peer);
+    for (const peer of peers) this.updatePeer(peer);
   }
 
-  meet(news: unknown): void {
+  updatePeer(news: unknown): void {
     const peer = readPeer(news);
     if (!peer || peer.id === this.id) return;
     const known = this.recordOf(peer.id);
@@ -182,7 +182,7 @@ export class RoomState {
 
   #show(record: PeerRecord): void {
     if (this.ignored.has(record.id)) {
-      this.#unseen.set(record.id, record);
+      this.#ignoredPeers.set(record.id, record);
       return;
     }
     this.peers.set(record.id, record);
@@ -191,11 +191,11 @@ export class RoomState {
 
   /** A player in the room, also if ignored. */
   recordOf(id: string): PeerRecord | undefined {
-    return this.peers.get(id) ?? this.#unseen.get(id);
+    return this.peers.get(id) ?? this.#ignoredPeers.get(id);
   }
 
-  part(id: string): void {
-    this.#unseen.delete(id);
+  removePeer(id: string): void {
+    this.#ignoredPeers.delete(id);
     const peer = this.peers.get(id);
     if (!peer) return;
     this.peers.delete(id);
@@ -203,13 +203,13 @@ export class RoomState {
   }
 
   protected forgetPeers(): void {
-    for (const id of [...this.peers.keys(), ...this.#unseen.keys()]) this.part(id);
+    for (const id of [...this.peers.keys(), ...this.#ignoredPeers.keys()]) this.removePeer(id);
   }
 
   /** Call after a player was ignored or unignored. */
   applyIgnoreList(id: string): void {
     const record = this.recordOf(id);
-    this.part(id);
+    this.removePeer(id);
     if (record) this.#show(record);
   }
 
@@ -219,14 +219,14 @@ export class RoomState {
   }
 
   /** Records that the handler of a frame threw. The frame is dropped, and the session stays open. */
-  protected contain(kind: string, error: unknown): void {
+  protected recordFailure(kind: string, error: unknown): void {
     this.stats.threw++;
     const fault = error instanceof Error || isRecord(error) ? (error as Partial<Error>) : {};
-    const text = `${fault.name ?? 'Error'}: ${fault.message ?? String(error)}`.slice(0, LONGEST_LINE);
+    const text = `${fault.name ?? 'Error'}: ${fault.message ?? String(error)}`.slice(0, MAX_LINE_LENGTH);
     this.threw = { kind, text, at: this.now(), mono: performance.now() };
     const key = `${kind}:${text}`;
     if (!this.#threwKinds.has(key)) {
-      if (this.#threwKinds.size >= KNOWN_FAILURES) this.#threwKinds.clear();
+      if (this.#threwKinds.size >= MAX_LOGGED_FAILURES) this.#threwKinds.clear();
       this.#threwKinds.add(key);
       console.error(
         `[online] a '${kind}' frame threw - the frame is dropped, the session stands: ${text}`,

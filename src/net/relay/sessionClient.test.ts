@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordOf } from '../../core/loose';
-import { LINE_SILENT_MS } from '../../rules/online/frames';
+import { SILENT_CONNECTION_MS } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import { RareziSessionClient } from './sessionClient';
 import type { SocketHandlers } from './socket';
@@ -36,7 +36,7 @@ function connect() {
       return { send, close: () => {} };
     },
   });
-  const says = (frame: object) => sockets.at(-1)!.ears.heard(JSON.stringify(frame));
+  const says = (frame: object) => sockets.at(-1)!.ears.received(JSON.stringify(frame));
   const welcomes = (room: string) =>
     says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now: Date.now(), build: '1' });
   return { client, sockets, says, welcomes };
@@ -65,16 +65,16 @@ test('a silent connection is replaced by a new one, before and after the welcome
   const { client, sockets, says, welcomes } = connect();
   client.enter('land.1', LOOK);
   sockets[0]!.ears.opened();
-  vi.advanceTimersByTime(2 * LINE_SILENT_MS);
+  vi.advanceTimersByTime(2 * SILENT_CONNECTION_MS);
   expect(sockets).toHaveLength(2);
   sockets[1]!.ears.opened();
   welcomes('land.1');
   for (let beat = 0; beat < 10; beat++) {
-    vi.advanceTimersByTime(LINE_SILENT_MS / 2);
+    vi.advanceTimersByTime(SILENT_CONNECTION_MS / 2);
     says({ t: 'beat' });
   }
   expect([client.status, sockets.length]).toEqual(['open', 2]);
-  vi.advanceTimersByTime(2 * LINE_SILENT_MS);
+  vi.advanceTimersByTime(2 * SILENT_CONNECTION_MS);
   expect(sockets).toHaveLength(3);
   client.leave();
 });

@@ -30,7 +30,14 @@ import { worldMinutesAt } from '../../rules/online/worldTime';
 import { currentLanguage } from '../../text/textManager';
 import { NeighbourRooms } from './neighbourRooms';
 import { RoomState } from './roomState';
-import { frameText, LineError, type OpenSocket, openWebSocket, RelayLine, readFrame } from './socket';
+import {
+  ConnectionError,
+  frameText,
+  type OpenSocket,
+  openWebSocket,
+  RelayConnection,
+  readFrame,
+} from './socket';
 
 export interface RelaySeat {
   readonly relay: string;
@@ -40,7 +47,7 @@ export interface RelaySeat {
 }
 
 export interface SessionDeps {
-  /** The character that plays, or null while nobody is signed in. */
+  /** The character that plays, or null if not signed in. */
   readonly seat: () => RelaySeat | null;
   readonly openSocket?: OpenSocket;
   /** A clock in milliseconds that never goes back. */
@@ -53,18 +60,18 @@ export interface SessionDeps {
 }
 
 /**
- * enter():    closed → connecting, or waitingAccount if nobody is signed in
- *             open → connecting (another room over the same socket)
- * #greeted(): connecting, reconnecting → open
- * #lose():    connecting, open → reconnecting, or closed if the trouble is final
- * leave():    any → closed
+ * enter():                 closed → connecting, or waitingAccount if not signed in
+ *                          open → connecting (another room over the same socket)
+ * #handleWelcome():        connecting, reconnecting → open
+ * #handleLostConnection(): connecting, open → reconnecting, or closed after a final error
+ * leave():                 any → closed
  */
 export type SessionStatus =
   /** No socket, and no retry scheduled. */
   | 'closed'
-  /** Nobody is signed in yet. A retry is scheduled. */
+  /** Not signed in yet. A retry is scheduled. */
   | 'waitingAccount'
-  /** Not welcomed to `room` yet: nothing can be said. */
+  /** Not welcomed to `room` yet: nothing can be sent. */
   | 'connecting'
   /** As `connecting`, after a failure. Retries after 1 s, then 2, 4 … up to 30 s. */
   | 'reconnecting'
@@ -85,15 +92,22 @@ export type SessionTrouble =
   | 'refused'
   | 'error';
 
-const POSE_MS = 100;
-const LONGEST_WAIT = 30_000;
+const POSE_INTERVAL_MS = 100;
+const MAX_RETRY_MS = 30_000;
 /** A relay may redirect the client this many times before it waits. */
-const MOST_MOVES = 3;
+const MAX_REDIRECTS = 3;
 const YEAR_MS = 365 * 24 * 3_600_000;
 /** Milliseconds that the status line shows an error that does not end the session. */
-const TOLD_FOR = 5000;
+const ERROR_SHOWN_MS = 5000;
 /** After these the client stays offline until the player enters again. */
-const FINAL: readonly SessionTrouble[] = ['auth', 'seat', 'badUrl', 'noSocket', 'olderGame', 'newerGame'];
+const FINAL_ERRORS: readonly SessionTrouble[] = [
+  'auth',
+  'seat',
+  'badUrl',
+  'noSocket',
+  'olderGame',
+  'newerGame',
+];
 const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
 export class RareziSessionClient extends RoomState {
@@ -104,18 +118,18 @@ export class RareziSessionClient extends RoomState {
   room = '';
   readonly welcomed = new Emitter();
 
-  #line: RelayLine | null = null;
-  readonly #halo: NeighbourRooms;
+  #line: RelayConnection | null = null;
+  readonly #neighbourRooms: NeighbourRooms;
   #neighbours: readonly string[] = [];
   #posed: Pose | null = null;
   #posedAt = Number.NEGATIVE_INFINITY;
-  #saidAt = Number.NEGATIVE_INFINITY;
+  #sentAt = Number.NEGATIVE_INFINITY;
   readonly #rates = new RateLimiter(GAME_SENDS);
   #look: PeerLook | null = null;
   #tries = 0;
-  #moves = 0;
+  #redirects = 0;
   #retry: ReturnType<typeof setTimeout> | undefined;
-  #calmDown: ReturnType<typeof setTimeout> | undefined;
+  #hideTimer: ReturnType<typeof setTimeout> | undefined;
   /** Milliseconds that the relay's clock is ahead of this machine's. */
   #ahead = 0;
   #wanted = false;
@@ -127,13 +141,13 @@ export class RareziSessionClient extends RoomState {
     super(deps.now ?? (() => performance.now()), deps.ignored);
     this.#open = deps.openSocket ?? openWebSocket;
     this.#wallClock = deps.wallClock ?? Date.now;
-    this.#halo = new NeighbourRooms({
+    this.#neighbourRooms = new NeighbourRooms({
       open: this.#open,
       joinFrame: (room) => this.#joinFrame(room, true),
       now: this.now,
       stamp: () => this.#stamp(),
       sent: () => this.stats.sent++,
-      heard: (kind, frame) => this.#contained(kind, () => this.hear(kind, frame)),
+      heard: (kind, frame) => this.#catchErrors(kind, () => this.receive(kind, frame)),
     });
   }
 
@@ -156,17 +170,17 @@ export class RareziSessionClient extends RoomState {
     }
     if (!this.#line && this.#retry === undefined) this.#connect();
     this.#neighbours = neighbours.filter((name) => name !== room && isValidRoom(name));
-    this.#spreadHalo();
+    this.#connectToNeighbours();
   }
 
   /** Leaves the shared world. */
   leave(): void {
     this.#wanted = false;
     clearTimeout(this.#retry);
-    clearTimeout(this.#calmDown);
+    clearTimeout(this.#hideTimer);
     this.#retry = undefined;
     this.#neighbours = [];
-    this.#halo.spread([], '');
+    this.#neighbourRooms.connectTo([], '');
     this.#line?.drop();
     this.#line = null;
     this.room = '';
@@ -184,40 +198,40 @@ export class RareziSessionClient extends RoomState {
     }
     this.#setStatus(this.#tries === 0 ? 'connecting' : 'reconnecting');
     try {
-      this.#line = new RelayLine(relay ?? seat.relay, this.#open, {
+      this.#line = new RelayConnection(relay ?? seat.relay, this.#open, {
         opened: (line) => this.#join(line),
-        heard: (line, text) => this.#take(line, text),
+        received: (line, text) => this.#receiveText(line, text),
         failed: () => this.#fail('socketError'),
-        closed: (line) => this.#lose(line),
+        closed: (line) => this.#handleLostConnection(line),
       });
     } catch (error) {
-      this.#fail(error instanceof LineError ? error.fault : 'error');
+      this.#fail(error instanceof ConnectionError ? error.fault : 'error');
       this.#setStatus('closed');
     }
   }
 
-  #lose(line: RelayLine): void {
+  #handleLostConnection(line: RelayConnection): void {
     if (this.#line !== line) return;
     this.#line = null;
     this.forgetPeers();
-    if (!this.#wanted || (this.trouble && FINAL.includes(this.trouble))) this.#setStatus('closed');
+    if (!this.#wanted || (this.trouble && FINAL_ERRORS.includes(this.trouble))) this.#setStatus('closed');
     else this.#tryLater();
   }
 
   #tryLater(): void {
-    const wait = Math.min(LONGEST_WAIT, (this.deps.retryMs ?? 1000) * 2 ** Math.min(this.#tries, 6));
+    const wait = Math.min(MAX_RETRY_MS, (this.deps.retryMs ?? 1000) * 2 ** Math.min(this.#tries, 6));
     this.#tries++;
-    this.#moves = 0;
+    this.#redirects = 0;
     if (this.status === 'open' || this.status === 'connecting') this.#setStatus('reconnecting');
     clearTimeout(this.#retry);
     this.#retry = setTimeout(() => this.#connect(), wait);
   }
 
   /** Connects to another relay, which holds the room. */
-  #follow(relay: unknown): void {
+  #changeRelay(relay: unknown): void {
     this.#line?.drop();
     this.#line = null;
-    if (typeof relay === 'string' && ++this.#moves <= MOST_MOVES) this.#connect(relay);
+    if (typeof relay === 'string' && ++this.#redirects <= MAX_REDIRECTS) this.#connect(relay);
     else this.#tryLater();
   }
 
@@ -229,14 +243,14 @@ export class RareziSessionClient extends RoomState {
     return { t: 'join', protocol: PROTOCOL, data };
   }
 
-  #join(line: RelayLine): void {
+  #join(line: RelayConnection): void {
     const frame = this.#joinFrame(this.room);
     if (frame) line.join(frame);
   }
 
-  #spreadHalo(): void {
+  #connectToNeighbours(): void {
     const { status } = this;
-    if (status === 'open' && this.#line) this.#halo.spread(this.#neighbours, this.#line.url);
+    if (status === 'open' && this.#line) this.#neighbourRooms.connectTo(this.#neighbours, this.#line.url);
   }
 
   #setStatus(status: SessionStatus): void {
@@ -248,17 +262,17 @@ export class RareziSessionClient extends RoomState {
   #fail(trouble: SessionTrouble): void {
     this.trouble = trouble;
     this.changed.emit();
-    if (trouble === 'refused') this.#calmLater();
+    if (trouble === 'refused') this.#hideErrorLater();
   }
 
   /** Hides errors that do not end the session after a while. */
-  #calmLater(): void {
-    clearTimeout(this.#calmDown);
-    this.#calmDown = setTimeout(() => {
+  #hideErrorLater(): void {
+    clearTimeout(this.#hideTimer);
+    this.#hideTimer = setTimeout(() => {
       if (this.trouble === 'refused') this.trouble = null;
       this.threw = null;
       this.changed.emit();
-    }, TOLD_FOR);
+    }, ERROR_SHOWN_MS);
   }
 
   // --- State
@@ -282,53 +296,53 @@ export class RareziSessionClient extends RoomState {
 
   // --- Receiving
 
-  #take(line: RelayLine, text: string): void {
+  #receiveText(line: RelayConnection, text: string): void {
     const frame = readFrame(text);
     if (!frame) return;
-    this.#contained(frame.kind, () => {
-      if (frame.kind === 'welcome') this.#greeted(line, frame.body);
-      else if (frame.kind === 'moved') this.#follow(frame.body['relay']);
-      else if (frame.kind === 'error') this.#refused(frame.body['code']);
-      else this.hear(frame.kind, frame.body);
+    this.#catchErrors(frame.kind, () => {
+      if (frame.kind === 'welcome') this.#handleWelcome(line, frame.body);
+      else if (frame.kind === 'moved') this.#changeRelay(frame.body['relay']);
+      else if (frame.kind === 'error') this.#handleError(frame.body['code']);
+      else this.receive(frame.kind, frame.body);
     });
   }
 
-  #contained(kind: string, work: () => void): void {
+  #catchErrors(kind: string, work: () => void): void {
     try {
       work();
     } catch (error) {
-      this.contain(kind, error);
+      this.recordFailure(kind, error);
     }
   }
 
-  protected override contain(kind: string, error: unknown): void {
-    super.contain(kind, error);
-    this.#calmLater();
+  protected override recordFailure(kind: string, error: unknown): void {
+    super.recordFailure(kind, error);
+    this.#hideErrorLater();
   }
 
-  #greeted(line: RelayLine, frame: UnknownRecord): void {
+  #handleWelcome(line: RelayConnection, frame: UnknownRecord): void {
     const welcome = readWelcome(frame);
     // A welcome for a room that the player has left since.
     if (!welcome || welcome.room !== this.room) return;
     line.welcome();
     this.#tries = 0;
-    this.#moves = 0;
+    this.#redirects = 0;
     this.#ahead = welcome.now - this.#wallClock();
     this.trouble = Math.abs(this.#ahead) > YEAR_MS ? 'clock' : null;
-    this.greet(welcome);
+    this.applyWelcome(welcome);
     // The relay has restarted with another build: there is also a newer game.
     if (this.#build !== '' && welcome.build !== this.#build) this.notice.emit('build', {});
     this.#build = welcome.build;
     this.#posed = null;
     this.#setStatus('open');
-    this.#spreadHalo();
+    this.#connectToNeighbours();
     this.welcomed.emit();
   }
 
-  #refused(code: unknown): void {
+  #handleError(code: unknown): void {
     // The room is not open to this player. The listener decides where to go instead.
     if (code === 'closed') {
-      this.#line?.stay();
+      this.#line?.joinRefused();
       this.notice.emit(code, {});
       return;
     }
@@ -341,7 +355,7 @@ export class RareziSessionClient extends RoomState {
       this.#tryLater();
     }
     // The seat was taken by another device: does not reconnect, or the two would fight over it.
-    if (FINAL.includes(trouble)) this.#wanted = false;
+    if (FINAL_ERRORS.includes(trouble)) this.#wanted = false;
   }
 
   // --- Sending
@@ -369,7 +383,7 @@ export class RareziSessionClient extends RoomState {
     const now = this.now();
     if (!this.#rates.allows(kind, now) || !this.#line.post(text)) return false;
     this.#rates.take(kind, now);
-    this.#saidAt = now;
+    this.#sentAt = now;
     this.#count(kind);
     return true;
   }
@@ -393,9 +407,9 @@ export class RareziSessionClient extends RoomState {
   /** Sends the player's pose, at most ten times a second. Call once a frame. */
   move(pose: Pose): void {
     const now = this.now();
-    if (now - this.#posedAt < POSE_MS) return;
+    if (now - this.#posedAt < POSE_INTERVAL_MS) return;
     this.#posedAt = now;
-    this.#halo.pose(pose);
+    this.#neighbourRooms.sendPose(pose);
     const before = this.#posed;
     const same =
       before?.x === pose.x &&
@@ -404,7 +418,7 @@ export class RareziSessionClient extends RoomState {
       before.a === pose.a &&
       before.mv === pose.mv;
     if (!same && this.#ask('pose', { ...pose, ts: this.#stamp() })) this.#posed = { ...pose };
-    else if (now - this.#saidAt > BEAT_MS) this.#ask('beat', {});
+    else if (now - this.#sentAt > BEAT_MS) this.#ask('beat', {});
   }
 
   #stamp(): number {
@@ -412,7 +426,7 @@ export class RareziSessionClient extends RoomState {
   }
 
   /** As host: stores the state of the place at the relay, for players who come when it is empty. */
-  keep(left: Body<'keep'>): boolean {
+  storePlace(left: Body<'keep'>): boolean {
     return this.isHost() && this.#ask('keep', left);
   }
 
@@ -437,7 +451,7 @@ export class RareziSessionClient extends RoomState {
   }
 
   /** Tells the relay that the player's renown has risen. */
-  tellRenown(): boolean {
+  sendRenown(): boolean {
     return this.#ask('renown', {});
   }
 

@@ -1,7 +1,7 @@
 /** A secure socket to a relay. It may fail at any time, and reports this once. */
 
 import { isRecord, type UnknownRecord } from '../../core/loose';
-import { LINE_SILENT_MS, RELAY_BEAT_MS } from '../../rules/online/frames';
+import { RELAY_BEAT_MS, SILENT_CONNECTION_MS } from '../../rules/online/frames';
 
 export interface RelaySocket {
   /** Throws if the socket is not open. */
@@ -12,7 +12,7 @@ export interface RelaySocket {
 /** Callbacks of a socket. Never called before `open` has returned it. */
 export interface SocketHandlers {
   opened(): void;
-  heard(text: string): void;
+  received(text: string): void;
   failed(): void;
   closed(): void;
 }
@@ -23,7 +23,7 @@ export const openWebSocket: OpenSocket = (url, ears) => {
   if (typeof WebSocket === 'undefined') throw new ReferenceError('no WebSocket');
   const socket = new WebSocket(url);
   socket.onopen = () => ears.opened();
-  socket.onmessage = ({ data }) => ears.heard(String(data));
+  socket.onmessage = ({ data }) => ears.received(String(data));
   socket.onerror = () => ears.failed();
   socket.onclose = () => ears.closed();
   return {
@@ -36,36 +36,36 @@ export const openWebSocket: OpenSocket = (url, ears) => {
   };
 };
 
-export type LineFault = 'badUrl' | 'noSocket';
+export type ConnectionFault = 'badUrl' | 'noSocket';
 
-export interface LineHandlers {
-  opened(line: RelayLine): void;
-  heard(line: RelayLine, text: string): void;
-  failed(line: RelayLine): void;
+export interface ConnectionHandlers {
+  opened(line: RelayConnection): void;
+  received(line: RelayConnection, text: string): void;
+  failed(line: RelayConnection): void;
   /** Called when the other side has closed it or it broke, but not after `drop`. */
-  closed(line: RelayLine): void;
+  closed(line: RelayConnection): void;
 }
 
 /**
  * One socket. After `drop` it reports nothing. A connection can be dead without closing, as after a change of
- * networks: it ends if nothing arrives for `LINE_SILENT_MS`, or a join has no answer in that time.
+ * networks: it ends if nothing arrives for `SILENT_CONNECTION_MS`, or a join has no answer in that time.
  */
-export class RelayLine {
+export class RelayConnection {
   /** The relay has let the player into the room. */
   welcomed = false;
   #socket: RelaySocket | null = null;
-  #heardAt = performance.now();
+  #receivedAt = performance.now();
   /** Time of a join that was not answered yet. */
   #askedAt: number | null = performance.now();
   readonly #watch: ReturnType<typeof setInterval>;
 
-  /** Throws a `LineError` if it cannot even try to connect. */
+  /** Throws a `ConnectionError` if it cannot even try to connect. */
   constructor(
     readonly url: string,
     open: OpenSocket,
-    ears: LineHandlers,
+    ears: ConnectionHandlers,
   ) {
-    if (!/^wss:\/\//i.test(url)) throw new LineError('badUrl');
+    if (!/^wss:\/\//i.test(url)) throw new ConnectionError('badUrl');
     const live = () => this.#socket !== null;
     const close = () => {
       if (!live()) return;
@@ -75,19 +75,19 @@ export class RelayLine {
     try {
       this.#socket = open(url, {
         opened: () => live() && ears.opened(this),
-        heard: (text) => {
-          this.#heardAt = performance.now();
-          if (live()) ears.heard(this, text);
+        received: (text) => {
+          this.#receivedAt = performance.now();
+          if (live()) ears.received(this, text);
         },
         failed: () => live() && ears.failed(this),
         closed: close,
       });
     } catch (error) {
-      throw new LineError(error instanceof ReferenceError ? 'noSocket' : 'badUrl');
+      throw new ConnectionError(error instanceof ReferenceError ? 'noSocket' : 'badUrl');
     }
     this.#watch = setInterval(() => {
-      const since = Math.min(this.#heardAt, this.#askedAt ?? Number.POSITIVE_INFINITY);
-      if (performance.now() - since > LINE_SILENT_MS) close();
+      const since = Math.min(this.#receivedAt, this.#askedAt ?? Number.POSITIVE_INFINITY);
+      if (performance.now() - since > SILENT_CONNECTION_MS) close();
     }, RELAY_BEAT_MS);
   }
 
@@ -104,7 +104,7 @@ export class RelayLine {
   }
 
   /** The relay has refused the room, but the connection stays open. */
-  stay(): void {
+  joinRefused(): void {
     this.#askedAt = null;
   }
 
@@ -133,8 +133,8 @@ export class RelayLine {
   }
 }
 
-export class LineError extends Error {
-  constructor(readonly fault: LineFault) {
+export class ConnectionError extends Error {
+  constructor(readonly fault: ConnectionFault) {
     super(fault);
   }
 }

@@ -4,7 +4,7 @@ import { t } from '../../text/textManager';
 import type { RareziSessionClient } from './sessionClient';
 
 /** Errors that are shown even while the client reconnects. */
-const TOLD: readonly unknown[] = ['busy', 'clock', 'refused', 'relayError'];
+const ALWAYS_SHOWN: readonly unknown[] = ['busy', 'clock', 'refused', 'relayError'];
 
 /** Empty if there is nothing to show. */
 export function statusLine({
@@ -16,7 +16,7 @@ export function statusLine({
   const says = (reason: string) => t('net.rarezi.status', { label, text: t(`net.rarezi.${reason}`) });
   if (trouble === 'auth' || trouble === 'olderGame' || trouble === 'newerGame')
     return t(`account.refusal.${trouble}`);
-  if (trouble && (status === 'closed' || TOLD.includes(trouble))) return says(trouble);
+  if (trouble && (status === 'closed' || ALWAYS_SHOWN.includes(trouble))) return says(trouble);
   if (threw) return t('net.rarezi.threw', { label, kind: threw.kind, text: threw.text });
   if (status === 'waitingAccount') return says(status);
   return status === 'connecting' || status === 'reconnecting' ? t(`net.rarezi.${status}`, { label }) : '';

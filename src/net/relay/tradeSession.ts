@@ -42,8 +42,8 @@ export interface CancelAnswer {
 }
 
 /** Milliseconds that a message may wait for the connection, and between two requests to the service. */
-const EXPIRY = 6000;
-const ASK_EVERY = 1500;
+const MESSAGE_TIMEOUT_MS = 6000;
+const ASK_INTERVAL_MS = 1500;
 
 export class TradeSession {
   phase: TradePhase = 'open';
@@ -84,8 +84,8 @@ export class TradeSession {
     this.myConfirm = false;
     this.theirConfirm = false;
     // A confirmation that was not sent yet is for the old goods.
-    this.#forget('confirm');
-    this.#forget('goods');
+    this.#dropUnsent('confirm');
+    this.#dropUnsent('goods');
     this.#enqueue({ k: 'goods', goods, round: this.#myRound });
     this.#changed();
     return true;
@@ -127,7 +127,7 @@ export class TradeSession {
     else if (this.phase === 'open' && this.#withdrawn) void this.#ask(() => this.link.withdraw());
   }
 
-  hear(data: TradeStep): void {
+  receive(data: TradeStep): void {
     if (data.k === 'goods') {
       if (this.phase !== 'open') return;
       this.theirs = data.goods;
@@ -135,7 +135,7 @@ export class TradeSession {
       this.theirConfirm = false;
       // Our confirmation was for the old goods: both sides ignore it.
       this.myConfirm = false;
-      this.#forget('confirm');
+      this.#dropUnsent('confirm');
       this.#changed();
     } else if (data.k === 'confirm') {
       if (this.phase !== 'open' || data.mine !== this.#theirRound || data.yours !== this.#myRound) return;
@@ -158,7 +158,7 @@ export class TradeSession {
   }
 
   async #ask(question: () => Promise<Settlement | null>): Promise<void> {
-    if (this.#asking || this.now() - this.#askedAt < ASK_EVERY) return;
+    if (this.#asking || this.now() - this.#askedAt < ASK_INTERVAL_MS) return;
     this.#asking = true;
     this.#askedAt = this.now();
     const answer = await question().catch(() => null);
@@ -174,7 +174,7 @@ export class TradeSession {
     this.#outbox.push({ data, at: this.now(), sent: false, ...(fate ? { fate } : {}) });
   }
 
-  #forget(kind: TradeStep['k']): void {
+  #dropUnsent(kind: TradeStep['k']): void {
     for (let at = this.#outbox.length - 1; at >= 0; at--) {
       if (this.#outbox[at]?.data.k === kind) this.#outbox.splice(at, 1)[0]?.fate?.dropped?.();
     }
@@ -183,7 +183,7 @@ export class TradeSession {
   #flush(): void {
     const now = this.now();
     for (let message = this.#outbox[0]; message; message = this.#outbox[0]) {
-      if (now - message.at > EXPIRY) {
+      if (now - message.at > MESSAGE_TIMEOUT_MS) {
         this.#expire();
         return;
       }

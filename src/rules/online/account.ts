@@ -4,15 +4,15 @@ import { intUpTo, isRecord, plainText, recordsOf, type UnknownRecord } from '../
 import { type Honours, readHonours } from './honours';
 import { type Deeds, NO_DEEDS } from './renown';
 
-export const PASSWORD_LEAST = 8;
-export const PASSWORD_MOST = 200;
-export const HANDLE_MOST = 24;
+export const MIN_PASSWORD_LENGTH = 8;
+export const MAX_PASSWORD_LENGTH = 200;
+export const MAX_USERNAME_LENGTH = 24;
 
 /**
  * One word of 3 to 24 characters that begins with a letter. An e-mail address also passes: the service refuses it
  * with a text of its own.
  */
-export const isHandle = (text: string): boolean =>
+export const isUsername = (text: string): boolean =>
   /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 

@@ -6,7 +6,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isRecord, numberOf } from '../../core/loose';
 import type { Json, TimePaths } from '../../core/saveSection';
-import { leaveCustoms, passCustoms } from './customs';
+import { convertForOwn, convertForShared } from './customs';
 
 type SaveBody = { readonly [section: string]: Json };
 
@@ -19,23 +19,23 @@ interface Sections {
 export const ONLINE_SECTION = 'online';
 
 /** For each section, the paths of its times. */
-export type SectionMoments = ReadonlyMap<string, TimePaths>;
+export type SectionTimes = ReadonlyMap<string, TimePaths>;
 
 /** The player's own time and the world's, in game minutes. */
-interface Hands {
+interface Clocks {
   readonly own: number;
   readonly world: number;
 }
 
 /** Zero means "never", and stays. */
-const moved = (value: Json, by: number): Json =>
+const shifted = (value: Json, by: number): Json =>
   typeof value === 'number' && value !== 0 ? value + by : value;
 
-function moveAt(value: Json, path: readonly string[], by: number): Json {
+function shiftAt(value: Json, path: readonly string[], by: number): Json {
   const [step, ...rest] = path;
-  if (step === undefined) return moved(value, by);
+  if (step === undefined) return shifted(value, by);
   const inside = (key: string, entry: Json) =>
-    step === '*' || step === key ? moveAt(entry, rest, by) : entry;
+    step === '*' || step === key ? shiftAt(entry, rest, by) : entry;
   if (Array.isArray(value)) return value.map((entry: Json, place) => inside(String(place), entry));
   if (typeof value !== 'object' || value === null) return value;
   return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, inside(key, entry)]));
@@ -44,7 +44,7 @@ function moveAt(value: Json, path: readonly string[], by: number): Json {
 const dayOf = (minute: number): number => Math.floor(minute / MINUTES_PER_DAY);
 
 /** Shifts all times by the difference between the clocks, in minutes or days. */
-function moveMoments(sections: SaveBody, known: SectionMoments, from: Hands, to: Hands): SaveBody {
+function shiftTimes(sections: SaveBody, known: SectionTimes, from: Clocks, to: Clocks): SaveBody {
   const shifts: Record<keyof TimePaths, number> = {
     minutes: to.own - from.own,
     days: dayOf(to.own) - dayOf(from.own),
@@ -58,7 +58,7 @@ function moveMoments(sections: SaveBody, known: SectionMoments, from: Hands, to:
       const moves = units.flatMap((unit) =>
         (moments[unit] ?? []).map((path) => ({ path: path.split('.'), by: shifts[unit] })),
       );
-      return [key, moves.reduce((now, { path, by }) => moveAt(now, path, by), body)];
+      return [key, moves.reduce((now, { path, by }) => shiftAt(now, path, by), body)];
     }),
   );
 }
@@ -72,7 +72,7 @@ function minutesOf({ clock }: SaveBody): number | null {
 export function convertSaveForJoin<Save extends Sections>(
   save: Save,
   worldMinute: number,
-  known: SectionMoments,
+  known: SectionTimes,
 ): Save {
   if (!Number.isFinite(worldMinute) || isRecord(save.sections[ONLINE_SECTION])) return structuredClone(save);
   const own = minutesOf(save.sections);
@@ -82,19 +82,19 @@ export function convertSaveForJoin<Save extends Sections>(
   const hands = { own: own ?? 0, world: own ?? 0 };
   const there = { own: hands.own + shift, world: hands.world + shift };
   const brought = structuredClone(save.sections);
-  passCustoms(brought);
-  const sections = moveMoments(brought, known, hands, there);
+  convertForShared(brought);
+  const sections = shiftTimes(brought, known, hands, there);
   return { ...save, sections: { ...sections, [ONLINE_SECTION]: { joinFresh: true, worldMinutes, shift } } };
 }
 
 /** Returns a copy for the player's own saves, on the clock that the character came with. */
-export function convertSaveForLeaving<Save extends Sections>(save: Save, known: SectionMoments): Save {
+export function convertSaveForLeaving<Save extends Sections>(save: Save, known: SectionTimes): Save {
   const { [ONLINE_SECTION]: online, ...sections } = structuredClone(save.sections);
   if (!isRecord(online)) return save;
-  leaveCustoms(sections);
+  convertForOwn(sections);
   const own = minutesOf(sections) ?? 0;
   // The world's clock may be ahead of the player's, or behind it after sleep.
   const hands = { own, world: own + numberOf(online['ahead']) };
   const home = own - numberOf(online['shift']);
-  return { ...save, sections: moveMoments(sections, known, hands, { own: home, world: home }) };
+  return { ...save, sections: shiftTimes(sections, known, hands, { own: home, world: home }) };
 }

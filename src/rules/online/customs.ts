@@ -18,7 +18,7 @@ export interface Customs {
 const homesOf = (sections: Sections) => recordsOf(recordOf(sections['holdings'])['homes']);
 
 /** Changes the sections in place: pass a copy. */
-export function passCustoms(sections: Sections): Customs {
+export function convertForShared(sections: Sections): Customs {
   const { character } = sections;
   const homes = homesOf(sections);
   for (const home of homes) Object.assign(home, { crossed: true });
@@ -28,7 +28,7 @@ export function passCustoms(sections: Sections): Customs {
   };
 }
 
-export function leaveCustoms(sections: Sections): void {
+export function convertForOwn(sections: Sections): void {
   for (const home of homesOf(sections)) Object.assign(home, { crossed: false });
   // Stars of the Firmament only work in the shared world.
   const { character } = sections;

@@ -7,8 +7,8 @@ import { RACES, raceOf } from '../character/races';
 import { ATTRIBUTES, type Attributes, type Entity, SKILLS, type Skill } from '../entity';
 
 /** Metres between two players who agree on a duel, and from its place to where they may fight. */
-export const DUEL_REACH = 10;
-export const DUEL_GROUND = 60;
+export const DUEL_REACH_M = 10;
+export const DUEL_GROUND_M = 60;
 
 /** The values that decide a blow. */
 export interface DuelSheet {
@@ -72,6 +72,6 @@ export function duelHindrance(place: {
   readonly busy: boolean;
 }): 'outdoors' | 'far' | 'notNow' | null {
   if (!place.outdoors) return 'outdoors';
-  if (place.distance > DUEL_REACH) return 'far';
+  if (place.distance > DUEL_REACH_M) return 'far';
   return place.busy ? 'notNow' : null;
 }

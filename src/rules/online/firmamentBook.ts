@@ -39,7 +39,7 @@ export function starRefusal(lit: readonly string[], key: string, renown: number)
 export const FIRMAMENT = 'firmament';
 
 /** Replaces the effects of the stars by those of `lit`. */
-export function shineOn(entity: Entity, lit: readonly string[], name: string): void {
+export function applyStars(entity: Entity, lit: readonly string[], name: string): void {
   endEffects(entity, ({ source }) => source === FIRMAMENT);
   const given = new Map<Attribute, number>();
   for (const { attribute, points } of lit.flatMap((key) => starOf(key) ?? []))

@@ -26,7 +26,7 @@ export const HOST_SILENT_MS = 3 * BEAT_MS + 500;
 /** The relay sends a beat to every connection this often. */
 export const RELAY_BEAT_MS = 2500;
 /** A connection that receives nothing for longer is dead, whatever its socket reports. */
-export const LINE_SILENT_MS = 4 * RELAY_BEAT_MS;
+export const SILENT_CONNECTION_MS = 4 * RELAY_BEAT_MS;
 
 /**
  * Position and movement of a player: metres east and north, outdoors from the corner of the map, indoors from that of
@@ -79,12 +79,12 @@ export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand'
 
 export const pictureOf = (mv: number): FigurePose => MOVE_LOOKS[moveOf(mv)].picture;
 
-const WIDEST = 1e6;
+const MAX_COORDINATE = 1e6;
 
 export function readPose(value: unknown): Pose | null {
   if (!isRecord(value)) return null;
   const { x, z, y, a, mv, ts } = value;
-  if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= WIDEST)) return null;
+  if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= MAX_COORDINATE)) return null;
   const move = intUpTo(mv, 255);
   if (move === null) return null;
   const pose = { x: x as number, z: z as number, y: y as number, a: a as number, mv: move };
@@ -119,7 +119,7 @@ export const readRights = (value: unknown): Rights => {
 };
 
 /** A player in the room, as the relay sends it. */
-export interface PeerNews {
+export interface PeerInfo {
   readonly id: string;
   readonly name: string;
   readonly look: PeerLook | null;
@@ -133,7 +133,7 @@ export interface PeerNews {
 export const isPeerId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w-]{1,40}$/.test(value);
 
-export function readPeer(value: unknown): PeerNews | null {
+export function readPeer(value: unknown): PeerInfo | null {
   if (!isRecord(value) || !isPeerId(value['id'])) return null;
   return {
     id: value['id'],
@@ -151,7 +151,7 @@ export interface Welcome {
   readonly room: string;
   readonly host: string;
   readonly rights: Rights;
-  readonly peers: readonly PeerNews[];
+  readonly peers: readonly PeerInfo[];
   /** The relay's Unix time in milliseconds. The world's time follows from it. */
   readonly now: number;
   readonly build: string;
@@ -175,7 +175,7 @@ export function readWelcome(frame: UnknownRecord): Welcome | null {
 }
 
 /** A received chat line. */
-export interface HeardLine {
+export interface ReceivedLine {
   readonly from: string;
   readonly name: string;
   readonly text: string;
@@ -184,12 +184,12 @@ export interface HeardLine {
 }
 
 /** A received roll, with the dice that the relay has thrown. */
-export interface HeardRoll extends Roll {
+export interface ReceivedRoll extends Roll {
   readonly from: string;
   readonly name: string;
   readonly dice: readonly number[];
   readonly channel: ChatChannel | null;
 }
 
-export const rollSum = ({ dice, k }: Pick<HeardRoll, 'dice' | 'k'>): number =>
+export const rollSum = ({ dice, k }: Pick<ReceivedRoll, 'dice' | 'k'>): number =>
   dice.reduce((sum, face) => sum + face, k);

@@ -8,7 +8,7 @@ import type { SpellEffect, SpellRecord } from '../entity';
 import { EFFECTS } from '../magic/effects';
 import { normalizeSpellRecord } from '../magic/spellRecord';
 
-const STRONGEST = 100;
+const MAX_VALUE = 100;
 
 const worksAs =
   (helps: boolean) =>
@@ -20,7 +20,7 @@ const worksAs =
 function tamed(effect: SpellEffect): SpellEffect {
   const figures = Object.entries(effect).filter(([, figure]) => isNumber(figure));
   return Object.fromEntries(
-    figures.map(([name, figure]) => [name, Math.min(STRONGEST, Math.max(0, figure as number))]),
+    figures.map(([name, figure]) => [name, Math.min(MAX_VALUE, Math.max(0, figure as number))]),
   ) as unknown as SpellEffect;
 }
 

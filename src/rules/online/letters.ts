@@ -3,7 +3,7 @@
 import { numberOf, recordsOf, textOf } from '../../core/loose';
 import { currentLanguage, t } from '../../text/textManager';
 
-export const [SUBJECT_MOST, BODY_MOST, LINES_MOST] = [60, 2000, 40];
+export const [MAX_SUBJECT_LENGTH, MAX_BODY_LENGTH, MAX_BODY_LINES] = [60, 2000, 40];
 
 export interface Letter {
   readonly id: string;

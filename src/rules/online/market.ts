@@ -6,10 +6,10 @@ import { templateNamed } from '../items/templates';
 /** The fraction of a price between players that the market keeps. */
 export const MARKET_TAX = 0.05;
 /** The most pieces in one buy order. */
-export const MOST_ORDERED = 100;
+export const MAX_ORDERED = 100;
 export const afterTax = (price: number): number => Math.floor(price * (1 - MARKET_TAX));
 /** The most open commissions of a character. */
-export const MOST_ASKED = 5;
+export const MAX_COMMISSIONS = 5;
 
 export const MARKET_VIEWS = ['goods', 'crafted', 'materials', 'orders', 'auctions', 'mine'] as const;
 export type MarketView = (typeof MARKET_VIEWS)[number];
@@ -62,7 +62,7 @@ function collect(): ReadonlySet<string> {
 }
 
 /** Whether the market never accepts this kind of item. */
-export function inItemSet(
+export function isUnlisted(
   item: Partial<Pick<ItemRecord, 'group' | 'templateIndex'>> | null | undefined,
 ): boolean {
   unlisted ??= collect();

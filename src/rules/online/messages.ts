@@ -20,7 +20,7 @@ import { readPeerLook, validateItemLook } from './looks';
 import { isValidRoom } from './rooms';
 import { validateSpotRecord } from './spot';
 import { gameOfTable } from './tables';
-import { CHAT_CHANNELS, JOINED_CHANNELS, LONGEST_MUTE, normalizeChatText, ROLL } from './talk';
+import { CHAT_CHANNELS, JOINED_CHANNELS, MAX_MUTE_MINUTES, normalizeChatText, ROLL } from './talk';
 import { readGoods } from './trade';
 
 interface Limits {
@@ -45,12 +45,12 @@ export interface Message extends Limits {
 }
 
 const USUAL_LENGTH = 2000;
-const LONGEST = 131_072;
+const MAX_LENGTH = 131_072;
 /** The most health that a foe can lose in one blow. */
-export const MOST_LOST = 1000;
-export const MOST_EMPTIED = 64;
+export const MAX_LOST_HEALTH = 1000;
+export const MAX_EMPTIED = 64;
 /** For each player. */
-export const MOST_BOATS = 8;
+export const MAX_BOATS = 8;
 
 const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
   v.pipe(v.array(entry), v.maxLength(most), v.readonly());
@@ -136,7 +136,7 @@ export const MESSAGES = {
     to: 'all',
     rate: [16, 7],
     repeats: true,
-    length: LONGEST,
+    length: MAX_LENGTH,
     body: v.object({ foes: rows, moved: list(moved, 1000), whole: flag() }),
   },
   /** Foes in the open that the sender's game moves. */
@@ -152,14 +152,14 @@ export const MESSAGES = {
     ...toAll(IN_SIGHT),
     rate: [14, 7],
     repeats: true,
-    body: v.object({ boats: list(boat, MOST_BOATS), rider: v.nullable(rider) }),
+    body: v.object({ boats: list(boat, MAX_BOATS), rider: v.nullable(rider) }),
   },
   /** A player has hit a foe of the receiver. */
   foeHurt: {
     ...toOne(IN_SIGHT),
     ofPlace: true,
     rate: [30, 12],
-    body: v.object({ foe: key, lost: whole(1, MOST_LOST) }),
+    body: v.object({ foe: key, lost: whole(1, MAX_LOST_HEALTH) }),
   },
   /** One of the sender's foes attacks the receiver. */
   foeStrikes: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: key },
@@ -177,12 +177,12 @@ export const MESSAGES = {
   },
 
   // --- Contents of chests; the host has the true ones
-  chestOpened: { ...toHost, rate: [8, 2], length: LONGEST, body: v.object({ key, terms, items }) },
+  chestOpened: { ...toHost, rate: [8, 2], length: MAX_LENGTH, body: v.object({ key, terms, items }) },
   /** Reply to `chestOpened`. Null if the host knows nothing of it: then the offered items count. */
   chestHolds: {
     ...byHost,
     rate: [20, 5],
-    length: LONGEST,
+    length: MAX_LENGTH,
     body: v.object({ key, items: v.nullable(items) }),
   },
   chestBusy: { ...byHost, rate: [20, 5], body: v.object({ key, by: id }) },
@@ -206,10 +206,10 @@ export const MESSAGES = {
     to: 'all',
     reach: AROUND,
     rate: [20, 5],
-    length: LONGEST,
+    length: MAX_LENGTH,
     body: v.object({ key, terms, items }),
   },
-  chestsEmptied: { ...byHost, to: 'all', rate: [20, 5], length: 20_000, body: list(key, MOST_EMPTIED) },
+  chestsEmptied: { ...byHost, to: 'all', rate: [20, 5], length: 20_000, body: list(key, MAX_EMPTIED) },
 
   // --- Between two players
   spell: { ...toOne(CASTS), rate: [10, 4], body: readBy(readKindSpell) },
@@ -315,7 +315,7 @@ export const RELAY_REQUESTS = {
   /** State of a dungeon or a house, from its host: for players who come when no host is there. */
   keep: {
     body: v.object({ foes: v.exactOptional(rows), moved: list(moved, 1000), chests: rows }),
-    ...{ rate: [6, 3], length: LONGEST, repeats: true },
+    ...{ rate: [6, 3], length: MAX_LENGTH, repeats: true },
   },
   chat: {
     body: v.object({
@@ -335,7 +335,7 @@ export const RELAY_REQUESTS = {
   channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
   mute: {
     /** Without minutes, the mute ends. */
-    body: v.object({ name: brief(60), minutes: v.nullable(whole(1, LONGEST_MUTE)) }),
+    body: v.object({ name: brief(60), minutes: v.nullable(whole(1, MAX_MUTE_MINUTES)) }),
     rate: [5, 0.4],
   },
   /** Starts a raid or a breach in this room. An empty kind ends it. */

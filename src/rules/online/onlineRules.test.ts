@@ -11,7 +11,7 @@ import { parseOwnershipKey } from './ownership';
 import { type Deeds, NO_DEEDS, readDeeds, reportOf } from './renown';
 import { isValidRoom, parseRoom, roomName } from './rooms';
 import { validateSpotRecord } from './spot';
-import { LONGEST_LINE, normalizeChatText, parseDiceExpression } from './talk';
+import { MAX_LINE_LENGTH, normalizeChatText, parseDiceExpression } from './talk';
 import { nextHourAt, worldMinutesAt } from './worldTime';
 
 test('dice expressions are parsed', () => {
@@ -113,8 +113,8 @@ test('room names are parsed back to their rooms, and other texts are refused', (
 test('a chat line has one line, no hidden characters, and is not cut within a character', () => {
   expect(normalizeChatText('  Hail,\n\u202e friend \u0007 ')).toBe('Hail, friend');
   expect(normalizeChatText(' \u200b ')).toBe('');
-  const long = normalizeChatText(`${'a'.repeat(LONGEST_LINE - 1)}😀`);
-  expect(long).toBe('a'.repeat(LONGEST_LINE - 1));
+  const long = normalizeChatText(`${'a'.repeat(MAX_LINE_LENGTH - 1)}😀`);
+  expect(long).toBe('a'.repeat(MAX_LINE_LENGTH - 1));
 });
 
 test('a player who sends chat too fast must wait, and a clock set back does not refill the limit', () => {

@@ -3,37 +3,37 @@
 import { intUpTo, type UnknownRecord } from '../../core/loose';
 
 /** The counted deeds, and the most of each in one report. */
-const MOST_TOLD = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
-export type Deed = keyof typeof MOST_TOLD;
+const MAX_PER_REPORT = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
+export type Deed = keyof typeof MAX_PER_REPORT;
 export type Deeds = Readonly<Record<Deed, number>>;
 export const NO_DEEDS: Deeds = { felled: 0, duels: 0, duelsWon: 0, gates: 0, raids: 0, serpents: 0 };
 
 const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, raids: 200, serpents: 150 };
 /** The most experience in one hour. */
-export const HOURLY = 900;
+export const XP_PER_HOUR = 900;
 /** Each level needs this much more experience than the one before. */
-const STEP = 120;
+const XP_STEP = 120;
 const HIGHEST = 100;
 
 export const readDeeds = (raw: UnknownRecord): Deeds =>
   Object.fromEntries(
-    Object.entries(MOST_TOLD).map(([deed, most]) => [deed, intUpTo(raw[deed], most) ?? 0]),
+    Object.entries(MAX_PER_REPORT).map(([deed, most]) => [deed, intUpTo(raw[deed], most) ?? 0]),
   ) as Record<Deed, number>;
 
 /** The part of the deeds that one report may have. */
 export const reportOf = (deeds: Deeds): Deeds =>
   Object.fromEntries(
-    Object.entries(MOST_TOLD).map(([deed, most]) => [deed, Math.min(most, deeds[deed as Deed])]),
+    Object.entries(MAX_PER_REPORT).map(([deed, most]) => [deed, Math.min(most, deeds[deed as Deed])]),
   ) as Record<Deed, number>;
 
 export const xpOf = (deeds: Deeds): number =>
   Object.entries(WORTH).reduce((sum, [deed, worth]) => sum + deeds[deed as Deed] * worth, 0);
 
 /** Experience at which a level begins; level 1 begins at 0. */
-const beginOf = (level: number): number => (STEP * level * (level - 1)) / 2;
+const beginOf = (level: number): number => (XP_STEP * level * (level - 1)) / 2;
 
 export const renownLevel = (xp: number): number => {
-  const level = Math.floor((1 + Math.sqrt(1 + (8 * Math.max(0, xp)) / STEP)) / 2);
+  const level = Math.floor((1 + Math.sqrt(1 + (8 * Math.max(0, xp)) / XP_STEP)) / 2);
   return Math.min(HIGHEST, Math.max(1, level));
 };
 

@@ -10,7 +10,7 @@ import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { TABLE_GAMES } from '../cards/online/game';
 import { readItemRecord } from '../items/readItem';
 import { isPeerId } from './frames';
-import { MERIT_MOST } from './guilds/chapters';
+import { MAX_MERIT } from './guilds/chapters';
 import { LOWEST_RANK } from './guilds/guild';
 import { MARKET_VIEWS } from './market';
 import type { Deed } from './renown';
@@ -413,7 +413,7 @@ export const REQUESTS = {
   merit: {
     by: 'player',
     body: own({
-      guilds: list(v.object({ guild: name, merit: count(MERIT_MOST), high: v.boolean() }), 12),
+      guilds: list(v.object({ guild: name, merit: count(MAX_MERIT), high: v.boolean() }), 12),
     }),
     once: true,
     reply: [],

@@ -14,13 +14,13 @@ export const isChannel = (name: unknown): name is ChatChannel =>
 export const JOINED_CHANNELS = ['trade', 'lfg'] as const satisfies readonly ChatChannel[];
 export type JoinedChannel = (typeof JOINED_CHANNELS)[number];
 
-export const LONGEST_LINE = 300;
+export const MAX_LINE_LENGTH = 300;
 /** In minutes. */
-export const LONGEST_MUTE = 10_080;
+export const MAX_MUTE_MINUTES = 10_080;
 
 /** A line as it is sent: no line breaks, single spaces, no hidden characters. It may be empty. */
 export const normalizeChatText = (text: unknown): string =>
-  plainText(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '', LONGEST_LINE)
+  plainText(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '', MAX_LINE_LENGTH)
     .replace(/\s+/g, ' ')
     .trim();
 

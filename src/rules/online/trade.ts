@@ -22,14 +22,14 @@ export interface Deal {
 }
 
 export const NO_GOODS: Goods = Object.freeze({ items: Object.freeze([]), gold: 0 });
-export const MOST_GOODS = 20;
-const MOST_GOLD = 1_000_000_000;
+export const MAX_GOODS = 20;
+const MAX_GOLD = 1_000_000_000;
 
 /** Reads goods from another player; null if any part is not valid. */
 export function readGoods(value: unknown): Goods | null {
-  if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MOST_GOODS) return null;
+  if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MAX_GOODS) return null;
   const items = value['items'].flatMap((item) => readItemRecord(item) ?? []);
-  const gold = intUpTo(value['gold'], MOST_GOLD);
+  const gold = intUpTo(value['gold'], MAX_GOLD);
   return gold === null || items.length < value['items'].length ? null : { items, gold };
 }
 

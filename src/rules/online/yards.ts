@@ -6,9 +6,9 @@ import { readItemRecord } from '../items/readItem';
 import { houseOf, type PlacedPiece, SAVED_HOUSE } from '../property/furnishings';
 
 /** The most pieces that others see in one yard. */
-const MOST_SHOWN = 100;
+const MAX_PIECES = 100;
 /** A player owns at most one house in each region, and there are fewer regions. */
-const MOST_YARDS = 100;
+const MAX_YARDS = 100;
 /** Largest map id or building key that the service can store. */
 export const LARGEST_KEY = 0x7fffffff;
 
@@ -23,9 +23,9 @@ export interface NeighbourYard {
  * The visible pieces of a yard. Contents of chests are private. Saves come from strangers, so the number is limited
  * and each item is validated.
  */
-function shown(house: unknown): readonly PlacedPiece[] {
+function readVisiblePieces(house: unknown): readonly PlacedPiece[] {
   const { pieces } = recordOf(house);
-  const some = recordsOf(Array.isArray(pieces) ? pieces.slice(0, MOST_SHOWN) : []);
+  const some = recordsOf(Array.isArray(pieces) ? pieces.slice(0, MAX_PIECES) : []);
   const open = some.map((piece) => ({ ...piece, item: readItemRecord(piece['item']), holds: [] }));
   const read = readSaved(SAVED_HOUSE, { pieces: open }, []);
   return read ? houseOf(read).pieces : [];
@@ -42,11 +42,11 @@ export interface KeptYard {
 export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
   const { holdings, furnishing } = recordOf(sections);
   const houses = recordOf(recordOf(furnishing)['houses']);
-  const homes = recordsOf(recordOf(holdings)['homes']).slice(0, MOST_YARDS);
+  const homes = recordsOf(recordOf(holdings)['homes']).slice(0, MAX_YARDS);
   return homes.flatMap(({ mapId, buildingKey }) => {
     const [town, building] = [intUpTo(mapId, LARGEST_KEY), intUpTo(buildingKey, LARGEST_KEY)];
     if (town === null || building === null) return [];
-    const pieces = shown(houses[`yard:${town}:${building}`]);
+    const pieces = readVisiblePieces(houses[`yard:${town}:${building}`]);
     return pieces.length > 0 ? { town, building, pieces } : [];
   });
 }
@@ -55,5 +55,5 @@ export function yardsIn({ sections }: UnknownRecord): readonly KeptYard[] {
 export const readYards = (raw: unknown): readonly NeighbourYard[] =>
   recordsOf(recordOf(raw)['yards']).flatMap(({ building, owner, pieces }) => {
     const key = intUpTo(building, LARGEST_KEY);
-    return key === null ? [] : { building: key, owner: textOf(owner), pieces: shown({ pieces }) };
+    return key === null ? [] : { building: key, owner: textOf(owner), pieces: readVisiblePieces({ pieces }) };
   });

@@ -7,7 +7,7 @@ import type { PlayerLayer } from '../../core/codes/players';
 import { copyPoint } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { ShownPose } from '../../net/relay/trail';
+import type { ShownPose } from '../../net/relay/poseBuffer';
 import { type ArmsKept, peerBuildOpts, peerWeaponOf } from '../../rules/online/buildOptions';
 import { ARMED, CARRIES_LIGHT, MOVE_LOOKS, moveOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';

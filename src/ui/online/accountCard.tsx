@@ -9,8 +9,8 @@ import { type AccountService, type Refused, refusalText } from '../../net/accoun
 import {
   type AccountRecord,
   isEmail,
-  isHandle,
-  PASSWORD_LEAST,
+  isUsername,
+  MIN_PASSWORD_LENGTH,
   readAccountRecord,
 } from '../../rules/online/account';
 import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
@@ -90,14 +90,14 @@ export function formFault(screen: keyof typeof FORMS, values: Values): string | 
   const { handle, newPassword } = values;
   if (asks('handle') && handle.trim() === '') return t('account.local.handleEmpty');
   // For an e-mail address the service's own message explains why it is refused.
-  if (screen === 'register' && !isHandle(handle.trim()) && !isEmail(handle.trim()))
+  if (screen === 'register' && !isUsername(handle.trim()) && !isEmail(handle.trim()))
     return t('account.local.handleShape');
   if ((asks('password') && values.password === '') || (asks('oldPassword') && values.oldPassword === ''))
     return t('account.local.passwordEmpty');
   if (asks('code') && values.code.trim() === '') return t('account.local.codeEmpty');
   if (asks('newPassword') && newPassword === '') return t('account.local.passwordEmpty');
-  if (asks('newPassword') && newPassword.length < PASSWORD_LEAST)
-    return t('account.local.passwordShort', { min: PASSWORD_LEAST });
+  if (asks('newPassword') && newPassword.length < MIN_PASSWORD_LENGTH)
+    return t('account.local.passwordShort', { min: MIN_PASSWORD_LENGTH });
   if (asks('confirm') && values.confirm !== newPassword) return t('account.local.confirmMismatch');
   if (screen === 'register' && !values.terms) return t('account.local.termsUnticked');
   if (screen === 'register' && !values.privacy) return t('account.local.privacyUnticked');
@@ -378,7 +378,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
                 field === 'handle' && at === 'register'
                   ? t('account.field.handleHint')
                   : HINTS[field]
-                    ? t(`account.field.${HINTS[field]}`, { min: PASSWORD_LEAST })
+                    ? t(`account.field.${HINTS[field]}`, { min: MIN_PASSWORD_LENGTH })
                     : null
               }
               onInput={(value) => {
@@ -467,7 +467,7 @@ function Wear(props: {
   const wear = async (what: 'glyph' | 'aura' | 'title', one: string, on: boolean, told: string) => {
     const answer = await ask('wear', () => service.ask('wear', { [what]: one, on }));
     if (!answer) return;
-    service.dress(answer);
+    service.updateHonours(answer);
     worn.value = service.session;
     tell(told);
   };

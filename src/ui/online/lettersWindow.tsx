@@ -4,11 +4,11 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
-  BODY_MOST,
   formatEventTime,
   type Letter,
+  MAX_BODY_LENGTH,
+  MAX_SUBJECT_LENGTH,
   readLetters,
-  SUBJECT_MOST,
 } from '../../rules/online/letters';
 import { Button } from '../parts/button';
 import { draftOf, forgetDraft } from '../parts/drafts';
@@ -151,7 +151,7 @@ const showWriting = (sheet: EmptySheet): void => {
   showWindow((close) => <Writing sheet={sheet} close={close} />);
 };
 
-const MAX_LENGTHS = { to: 60, subject: SUBJECT_MOST } as const;
+const MAX_LENGTHS = { to: 60, subject: MAX_SUBJECT_LENGTH } as const;
 
 function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }) {
   const key = `${sheet.title} ${sheet.to}`;
@@ -203,7 +203,7 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
             class="choosable field"
             rows={6}
             data-first={sheet.asks.length === 0 || sheet.to !== '' ? '' : undefined}
-            maxLength={BODY_MOST}
+            maxLength={MAX_BODY_LENGTH}
             value={letter.value.body}
             onInput={(event) => write({ body: event.currentTarget.value })}
           />

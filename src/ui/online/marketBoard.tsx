@@ -18,10 +18,10 @@ import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import {
   familiesOf,
-  inItemSet,
+  isUnlisted,
   MARKET_VIEWS,
+  MAX_ORDERED,
   type MarketView,
-  MOST_ORDERED,
 } from '../../rules/online/market';
 import { type Deal, meetsOrder, readDeals } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
@@ -196,8 +196,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
       );
     };
     // The price of an order is per piece. Everything else is sold as a whole stack.
-    if (request === 'order')
-      askAmount(name, MOST_ORDERED, (count) => offer(plain.value, count), { first: 1 });
+    if (request === 'order') askAmount(name, MAX_ORDERED, (count) => offer(plain.value, count), { first: 1 });
     else offer(plain.value * (plain.stackCount ?? 1), 1);
   };
   const collect = () => {
@@ -213,7 +212,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   const shown = searchListings(rows.value ?? [], query.value, { nameOf: itemName, townOf: host.townOf });
   const families = familiesOf(view.value);
   const own = sorted(trader.items).filter(
-    (item) => typeof item.equipSlot !== 'number' && !inItemSet(item) && readItemRecord(item),
+    (item) => typeof item.equipSlot !== 'number' && !isUnlisted(item) && readItemRecord(item),
   );
   return (
     <Window

@@ -7,7 +7,7 @@ import { type Refused, refusalText } from '../../net/account/accountService';
 import { listCharacters, openCharacter } from '../../net/account/characters';
 import { originOf } from '../../net/account/origin';
 import type { OnlineCharacter } from '../../rules/online/account';
-import { passCustoms } from '../../rules/online/customs';
+import { convertForShared } from '../../rules/online/customs';
 import { DAY_MS, nextHourAt } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type Save, type SlotEntry } from '../../systems/saves/saveSlots';
@@ -41,7 +41,7 @@ function skyDayWords(now: number): string {
 
 /** What the shared world will change about an imported character; empty if nothing. */
 function customsNotes({ sections }: Save): string {
-  const { levelling, houses } = passCustoms(structuredClone(sections));
+  const { levelling, houses } = convertForShared(structuredClone(sections));
   return [
     ...(levelling ? [t('online.customs.levelling')] : []),
     ...(houses.length > 0 ? [t('online.customs.houses', { n: houses.length })] : []),

@@ -8,7 +8,7 @@ import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { countOf } from '../../rules/items/stacks';
-import { hasGoods, MOST_GOODS } from '../../rules/online/trade';
+import { hasGoods, MAX_GOODS } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
@@ -61,7 +61,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
       offer(next, gold.value);
       return;
     }
-    if (next.size >= MOST_GOODS) return;
+    if (next.size >= MAX_GOODS) return;
     const most = countOf(item);
     const stage = (count: number) => offer(next.set(item, count), gold.value);
     if (most === 1) stage(1);

@@ -3,7 +3,7 @@
 import type { UnknownRecord } from '../../core/loose';
 import { CHAT_HELP, type ChatWish, readChatLine } from '../../net/relay/chatCommands';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { type HeardLine, type HeardRoll, rollSum } from '../../rules/online/frames';
+import { type ReceivedLine, type ReceivedRoll, rollSum } from '../../rules/online/frames';
 import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rules/online/talk';
 import { readSetting, watchSetting, writeSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -64,12 +64,12 @@ export class Chat {
       () => this.#chooseChannels(),
     );
     const { party } = fellowship;
-    const hear = ({ name, text, channel, emote, from }: HeardLine) => {
+    const hear = ({ name, text, channel, emote, from }: ReceivedLine) => {
       const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
       this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
       if (named && readSetting('Chat', 'Ping')) playUiSound('CoinsDrop');
     };
-    const hearRoll = ({ name, channel, dice, n, m, k }: HeardRoll) => {
+    const hearRoll = ({ name, channel, dice, n, m, k }: ReceivedRoll) => {
       const added = k === 0 ? '' : k > 0 ? `+${k}` : String(k);
       const args = { name, dice: `${n}d${m}${added}`, faces: dice.join(' '), sum: rollSum({ dice, k }) };
       this.#box.add({ tab: channel ?? 'local', name: '', text: t('chat.rolled', args) });

@@ -11,7 +11,7 @@ import {
 } from '../../net/account/accountService';
 import { COMMISSIONED } from '../../rules/crafts/commissions';
 import { readItemRecord } from '../../rules/items/readItem';
-import { afterTax, MARKET_TAX, MOST_ASKED } from '../../rules/online/market';
+import { afterTax, MARKET_TAX, MAX_COMMISSIONS } from '../../rules/online/market';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
 import type { Commissioned, Posted } from '../../ui/crafts/commissionDesk';
@@ -70,7 +70,7 @@ export function commissionDesks(
       (await tryChange(...asked)).told;
     return {
       takesNames: true,
-      most: MOST_ASKED,
+      most: MAX_COMMISSIONS,
       tax: MARKET_TAX * 100,
       money,
       balance: () => world.player.gold,

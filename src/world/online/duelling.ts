@@ -8,7 +8,7 @@ import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { DUEL_GROUND, duelHindrance, sheetOf } from '../../rules/online/duel';
+import { DUEL_GROUND_M, duelHindrance, sheetOf } from '../../rules/online/duel';
 import type { Body } from '../../rules/online/messages';
 import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -127,7 +127,7 @@ export class Duelling {
       client.on('onSand', (from) => {
         const duel = this.#duel;
         const peer = client.peers.get(from);
-        if (!peer || !this.#bouts.hear(from) || duel?.state !== 'going') return;
+        if (!peer || !this.#bouts.receive(from) || duel?.state !== 'going') return;
         duel.peer = peer;
         this.#begin(duel);
       }),
@@ -296,7 +296,7 @@ export class Duelling {
     const { controller, combat } = this.world;
     if (sand ? !combat.alone() : controller.mode !== 'exterior') return true;
     // Whoever has just come, or dresses anew, stands nowhere for a moment.
-    return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND;
+    return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND_M;
   }
 
   #hearAsked(from: string, { sheet, sand }: Body<'duelAsked'>): void {

@@ -2,7 +2,7 @@
 
 import { numberOf } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
-import { shineOn } from '../../rules/online/firmamentBook';
+import { applyStars } from '../../rules/online/firmamentBook';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { showFirmament, starsOf } from '../../ui/online/firmamentWindow';
@@ -23,7 +23,7 @@ export class Firmament {
   }
 
   readonly #shine = (lit: readonly string[]): void =>
-    shineOn(this.world.player, lit, t('pause.door.firmament'));
+    applyStars(this.world.player, lit, t('pause.door.firmament'));
 
   /** Without an answer the stars shine as they did when the character was kept last. */
   async begin(): Promise<void> {

@@ -10,7 +10,7 @@ import { savedForm, section } from '../../core/saveSection';
 import { book, list, text, type Value } from '../../core/schema';
 import { accountClient } from '../../net/account/accountClient';
 import { type AccountService, refusalText } from '../../net/account/accountService';
-import { SaveKeeper } from '../../net/account/characters';
+import { SaveUploader } from '../../net/account/characters';
 import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
@@ -18,7 +18,7 @@ import { burningLight } from '../../rules/items/lights';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
-import { REVIEW_MOST } from '../../rules/online/guilds/chapters';
+import { MAX_REVIEW_RANK } from '../../rules/online/guilds/chapters';
 import { rowOf } from '../../rules/online/requests';
 import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
@@ -124,7 +124,7 @@ export class OnlineWorld {
   };
   readonly #strangers = new Strangers(accountClient, () => this.start.character);
   readonly client = new RareziSessionClient({ seat: this.#seat, ignored: this.#strangers.ids });
-  readonly keeper: SaveKeeper;
+  readonly keeper: SaveUploader;
   readonly #players: RemotePlayers;
   readonly #bearing: OwnBearing;
   readonly #chat: Chat;
@@ -197,7 +197,7 @@ export class OnlineWorld {
     );
     strangers.listen(client, this.#fellowship.party.line);
     this.keeper = features.add(
-      new SaveKeeper(accountClient, start, (answer) => this.#lose(refusalText(answer))),
+      new SaveUploader(accountClient, start, (answer) => this.#lose(refusalText(answer))),
     );
     this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
@@ -269,7 +269,7 @@ export class OnlineWorld {
       playCards: (table, game) => this.#cards.sitDown(table, game),
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
-      highestReview: REVIEW_MOST,
+      highestReview: MAX_REVIEW_RANK,
       checkpointGate: () => ({
         rarezi: true,
         spawned: this.#began,

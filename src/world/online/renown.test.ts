@@ -10,7 +10,7 @@ import { Renown } from './renown';
 test('seals grow with the name that the service tells of, and are asleep in the next game', async () => {
   const played = new Emitter<[number]>();
   const world = testWorld({ played, player: testCharacter() });
-  const client = { notice: new Emitter(), tellRenown: () => {} } as unknown as RareziSessionClient;
+  const client = { notice: new Emitter(), sendRenown: () => {} } as unknown as RareziSessionClient;
   let told = Promise.resolve({ ok: true, level: 6 });
   const renown = new Renown(world, client, { ask: () => told } as unknown as AccountService, 'ada');
   renown.count('felled');

@@ -83,7 +83,7 @@ export class Renown {
 
   #onAnswer(answer: UnknownRecord): void {
     const level = Number(answer['level']) || 1;
-    if (level !== this.#level) this.client.tellRenown();
+    if (level !== this.#level) this.client.sendRenown();
     if (this.#level > 0 && level > this.#level)
       hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
     this.#level = level;

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { type Body, MOST_BOATS } from '../../rules/online/messages';
+import { type Body, MAX_BOATS } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Boat } from '../sailing/boat';
@@ -162,7 +162,7 @@ export class SharedSea {
     const seat = this.#ownSeat;
     if (boats.length === 0 && !seat) return;
     this.client.send('boats', {
-      boats: boats.slice(0, MOST_BOATS).map(boatState),
+      boats: boats.slice(0, MAX_BOATS).map(boatState),
       rider: seat && riderState(seat),
     });
   }

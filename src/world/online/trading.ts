@@ -43,7 +43,8 @@ export class Trading {
       client.on('tradeAsked', (from, { trade }) => this.#offered(from, trade)),
       client.on('tradeAnswered', (from, { trade, answer }) => this.#answered(from, trade, answer)),
       client.on('tradeStep', (from, { trade, step }) => {
-        if (this.#running?.id === trade && this.#running.peer.id === from) this.#running.session.hear(step);
+        if (this.#running?.id === trade && this.#running.peer.id === from)
+          this.#running.session.receive(step);
       }),
       client.peerLeft.on(({ id }) => {
         if (this.#running?.peer.id === id) this.#running.session.abandoned();

@@ -2,7 +2,7 @@
 
 import { yawBetween } from '../../core/maths/scalar';
 import { HULLS } from '../../life/sea/hulls';
-import { type Body, MOST_BOATS } from '../../rules/online/messages';
+import { type Body, MAX_BOATS } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import { type Boat, launch } from './boat';
 import { helmOnly, hullName } from './boatNames';
@@ -51,7 +51,7 @@ export class PeerBoats {
     this.#boats.set(peer, own);
     for (const { uid, hull: type, x, z, lit, moved } of states) {
       const hull = HULLS.find(({ name: known }) => known === type);
-      if (!hull || (own.size >= MOST_BOATS && !own.has(uid))) continue;
+      if (!hull || (own.size >= MAX_BOATS && !own.has(uid))) continue;
       const [yaw = 0, speed = 0, turning = 0, heel = 0, set = 0, trim = 0, stroke = 0] = moved;
       const [headsail = 0, sheet = 0] = moved.slice(7);
       const to = { x, z, yaw };

@@ -6,7 +6,7 @@ import { t } from '../../../text/textManager';
 import { isPeerId } from '../frames';
 
 /** Milliseconds between the call and the beginning, and the longest duration of the fight. */
-export const [GATHERS_FOR, FIGHTS_FOR] = [5 * 60_000, 10 * 60_000] as const;
+export const [GATHER_MS, FIGHT_MS] = [5 * 60_000, 10 * 60_000] as const;
 
 export type BattleSide = 'attack' | 'defend';
 

@@ -7,11 +7,11 @@ import { currentLanguage, t } from '../../../text/textManager';
 import { GUILDS } from '../../guilds/guilds';
 
 /** The highest rank of a review, the rank of a chapter's council, and that of its Master. */
-export const [REVIEW_MOST, COUNCIL, HEAD] = [7, 8, 9] as const;
+export const [MAX_REVIEW_RANK, COUNCIL, HEAD] = [7, 8, 9] as const;
 /** Number of weeks whose Merit counts, and of chairs in a chapter, the Master's included. */
 export const [MERIT_WEEKS, CHAIRS] = [4, 3] as const;
 /** The most Merit in one report. */
-export const MERIT_MOST = 30;
+export const MAX_MERIT = 30;
 
 /** Null if it is not a classic guild. */
 export const guildDisplayName = (guild: string): string | null =>
@@ -27,5 +27,11 @@ export function chapterRanksNote(guilds: readonly string[]): string | null {
   });
   if (names.length === 0) return null;
   const list = capital(new Intl.ListFormat(currentLanguage()).format(names));
-  return t('chapters.ranks', { list, n: names.length, council: COUNCIL, master: HEAD, most: REVIEW_MOST });
+  return t('chapters.ranks', {
+    list,
+    n: names.length,
+    council: COUNCIL,
+    master: HEAD,
+    most: MAX_REVIEW_RANK,
+  });
 }

@@ -49,7 +49,7 @@ const FIRST_TURNING = (3 * 24 + 18) * 3_600_000;
 export const weekOf = (now: number): number => Math.floor((now - FIRST_TURNING) / WEEK);
 export const TOURNEY_PRIZE = 1500;
 /** Wins that the champion needs, so that nobody wins a week without opponents. */
-export const TOURNEY_LEAST = 3;
+export const TOURNEY_MIN_WINS = 3;
 
 export function royalTourneyLines(tourney: Tourney | null): readonly string[] {
   if (!tourney) return [];

@@ -9,7 +9,7 @@ export const LOWEST_RANK = GUILD_RANKS.length - 1;
 const ALL: readonly number[] = GUILD_RANKS.map((_, rank) => rank);
 
 /** Ranks that may call battles for a Charter, and give one up. */
-export const CHARTER_LEVERS: readonly number[] = [MASTER, OFFICER];
+export const CHARTER_RANKS: readonly number[] = [MASTER, OFFICER];
 
 const RULES: Readonly<Partial<Record<string, (rank: number) => boolean>>> = {
   leads: (rank) => rank <= OFFICER,
@@ -34,7 +34,7 @@ export function ranksHoldingPower(power: GuildPower, grants: readonly number[] =
   if ('master' in power) return [MASTER];
   if ('vault' in power) return ALL.filter((rank) => (grants[rank] ?? 0) > 0);
   if ('rule' in power) return ALL.filter((rank) => RULES[power.rule]?.(rank) === true);
-  if (power.table === 'levers') return [...CHARTER_LEVERS];
+  if (power.table === 'levers') return [...CHARTER_RANKS];
   return [...(TABLES[power.table]?.[power.power ?? ''] ?? [])];
 }
 
@@ -60,28 +60,30 @@ export const maySetRank = (own: number, theirs: number, wished: number): boolean
 
 // --- Names
 
-export const [NAME_LEAST, NAME_MOST] = [3, 30] as const;
+export const [MIN_NAME_LENGTH, MAX_NAME_LENGTH] = [3, 30] as const;
 export const isGuildName = (name: string): boolean =>
-  name.length >= NAME_LEAST && name.length <= NAME_MOST && /^[\p{L}\p{N}][\p{L}\p{N} '’-]*$/u.test(name);
+  name.length >= MIN_NAME_LENGTH &&
+  name.length <= MAX_NAME_LENGTH &&
+  /^[\p{L}\p{N}][\p{L}\p{N} '’-]*$/u.test(name);
 export const isGuildTag = (tag: string): boolean => /^[A-Z0-9]{2,4}$/.test(tag);
 /** Text of the Guildmaster for all members. */
-export const WORDS_MOST = 400;
+export const MAX_WORDS_LENGTH = 400;
 
 // --- Property and limits
 
 /** Renown level that a founder needs: about an evening of play. */
 export const FOUNDER_RENOWN = 2;
-export const MEMBERS_MOST = 60;
+export const MAX_MEMBERS = 60;
 export const VAULT_SLOTS = 60;
 /** For each material. */
-export const GUILD_STORES_HOLD = 5000;
+export const MAX_STORED_MATERIAL = 5000;
 /** Pieces per day that a rank can be allowed, and the allowance of each rank in a new guild. */
-export const GRANTS_MOST = 20;
-export const FIRST_GRANTS: readonly number[] = [GRANTS_MOST, 5, 2, 1, 0];
+export const MAX_GRANT = 20;
+export const FIRST_GRANTS: readonly number[] = [MAX_GRANT, 5, 2, 1, 0];
 /** Gold from the treasury. */
 export const PRICES = { name: 500, arms: 200, charter: 1000, battle: 300 } as const;
 /** Milliseconds between two changes of the name. */
-export const NAMED_FOR = 14 * 24 * 3_600_000;
+export const RENAME_INTERVAL_MS = 14 * 24 * 3_600_000;
 
 /** The guild of another player. */
 export interface GuildBadge {
@@ -92,6 +94,6 @@ export interface GuildBadge {
 
 export function readBadge(raw: unknown): GuildBadge | null {
   if (!isRecord(raw)) return null;
-  const [id, name, tag] = [textOf(raw['id']), plainText(raw['name'], NAME_MOST), textOf(raw['tag'])];
+  const [id, name, tag] = [textOf(raw['id']), plainText(raw['name'], MAX_NAME_LENGTH), textOf(raw['tag'])];
   return id !== '' && isGuildTag(tag) ? { id, name, tag } : null;
 }

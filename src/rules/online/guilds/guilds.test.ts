@@ -8,7 +8,7 @@ import {
 import { chapterRanksNote } from './chapters';
 import { charterLine, royalTourneyLines, type Seat, weekOf } from './charters';
 import { type GuildPower, isGuildName, isGuildTag, maySetRank, ranksHoldingPower } from './guild';
-import { FIRST_ARMS, isLawful } from './heraldry';
+import { areValidArms, FIRST_ARMS } from './heraldry';
 
 test.each<[GuildPower, readonly number[]]>([
   [{ any: true }, [0, 1, 2, 3, 4]],
@@ -48,7 +48,7 @@ test.each([
   [{ division: 'pale', second: 'gold' }, false],
   [{ second: 'azure' }, true],
 ] as const)('arms with %o are valid: %s', (part, lawful) => {
-  expect(isLawful({ ...FIRST_ARMS, ...part })).toBe(lawful);
+  expect(areValidArms({ ...FIRST_ARMS, ...part })).toBe(lawful);
 });
 
 const fought = { f: ['wolves', 'owls'], w: 0, n: 'Ravenfield', i: 1000, e: 1600 };

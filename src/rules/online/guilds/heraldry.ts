@@ -34,7 +34,7 @@ export const FIRST_ARMS: Arms = {
 
 const isLight = (tincture: Tincture): boolean => LIGHT.includes(tincture);
 
-export function isLawful({ field, division, second, border, metal }: Arms): boolean {
+export function areValidArms({ field, division, second, border, metal }: Arms): boolean {
   const parts = [field, ...(division === 'plain' ? [] : [second]), metal];
   if (field === border || parts.includes('ash') || isLight(metal) === isLight(field)) return false;
   return division === 'plain' || (second !== field && second !== border);
@@ -51,5 +51,5 @@ export function readArms(raw: unknown): Arms | null {
   const [division, device] = [oneOf(DIVISIONS, 'division'), oneOf(DEVICES, 'device')];
   if (!field || !second || !border || !metal || !division || !device) return null;
   const arms = { field, division, second, border, device, metal };
-  return isLawful(arms) ? arms : null;
+  return areValidArms(arms) ? arms : null;
 }

@@ -2,9 +2,9 @@
 
 import {
   type Arms,
+  areValidArms,
   DEVICES,
   DIVISIONS,
-  isLawful,
   TINCTURES,
   type Tincture,
 } from '../../../rules/online/guilds/heraldry';
@@ -83,7 +83,7 @@ export function ArmsChooser({ arms, onChange }: { readonly arms: Arms; onChange(
     <>
       <div class="guild-shield">
         <ArmsPicture arms={arms} large />
-        {!isLawful(arms) && <p class="trouble">{t('account.refusal.badHeraldry')}</p>}
+        {!areValidArms(arms) && <p class="trouble">{t('account.refusal.badHeraldry')}</p>}
       </div>
       {colourRow('field')}
       <ChoiceRow

@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { GuildNews } from '../../../net/account/guild';
-import { FOUNDER_RENOWN, NAME_MOST } from '../../../rules/online/guilds/guild';
+import { FOUNDER_RENOWN, MAX_NAME_LENGTH } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
@@ -72,7 +72,7 @@ function Founding({ desk }: { readonly desk: GuildDesk }) {
   const sheet = useRef<HTMLFormElement>(null);
   useLayoutEffect(() => focusFirst(sheet.current), []);
   const fields = [
-    { text: name, label: t('guilds.name'), most: NAME_MOST },
+    { text: name, label: t('guilds.name'), most: MAX_NAME_LENGTH },
     { text: tag, label: t('guilds.tag'), most: 4 },
   ];
   const found = () => {

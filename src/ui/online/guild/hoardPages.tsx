@@ -8,7 +8,7 @@ import { makeItem } from '../../../rules/items/makeItem';
 import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf } from '../../../rules/items/stacks';
 import { mayDo, VAULT_SLOTS } from '../../../rules/online/guilds/guild';
-import { inItemSet } from '../../../rules/online/market';
+import { isUnlisted } from '../../../rules/online/market';
 import { thingName } from '../../../rules/tableNames';
 import { askAmount } from '../../inventory/askAmount';
 import { ItemRow, itemId } from '../../inventory/itemRow';
@@ -52,7 +52,7 @@ const isMaterial = ({ templateIndex }: ItemRecord): boolean => MATERIALS_OF_WORK
 /** Items in the player's pack that fit this page. A press donates one. */
 function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord): boolean }) {
   const own = sorted(desk.trader.items).filter(
-    (item) => typeof item.equipSlot !== 'number' && !inItemSet(item) && readItemRecord(item) && of(item),
+    (item) => typeof item.equipSlot !== 'number' && !isUnlisted(item) && readItemRecord(item) && of(item),
   );
   const give = (item: ItemRecord) => {
     const told = t('guilds.gave', { name: itemName(item) });

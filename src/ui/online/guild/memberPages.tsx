@@ -3,17 +3,17 @@
 import { useSignal } from '@preact/signals';
 import type { GuildMember, OwnGuild } from '../../../net/account/guild';
 import {
-  GRANTS_MOST,
   GUILD_DEEDS,
   GUILD_RANKS,
   type GuildDeed,
   LOWEST_RANK,
   MASTER,
+  MAX_GRANT,
+  MAX_WORDS_LENGTH,
   mayDo,
   maySetRank,
   PRICES,
   ranksHoldingPower,
-  WORDS_MOST,
 } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
 import { formatEventTime } from '../../../rules/online/letters';
@@ -185,7 +185,7 @@ export function SettingsPage({ desk, guild }: PageProps) {
           <textarea
             class="choosable field"
             rows={4}
-            maxLength={WORDS_MOST}
+            maxLength={MAX_WORDS_LENGTH}
             value={words.value}
             onInput={(event) => {
               words.value = event.currentTarget.value;
@@ -203,7 +203,7 @@ export function SettingsPage({ desk, guild }: PageProps) {
           label={rankName(rank)}
           value={grants.value[rank] ?? 0}
           min={0}
-          max={GRANTS_MOST}
+          max={MAX_GRANT}
           step={1}
           text={String(grants.value[rank] ?? 0)}
           onChange={(count) => {

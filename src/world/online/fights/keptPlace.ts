@@ -68,7 +68,7 @@ export class KeptPlace {
       this.#left = null;
     } else if (now > this.#tellsAt) {
       this.#tellsAt = now + TELLS_EVERY;
-      client.keep({ ...foes, chests: this.chests.kept });
+      client.storePlace({ ...foes, chests: this.chests.kept });
     }
   }
 

@@ -11,7 +11,7 @@ import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { ItemRecord } from '../../../rules/items/item';
 import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
-import { type Body, MOST_EMPTIED } from '../../../rules/online/messages';
+import { type Body, MAX_EMPTIED } from '../../../rules/online/messages';
 import { isWorldRoom } from '../../../rules/online/rooms';
 import { type Goods, NO_GOODS, settleDeal } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
@@ -179,7 +179,7 @@ export class SharedChests {
   #begin({ pile, key, terms }: Omit<Opened, 'before'>): void {
     this.#close();
     const before = pile.items.flatMap((item) => readItemRecord(item) ?? []);
-    this.#loot.keep(key, terms, before);
+    this.#loot.store(key, terms, before);
     this.#opened = { pile, key, terms, before };
     this.#lookedAt = performance.now();
   }
@@ -277,15 +277,15 @@ export class SharedChests {
     const items = pile
       ? pile.items.flatMap((item) => readItemRecord(item) ?? [])
       : this.#loot.known(key, terms);
-    this.#loot.keep(key, terms, items ?? offered);
+    this.#loot.store(key, terms, items ?? offered);
     client.send('chestHolds', { key, items }, to);
   }
 
   #settle(to: string, { key, terms, claims, puts }: Body<'chestChanged'>): void {
     // The one who hosted before has given it out: it is as it lies here.
     const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
-    if (pile) this.#loot.keep(key, terms, pile.items);
-    const { ids, refused } = this.#loot.carryOut(key, claims, puts, this.#done);
+    if (pile) this.#loot.store(key, terms, pile.items);
+    const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
     for (const oldest of this.#done) {
       if (this.#done.size <= MOST_DONE) break;
       this.#done.delete(oldest);
@@ -311,7 +311,7 @@ export class SharedChests {
 
   #hearLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
     this.#held.delete(key);
-    this.#loot.keep(key, terms, items);
+    this.#loot.store(key, terms, items);
     const pile = this.#opened?.key === key ? null : this.#pileOf(key);
     if (pile) this.#fill(pile, items);
   }
@@ -327,7 +327,7 @@ export class SharedChests {
 
   #lapse(key: string): void {
     this.#owed.delete(key);
-    for (const { claim, put } of this.#loot.lapse(key)) if (put && !claim) this.#takeBack(key, put);
+    for (const { claim, put } of this.#loot.expire(key)) if (put && !claim) this.#takeBack(key, put);
   }
 
   /** Nobody has taken it into their keeping: it is the player's again. */
@@ -371,7 +371,7 @@ export class SharedChests {
   }
 
   #tellEmptied(): void {
-    const keys = this.client.isHost() ? this.#loot.emptied.slice(-MOST_EMPTIED) : [];
+    const keys = this.client.isHost() ? this.#loot.emptied.slice(-MAX_EMPTIED) : [];
     if (keys.length > 0) this.client.send('chestsEmptied', keys);
   }
 

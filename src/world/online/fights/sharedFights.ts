@@ -8,7 +8,7 @@ import type { UnknownRecord } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
-import { type Body, MOST_LOST } from '../../../rules/online/messages';
+import { type Body, MAX_LOST_HEALTH } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
@@ -103,7 +103,7 @@ export class SharedFights {
     });
     const puppets = new Puppets(
       stage,
-      (to, foe, lost) => this.client.send('foeHurt', { foe, lost: Math.min(MOST_LOST, lost) }, to),
+      (to, foe, lost) => this.client.send('foeHurt', { foe, lost: Math.min(MAX_LOST_HEALTH, lost) }, to),
       this.#inDungeon ? undefined : MOST_SHOWN,
     );
     this.#puppets = puppets;

@@ -4,7 +4,7 @@ import { numberOf, recordsOf, textOf } from '../../../core/loose';
 import type { AccountService } from '../../../net/account/accountService';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { GUILDS } from '../../../rules/guilds/guilds';
-import { chapterRanksNote, MERIT_MOST, REVIEW_MOST } from '../../../rules/online/guilds/chapters';
+import { chapterRanksNote, MAX_MERIT, MAX_REVIEW_RANK } from '../../../rules/online/guilds/chapters';
 import type { Uses } from '../../uses';
 
 /** Seconds between two tellings. */
@@ -41,7 +41,8 @@ export class Chapters {
       recordsOf(answer['chairs']).map(({ guild, rank }) => [textOf(guild), numberOf(rank)]),
     );
     for (const membership of player.guilds ?? [])
-      if (membership.rank >= REVIEW_MOST) membership.rank = chairs.get(membership.guild) ?? REVIEW_MOST;
+      if (membership.rank >= MAX_REVIEW_RANK)
+        membership.rank = chairs.get(membership.guild) ?? MAX_REVIEW_RANK;
   }
 
   /** By how much guilds think more of the player than before. */
@@ -50,9 +51,9 @@ export class Chapters {
     return (player.guilds ?? []).flatMap(({ guild, rank }) => {
       const row = GUILDS.find(({ key }) => key === guild);
       const now = row ? reputationWith(player, row.faction) : 0;
-      const merit = Math.min(MERIT_MOST, now - (this.#known.get(guild) ?? now));
+      const merit = Math.min(MAX_MERIT, now - (this.#known.get(guild) ?? now));
       this.#known.set(guild, now);
-      return merit > 0 ? [{ guild, merit, high: rank >= REVIEW_MOST }] : [];
+      return merit > 0 ? [{ guild, merit, high: rank >= MAX_REVIEW_RANK }] : [];
     });
   }
 

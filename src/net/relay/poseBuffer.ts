@@ -9,10 +9,10 @@ import type { Pose } from '../../rules/online/frames';
 /** Players are shown this many milliseconds in the past. */
 const INTERPOLATION_DELAY_MS = 180;
 /** Milliseconds: a longer gap between two poses was a pause. The movement is shown only in its last part. */
-const LONGEST_STEP = 250;
+const MAX_GAP_MS = 250;
 /** Metres: between poses farther apart, a player has not walked but teleported. */
-const LEAP = 12;
-const KEPT = 6;
+const MAX_STEP_M = 12;
+const MAX_POSES = 6;
 
 export interface ShownPose {
   x: number;
@@ -36,7 +36,7 @@ export class PoseBuffer {
     this.#lead = Math.min(this.#lead, now - sent);
     this.#poses.push(pose);
     this.#times.push(sent);
-    if (this.#poses.length <= KEPT) return;
+    if (this.#poses.length <= MAX_POSES) return;
     this.#poses.shift();
     this.#times.shift();
   }
@@ -55,9 +55,10 @@ export class PoseBuffer {
     out.z = to.z;
     out.a = to.a;
     out.mv = to.mv;
-    if (!from || time >= this.#times[next]! || Math.hypot(to.x - from.x, to.z - from.z) > LEAP) return true;
+    if (!from || time >= this.#times[next]! || Math.hypot(to.x - from.x, to.z - from.z) > MAX_STEP_M)
+      return true;
     const end = this.#times[next]!;
-    const begin = Math.max(this.#times[next - 1]!, end - LONGEST_STEP);
+    const begin = Math.max(this.#times[next - 1]!, end - MAX_GAP_MS);
     const left = 1 - Math.max(0, (time - begin) / (end - begin));
     out.x -= (to.x - from.x) * left;
     out.y -= (to.y - from.y) * left;

@@ -1,4 +1,4 @@
-/** A room with public access to `hear`. */
+/** A room with public access to `receive`. */
 
 import { expect, test } from 'vitest';
 import type { UnknownRecord } from '../../core/loose';
@@ -8,7 +8,7 @@ import { RoomState } from './roomState';
 
 class Room extends RoomState {
   take(kind: string, frame: UnknownRecord): void {
-    this.hear(kind, frame);
+    this.receive(kind, frame);
   }
 }
 
