@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { COMMISSIONED } from '../src/rules/crafts/commissions';
-import { HELD_DAYS } from '../src/rules/crafts/guildOffice';
+import { ORDER_DAYS } from '../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../src/rules/crafts/professions';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
@@ -123,7 +123,7 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
   await post('eve');
   const [asked] = await open();
   expect(asked).toMatchObject({ asked: true, mine: false, poster: 'Dan' });
-  expect(numberOf(asked?.['hours'])).toBeCloseTo(HELD_DAYS * 24, 0);
+  expect(numberOf(asked?.['hours'])).toBeCloseTo(ORDER_DAYS * 24, 0);
   expect(await askAsPlayer(eve, 'declineCommission', { commission: textOf(asked?.['id']) })).toMatchObject({
     ok: true,
   });

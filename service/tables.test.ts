@@ -5,7 +5,7 @@ import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../sr
 import { seededRandom } from '../src/core/random';
 import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
 import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
-import { regularActs } from '../src/rules/cards/gambit/regular';
+import { chooseNpcAction } from '../src/rules/cards/gambit/regular';
 import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
 import type { Body } from '../src/rules/online/messages';
@@ -106,7 +106,7 @@ test('the winner of a game gets the pot, and no player can stake gold that they 
       continue;
     }
     const before = next.state;
-    next.send('act', { action: { ...regularActs(readBattle(next.state.view), 0, random) } });
+    next.send('act', { action: { ...chooseNpcAction(readBattle(next.state.view), 0, random) } });
     // The relay accepts only four a second in the long run.
     await until(() => next.state !== before || next.refused.includes('stale'));
     if (acts > 4) break;

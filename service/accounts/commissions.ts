@@ -1,7 +1,7 @@
 /** Commissions: pieces that players order from other players. The service holds the pay until the piece is delivered. */
 
 import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
-import { HELD_DAYS } from '../../src/rules/crafts/guildOffice';
+import { ORDER_DAYS } from '../../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
 import { afterTax, MAX_COMMISSIONS } from '../../src/rules/online/market';
@@ -12,7 +12,7 @@ import { type Answers, type Call, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
 const MAX_PER_CRAFTER = 10;
-const LIFETIME_MS = HELD_DAYS * 24 * 3_600_000;
+const LIFETIME_MS = ORDER_DAYS * 24 * 3_600_000;
 
 interface Commission {
   readonly id: string;

@@ -1,7 +1,7 @@
 /** The player as a fighter: position, and how easily foes see and hear them. */
 
 import type { Vec3 } from '../core/units';
-import { heardFrom, type Showing, seenFrom } from '../rules/character/stealth';
+import { hearingFactor, type Showing, visibilityFactor } from '../rules/character/stealth';
 import type { Entity } from '../rules/entity';
 import type { Noticeable } from './battlefield';
 
@@ -66,8 +66,8 @@ export class PlayerFighter implements Noticeable {
     const gait: Showing['gait'] =
       speed < STILL ? 'still' : speed < SNEAKING ? 'sneak' : speed < WALKING ? 'walk' : 'run';
     const showing = { gait, crouching: this.body.crouching, light };
-    this.seen = seenFrom(this.entity, showing);
-    this.heard = Math.max(heardFrom(this.entity, showing), this.#noise);
+    this.seen = visibilityFactor(this.entity, showing);
+    this.heard = Math.max(hearingFactor(this.entity, showing), this.#noise);
     this.#noise *= FADES ** seconds;
   }
 

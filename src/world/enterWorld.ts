@@ -1,7 +1,7 @@
 /** Enters the world with a new character, a save or a named place, and creates all features. */
 
 import { switchToRareziLeveling } from '../rules/character/levelling';
-import { bringModItems } from '../rules/items/modItems';
+import { registerModItems } from '../rules/items/modItems';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { ensureKelth2 } from '../systems/data/dataSource';
 import { queryParam } from '../systems/pageReport';
@@ -131,7 +131,7 @@ async function buildWorld(
   page: WorldPage,
 ): Promise<void> {
   page.loading('loading data');
-  bringModItems(isModSwitchOn);
+  registerModItems(isModSwitchOn);
   const world = await takeWorld();
   features.add({
     end() {

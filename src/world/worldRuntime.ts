@@ -22,7 +22,7 @@ import type { Renderer } from '../render/renderer';
 import type { FrameFigures } from '../render/types';
 import type { LockWork } from '../rules/character/locks';
 import type { Entity } from '../rules/entity';
-import { placeUnder, threatOf } from '../rules/foes/encounters';
+import { encounterPlaceOf, threatOf } from '../rules/foes/encounters';
 import { racialSuppressPopulationSpawns } from '../rules/magic/lycanthropy';
 import { ExteriorScene, type LandAround } from '../scenes/exterior/exteriorScene';
 import type { TownPlan } from '../scenes/exterior/townPlan';
@@ -643,7 +643,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   }
 
   dungeonName(location: LocationRecord): string {
-    const threat = threatOf(placeUnder(location), this.player.level);
+    const threat = threatOf(encounterPlaceOf(location), this.player.level);
     return t(`world.danger.${threat}`, { name: nameBeneath(location) || location.name });
   }
 

@@ -5,8 +5,8 @@ import { textSeed } from '../core/maths/seed';
 import { type SaveSection, savedForm, section } from '../core/saveSection';
 import { moment, putBack } from '../core/schema';
 import {
-  birthmarksOf,
-  CHARACTER_MOMENTS,
+  CHARACTER_TIME_PATHS,
+  characterIdentity,
   loadCharacter,
   writeCharacter,
 } from '../rules/character/savedCharacter';
@@ -35,7 +35,7 @@ export function summaryOf(
   character: Entity,
 ): Pick<SaveSummary, 'name' | 'level' | 'gold' | 'looks'> & { readonly life: string } {
   const { name, level, gold, race, gender, face = 0 } = character;
-  const life = textSeed(birthmarksOf(character)).toString(36);
+  const life = textSeed(characterIdentity(character)).toString(36);
   return { name, level, gold, life, looks: { race, gender, face } };
 }
 
@@ -53,7 +53,7 @@ export function beginSaves(
   const sections: SaveSection[] = [
     {
       key: 'character',
-      moments: { minutes: CHARACTER_MOMENTS },
+      moments: { minutes: CHARACTER_TIME_PATHS },
       isRequired: true,
       write: () => writeCharacter(world.player),
       load: (saved, unread = []) => {

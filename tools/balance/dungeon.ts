@@ -8,7 +8,7 @@ import { isDead } from '../../src/rules/character/vitals';
 import { maxEncumbrance } from '../../src/rules/combat/characterValues';
 import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
 import type { Entity, Skill } from '../../src/rules/entity';
-import { type EncounterPlace, meetFoe } from '../../src/rules/foes/encounters';
+import { drawFoe, type EncounterPlace } from '../../src/rules/foes/encounters';
 import { isArrow } from '../../src/rules/items/condition';
 import { equipItem, slotsFor, wearRefusal } from '../../src/rules/items/equip';
 import { SLOT } from '../../src/rules/items/equipSlots';
@@ -141,7 +141,7 @@ export function exploreDungeon(person: Entity, place: EncounterPlace, seed: numb
   const run: Run = { deaths: 0, killers: [], avoided: 0, hoursRested: 0, fights: 0 };
   const rooms = rollBetween(random, MIN_FOES, MAX_FOES);
   for (let room = 0; room < rooms; room++) {
-    const foe = meetFoe(place, person.level, random, room / rooms);
+    const foe = drawFoe(place, person.level, random, room / rooms);
     if (foe.level > person.level + MAX_LEVELS_ABOVE || !canHurt(person, foe)) {
       run.avoided += 1;
       continue;

@@ -5,7 +5,7 @@ import type { Span } from '../../src/core/table';
 import { MAP_PIXEL_METRES } from '../../src/core/units';
 import { CLASSES } from '../../src/rules/character/classes';
 import { HIDES } from '../../src/rules/crafts/catches';
-import { hasQuality, pieceOf, professionOf, WORTH } from '../../src/rules/crafts/making';
+import { hasQuality, pieceOf, professionOf, VALUE_FACTORS } from '../../src/rules/crafts/making';
 import { NODES } from '../../src/rules/crafts/nodes';
 import { levelOfRank, oddsOf, PROFESSIONS, type Profession } from '../../src/rules/crafts/professions';
 import { RECIPES, type Recipe } from '../../src/rules/crafts/recipes';
@@ -95,7 +95,10 @@ function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
   const margin = levelOfRank(rank) - levelOfRank(recipe.rank);
   const odds = [0, 1].map((steps) => oddsOf(margin, steps));
   const worth = isPiece
-    ? WORTH.reduce((sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200, 0)
+    ? VALUE_FACTORS.reduce(
+        (sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200,
+        0,
+      )
     : 1;
   const price = sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * count;
   return ((price - cost.gold) * HOUR * (1 - ERRANDS_FRACTION)) / cost.seconds;

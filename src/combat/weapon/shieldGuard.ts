@@ -5,7 +5,7 @@ import { yawBetween } from '../../core/maths/scalar';
 import { pick, type RandomSource } from '../../core/random';
 import { restoreFatigue } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
-import { shieldStops } from '../../rules/combat/overhaul';
+import { blockedFraction } from '../../rules/combat/overhaul';
 import type { PlayerGuard } from '../../rules/combat/registry';
 import type { Entity } from '../../rules/entity';
 import { usedAs } from '../../rules/items/artifacts';
@@ -87,7 +87,7 @@ export function guardAgainst(
   if (Math.abs(yawBetween(lookYaw, fromYaw)) > arc) return none;
   return {
     blocked: true,
-    through: Math.round(damage * (1 - shieldStops(shield))),
+    through: Math.round(damage * (1 - blockedFraction(shield))),
     knock: Math.min(MOST_KNOCK, damage * KNOCK_PER_POINT),
     fatigue: Math.max(1, Math.round((damage * FATIGUE) / (0.6 + arc))),
   };

@@ -5,9 +5,26 @@ import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
 import { crowdReaction } from './crowd';
-import { BOUTS, endBout, freshArenaProgress, nextBout, payBout, readArenaProgress, TIERS } from './ladder';
+import {
+  endBout,
+  freshArenaProgress,
+  nextBout,
+  payBout,
+  readArenaProgress,
+  TIERS,
+  WINS_PER_TIER,
+} from './ladder';
 import { lendPitArms, takeBackLent } from './lentGear';
-import { beginTerm, CALL_LASTS, callLeft, endTerm, isServed, missCall, SAVED_TERM, untilCall } from './pit';
+import {
+  beginTerm,
+  CALL_MINUTES,
+  callMinutesLeft,
+  countMissedCall,
+  endTerm,
+  isServed,
+  minutesUntilCall,
+  SAVED_TERM,
+} from './pit';
 
 test.each([
   { crowd: { mood: 0 }, side: ['you'], flowers: 2, refuse: 0 },
@@ -33,7 +50,10 @@ describe('the arena ladder', () => {
     }
     const { grand, champs, record } = progress;
     expect([grand, champs.every(Boolean)]).toEqual([true, true]);
-    expect([record.wins, record.losses]).toEqual([TIERS.length * (BOUTS + 1), TIERS.length * BOUTS]);
+    expect([record.wins, record.losses]).toEqual([
+      TIERS.length * (WINS_PER_TIER + 1),
+      TIERS.length * WINS_PER_TIER,
+    ]);
     expect(readArenaProgress(JSON.parse(JSON.stringify(progress)))).toEqual(progress);
   });
 
@@ -72,19 +92,19 @@ describe('a sentence in the pit', () => {
     'after a sentence $sentenced the first call is at the next noon, and resting ends in time for it',
     ({ at, first }) => {
       const term = beginTerm(testCharacter(), 3, at);
-      expect([missCall(term, at), untilCall(term, at)]).toEqual([false, first]);
-      expect(callLeft(term, at + first)).toBe(CALL_LASTS);
+      expect([countMissedCall(term, at), minutesUntilCall(term, at)]).toEqual([false, first]);
+      expect(callMinutesLeft(term, at + first)).toBe(CALL_MINUTES);
     },
   );
 
   it('calls at noon, and becomes longer if the call is missed', () => {
     const term = beginTerm(testCharacter(), 2, noon - 60);
-    expect([callLeft(term, noon - 1), callLeft(term, noon + 20)]).toEqual([null, 40]);
-    expect([missCall(term, noon + 30), missCall(term, noon + 61), missCall(term, noon + 90)]).toEqual([
-      false,
-      true,
-      false,
-    ]);
+    expect([callMinutesLeft(term, noon - 1), callMinutesLeft(term, noon + 20)]).toEqual([null, 40]);
+    expect([
+      countMissedCall(term, noon + 30),
+      countMissedCall(term, noon + 61),
+      countMissedCall(term, noon + 90),
+    ]).toEqual([false, true, false]);
     expect(term.days).toBe(4);
     expect([isServed(term, noon + 3 * MINUTES_PER_DAY), isServed(term, noon + 4 * MINUTES_PER_DAY)]).toEqual([
       false,

@@ -6,7 +6,7 @@ export interface Crowd {
   readonly favour?: Readonly<Record<string, number>>;
 }
 
-const MOST = 16;
+const MAX_THROWN = 16;
 
 function favourOf({ favour = {} }: Crowd, names: readonly string[]): number {
   return names.reduce((sum, name) => sum + (favour[name] ?? 0), 0) / Math.max(1, names.length);
@@ -21,5 +21,5 @@ export function crowdReaction(
   const own = favourOf(crowd, side);
   const flowers = side.length === 0 ? 0 : Math.round(Math.max(0, 0.4 + own) * 10 * stir);
   const refuse = Math.round(Math.max(0, -own) * 10 * stir + Math.max(0, -favourOf(crowd, others)) * 6 * stir);
-  return { flowers: Math.min(MOST, flowers), refuse: Math.min(MOST, refuse) };
+  return { flowers: Math.min(MAX_THROWN, flowers), refuse: Math.min(MAX_THROWN, refuse) };
 }

@@ -16,8 +16,8 @@ export const TIERS = readTable('arena', arenaSource, {
 export type Tier = (typeof TIERS)[number];
 
 /** Wins needed in a tier before its champion fights. */
-export const BOUTS = 3;
-const MOST_COUNTED = 1_000_000_000;
+export const WINS_PER_TIER = 3;
+const MAX_SAVED_COUNT = 1_000_000_000;
 
 const FRESH_RECORD = { bouts: 0, wins: 0, losses: 0, champions: 0, gold: 0 };
 type ArenaRecord = Record<keyof typeof FRESH_RECORD, number>;
@@ -41,7 +41,7 @@ export const freshArenaProgress = (): ArenaProgress => ({
   record: { ...FRESH_RECORD },
 });
 
-const COUNT = v.optional(count(MOST_COUNTED), 0);
+const COUNT = v.optional(count(MAX_SAVED_COUNT), 0);
 
 export const SAVED_PROGRESS = v.object({
   tier: COUNT,
@@ -54,12 +54,12 @@ export const SAVED_PROGRESS = v.object({
 
 /** Fits a saved progress to the current ladder. */
 export function progressOf(saved: Value<typeof SAVED_PROGRESS>): ArenaProgress {
-  const won = Math.min(BOUTS, saved.won);
+  const won = Math.min(WINS_PER_TIER, saved.won);
   return {
     ...saved,
     tier: Math.min(TIERS.length - 1, saved.tier),
     won,
-    paid: Math.max(won, Math.min(BOUTS, saved.paid)),
+    paid: Math.max(won, Math.min(WINS_PER_TIER, saved.paid)),
     champs: TIERS.map((_, at) => saved.champs[at] ?? false),
   };
 }
@@ -83,7 +83,7 @@ const CHAMPIONS_PURSE = 3;
 export function nextBout({ tier: at, won, paid, grand }: ArenaProgress): Bout | null {
   const tier = TIERS[at];
   if (grand || !tier) return null;
-  const champion = won >= BOUTS;
+  const champion = won >= WINS_PER_TIER;
   return {
     tier,
     champion,
@@ -95,7 +95,7 @@ export function nextBout({ tier: at, won, paid, grand }: ArenaProgress): Bout | 
 
 /** Pays for the next bout. A bout that was lost can be repeated without paying again. */
 export function payBout(progress: ArenaProgress): void {
-  if (progress.won < BOUTS) progress.paid = Math.max(progress.paid, progress.won + 1);
+  if (progress.won < WINS_PER_TIER) progress.paid = Math.max(progress.paid, progress.won + 1);
 }
 
 export function endBout(progress: ArenaProgress, bout: Bout, won: boolean): void {
@@ -108,7 +108,7 @@ export function endBout(progress: ArenaProgress, bout: Bout, won: boolean): void
   record.wins += 1;
   record.gold += bout.purse;
   if (!bout.champion) {
-    progress.won = Math.min(BOUTS, progress.won + 1);
+    progress.won = Math.min(WINS_PER_TIER, progress.won + 1);
     return;
   }
   record.champions += 1;

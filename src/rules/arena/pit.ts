@@ -14,10 +14,10 @@ import { lendPitClothes, takeBackLent } from './lentGear';
 
 const NOON = 12 * 60;
 /** Game minutes after noon in which the prisoner can answer the call. */
-export const CALL_LASTS = 60;
+export const CALL_MINUTES = 60;
 /** Days that a missed call adds, and days of a sentence for each win that it demands. */
 export const PENALTY_DAYS = 2;
-const DAYS_A_WIN = 3;
+const DAYS_PER_WIN = 3;
 
 export interface PitTerm {
   /** Game minute of the sentence. */
@@ -35,10 +35,10 @@ export interface PitTerm {
   held: ItemRecord[];
 }
 
-const whole = (minutes: number) => Math.floor(minutes / MINUTES_PER_DAY);
+const dayNumber = (minutes: number) => Math.floor(minutes / MINUTES_PER_DAY);
 
 /** Starts at 1 on the day of the sentence. */
-export const dayOfTerm = ({ since }: PitTerm, now: number): number => whole(now) - whole(since) + 1;
+export const dayOfTerm = ({ since }: PitTerm, now: number): number => dayNumber(now) - dayNumber(since) + 1;
 
 export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
 
@@ -48,7 +48,7 @@ export function beginTerm(character: Entity, days: number, now: number, region =
   for (const item of held) unequipItem(character, item);
   character.items = [];
   lendPitClothes(character);
-  const need = Math.max(1, Math.ceil(days / DAYS_A_WIN));
+  const need = Math.max(1, Math.ceil(days / DAYS_PER_WIN));
   // A call before the sentence does not count as missed.
   const calledOn = now % MINUTES_PER_DAY > NOON ? 1 : 0;
   return { since: now, days, wins: 0, need, calledOn, region, fled: false, held };
@@ -62,24 +62,24 @@ export function endTerm(character: Entity, term: PitTerm): boolean {
 }
 
 /** Minutes left to answer today's call; null while there is none. */
-export function callLeft(term: PitTerm, now: number): number | null {
+export function callMinutesLeft(term: PitTerm, now: number): number | null {
   const day = dayOfTerm(term, now);
   const since = (now % MINUTES_PER_DAY) - NOON;
-  return day > term.calledOn && since >= 0 && since < CALL_LASTS ? CALL_LASTS - since : null;
+  return day > term.calledOn && since >= 0 && since < CALL_MINUTES ? CALL_MINUTES - since : null;
 }
 
 /** Minutes until the next call begins, 0 during a call; null if the sentence ends first. */
-export function untilCall(term: PitTerm, now: number): number | null {
-  if (callLeft(term, now) !== null) return 0;
-  const next = whole(now - NOON) + 1;
+export function minutesUntilCall(term: PitTerm, now: number): number | null {
+  if (callMinutesLeft(term, now) !== null) return 0;
+  const next = dayNumber(now - NOON) + 1;
   const noon = next * MINUTES_PER_DAY + NOON;
   return isServed(term, noon) ? null : noon - now;
 }
 
 /** If today's call was missed, extends the sentence and returns true. */
-export function missCall(term: PitTerm, now: number): boolean {
+export function countMissedCall(term: PitTerm, now: number): boolean {
   const day = dayOfTerm(term, now);
-  if (day <= term.calledOn || (now % MINUTES_PER_DAY) - NOON < CALL_LASTS) return false;
+  if (day <= term.calledOn || (now % MINUTES_PER_DAY) - NOON < CALL_MINUTES) return false;
   term.calledOn = day;
   term.days += PENALTY_DAYS;
   return true;

@@ -4,7 +4,7 @@
 
 import type { RandomSource } from '../../core/random';
 import { dealHand, type Hand, type Move } from './holdem';
-import { type CardPlayer, regularsMove } from './regulars';
+import { type CardPlayer, chooseNpcMove } from './regulars';
 import { playAloud, type Said } from './words';
 
 /** Minimum, usual and maximum buy-in, in big blinds. */
@@ -46,13 +46,13 @@ export class CardTable {
   }
 
   /** Whether the player and at least one other still have gold. */
-  get goesOn(): boolean {
+  get canContinue(): boolean {
     const [you, ...others] = this.players;
     return you!.stack > 0 && others.some(({ stack }) => stack > 0);
   }
 
   next(): void {
-    if (this.#hand.turn !== null || !this.goesOn) return;
+    if (this.#hand.turn !== null || !this.canContinue) return;
     const { length } = this.players;
     let dealer = this.#hand.dealer;
     do dealer = (dealer + 1) % length;
@@ -74,17 +74,17 @@ export class CardTable {
   }
 
   /** Plays the move of an NPC whose turn it is. */
-  regularPlays(): void {
+  playNpcTurn(): void {
     const { turn } = this.#hand;
     const regular = turn === null ? null : this.players[turn]!.regular;
-    if (turn !== null && regular) this.#play(regularsMove(this.#hand, turn, regular, this.random));
+    if (turn !== null && regular) this.#play(chooseNpcMove(this.#hand, turn, regular, this.random));
   }
 
   /** When the player leaves or has folded: plays the hand to its end. Bets stay in the pot. */
   playOut(): void {
     while (this.#hand.turn !== null) {
       if (this.#hand.turn === YOU) this.move('fold');
-      else this.regularPlays();
+      else this.playNpcTurn();
     }
   }
 

@@ -89,11 +89,11 @@ test('no gold is created or lost in many sessions, whatever the player does and 
         for (const [seat, gain] of gains.entries()) purses[seat]! += gain;
       },
     );
-    for (let steps = 0; steps < 60 && table.goesOn; steps++) {
+    for (let steps = 0; steps < 60 && table.canContinue; steps++) {
       const { turn } = table.hand;
       if (turn === null) table.next();
       else if (turn === YOU) table.move(random() < 0.2 ? { raiseTo: random() * 150 } : 'call');
-      else table.regularPlays();
+      else table.playNpcTurn();
     }
     const hands = settled.length + Number(table.hand.turn !== null);
     table.playOut();

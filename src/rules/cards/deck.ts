@@ -39,7 +39,7 @@ export const HAND_KINDS = [
 ] as const;
 export type HandKind = (typeof HAND_KINDS)[number];
 
-const COUNTED = 5;
+const HAND_SIZE = 5;
 const BASE = 16;
 
 /** The value of the best five out of up to seven cards. The higher one wins; equal ones share the pot. */
@@ -51,7 +51,7 @@ export function handValue(cards: readonly Card[]): number {
     suits.set(suit, [...(suits.get(suit) ?? []), rank]);
   }
   const ranks = [...times.keys()].sort((a, b) => b - a);
-  const flush = [...suits.values()].find(({ length }) => length >= COUNTED)?.sort((a, b) => b - a);
+  const flush = [...suits.values()].find(({ length }) => length >= HAND_SIZE)?.sort((a, b) => b - a);
   const straightFlush = flush && topOfStraight(flush);
   if (straightFlush) return value('straightFlush', [straightFlush]);
   // The sort is stable: with equal counts the higher rank stays first.
@@ -70,16 +70,16 @@ export function handValue(cards: readonly Card[]): number {
   return value('highCard', ranks);
 }
 
-export const handKind = (worth: number): HandKind => HAND_KINDS[Math.floor(worth / BASE ** COUNTED)]!;
+export const handKind = (worth: number): HandKind => HAND_KINDS[Math.floor(worth / BASE ** HAND_SIZE)]!;
 
 function value(kind: HandKind, ranks: readonly number[]): number {
   let worth = HAND_KINDS.indexOf(kind);
-  for (let at = 0; at < COUNTED; at++) worth = worth * BASE + (ranks[at] ?? 0);
+  for (let at = 0; at < HAND_SIZE; at++) worth = worth * BASE + (ranks[at] ?? 0);
   return worth;
 }
 
 /** From ranks in descending order. An ace can also be a one. */
 function topOfStraight(ranks: readonly number[]): number | null {
   const row = ranks[0] === ACE ? [...ranks, 1] : ranks;
-  return row.find((rank, at) => row[at + COUNTED - 1] === rank - COUNTED + 1) ?? null;
+  return row.find((rank, at) => row[at + HAND_SIZE - 1] === rank - HAND_SIZE + 1) ?? null;
 }

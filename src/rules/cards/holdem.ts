@@ -69,14 +69,14 @@ export function dealHand(
     turn: dealer,
     won: [],
   };
-  const playing = fromLeftOf(hand, dealer).filter((seat) => !seats[seat]!.folded);
+  const playing = seatsAfter(hand, dealer).filter((seat) => !seats[seat]!.folded);
   if (playing.length < 2) throw new Error('[cards] a hand takes two');
   // With two players, the dealer pays the small blind.
   const small = playing.length === 2 ? playing.at(-1)! : playing[0]!;
   const big = playing[(playing.indexOf(small) + 1) % playing.length]!;
   pay(seats[small]!, Math.ceil(bigBlind / 2));
   pay(seats[big]!, bigBlind);
-  goOn(hand, big);
+  nextTurn(hand, big);
   return hand;
 }
 
@@ -109,7 +109,7 @@ export function play(hand: Hand, move: Move): void {
     }
   }
   seat.answered = true;
-  goOn(hand, turn);
+  nextTurn(hand, turn);
 }
 
 function pay(seat: HandSeat, gold: number): void {
@@ -119,7 +119,7 @@ function pay(seat: HandSeat, gold: number): void {
   seat.bet += paid;
 }
 
-function fromLeftOf({ seats }: Hand, seat: number): number[] {
+function seatsAfter({ seats }: Hand, seat: number): number[] {
   return seats.map((_, at) => (seat + 1 + at) % seats.length);
 }
 
@@ -127,7 +127,7 @@ function fromLeftOf({ seats }: Hand, seat: number): number[] {
 const hasRival = ({ seats }: Hand, own: number): boolean =>
   seats.some(({ folded, stack }, seat) => seat !== own && !folded && stack > 0);
 
-function mustSpeak(hand: Hand, seat: number): boolean {
+function mustAct(hand: Hand, seat: number): boolean {
   const { folded, stack, bet, answered } = hand.seats[seat]!;
   return !folded && stack > 0 && (bet < hand.bet || (!answered && hasRival(hand, seat)));
 }
@@ -136,10 +136,10 @@ function mustSpeak(hand: Hand, seat: number): boolean {
  * Finds the next player. When all have acted, deals more shared cards; after the last of them, the pots are
  * paid out.
  */
-function goOn(hand: Hand, after: number): void {
+function nextTurn(hand: Hand, after: number): void {
   let from = after;
   while (hand.seats.filter(({ folded }) => !folded).length > 1) {
-    const next = fromLeftOf(hand, from).find((seat) => mustSpeak(hand, seat));
+    const next = seatsAfter(hand, from).find((seat) => mustAct(hand, seat));
     if (next !== undefined) {
       hand.turn = next;
       return;
@@ -168,7 +168,7 @@ function winnings(hand: Hand): number[] {
   );
   for (const { amount, eligible } of pots) {
     const best = Math.max(...eligible.map((seat) => worth[seat]!));
-    const winners = fromLeftOf(hand, dealer).filter(
+    const winners = seatsAfter(hand, dealer).filter(
       (seat) => eligible.includes(seat) && worth[seat] === best,
     );
     // Coins that cannot be divided go to the first players after the dealer.

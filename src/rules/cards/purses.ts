@@ -6,8 +6,8 @@ import { count, list, moment, type Value } from '../../core/schema';
 import { purseOn } from './regulars';
 
 /** An evening begins at noon, so that a game after midnight continues with the same purses. */
-const EVENINGS_BEGIN = 12 * 60;
-const eveningAt = (minutes: number): number => Math.floor((minutes - EVENINGS_BEGIN) / MINUTES_PER_DAY);
+const EVENING_START = 12 * 60;
+const eveningAt = (minutes: number): number => Math.floor((minutes - EVENING_START) / MINUTES_PER_DAY);
 
 /** `changed` has the gold of each person. Everything is reset the next evening. */
 export const SAVED_PURSES = v.object({

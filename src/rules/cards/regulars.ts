@@ -31,7 +31,7 @@ export function purseOn(person: number, evening: number): number {
   return Math.round(cardPlayerOf(person).purse * (0.67 + random() * 0.66));
 }
 
-const TRIES = 80;
+const SIMULATED_DEALS = 80;
 
 /** Estimated chance to win, by random deals of the unknown cards. */
 export function chanceToWin(hand: Hand, own: number, random: RandomSource): number {
@@ -41,7 +41,7 @@ export function chanceToWin(hand: Hand, own: number, random: RandomSource): numb
   const unseen = DECK.filter((card) => !seen.has(card));
   const missing = 5 - hand.board.length;
   let wins = 0;
-  for (let tries = 0; tries < TRIES; tries++) {
+  for (let tries = 0; tries < SIMULATED_DEALS; tries++) {
     const pile = shuffled(unseen, random);
     const board = [...hand.board, ...pile.splice(0, missing)];
     const worth = handValue([...cards, ...board]);
@@ -53,10 +53,10 @@ export function chanceToWin(hand: Hand, own: number, random: RandomSource): numb
     }
     wins += shared;
   }
-  return wins / TRIES;
+  return wins / SIMULATED_DEALS;
 }
 
-export function regularsMove(hand: Hand, seat: number, player: CardPlayer, random: RandomSource): Move {
+export function chooseNpcMove(hand: Hand, seat: number, player: CardPlayer, random: RandomSource): Move {
   const { call, raise } = choicesOf(hand, seat);
   const pot = potOf(hand);
   const others = hand.seats.filter(({ folded }, at) => at !== seat && !folded).length;

@@ -4,9 +4,9 @@ import { addEffect } from '../magic/activeEffects';
 import type { EffectKind } from '../magic/effectKeys';
 import { switches } from '../switches';
 import { testCharacter } from '../testCharacter';
-import { breathSeconds, exert, land, paceOf } from './exertion';
+import { applyFall, breathSeconds, exert, paceOf } from './exertion';
 import { lockpickingChance } from './locks';
-import { seenFrom } from './stealth';
+import { visibilityFactor } from './stealth';
 
 const under = (kind: EffectKind, magnitude = 0) => {
   const ada = testCharacter();
@@ -29,10 +29,10 @@ describe('exertion', () => {
     const fall = (metres: number, intoWater = false) => {
       const ada = testCharacter();
       ada.skills.Jumping = 0;
-      return land(ada, metres, intoWater);
+      return applyFall(ada, metres, intoWater);
     };
     expect([fall(3), fall(12), fall(12, true)]).toEqual([0, 32, 0]);
-    expect(land(under('slowfall'), 50)).toBe(0);
+    expect(applyFall(under('slowfall'), 50)).toBe(0);
   });
 
   it('reports exhaustion once', () => {
@@ -51,9 +51,9 @@ describe('exertion', () => {
 
   it('an invisible character cannot be seen, and a shadowed one hardly in the dark', () => {
     const dark = { gait: 'sneak', crouching: true, light: 0 } as const;
-    expect(seenFrom(under('invisibility'), { gait: 'run' })).toBe(0);
-    expect(seenFrom(testCharacter(), dark)).toBeLessThan(
-      seenFrom(testCharacter(), { ...dark, light: 1 }) / 2,
+    expect(visibilityFactor(under('invisibility'), { gait: 'run' })).toBe(0);
+    expect(visibilityFactor(testCharacter(), dark)).toBeLessThan(
+      visibilityFactor(testCharacter(), { ...dark, light: 1 }) / 2,
     );
   });
 });

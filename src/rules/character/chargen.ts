@@ -87,10 +87,10 @@ export interface CreationHooks {
 export type RepRow = string | { readonly text: string };
 
 export const FACES = 10;
-const LONGEST_NAME = 31;
+const MAX_NAME_LENGTH = 31;
 /** Dice for each attribute, and for the points that the player distributes. */
 const ATTRIBUTE_DICE = 10;
-const LEAST_POOL = 6;
+const MIN_POOL = 6;
 const POOL_DICE = 8;
 export const SKILL_POINTS: Readonly<Record<Exclude<SkillTier, 'misc'>, number>> = {
   primary: 6,
@@ -254,7 +254,7 @@ export class CharacterCreation {
       }),
     ) as Attributes;
     this.rolled = { ...this.stats };
-    this.pool = LEAST_POOL + roll(POOL_DICE);
+    this.pool = MIN_POOL + roll(POOL_DICE);
   }
 
   private moveAttribute(attribute: Attribute, by: 1 | -1): boolean {
@@ -382,7 +382,7 @@ export class CharacterCreation {
     else if ('attribute' in hit) return this.moveAttribute(hit.attribute, hit.by);
     else if ('skill' in hit) return this.moveSkill(hit.skill, hit.by);
     else if ('setFace' in hit) this.face = ((hit.setFace % FACES) + FACES) % FACES;
-    else if ('setName' in hit) this.name = hit.setName.slice(0, LONGEST_NAME);
+    else if ('setName' in hit) this.name = hit.setName.slice(0, MAX_NAME_LENGTH);
     else if ('drawName' in hit) this.name = drawName(this.race?.key ?? '', this.gender, this.hooks.rolls);
     else if ('setLeveling' in hit) this.levelingSystem = hit.setLeveling;
     else if ('back' in hit) return this.goBack();

@@ -57,25 +57,25 @@ export function exert(entity: Entity, deed: Exertion, times = 1): boolean {
 }
 
 /** Metres that are safe for everybody, and health lost per metre beyond. */
-const SAFE_FALL = 4;
-const HARM_PER_METRE = 4;
+const SAFE_FALL_M = 4;
+const DAMAGE_PER_METRE = 4;
 
 /** Applies the damage of a fall. Returns the health lost. */
-export function land(entity: Entity, metres: number, intoWater = false): number {
+export function applyFall(entity: Entity, metres: number, intoWater = false): number {
   if (intoWater || isAffected(entity, 'slowfall') || isAffected(entity, 'levitate')) return 0;
-  const safe = SAFE_FALL + skillOf(entity, 'Jumping') / 25;
-  const harm = Math.max(0, Math.round((metres - safe) * HARM_PER_METRE));
+  const safe = SAFE_FALL_M + skillOf(entity, 'Jumping') / 25;
+  const harm = Math.max(0, Math.round((metres - safe) * DAMAGE_PER_METRE));
   hurt(entity, harm);
   return harm;
 }
 
 /** Ways of moving that magic makes possible. */
-interface Marvels {
+interface MagicMovement {
   readonly levitates: boolean;
   readonly walksOnWater: boolean;
   readonly clings: boolean;
 }
-export const marvelsOf = (entity: Entity): Marvels => ({
+export const magicMovementOf = (entity: Entity): MagicMovement => ({
   levitates: isAffected(entity, 'levitate'),
   walksOnWater: isAffected(entity, 'waterWalking'),
   clings: isAffected(entity, 'climbing'),

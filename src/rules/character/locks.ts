@@ -8,25 +8,26 @@ import { attributeOf, skillOf } from './attributes';
 import { practise } from './practise';
 
 /** The highest lock that can be picked; beyond, only its key opens it. */
-export const MAGICALLY_HELD = 20;
+export const MAX_PICKABLE_LOCK = 20;
 
 const within = (chance: number) => Math.round(Math.max(2, Math.min(95, chance)));
 
 /** Chance in percent to pick a lock. */
 export const lockpickingChance = formula('lockpickingChance', (entity: Entity, lock: number): number => {
-  if (lock > MAGICALLY_HELD) return 0;
+  if (lock > MAX_PICKABLE_LOCK) return 0;
   const luck = (attributeOf(entity, 'luck') - 50) / 10;
   return within(45 + skillOf(entity, 'Lockpicking') + luck - lock * 5);
 });
 
 /** Chance in percent to bash a door open. Everybody around hears it. */
 export const bashingChance = formula('bashingChance', (entity: Entity, lock: number): number =>
-  lock > MAGICALLY_HELD ? 0 : within(attributeOf(entity, 'strength') / 2 - lock * 2),
+  lock > MAX_PICKABLE_LOCK ? 0 : within(attributeOf(entity, 'strength') / 2 - lock * 2),
 );
 
 /** Percent that each point of a lock takes off the chance of an opening spell. */
-const RESISTS = 3;
-export const openingChance = (spell: number, lock: number): number => Math.max(0, spell - lock * RESISTS);
+const PERCENT_PER_LOCK_POINT = 3;
+export const openingChance = (spell: number, lock: number): number =>
+  Math.max(0, spell - lock * PERCENT_PER_LOCK_POINT);
 
 export interface DoorLock {
   /** 0 is unlocked. */
@@ -53,7 +54,7 @@ export function lockWorkOf(effect: SpellEffect, level: number): LockWork | null 
 }
 
 /** Whether an entity has failed to pick this lock and its skill has not risen since. */
-export const isBeyond = (entity: Entity, { failedSkill = -1 }: DoorLock): boolean =>
+export const needsMoreSkill = (entity: Entity, { failedSkill = -1 }: DoorLock): boolean =>
   skillOf(entity, 'Lockpicking') <= failedSkill;
 
 /** Chance in percent that an attempt opens a lock. */
@@ -61,7 +62,9 @@ export function chanceAgainst(entity: Entity, lock: DoorLock, work: LockWork): n
   const { currentLockValue } = lock;
   if (work.by === 'blow') return bashingChance(entity, currentLockValue);
   if (work.by === 'opening') return openingChance(work.chance, currentLockValue);
-  return work.by === 'picks' && !isBeyond(entity, lock) ? lockpickingChance(entity, currentLockValue) : 0;
+  return work.by === 'picks' && !needsMoreSkill(entity, lock)
+    ? lockpickingChance(entity, currentLockValue)
+    : 0;
 }
 
 /** Makes one attempt on a lock. Returns whether it is open now. */
@@ -72,7 +75,7 @@ export function workLock(
   random: RandomSource = Math.random,
 ): boolean {
   if (work.by === 'locking') {
-    lock.currentLockValue = Math.max(lock.currentLockValue, Math.min(MAGICALLY_HELD, work.strength));
+    lock.currentLockValue = Math.max(lock.currentLockValue, Math.min(MAX_PICKABLE_LOCK, work.strength));
     delete lock.failedSkill;
     return false;
   }

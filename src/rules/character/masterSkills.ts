@@ -5,23 +5,26 @@ import type { Entity, Skill } from '../entity';
 import { isMastered, SKILL_CEILING, skillName, skillTier } from './skills';
 
 /** Maximum number of mastered skills by group. */
-const MOST = { primary: 3, major: 2, minor: 2, misc: 1 } as const;
+const MAX_MASTERIES = { primary: 3, major: 2, minor: 2, misc: 1 } as const;
 
 /** Mastered skills in a group, and their maximum. */
 export function masteriesOf(
   character: Entity,
-  tier: keyof typeof MOST,
+  tier: keyof typeof MAX_MASTERIES,
 ): { readonly used: number; readonly max: number } {
   const mastered = character.masterSkills?.mastered ?? [];
-  return { used: mastered.filter((skill) => skillTier(character, skill) === tier).length, max: MOST[tier] };
+  return {
+    used: mastered.filter((skill) => skillTier(character, skill) === tier).length,
+    max: MAX_MASTERIES[tier],
+  };
 }
 
 /** Levels that each point of a place's danger adds to its foes, while Master Skills is on. */
-const STRONGER = 2;
+const LEVELS_PER_DANGER = 2;
 
 /** The level for which a place's foes are drawn. */
 export const foesLevelFor = (character: Entity, danger: number): number =>
-  character.level + (character.masterSkills?.on ? danger * STRONGER : 0);
+  character.level + (character.masterSkills?.on ? danger * LEVELS_PER_DANGER : 0);
 
 export function masteriesLeft(character: Entity, skill: Skill): number {
   const { used, max } = masteriesOf(character, skillTier(character, skill));
@@ -55,7 +58,7 @@ export function masteryConfirmLines(character: Entity, skill: Skill): string[] {
   const n = masteriesLeft(character, skill) - 1;
   return [
     ...t('pause.master.confirm', { name: skillName(skill) }).split('\n'),
-    t('pause.master.most', { tier: t(`sheet.tier.${tier}`), most: MOST[tier] }),
+    t('pause.master.most', { tier: t(`sheet.tier.${tier}`), most: MAX_MASTERIES[tier] }),
     t(n > 0 ? 'pause.master.left' : 'pause.master.last', { tier: t(`pause.master.tier.${tier}`), n }),
   ];
 }

@@ -5,7 +5,7 @@
 
 import type { ActiveEffect, Entity, RacialOverride } from '../entity';
 import { passMinutes } from '../magic/activeEffects';
-import { type Disease, outbreaks, sickenOver } from '../magic/diseases';
+import { applyDiseases, type Disease, outbreaks } from '../magic/diseases';
 import { lycanthropyMagicRound } from '../magic/lycanthropy';
 import { mendWorn } from '../magic/useItem';
 import { consumeRacialOverridePending } from '../magic/vampirism';
@@ -27,7 +27,7 @@ export interface Passed {
 export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);
-  sickenOver(entity, from, to);
+  applyDiseases(entity, from, to);
   const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   const became = consumeRacialOverridePending(entity, to);

@@ -14,14 +14,14 @@ import { NO_CAREER, savedEntity } from './entityFields';
 import { refreshMaxima } from './vitals';
 
 /** Paths of the fields that hold game minutes. */
-export const CHARACTER_MOMENTS: readonly string[] = momentsIn(savedEntity).map(([, path]) => path);
+export const CHARACTER_TIME_PATHS: readonly string[] = momentsIn(savedEntity).map(([, path]) => path);
 
 /** Fields that never change after creation. */
-const BIRTHMARKS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
+const IDENTITY_FIELDS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
 
 /** Identifies a character, also in a save. */
-export const birthmarksOf = (character: UnknownRecord<Entity>): string =>
-  JSON.stringify(BIRTHMARKS.map((mark) => character[mark] ?? null));
+export const characterIdentity = (character: UnknownRecord<Entity>): string =>
+  JSON.stringify(IDENTITY_FIELDS.map((mark) => character[mark] ?? null));
 
 /** `equip` is left out: each worn item has its slot. */
 export function writeCharacter(entity: Entity): Json {

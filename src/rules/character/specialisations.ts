@@ -50,7 +50,7 @@ export function specialisationAbout(id: SpecialisationId): string {
     battlemage: spellsteel,
     shadowcaster: unseenStrike,
     bloodmage: sanguine,
-    elementalist: { ...conflux, most: conflux.pct * MOST_STACKS },
+    elementalist: { ...conflux, most: conflux.pct * MAX_STACKS },
     lightbringer: dawnsWard,
     necromancer: deathsDue,
     soulbinder: soulWell,
@@ -69,17 +69,17 @@ export const SPECIALISATION_PERKS = Object.freeze({
   soulWell: { magicka: 10, trapped: 30 },
 });
 
-const MOST_STACKS = 4;
+const MAX_STACKS = 4;
 /** Game minutes: about 40 seconds of real time. */
-const STACKS_LAST = 8;
+const STACK_MINUTES = 8;
 
 /** Counts a spell of an elementalist: another element than the last adds a stack, the same one adds none. */
 export function gatherConflux(caster: Entity, element: number, now: number): void {
   if (caster.specialisation !== 'elementalist') return;
   const last = caster.conflux;
   const live = last !== undefined && now < last.confluxUntil;
-  const stacks = live ? Math.min(MOST_STACKS, last.conflux + (element === last.element ? 0 : 1)) : 0;
-  caster.conflux = { conflux: stacks, confluxUntil: now + STACKS_LAST, element, castAt: now };
+  const stacks = live ? Math.min(MAX_STACKS, last.conflux + (element === last.element ? 0 : 1)) : 0;
+  caster.conflux = { conflux: stacks, confluxUntil: now + STACK_MINUTES, element, castAt: now };
 }
 
 const holdsBlade = ({ equip }: Entity) =>

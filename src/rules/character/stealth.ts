@@ -17,12 +17,12 @@ const practised = (entity: Entity) =>
   1 - Math.min(0.75, (skillOf(entity, 'Stealth') + (attributeOf(entity, 'agility') - 50) / 5) / 130);
 
 /** Factor on the distance at which a foe hears the character. */
-export function heardFrom(entity: Entity, { gait, crouching }: Showing): number {
+export function hearingFactor(entity: Entity, { gait, crouching }: Showing): number {
   return NOISE[gait] * practised(entity) * (crouching ? 0.8 : 1);
 }
 
 /** Factor on the distance at which a foe sees the character; 0 if invisible. */
-export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing): number {
+export function visibilityFactor(entity: Entity, { gait, crouching, light = 1 }: Showing): number {
   if (isAffected(entity, 'invisibility')) return 0;
   const hidden =
     1 - Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow') * (1 - light)) / 100;
@@ -31,4 +31,5 @@ export function seenFrom(entity: Entity, { gait, crouching, light = 1 }: Showing
 }
 
 /** Metres within which a character hears hidden foes; 0 without acute hearing. */
-export const hearsFoesFrom = (entity: Entity): number => (hasAbility(entity.career, 'AcuteHearing') ? 25 : 0);
+export const foeHearingRange = (entity: Entity): number =>
+  hasAbility(entity.career, 'AcuteHearing') ? 25 : 0;

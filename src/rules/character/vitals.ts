@@ -4,17 +4,17 @@ import { maxFatigueOf, maxMagickaOf } from '../combat/characterValues';
 import type { Entity } from '../entity';
 
 /** Restoring never lowers a value that is above its maximum. */
-const moved = (value: number, by: number, most: number) =>
+const changedBy = (value: number, by: number, most: number) =>
   by >= 0 ? Math.max(value, Math.min(most, value + by)) : Math.max(0, value + by);
 
 export function heal(entity: Entity, points: number): void {
-  if (Number.isFinite(points)) entity.health = moved(entity.health, points, entity.maxHealth);
+  if (Number.isFinite(points)) entity.health = changedBy(entity.health, points, entity.maxHealth);
 }
 
 /** Takes health; true if this killed the entity. */
 export function hurt(entity: Entity, points: number): boolean {
   const alive = entity.health > 0;
-  if (Number.isFinite(points)) entity.health = moved(entity.health, -points, entity.maxHealth);
+  if (Number.isFinite(points)) entity.health = changedBy(entity.health, -points, entity.maxHealth);
   return alive && entity.health <= 0;
 }
 
@@ -24,11 +24,11 @@ export function weaken(entity: Entity, points: number): void {
 }
 
 export function restoreFatigue(entity: Entity, points: number): void {
-  if (Number.isFinite(points)) entity.fatigue = moved(entity.fatigue, points, entity.maxFatigue);
+  if (Number.isFinite(points)) entity.fatigue = changedBy(entity.fatigue, points, entity.maxFatigue);
 }
 
 export function restoreMagicka(entity: Entity, points: number): void {
-  if (Number.isFinite(points)) entity.magicka = moved(entity.magicka, points, entity.maxMagicka);
+  if (Number.isFinite(points)) entity.magicka = changedBy(entity.magicka, points, entity.maxMagicka);
 }
 
 export const isDead = (entity: Entity): boolean => entity.health <= 0;

@@ -76,12 +76,12 @@ export function armourAt(entity: Entity, part: number): number {
  * classic rules.
  */
 const DAMAGE_PER_PERCENT = 1.4;
-const MOST_TAKEN = 0.8;
+const MAX_ABSORBED = 0.8;
 
 /** Fraction of the damage that the armour on a body part absorbs. */
-export function armourTakes(entity: Entity, part: number): number {
+export function armourAbsorption(entity: Entity, part: number): number {
   if (!inForce('armorHitFormulaRedone')) return 0;
-  return Math.max(0, Math.min(MOST_TAKEN, (armourAt(entity, part) * DAMAGE_PER_PERCENT) / 100));
+  return Math.max(0, Math.min(MAX_ABSORBED, (armourAt(entity, part) * DAMAGE_PER_PERCENT) / 100));
 }
 
 /** Average armour value over all hits. */
@@ -102,7 +102,7 @@ const BLUNT = { weapon: 0.5, armour: 1.5 };
 const EDGED = { weapon: 1, armour: 0.8 };
 
 /** Factors on the wear of weapon and armour. */
-function wearOf(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof BLUNT {
+function wearFactors(weapon: ItemRecord | null, met: readonly ItemRecord[]): typeof BLUNT {
   if (!inForce('equipmentDamageEnhanced')) return { weapon: 1, armour: 1 };
   const kind = weaponKind(weapon)?.skill === 'BluntWeapon' ? BLUNT : EDGED;
   const hardness = Math.max(0, ...met.map(({ material }) => armorMaterialValue(material)));
@@ -130,7 +130,7 @@ export const damageEquipment = formula(
       if (changeCondition(entity, item, () => wearOut(item, points))) broken.push(item);
     };
     const met = covering(target, partThatWears(part));
-    const pace = wearOf(weapon, met);
+    const pace = wearFactors(weapon, met);
     if (weapon) wear(attacker, weapon, damage * WEAPON_WEAR * pace.weapon);
     for (const item of met) wear(target, item, damage * ARMOUR_WEAR * pace.armour);
     return broken;

@@ -15,12 +15,12 @@ import { addEffect } from '../magic/activeEffects';
 import { changeCondition } from '../magic/wornEffects';
 import { COMBAT_MODULES, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
-import { armourAt, armourTakes, struckBodyPartTable } from './body';
+import { armourAbsorption, armourAt, struckBodyPartTable } from './body';
 import { maxEncumbrance } from './characterValues';
 import { combatCard } from './combatCard';
 import { calculateAttackDamage, materialIneffectiveText } from './damageRules';
 import { bonusOrPenaltyByEnemyType, calculateSuccessfulHit, dice100, hitChance } from './hitRules';
-import { shieldStops, useCombatModules } from './overhaul';
+import { blockedFraction, useCombatModules } from './overhaul';
 import {
   registerFormulaOverride,
   registerPlayerStruckListener,
@@ -170,7 +170,8 @@ it.each([false, true])('the combat card matches the average of a thousand blows:
   expect(hit.attack + hit.adjustments + hit.foeArmour + hit.foeDodging).toBeCloseTo(hit.total, -1);
   // The card shows damage before armour.
   const keptOff =
-    struckBodyPartTable.reduce((sum, part) => sum + armourTakes(orc, part), 0) / struckBodyPartTable.length;
+    struckBodyPartTable.reduce((sum, part) => sum + armourAbsorption(orc, part), 0) /
+    struckBodyPartTable.length;
   const random = seededRandom(2);
   const blows = Array.from({ length: 4000 }, () =>
     calculateAttackDamage({ ...ada, isPlayer: false }, orc, { weapon: { ...axe }, random }),
@@ -206,7 +207,8 @@ describe('with the combat overhaul', () => {
   });
 
   it('a raised shield blocks as much as its material allows', () => {
-    const stops = () => ['Leather', 'Daedric'].map((metal) => shieldStops(makeByName(`${metal}:Buckler`)));
+    const stops = () =>
+      ['Leather', 'Daedric'].map((metal) => blockedFraction(makeByName(`${metal}:Buckler`)));
     const classic = stops();
     useCombatModules(() => true);
     const [leather = 0, daedric] = stops();

@@ -18,7 +18,7 @@ import {
 import {
   type CriticalStrike,
   criticalStrike,
-  dodgingShare,
+  dodgingFactor,
   type HitChance,
   hitChance,
   proficiencyModifiers,
@@ -135,7 +135,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
       mean: meanArmourValue(attacker),
       byPart: STRUCK_BODY_PARTS.map((part, index) => ({ part, value: armourValueAt(attacker, index) })),
     },
-    dodging: Math.floor(skillOf(attacker, 'Dodging') * dodgingShare()),
+    dodging: Math.floor(skillOf(attacker, 'Dodging') * dodgingFactor()),
     carryLimit: entityMaxEncumbrance(attacker),
   };
 }

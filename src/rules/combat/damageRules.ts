@@ -12,7 +12,7 @@ import { isTwoHanded, weaponKind } from '../items/weapons';
 import { reveal } from '../magic/activeEffects';
 import { onLycanthropeHit } from '../magic/lycanthropy';
 import { type Blow, SWINGS } from './blow';
-import { armourTakes, calculateStruckBodyPart, damageEquipment } from './body';
+import { armourAbsorption, calculateStruckBodyPart, damageEquipment } from './body';
 import { damageModifier } from './characterValues';
 import {
   calculateSuccessfulHit,
@@ -188,7 +188,7 @@ function learnFromBlow({ attacker, target, blow, damage }: AttackResolution): vo
 
 /** Damage after armour; a blow that hits does at least 1 point. */
 function throughArmour(target: Entity, damage: number, part: number): number {
-  return Math.max(Math.min(1, damage), Math.round(damage * (1 - armourTakes(target, part))));
+  return Math.max(Math.min(1, damage), Math.round(damage * (1 - armourAbsorption(target, part))));
 }
 
 export interface AttackOptions extends Omit<Blow, 'weapon'> {

@@ -20,8 +20,8 @@ export const dice100 = (random: RandomSource = Math.random): number => 1 + Math.
 
 /** Percent chance before all modifiers. */
 const BASE_TO_HIT = 40;
-const LEAST_CHANCE = 3;
-const MOST_CHANCE = 97;
+const MIN_HIT_CHANCE = 3;
+const MAX_HIT_CHANCE = 97;
 
 export const ADRENALINE_RUSH_MODIFIER = 10;
 export const IMPROVED_ADRENALINE_RUSH_MODIFIER = 15;
@@ -34,7 +34,7 @@ const EXPERT_HIT = 1;
 const EXPERT_DAMAGE = 0.25;
 
 /** Fraction of the Dodging skill that is taken off an attacker's chance. */
-export const dodgingShare = (): number => (inForce('armorHitFormulaRedone') ? 0.5 : 0.25);
+export const dodgingFactor = (): number => (inForce('armorHitFormulaRedone') ? 0.5 : 0.25);
 
 export function weaponSkillOf(weapon: ItemRecord | null): Skill {
   return weaponKind(weapon)?.skill ?? 'HandToHand';
@@ -90,7 +90,7 @@ export const statsToHit = formula('statsToHit', (attacker: Entity, target: Entit
 
 /** Minus the target's Dodging, plus Backstabbing for a blow from behind. */
 export const skillsToHit = formula('skillsToHit', (attacker: Entity, target: Entity, blow: Blow): number => {
-  const dodging = Math.floor(skillOf(target, 'Dodging') * dodgingShare());
+  const dodging = Math.floor(skillOf(target, 'Dodging') * dodgingFactor());
   return (blow.behind ? skillOf(attacker, 'Backstabbing') : 0) - dodging;
 });
 
@@ -164,7 +164,7 @@ export function hitChance(attacker: Entity, target: Entity, blow: Blow, part: nu
   const foeArmour = inForce('armorHitFormulaRedone') ? 0 : 0 - Math.round(armourAt(target, part));
   const foeDodging = skillsToHit(attacker, target, blow);
   const sum = attack + adjustments + foeArmour + foeDodging;
-  const total = Math.round(Math.max(LEAST_CHANCE, Math.min(MOST_CHANCE, sum)));
+  const total = Math.round(Math.max(MIN_HIT_CHANCE, Math.min(MAX_HIT_CHANCE, sum)));
   return { attack, adjustments, foeArmour, foeDodging, total };
 }
 
@@ -208,7 +208,7 @@ export const calculateSuccessfulHit = formula(
   ): boolean => {
     const critical = blow.critical ?? rollCritical(attacker, random);
     const extra = critical ? criticalStrike(attacker).hit : 0;
-    const chance = Math.min(MOST_CHANCE, hitChance(attacker, target, blow, part).total + extra);
+    const chance = Math.min(MAX_HIT_CHANCE, hitChance(attacker, target, blow, part).total + extra);
     return dice100(random) <= chance;
   },
 );

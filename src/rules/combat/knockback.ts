@@ -11,12 +11,12 @@ export const KB_UNIT = 0.5;
 /** Maximum angle in degrees between the view direction and a target that a swing can hit. */
 export const MELEE_HIT_YAW_DEG = 35;
 
-const MAN_WEIGHT = 75;
+const HUMAN_KG = 75;
 /** The classic rules measure weight in quarters of a kilogram. */
 const CLASSIC_UNITS_PER_KG = 4;
 /** Kilograms from which a foe cannot be knocked back. */
-const TOO_HEAVY = 350;
-const MOST_SPEED = 6;
+const MAX_KNOCKBACK_KG = 350;
+const MAX_SPEED = 6;
 
 export const enemyWeightClassicUnits = formula(
   'enemyWeightClassicUnits',
@@ -27,13 +27,13 @@ export const enemyWeightClassicUnits = formula(
 export const weaponKnockbackApplies = formula(
   'weaponKnockbackApplies',
   (damage: number, foe: Entity): boolean =>
-    damage > 0 && enemyWeightClassicUnits(foe.careerIndex) < TOO_HEAVY * CLASSIC_UNITS_PER_KG,
+    damage > 0 && enemyWeightClassicUnits(foe.careerIndex) < MAX_KNOCKBACK_KG * CLASSIC_UNITS_PER_KG,
 );
 
 /** Metres a second. */
 export const weaponKnockbackSpeed = formula('weaponKnockbackSpeed', (damage: number, foe: Entity): number => {
   const kilograms = enemyWeightClassicUnits(foe.careerIndex) / CLASSIC_UNITS_PER_KG;
-  return Math.min(MOST_SPEED, (damage * KB_UNIT * MAN_WEIGHT) / Math.max(MAN_WEIGHT / 2, kilograms));
+  return Math.min(MAX_SPEED, (damage * KB_UNIT * HUMAN_KG) / Math.max(HUMAN_KG / 2, kilograms));
 });
 
 /** Whether a foe's blow makes the player stagger: if it takes at least a fifth of the maximum health. */

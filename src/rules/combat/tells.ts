@@ -102,7 +102,7 @@ export function tellWindup(
 
 const SECTORS = 8;
 /** Metres above the ground at which walls are measured, so that stones and steps do not count. */
-const KNEE = 0.5;
+const WALL_CHECK_HEIGHT_M = 0.5;
 
 /** Cuts a blow's mark off at walls, so that it shows the area that will be hit. */
 export function fitBlow(blow: TelegraphedBlow, collider: Pick<ColliderQueries, 'raycast'>): TelegraphedBlow {
@@ -110,7 +110,7 @@ export function fitBlow(blow: TelegraphedBlow, collider: Pick<ColliderQueries, '
   blow.reach = Array.from({ length: SECTORS }, (_, sector) => {
     const angle = blow.yaw + (sector * 2 * Math.PI) / SECTORS;
     const direction = [Math.sin(angle), 0, Math.cos(angle)] as const;
-    const free = collider.raycast([x, y + KNEE, z], direction, blow.params.outer);
+    const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, blow.params.outer);
     return Number.isFinite(free) ? free : blow.params.outer;
   });
   return blow;

@@ -46,13 +46,13 @@ export function weaponSwingInputs(liveSpeed: number, question: SwingQuestion): S
 
 const AVERAGE = 50;
 /** Kilograms that a character of average strength swings without slowing down. */
-const EASY_WEIGHT = 3;
+const EASY_WEIGHT_KG = 3;
 const SLOWER_PER_KG = 0.05;
 
 /** Swing speed as a factor of an average character's with a light weapon. */
 export const swingSpeed = formula('swingSpeed', (inputs: SwingInputs): number => {
   const quick = 1 + (inputs.liveSpeed - AVERAGE) / 125;
-  const easy = (EASY_WEIGHT * (inputs.twoHanded ? 1.6 : 1) * inputs.liveStrength) / AVERAGE;
+  const easy = (EASY_WEIGHT_KG * (inputs.twoHanded ? 1.6 : 1) * inputs.liveStrength) / AVERAGE;
   const burden = Math.max(0, (inputs.weaponWeight ?? 0) - easy);
   return Math.max(0.5, Math.min(2, quick - burden * SLOWER_PER_KG));
 });
@@ -71,9 +71,9 @@ export function secondsBetweenBlows(entity: Entity, weapon: ItemRecord | null): 
 /** Foes pause between blows, so that the player can react. */
 const FOE_PAUSE = 1.6;
 const FOE_PAUSE_PER_LEVEL = 0.02;
-const FOE_LEAST_PAUSE = 1.1;
+const FOE_MIN_PAUSE = 1.1;
 
 /** Seconds between a foe's blows. */
 export const foeSecondsBetweenBlows = formula('foeSecondsBetweenBlows', (foe: Entity): number =>
-  Math.max(FOE_LEAST_PAUSE, FOE_PAUSE - foe.level * FOE_PAUSE_PER_LEVEL),
+  Math.max(FOE_MIN_PAUSE, FOE_PAUSE - foe.level * FOE_PAUSE_PER_LEVEL),
 );

@@ -5,7 +5,7 @@ import { totalOf } from '../character/attributes';
 import { hurt, isDead } from '../character/vitals';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
-import { addEffect, endEffects, rouse } from '../magic/activeEffects';
+import { addEffect, endCalm, endEffects } from '../magic/activeEffects';
 import { contractDisease, contractLineage } from '../magic/diseases';
 import { isParalysisImmune } from '../magic/immunities';
 import { inflictPoison } from '../magic/poisons';
@@ -84,7 +84,7 @@ export function wound(
   const met = target.isPlayer ? throughGuard(attacker, damage, blow) : damage;
   const lost = Math.round(throughShields(target, met));
   if (lost <= 0) return { lost: 0, returned: 0, killed: false };
-  rouse(target);
+  endCalm(target);
   const returned = Math.round((lost * totalOf(target, 'ReturnsHarm')) / 100);
   if (returned > 0) hurt(attacker, returned);
   const alive = !isDead(target);

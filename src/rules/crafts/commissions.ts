@@ -7,15 +7,15 @@ import { lwRng, pickOf } from '../../core/maths/seed';
 import { drawName } from '../character/names';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
-import { HELD_DAYS } from './guildOffice';
+import { ORDER_DAYS } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { RECIPES, type Recipe } from './recipes';
 import { payInSilver } from './stores';
 import type { OwnCommission, WorkRecord } from './workRecord';
 
-export const MOST_COMMISSIONS = 3;
+export const MAX_COMMISSIONS = 3;
 /** The fair pay as a factor of the item's value, so that reselling makes no profit. */
-const FAIR = 1.25;
+const FAIR_PAY_FACTOR = 1.25;
 /**
  * Chance per day that somebody takes the job, by the offer as a fraction of the fair pay. Below the lowest
  * row, nobody does.
@@ -33,7 +33,7 @@ export const recipeOf = ({ recipe }: Pick<OwnCommission, 'recipe'>): Recipe | un
   COMMISSIONED.find(({ key }) => key === recipe);
 
 export const fairPay = (recipe: Recipe, quality: number): number =>
-  Math.round((pieceOf(recipe, quality, '', undefined)?.value ?? 1) * FAIR);
+  Math.round((pieceOf(recipe, quality, '', undefined)?.value ?? 1) * FAIR_PAY_FACTOR);
 
 export type CommissionRefusal = 'full' | 'short';
 
@@ -43,7 +43,7 @@ export function commission(
   wish: Pick<OwnCommission, 'region' | 'quality' | 'pay' | 'day'> & { readonly recipe: Recipe },
 ): CommissionRefusal | null {
   const { commissions, goods } = work;
-  if (commissions.filter(({ state }) => state === 'open' || state === 'filled').length >= MOST_COMMISSIONS)
+  if (commissions.filter(({ state }) => state === 'open' || state === 'filled').length >= MAX_COMMISSIONS)
     return 'full';
   if (!payInSilver(goods, who, wish.pay)) return 'short';
   const id = `${wish.day}.${1 + Math.max(0, ...commissions.map((row) => Number(row.id.split('.')[1])))}`;
@@ -56,9 +56,9 @@ export function passCommissionDays(work: WorkRecord, today: number): void {
   for (const row of work.commissions) {
     const recipe = recipeOf(row);
     // A recipe that no longer exists in this version of the game: return the pay.
-    if (!recipe && (row.state === 'open' || row.state === 'filled')) giveBack(work, row, 'withdrawn');
+    if (!recipe && (row.state === 'open' || row.state === 'filled')) refund(work, row, 'withdrawn');
     if (!recipe || row.state !== 'open') continue;
-    const until = row.day + HELD_DAYS;
+    const until = row.day + ORDER_DAYS;
     const share = row.pay / fairPay(recipe, row.quality);
     const chance = OFFERS.find(({ from }) => share >= from)?.chance ?? 0;
     for (let day = row.day + 1; day <= Math.min(today, until) && row.state === 'open'; day++) {
@@ -67,14 +67,14 @@ export function passCommissionDays(work: WorkRecord, today: number): void {
       row.state = 'filled';
       row.crafter = drawName(pickOf(random, RACES), random() < 0.5 ? 'female' : 'male', random);
     }
-    if (row.state === 'open' && today >= until) giveBack(work, row, 'expired');
+    if (row.state === 'open' && today >= until) refund(work, row, 'expired');
   }
   work.commissions = work.commissions.filter(
-    ({ state, day }) => state === 'open' || state === 'filled' || today < day + HELD_DAYS * 2,
+    ({ state, day }) => state === 'open' || state === 'filled' || today < day + ORDER_DAYS * 2,
   );
 }
 
-function giveBack(work: WorkRecord, row: OwnCommission, state: 'withdrawn' | 'expired'): void {
+function refund(work: WorkRecord, row: OwnCommission, state: 'withdrawn' | 'expired'): void {
   row.state = state;
   work.goods.silver += row.pay;
 }
@@ -82,7 +82,7 @@ function giveBack(work: WorkRecord, row: OwnCommission, state: 'withdrawn' | 'ex
 /** False if it is no longer open. */
 export function withdrawCommission(work: WorkRecord, row: OwnCommission): boolean {
   if (row.state !== 'open' || !work.commissions.includes(row)) return false;
-  giveBack(work, row, 'withdrawn');
+  refund(work, row, 'withdrawn');
   return true;
 }
 

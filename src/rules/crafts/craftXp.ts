@@ -17,14 +17,18 @@ export interface CraftResult {
 }
 
 const XP_PER_TIER = 20;
-const FIRST_TIME = 2;
-const REFINED = 0.35;
+const FIRST_TIME_FACTOR = 2;
+const REFINED_FACTOR = 0.35;
 
 /** Experience for an item. It falls with the levels that the crafter is above its tier. */
 export function pieceXp({ tier, refined }: CraftPiece, standing: number, first: boolean): number {
   const stale = Math.max(0.25, 1 - Math.max(0, standing - tier) * 0.15);
   return Math.round(
-    XP_PER_TIER * Math.max(1, tier) * stale * (first ? FIRST_TIME : 1) * (refined ? REFINED : 1),
+    XP_PER_TIER *
+      Math.max(1, tier) *
+      stale *
+      (first ? FIRST_TIME_FACTOR : 1) *
+      (refined ? REFINED_FACTOR : 1),
   );
 }
 

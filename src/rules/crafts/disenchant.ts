@@ -7,13 +7,13 @@ import { forgeOf } from '../loot/reforge';
 import { powerPoints } from '../magic/enchanting';
 import { hasPath } from './paths';
 import { learn } from './professions';
-import { STORES_HOLD } from './stores';
+import { STORES_CAPACITY } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** Enchantment points for one essence, and for one point of experience. */
 const POINTS = { essence: 60, xp: 4 } as const;
 /** Percent off the price of enchanting for each rank from Journeyman on. */
-const OFF_A_RANK = 4;
+const DISCOUNT_PER_RANK = 4;
 const JOURNEYMAN = 3;
 
 export interface Essence {
@@ -33,7 +33,7 @@ export function essenceIn(item: ItemRecord, work: WorkRecord): Essence | null {
 }
 
 /** How much more essence the Stores can hold. */
-export const essenceRoom = (who: Entity): number => Math.max(0, STORES_HOLD - forgeOf(who).essence);
+export const essenceRoom = (who: Entity): number => Math.max(0, STORES_CAPACITY - forgeOf(who).essence);
 
 /** Destroys an item for its essence. Returns the result, or null if that is not possible. */
 export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee: number): Essence | null {
@@ -46,4 +46,4 @@ export function disenchant(who: Entity, item: ItemRecord, work: WorkRecord, fee:
 }
 
 export const makerDiscount = (rank: number): number =>
-  rank >= JOURNEYMAN ? (rank - JOURNEYMAN + 1) * OFF_A_RANK : 0;
+  rank >= JOURNEYMAN ? (rank - JOURNEYMAN + 1) * DISCOUNT_PER_RANK : 0;

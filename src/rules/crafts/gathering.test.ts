@@ -3,7 +3,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
-import { BLOW } from './hands/blows';
+import { SECONDS_PER_BLOW } from './hands/blows';
 import { Chisel, LINES } from './hands/chisel';
 import { Chop } from './hands/chop';
 import type { HandMove, HandWork, Mark } from './hands/hand';
@@ -17,11 +17,11 @@ import { readHoldRecord } from './holdRecord';
 import { nodesOn } from './nodes';
 import {
   allOf,
-  BAG_HOLDS,
+  BAG_CAPACITY,
   heldOn,
   piecesOn,
   put,
-  STORES_HOLD,
+  STORES_CAPACITY,
   storeAll,
   stow,
   takeFromStores,
@@ -116,7 +116,7 @@ describe('gathering mini-games', () => {
       axe.step(TICK, { pressed: true, held: true, right: 0, up: 0 });
     }
     const hold = readHoldRecord({ seconds: axe.worked, label: 'x'.repeat(100), held: Array(20).fill({}) });
-    expect([hold?.seconds, hold?.label?.length, hold?.held.length]).toEqual([2 * BLOW, 60, 16]);
+    expect([hold?.seconds, hold?.label?.length, hold?.held.length]).toEqual([2 * SECONDS_PER_BLOW, 60, 16]);
     expect([readHoldRecord({ seconds: -1, held: [[]] }), readHoldRecord('2')]).toEqual([null, null]);
     const half = new Chop(3, () => {}, hold!.seconds);
     expect(half.step(TICK, { pressed: false, held: false, right: 0, up: 0 })).toBeNull();
@@ -172,15 +172,15 @@ describe('materials', () => {
   it('are neither lost nor duplicated between bag, pack, Stores and a save', () => {
     const ada = testCharacter();
     const work = newWork();
-    stow(work.goods, ada.items, log, BAG_HOLDS + 15);
-    expect([piecesOn(work.goods.bag), ada.items[0]?.stackCount]).toEqual([BAG_HOLDS, 15]);
-    expect(storeAll(work.goods, ada.items)).toBe(BAG_HOLDS + 15);
+    stow(work.goods, ada.items, log, BAG_CAPACITY + 15);
+    expect([piecesOn(work.goods.bag), ada.items[0]?.stackCount]).toEqual([BAG_CAPACITY, 15]);
+    expect(storeAll(work.goods, ada.items)).toBe(BAG_CAPACITY + 15);
     const read = readWork(writeWork(work));
-    expect(heldOn(read.goods.stores, log)).toBe(BAG_HOLDS + 15);
+    expect(heldOn(read.goods.stores, log)).toBe(BAG_CAPACITY + 15);
     const { bag, pack, over } = takeFromStores(read.goods, ada, log, 1000);
-    expect([bag, pack + over, heldOn(read.goods.stores, log)]).toEqual([BAG_HOLDS, 15, 0]);
-    put(read.goods.stores, log, { own: STORES_HOLD });
-    expect([storeAll(read.goods, ada.items), allOf(read.goods.bag.get(log)!)]).toEqual([0, BAG_HOLDS]);
+    expect([bag, pack + over, heldOn(read.goods.stores, log)]).toEqual([BAG_CAPACITY, 15, 0]);
+    put(read.goods.stores, log, { own: STORES_CAPACITY });
+    expect([storeAll(read.goods, ada.items), allOf(read.goods.bag.get(log)!)]).toEqual([0, BAG_CAPACITY]);
   });
 
   it('only gathered ones count for a writ, and never more than it needs', () => {

@@ -3,8 +3,8 @@ import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
 import {
   budgetOf,
-  HELD_DAYS,
   isOfficerOf,
+  ORDER_DAYS,
   type OrderRefusal,
   type OrderWish,
   openOffice,
@@ -59,11 +59,11 @@ it('silver and goods are neither lost nor duplicated by updates, saves and withd
   let work = newWork();
   postOrder(openOffice(work.offices, GUILD, 10), wish, null, 10);
   const before = wealth(work, 10);
-  for (let day = 10; day < 10 + HELD_DAYS; day++) {
+  for (let day = 10; day < 10 + ORDER_DAYS; day++) {
     expect(wealth(work, day)).toBe(before);
     work = readWork(writeWork(work));
   }
-  const office = openOffice(work.offices, GUILD, 10 + HELD_DAYS - 1);
+  const office = openOffice(work.offices, GUILD, 10 + ORDER_DAYS - 1);
   const brought = heldOn(office.stores, index);
   expect(brought).toBeGreaterThan(0);
   expect([
@@ -94,7 +94,7 @@ it('supplies and defends a region for a week, whether or not the player looks at
   const office = openOffice(work.offices, GUILD, 10);
   postOrder(office, { ...wish, goal: 'camp', units: 2 }, null, 10);
   postOrder(office, { ...wish, kind: 'contract', units: 20, pay: 1 }, null, 10);
-  const help = [10, 16, 10 + HELD_DAYS].map((day) => [
+  const help = [10, 16, 10 + ORDER_DAYS].map((day) => [
     isSupplied(work, 3, day, 'camp'),
     paysDefenders(work, 3, day),
   ]);

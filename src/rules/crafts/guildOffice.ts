@@ -17,7 +17,7 @@ import {
   put,
   SAVED_SHELF,
   type Shelf,
-  STORES_HOLD,
+  STORES_CAPACITY,
   shelfOf,
   writeShelf,
 } from './stores';
@@ -74,21 +74,21 @@ export const isOfficerOf = (who: Entity, guildName: string): boolean =>
   officesOf(who).some(({ name }) => name === guildName);
 
 /** Days until an order expires. */
-export const HELD_DAYS = 7;
-export const MOST_ORDERS = { writ: 2, contract: 1 } as const;
+export const ORDER_DAYS = 7;
+export const MAX_ORDERS = { writ: 2, contract: 1 } as const;
 /** Maximum of each material in a guild's stores. */
-export const GUILD_HOLDS = 200;
+export const GUILD_STORES_CAPACITY = 200;
 /** Silver from members per week, and the limit up to which it adds to the treasury. */
-const DUES = 350;
-const TREASURY_HOLDS = 3000;
-const BUDGET = 250;
+const WEEKLY_DUES = 350;
+const TREASURY_LIMIT = 3000;
+const WEEKLY_BUDGET = 250;
 /** Chance that an officer has no budget in a week. */
-const NO_BUDGET = 0.12;
+const NO_BUDGET_CHANCE = 0.12;
 /** Maximum pay for a unit as a factor of its value. */
-const DEAREST = 1.5;
+const MAX_PAY_FACTOR = 1.5;
 
-export const mostPay = (index: number): number =>
-  Math.ceil((MATERIALS_OF_WORK.get(index)?.worth ?? 1) * DEAREST);
+export const maxPay = (index: number): number =>
+  Math.ceil((MATERIALS_OF_WORK.get(index)?.worth ?? 1) * MAX_PAY_FACTOR);
 
 /** Silver that an officer can spend in a week; null for the head of a guild. */
 export function budgetOf(
@@ -97,13 +97,13 @@ export function budgetOf(
   { since }: Office,
 ): number | null {
   if (officeOf({ rank }) === 'head') return null;
-  return lwRoll('budget', guild, since) < NO_BUDGET ? 0 : BUDGET;
+  return lwRoll('budget', guild, since) < NO_BUDGET_CHANCE ? 0 : WEEKLY_BUDGET;
 }
 
 /** A guild's office, updated to today: dues and deliveries since the last call are added. */
 export function openOffice(offices: Offices, guild: string, today: number): Office {
   const office = offices[guild] ?? {
-    silver: DUES * 2,
+    silver: WEEKLY_DUES * 2,
     since: today,
     spent: 0,
     known: today,
@@ -111,17 +111,17 @@ export function openOffice(offices: Offices, guild: string, today: number): Offi
     orders: [],
   };
   offices[guild] = office;
-  const weeks = Math.max(0, Math.floor((today - office.since) / HELD_DAYS));
+  const weeks = Math.max(0, Math.floor((today - office.since) / ORDER_DAYS));
   if (weeks > 0) {
-    office.silver = Math.max(office.silver, Math.min(TREASURY_HOLDS, office.silver + weeks * DUES));
-    office.since += weeks * HELD_DAYS;
+    office.silver = Math.max(office.silver, Math.min(TREASURY_LIMIT, office.silver + weeks * WEEKLY_DUES));
+    office.since += weeks * ORDER_DAYS;
     office.spent = 0;
   }
   for (let day = office.known + 1; day <= today; day++) {
     for (const order of office.orders) passDay(office, guild, order, day);
   }
   office.known = Math.max(office.known, today);
-  office.orders = office.orders.filter(({ state, day }) => state === 'open' || today < day + HELD_DAYS * 2);
+  office.orders = office.orders.filter(({ state, day }) => state === 'open' || today < day + ORDER_DAYS * 2);
   return office;
 }
 
@@ -129,20 +129,20 @@ export function openOffice(offices: Offices, guild: string, today: number): Offi
  * Maximum fraction of a writ's units delivered per day at full pay; and the minimum pay, as a fraction of the
  * value, for any delivery.
  */
-const BROUGHT = 0.4;
-const TOO_CHEAP = 0.75;
+const MAX_DAILY_DELIVERY = 0.4;
+const MIN_PAY_FACTOR = 0.75;
 /** Chance per day that a town of the region is defended. */
-const DEFENDED = 0.25;
+const DEFENCE_CHANCE = 0.25;
 
 function passDay(office: Office, guild: string, order: GuildOrder, today: number): void {
   if (order.state !== 'open') return;
   const { id, kind, index, units, pay, day } = order;
   const luck = lwRoll('brought', guild, id, today - day);
   const share = pay / (MATERIALS_OF_WORK.get(index)?.worth ?? pay);
-  if (kind === 'contract') bring(office, order, Number(luck < DEFENDED));
-  else if (share >= TOO_CHEAP)
-    bring(office, order, Math.ceil(units * BROUGHT * luck * Math.min(1, share ** 2)));
-  if (order.done < units && today >= day + HELD_DAYS) giveBack(office, order, 'expired');
+  if (kind === 'contract') bring(office, order, Number(luck < DEFENCE_CHANCE));
+  else if (share >= MIN_PAY_FACTOR)
+    bring(office, order, Math.ceil(units * MAX_DAILY_DELIVERY * luck * Math.min(1, share ** 2)));
+  if (order.done < units && today >= day + ORDER_DAYS) refund(office, order, 'expired');
 }
 
 function bring({ stores }: Office, order: GuildOrder, count: number): void {
@@ -152,7 +152,7 @@ function bring({ stores }: Office, order: GuildOrder, count: number): void {
   if (order.done >= order.units) order.state = 'filled';
 }
 
-function giveBack(office: Office, order: GuildOrder, state: 'withdrawn' | 'expired'): void {
+function refund(office: Office, order: GuildOrder, state: 'withdrawn' | 'expired'): void {
   order.state = state;
   office.silver += (order.units - order.done) * order.pay;
 }
@@ -163,12 +163,16 @@ export type OrderRefusal = 'full' | 'stores' | 'treasury' | 'noBudget' | 'budget
 export function orderRefusal(office: Office, wish: OrderWish, budget: number | null): OrderRefusal | null {
   const { kind, goal, index, units, pay } = wish;
   const standing = office.orders.filter((order) => order.kind === kind && order.state === 'open');
-  if (standing.length >= MOST_ORDERS[kind]) return 'full';
+  if (standing.length >= MAX_ORDERS[kind]) return 'full';
   const coming = standing.reduce(
     (sum, order) => sum + (order.index === index ? order.units - order.done : 0),
     0,
   );
-  if (kind === 'writ' && goal === 'stores' && heldOn(office.stores, index) + coming + units > GUILD_HOLDS)
+  if (
+    kind === 'writ' &&
+    goal === 'stores' &&
+    heldOn(office.stores, index) + coming + units > GUILD_STORES_CAPACITY
+  )
     return 'stores';
   if (units * pay > office.silver) return 'treasury';
   if (budget === 0) return 'noBudget';
@@ -195,13 +199,13 @@ export function postOrder(
 /** False if it is no longer open. */
 export function withdrawOrder(office: Office, order: GuildOrder): boolean {
   if (order.state !== 'open' || !office.orders.includes(order)) return false;
-  giveBack(office, order, 'withdrawn');
+  refund(office, order, 'withdrawn');
   return true;
 }
 
 /** Moves material from the guild's stores to the player's. Returns the number moved. */
 export function takeFromGuild(office: Office, stores: Shelf, index: number): number {
-  const room = Math.max(0, STORES_HOLD - heldOn(stores, index));
+  const room = Math.max(0, STORES_CAPACITY - heldOn(stores, index));
   const { bought } = draw(office.stores, index, room);
   if (bought > 0) put(stores, index, { bought });
   return bought;

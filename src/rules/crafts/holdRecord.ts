@@ -9,20 +9,20 @@ export interface HoldRecord {
 }
 
 /** Maximum seconds of any work. */
-const LONGEST = 120;
-const LONGEST_LABEL = 60;
-const MOST_HELD = 16;
+const MAX_SECONDS = 120;
+const MAX_LABEL_LENGTH = 60;
+const MAX_ITEMS = 16;
 
 /** Null if the record is empty. */
 export function readHoldRecord(value: unknown): HoldRecord | null {
   if (!isRecord(value)) return null;
   const { seconds, label, held } = value;
-  const things = recordsOf(held).slice(0, MOST_HELD);
-  const worked = isNumber(seconds) ? clampedNumber(seconds, 0, LONGEST) : 0;
+  const things = recordsOf(held).slice(0, MAX_ITEMS);
+  const worked = isNumber(seconds) ? clampedNumber(seconds, 0, MAX_SECONDS) : 0;
   if (worked === 0 && things.length === 0) return null;
   return {
     seconds: worked,
-    label: typeof label === 'string' ? label.slice(0, LONGEST_LABEL) : null,
+    label: typeof label === 'string' ? label.slice(0, MAX_LABEL_LENGTH) : null,
     held: things,
   };
 }

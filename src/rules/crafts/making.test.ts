@@ -11,11 +11,11 @@ import {
   withdrawCommission,
 } from './commissions';
 import { disenchant, essenceIn } from './disenchant';
-import { HELD_DAYS } from './guildOffice';
+import { ORDER_DAYS } from './guildOffice';
 import { type Bench, type Hand, type Made, make } from './making';
 import { levelOfRank, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
-import { heldOn, put, STORES_HOLD } from './stores';
+import { heldOn, put, STORES_CAPACITY } from './stores';
 import { temper, temperable } from './temper';
 import { newWork, type PathId, readWork, writeWork } from './workRecord';
 
@@ -112,7 +112,7 @@ it('disenchants only crafted items, once, and only if the Stores have room for t
     { type: POWERS.findIndex(({ kind, points }) => kind !== 'cast' && points > 0), param: 200 },
   ];
   const { made: _, ...found } = ring;
-  maker.forge = { essence: STORES_HOLD, patterns: [] };
+  maker.forge = { essence: STORES_CAPACITY, patterns: [] };
   expect([essenceIn(found, work), disenchant(maker, ring, work, 0)]).toEqual([null, null]);
   maker.forge.essence = 0;
   const left = disenchant(maker, ring, work, 0);
@@ -137,7 +137,7 @@ describe('a commission', () => {
 
   it('is filled for a fair pay, and collected once', () => {
     const { work, maker, row, pay } = posted(1);
-    passCommissionDays(work, 10 + HELD_DAYS);
+    passCommissionDays(work, 10 + ORDER_DAYS);
     expect([row.state, maker.gold, work.goods.silver]).toEqual(['filled', 1000 - pay, 0]);
     expect(collectCommission(work, row)?.made).toEqual({ by: row.crafter, quality: 1 });
     expect([collectCommission(work, row), withdrawCommission(work, row)]).toEqual([null, false]);
@@ -146,8 +146,8 @@ describe('a commission', () => {
   it('is refunded if nobody takes it or the player withdraws it, also after a save', () => {
     const cheap = posted(0.5);
     const read = readWork(writeWork(cheap.work));
-    passCommissionDays(read, 10 + HELD_DAYS);
-    passCommissionDays(read, 11 + HELD_DAYS);
+    passCommissionDays(read, 10 + ORDER_DAYS);
+    passCommissionDays(read, 11 + ORDER_DAYS);
     expect([read.commissions[0]?.state, read.goods.silver]).toEqual(['expired', cheap.pay]);
     const { work, row, pay } = posted(1);
     expect([withdrawCommission(work, row), withdrawCommission(work, row)]).toEqual([true, false]);

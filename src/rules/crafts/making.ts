@@ -46,8 +46,8 @@ const GOLDSMITHS_SILVER = 1.25;
 /** Cloth that can only be bought. */
 const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(name).index);
 /** Factor of each quality on an item's value, and on its condition. */
-export const WORTH = [1, 1.4, 2, 3] as const;
-export const LASTS = [1, 1.15, 1.3, 1.6] as const;
+export const VALUE_FACTORS = [1, 1.4, 2, 3] as const;
+export const CONDITION_FACTORS = [1, 1.15, 1.3, 1.6] as const;
 /**
  * The value of a crafted item: a factor on its materials (lower for bought ones), and gold per stroke and
  * rank. Brewed potions have a fraction of their shop price.
@@ -105,13 +105,13 @@ export function xpOf(recipe: Recipe, bench: Bench, hand: Hand, first: boolean): 
   return Math.round(plain * helped * (hand === 'clean' && !hasQuality(recipe) ? CLEAN_XP : 1));
 }
 
-export const potionsABrew = ({ practice }: WorkRecord): number =>
+export const potionsPerBrew = ({ practice }: WorkRecord): number =>
   1 + Math.floor(rankIn(practice, 'provisioning') / 3);
 
 export function countMade(recipe: Recipe, work: WorkRecord): number {
   if (recipe.act === 'cook' && hasPath(work, 'cook')) return recipe.count * 2;
   if (recipe.act === 'cut' && hasPath(work, 'quarrier')) return recipe.count * 2;
-  if (recipe.act === 'brew') return potionsABrew(work);
+  if (recipe.act === 'brew') return potionsPerBrew(work);
   return recipe.count;
 }
 
@@ -233,9 +233,9 @@ export function pieceOf(
   }
   const item = sampleOf(recipe);
   if (!item || quality === null) return item;
-  item.value = Math.max(1, Math.round(worthOfWork(recipe) * WORTH[quality]!));
+  item.value = Math.max(1, Math.round(worthOfWork(recipe) * VALUE_FACTORS[quality]!));
   if (item.maxCondition) {
-    item.maxCondition = Math.round(item.maxCondition * LASTS[quality]!);
+    item.maxCondition = Math.round(item.maxCondition * CONDITION_FACTORS[quality]!);
     item.currentCondition = item.maxCondition;
   }
   item.made = { by: maker, quality };

@@ -89,7 +89,7 @@ const PICKED = new Set(
 /** Whether it is a herb: picked by hand, and undamaged after clean work. */
 export const isPicked = (index: number): boolean => PICKED.has(index);
 
-const [FEWEST_VEINS, MOST_VEINS] = [1, 3];
+const [MIN_VEINS, MAX_VEINS] = [1, 3];
 /** Additional veins in mines. */
 const IN_MINES = 4;
 const DEEP = NODES.filter(({ deep }) => deep > 0);
@@ -97,7 +97,7 @@ const DEEP = NODES.filter(({ deep }) => deep > 0);
 /** Veins in a dungeon, by its map id. Mines have more, and more of rank 1. */
 export function veinsUnder(mapId: number, isMine: boolean): readonly NodeSite[] {
   const random = lwRng('veins', mapId);
-  const count = rollInt(random, FEWEST_VEINS, MOST_VEINS) + (isMine ? IN_MINES : 0);
+  const count = rollInt(random, MIN_VEINS, MAX_VEINS) + (isMine ? IN_MINES : 0);
   return Array.from({ length: count }, (_, place) => ({
     key: `under ${mapId}/${place}`,
     kind: pickWeighted(random, DEEP, ({ deep, rank }) => (isMine && rank === 1 ? deep * IN_MINES : deep)),
@@ -118,7 +118,7 @@ export function nodeRefusal(kind: NodeKind, who: Entity, work: WorkRecord): Node
 }
 
 /** Percent chance that clean work gives an extra item. */
-const EXTRA = 40;
+const EXTRA_CHANCE = 40;
 
 /** What a node gives: the minimum after plain work. */
 export function yieldOf(
@@ -129,7 +129,7 @@ export function yieldOf(
   const { index, count } = pickOf(random, gives);
   const some = isClean ? rollInt(random, count.min, count.max) : count.min;
   const found: Yield[] = [{ index, count: some, fine: isClean && skill === 'steady' ? some : 0 }];
-  if (isClean && clean.length > 0 && random() * 100 < EXTRA)
+  if (isClean && clean.length > 0 && random() * 100 < EXTRA_CHANCE)
     found.push({ index: pickOf(random, clean).index, count: 1, fine: 0 });
   return found;
 }

@@ -4,8 +4,8 @@ import type { SpellEffect } from '../entity';
 import { POTIONS } from '../magic/potions';
 
 export const POTENT = 50;
-const LEAST_CHANCE = 5;
-const LEVELS_A_PERCENT = 4;
+const MIN_CHANCE = 5;
+const LEVELS_PER_PERCENT = 4;
 /** Percent for each undamaged ingredient. */
 export const UNBRUISED = 5;
 
@@ -13,7 +13,7 @@ export const UNBRUISED = 5;
 export const APOTHECARYS = 5;
 
 export const potentChance = (level: number, unbruised: number, apothecary = 0): number =>
-  LEAST_CHANCE + Math.floor(level / LEVELS_A_PERCENT) + unbruised * UNBRUISED + apothecary * APOTHECARYS;
+  MIN_CHANCE + Math.floor(level / LEVELS_PER_PERCENT) + unbruised * UNBRUISED + apothecary * APOTHECARYS;
 
 const has = (effects: readonly SpellEffect[], field: 'magnitudeMin' | 'durationBase'): boolean =>
   effects.some((effect) => (effect[field] ?? 0) > 0);

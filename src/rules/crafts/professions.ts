@@ -34,7 +34,7 @@ const RANKS = readTable('craftRanks', ranksSource, { rank: whole, level: whole }
 export const TOP_LEVEL = RANKS.at(-1)!.level;
 const JOURNEYMAN = 3;
 /** Maximum number of crafts above the rank of Journeyman. */
-export const MOST_GREAT_CRAFTS = 3;
+export const MAX_ADVANCED_CRAFTS = 3;
 
 /** Experience by profession; absent means 0. */
 export type Practice = Partial<Record<Profession, number>>;
@@ -55,17 +55,17 @@ export const levelOfRank = (rank: number): number => RANKS[rank - 1]?.level ?? T
 
 const isCraft = (id: Profession) => PROFESSIONS.some((row) => row.id === id && row.kind === 'crafting');
 
-export const greatCrafts = (practice: Practice): number =>
+export const advancedCrafts = (practice: Practice): number =>
   PROFESSION_IDS.filter((id) => isCraft(id) && rankIn(practice, id) > JOURNEYMAN).length;
 
 /**
- * Adds experience. Returns how much was gained. With `MOST_GREAT_CRAFTS` advanced crafts, others stop at
+ * Adds experience. Returns how much was gained. With `MAX_ADVANCED_CRAFTS` advanced crafts, others stop at
  * Journeyman.
  */
 export function learn(practice: Practice, id: Profession, xp: number): number {
   const before = practice[id] ?? 0;
   const stays =
-    isCraft(id) && rankIn(practice, id) <= JOURNEYMAN && greatCrafts(practice) >= MOST_GREAT_CRAFTS;
+    isCraft(id) && rankIn(practice, id) <= JOURNEYMAN && advancedCrafts(practice) >= MAX_ADVANCED_CRAFTS;
   const most = stays ? xpAt(levelOfRank(JOURNEYMAN + 1)) - 1 : Infinity;
   const after = Math.max(before, Math.min(most, before + Math.max(0, Math.round(xp))));
   practice[id] = after;

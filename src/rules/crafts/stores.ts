@@ -32,7 +32,7 @@ export interface Material {
 /** Silver for one piece of gold when trading materials. */
 export const SILVER_FOR_GOLD = 0.6;
 /** Minimum value per tier. */
-const LEAST_WORTH = 3;
+const MIN_WORTH = 3;
 
 export const MATERIALS_OF_WORK: ReadonlyMap<number, Material> = new Map(
   ROWS.flatMap(({ tier, things }) =>
@@ -40,7 +40,7 @@ export const MATERIALS_OF_WORK: ReadonlyMap<number, Material> = new Map(
       const { name, value } = templateOf(index)!;
       return [
         index,
-        { index, name, tier, worth: Math.max(LEAST_WORTH * tier, Math.round(value * SILVER_FOR_GOLD)) },
+        { index, name, tier, worth: Math.max(MIN_WORTH * tier, Math.round(value * SILVER_FOR_GOLD)) },
       ] as const;
     }),
   ),
@@ -91,9 +91,9 @@ export function draw(shelf: Shelf, index: number, count: number, ownOnly = false
 }
 
 /** Total number of pieces in the Materials Bag. */
-export const BAG_HOLDS = 60;
+export const BAG_CAPACITY = 60;
 /** Maximum of each material in the Stores. */
-export const STORES_HOLD = 5000;
+export const STORES_CAPACITY = 5000;
 
 export interface Goods {
   readonly bag: Shelf;
@@ -118,7 +118,7 @@ export const noGoods = (): Goods => ({ bag: new Map(), stores: new Map(), silver
 
 /** Puts gathered material into the bag, and the rest into the pack. */
 export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
-  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_HOLDS - piecesOn(bag)) : 0;
+  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, BAG_CAPACITY - piecesOn(bag)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(bag, index, { own, fine: Math.min(fine, own) });
   if (count > own) addItemToList(pack, makeItem(index, count - own));
@@ -126,7 +126,7 @@ export function stow({ bag }: Goods, pack: ItemRecord[], index: number, count: n
 
 /** Sends gathered material directly to the Stores, and the rest into bag and pack. */
 export function sendToStores(goods: Goods, pack: ItemRecord[], index: number, count: number, fine = 0): void {
-  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, STORES_HOLD - heldOn(goods.stores, index)) : 0;
+  const room = MATERIALS_OF_WORK.has(index) ? Math.max(0, STORES_CAPACITY - heldOn(goods.stores, index)) : 0;
   const own = Math.min(room, count);
   if (own > 0) put(goods.stores, index, { own, fine: Math.min(fine, own) });
   if (count > own) stow(goods, pack, index, count - own);
@@ -170,7 +170,7 @@ export function use({ goods, pack, nearStores }: AtHand, index: number, count: n
 /** Moves everything possible from bag and pack to the Stores. Returns the number of pieces. */
 export function storeAll({ bag, stores }: Goods, pack: ItemRecord[]): number {
   let moved = 0;
-  const room = (index: number) => Math.max(0, STORES_HOLD - heldOn(stores, index));
+  const room = (index: number) => Math.max(0, STORES_CAPACITY - heldOn(stores, index));
   for (const index of [...bag.keys()]) {
     const taken = draw(bag, index, room(index));
     put(stores, index, taken);
@@ -199,7 +199,7 @@ function isStored(item: ItemRecord): boolean {
 
 // // --- Saves
 
-const PIECES = v.optional(count(STORES_HOLD), 0);
+const PIECES = v.optional(count(STORES_CAPACITY), 0);
 /** By template index. */
 export const SAVED_SHELF = book(
   v.object({ own: PIECES, fine: PIECES, bought: PIECES, loose: PIECES }),
@@ -253,7 +253,7 @@ export function takeFromStores(
   carrying = true,
 ): Taken {
   const count = Math.min(wished, heldOn(stores, index));
-  const intoBag = carrying ? Math.min(count, Math.max(0, BAG_HOLDS - piecesOn(bag))) : 0;
+  const intoBag = carrying ? Math.min(count, Math.max(0, BAG_CAPACITY - piecesOn(bag))) : 0;
   if (intoBag > 0) put(bag, index, draw(stores, index, intoBag));
   const rest = count - intoBag;
   if (rest === 0) return { bag: intoBag, pack: 0, over: 0 };

@@ -1,16 +1,16 @@
 /** Tempering: improves a crafted item by one quality at an anvil or loom, for half of its materials. */
 
 import type { ItemRecord } from '../items/item';
-import { type Bench, hasQuality, LASTS, WORTH } from './making';
+import { type Bench, CONDITION_FACTORS, hasQuality, VALUE_FACTORS } from './making';
 import { QUALITIES } from './professions';
 import { type Need, recipesAt, sampleOf } from './recipes';
 import type { StationId } from './stations';
 import { reachable, use } from './stores';
 
 /** Factor on the shop's fee for crafting. */
-const FEE = 3;
+const FEE_FACTOR = 3;
 /** Tempering cannot reach the best quality. */
-const TOP = QUALITIES.indexOf('superior');
+const MAX_TEMPERED = QUALITIES.indexOf('superior');
 
 export interface Tempering {
   readonly item: ItemRecord;
@@ -27,14 +27,19 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
   if (station !== 'anvil' && station !== 'loom') return [];
   const recipes = recipesAt(station).filter(hasQuality);
   return pack.flatMap((item): Tempering[] => {
-    if (!item.made || item.made.quality >= TOP || typeof item.equipSlot === 'number' || item.questItem)
+    if (
+      !item.made ||
+      item.made.quality >= MAX_TEMPERED ||
+      typeof item.equipSlot === 'number' ||
+      item.questItem
+    )
       return [];
     const recipe = recipes.find((row) => {
       const sample = sampleOf(row);
       return sample?.templateIndex === item.templateIndex && sample.material === item.material;
     });
     const needs = recipe?.needs.map(({ index, count }) => ({ index, count: Math.ceil(count / 2) }));
-    return needs ? [{ item, quality: item.made.quality + 1, needs, fee: fee * FEE }] : [];
+    return needs ? [{ item, quality: item.made.quality + 1, needs, fee: fee * FEE_FACTOR }] : [];
   });
 }
 
@@ -47,9 +52,11 @@ export function temper({ item, quality, needs, fee }: Tempering, bench: Bench): 
   maker.gold -= fee;
   for (const { index, count } of needs) use(bench, index, count);
   const before = item.made.quality;
-  item.value = Math.round((item.value * WORTH[quality]!) / WORTH[before]!);
+  item.value = Math.round((item.value * VALUE_FACTORS[quality]!) / VALUE_FACTORS[before]!);
   if (item.maxCondition) {
-    item.maxCondition = Math.round((item.maxCondition * LASTS[quality]!) / LASTS[before]!);
+    item.maxCondition = Math.round(
+      (item.maxCondition * CONDITION_FACTORS[quality]!) / CONDITION_FACTORS[before]!,
+    );
     item.currentCondition = item.maxCondition;
   }
   item.made = { ...item.made, quality };

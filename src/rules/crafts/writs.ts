@@ -10,7 +10,7 @@ import { GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
-import { type Goal, type GuildOrder, HELD_DAYS, openOffice } from './guildOffice';
+import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
@@ -77,8 +77,8 @@ const SEAT_UNITS = [10, 20] as const;
 const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
 
 export function workPosted(region: number, day: number): readonly PostedWork[] {
-  const week = Math.floor(day / HELD_DAYS);
-  const until = (week + 1) * HELD_DAYS;
+  const week = Math.floor(day / ORDER_DAYS);
+  const until = (week + 1) * ORDER_DAYS;
   const random = lwRng('writs', region, week);
   const guilds = GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
   const within = ([least, most]: readonly [number, number]) => least + random() * (most - least);
@@ -129,7 +129,7 @@ function seatWrit(region: number, week: number): Writ {
   return {
     kind: 'writ',
     id: `${region}/${week}/s`,
-    until: (week + 1) * HELD_DAYS,
+    until: (week + 1) * ORDER_DAYS,
     guild: pickOf(
       random,
       GUILDS.filter(({ kind }) => kind === 'guild'),
@@ -151,7 +151,7 @@ export function isSupplied(
   day: number,
   goal: Exclude<Goal, 'stores'>,
 ): boolean {
-  const writ = seatWrit(region, Math.floor(day / HELD_DAYS));
+  const writ = seatWrit(region, Math.floor(day / ORDER_DAYS));
   return (
     (writ.goal === goal && doneOf(work, writ) >= writ.units) ||
     guildOrders(work, day).some(
@@ -159,7 +159,7 @@ export function isSupplied(
         order.region === region &&
         order.goal === goal &&
         order.state === 'filled' &&
-        day < order.day + HELD_DAYS,
+        day < order.day + ORDER_DAYS,
     )
   );
 }
@@ -253,7 +253,7 @@ export function payDefender(work: WorkRecord, contract: Contract): Paid | null {
 
 /** Deletes records of work from past weeks. */
 export function forgetOldWork({ posted }: WorkRecord, day: number): void {
-  const week = Math.floor(day / HELD_DAYS);
+  const week = Math.floor(day / ORDER_DAYS);
   for (const id of posted.keys()) if (Number(id.split('/')[1]) < week - 1) posted.delete(id);
 }
 
@@ -265,7 +265,7 @@ export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, coun
   return cost;
 }
 /** Price factor of goods in a shop. */
-const DEARER = 2;
+const SHOP_PRICE_FACTOR = 2;
 
 export const priceOfGoods = (index: number): number =>
-  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * DEARER));
+  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * SHOP_PRICE_FACTOR));

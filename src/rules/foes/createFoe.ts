@@ -27,7 +27,7 @@ const CASTER_MAGICKA = 30;
 const CASTER_MAGICKA_PER_LEVEL = 8;
 
 /** A foe weaker than this fraction of its kind knows no spells. */
-const LEARNS_SPELLS = 0.6;
+const MIN_CASTER_STRENGTH = 0.6;
 
 /** The level for which the material of a foe's weapon is drawn. */
 const foeMetalLevel = formula('foeMetalLevel', (level: number): number => level);
@@ -100,7 +100,7 @@ export function createFoe(
     Math.round((person ? PERSON_BASE_HEALTH + life * level : life) * grown * build.health),
   );
   const career = (person && CLASSES[id - FIRST_HUMAN_FOE]) || creatureCareer(foe, level);
-  const known = grown < LEARNS_SPELLS ? [] : foe.spells;
+  const known = grown < MIN_CASTER_STRENGTH ? [] : foe.spells;
   const spells = known.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
   const magicka = spells.length > 0 ? CASTER_MAGICKA + CASTER_MAGICKA_PER_LEVEL * level : 0;
   const entity: Entity = {

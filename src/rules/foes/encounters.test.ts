@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { DUNGEON } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
-import { meetAnybody, meetFoe, meetMaster } from './encounters';
+import { drawAnyFoe, drawFoe, drawMaster } from './encounters';
 
 const KINDS = Object.entries(DUNGEON);
 const LEVELS = [1, 6, 15, 25];
@@ -9,7 +9,7 @@ const LEVELS = [1, 6, 15, 25];
 it('a beginner meets foes that belong to the place and are not too strong', () => {
   const met = KINDS.map(([name, place]) => {
     const random = seededRandom(place + 1);
-    const foes = Array.from({ length: 60 }, (_, at) => meetFoe(place, 1, random, at / 60));
+    const foes = Array.from({ length: 60 }, (_, at) => drawFoe(place, 1, random, at / 60));
     const strongest = Math.max(...foes.map(({ level }) => level));
     const strangers = foes.filter(({ careerIndex }) => careerIndex === 0 || careerIndex === 3).length;
     return { name, strongest, mostlyRats: strangers > foes.length * 0.7 };
@@ -19,7 +19,7 @@ it('a beginner meets foes that belong to the place and are not too strong', () =
 
 it("the master of a dungeon is above the player's level", () => {
   const below = KINDS.flatMap(([name, place]) =>
-    LEVELS.filter((level) => (meetMaster(place, level, seededRandom(level))?.level ?? 0) <= level).map(
+    LEVELS.filter((level) => (drawMaster(place, level, seededRandom(level))?.level ?? 0) <= level).map(
       (level) => `${name} at ${level}`,
     ),
   );
@@ -27,12 +27,12 @@ it("the master of a dungeon is above the player's level", () => {
 });
 
 it("where any foe may appear, they match the player's level, and rare kinds are among them", () => {
-  const kindsOf = (meet: typeof meetFoe, place: number) => {
+  const kindsOf = (meet: typeof drawFoe, place: number) => {
     const random = seededRandom(place + 5);
     return new Set(Array.from({ length: 200 }, () => meet(place, 12, random).careerIndex)).size;
   };
-  const varied = KINDS.reduce((sum, [, place]) => sum + kindsOf(meetAnybody, place), 0);
+  const varied = KINDS.reduce((sum, [, place]) => sum + kindsOf(drawAnyFoe, place), 0);
   expect(varied).toBeGreaterThan(KINDS.length * 2);
-  const beginners = KINDS.map(([, place]) => meetAnybody(place, 1, seededRandom(place)).level);
+  const beginners = KINDS.map(([, place]) => drawAnyFoe(place, 1, seededRandom(place)).level);
   expect(Math.max(...beginners)).toBeLessThan(8);
 });

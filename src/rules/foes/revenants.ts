@@ -23,13 +23,13 @@ export interface RevenantClock {
 }
 
 const OUT_CHANCE = 0.4;
-const FIRST_DUE = 2 * MINUTES_PER_DAY;
-const BROODS = 5 * MINUTES_PER_DAY;
-const GIVES_UP = 60 * MINUTES_PER_DAY;
+const RETURN_AFTER = 2 * MINUTES_PER_DAY;
+const GROWTH_INTERVAL = 5 * MINUTES_PER_DAY;
+const GIVE_UP_AFTER = 60 * MINUTES_PER_DAY;
 const HIGHEST_RANK = 5;
-const MOST = 12;
+const MAX_REVENANTS = 12;
 const NIGHT_STALKER = 'nightStalker';
-const STALKS_BY_NIGHT = 0.4;
+const NIGHT_STALKER_CHANCE = 0.4;
 
 /** Returns the character's own list: changes to it count. */
 function revenantsOf(character: Entity): Revenant[] {
@@ -60,10 +60,10 @@ export function recordRevenant(
     felled: ally.name,
     felledAt: now,
     rank: 1 + Math.floor(rolls() * 2),
-    dueAt: now + FIRST_DUE * (0.5 + rolls()),
+    dueAt: now + RETURN_AFTER * (0.5 + rolls()),
     out: false,
     outAt: 0,
-    learned: rolls() < STALKS_BY_NIGHT ? [NIGHT_STALKER] : [],
+    learned: rolls() < NIGHT_STALKER_CHANCE ? [NIGHT_STALKER] : [],
     lair,
     lairKnown: false,
     notice: 'slew',
@@ -72,7 +72,7 @@ export function recordRevenant(
   };
   const list = revenantsOf(character);
   list.push(revenant);
-  if (list.length > MOST) list.shift();
+  if (list.length > MAX_REVENANTS) list.shift();
   return revenant;
 }
 
@@ -122,14 +122,14 @@ export function revenantAtLair(
 /** After a fight that ended with the foe or the player fleeing. */
 export function revenantWithdraws(revenant: Revenant, now: number): void {
   revenant.out = false;
-  revenant.dueAt = now + FIRST_DUE;
+  revenant.dueAt = now + RETURN_AFTER;
 }
 
 /** Revenants that are not out gain a rank from time to time, and finally give up. */
-function brood(revenant: Revenant, now: number): void {
-  if (revenant.defeated || revenant.out || now - revenant.broodedTo < BROODS) return;
+function growWhileAway(revenant: Revenant, now: number): void {
+  if (revenant.defeated || revenant.out || now - revenant.broodedTo < GROWTH_INTERVAL) return;
   revenant.broodedTo = now;
-  if (now - revenant.felledAt > GIVES_UP) {
+  if (now - revenant.felledAt > GIVE_UP_AFTER) {
     revenant.defeated = true;
     revenant.notice = 'deserted';
   } else if (revenant.rank < HIGHEST_RANK) {
@@ -145,7 +145,7 @@ export function revenantNotice(
 ): { readonly revenant: Revenant; readonly notice: NonNullable<Revenant['notice']> } | null {
   if (!character || character.health <= 0) return null;
   const list = revenantsOf(character);
-  for (const revenant of list) brood(revenant, now);
+  for (const revenant of list) growWhileAway(revenant, now);
   const revenant = list.find(
     ({ notice, defeated }) => notice !== null && (!defeated || notice === 'deserted'),
   );

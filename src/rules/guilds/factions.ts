@@ -42,9 +42,9 @@ export function registerFaction(faction: Faction): boolean {
 
 export const factionOf = (id: number): Faction | undefined => byId.get(id);
 
-const MOST = 100;
+const MAX_REPUTATION = 100;
 /** Fraction of a change that also applies to the parent faction, and with the opposite sign to enemies. */
-const REACHES = 0.5;
+const SPREAD_FACTOR = 0.5;
 
 /** Reputation with the faction alone. */
 export function reputationWith(character: Pick<Entity, 'factionReputation'>, faction: number): number {
@@ -55,7 +55,7 @@ function shift(character: Pick<Entity, 'factionReputation'>, faction: number, by
   const moved = reputationWith(character, faction) + by;
   character.factionReputation = {
     ...character.factionReputation,
-    [faction]: clamp(moved, -MOST, MOST),
+    [faction]: clamp(moved, -MAX_REPUTATION, MAX_REPUTATION),
   };
 }
 
@@ -66,7 +66,10 @@ export function changeSocialReputation(
   by: number,
 ): void {
   const now = character.reputation?.[group] ?? 0;
-  character.reputation = { ...character.reputation, [group]: clamp(now + by, -MOST, MOST) };
+  character.reputation = {
+    ...character.reputation,
+    [group]: clamp(now + by, -MAX_REPUTATION, MAX_REPUTATION),
+  };
 }
 
 /** Changes the reputation with a faction, and in part with its parent and its enemies. */
@@ -81,8 +84,8 @@ export function changeReputation(
     told.add(id);
     shift(character, id, Math.round(share));
     const row = byId.get(id);
-    if (row?.parent != null) tell(row.parent, share * REACHES);
-    for (const enemy of row?.enemies ?? []) tell(enemy, -share * REACHES);
+    if (row?.parent != null) tell(row.parent, share * SPREAD_FACTOR);
+    for (const enemy of row?.enemies ?? []) tell(enemy, -share * SPREAD_FACTOR);
   };
   tell(faction, by);
 }

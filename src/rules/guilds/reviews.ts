@@ -9,15 +9,15 @@ import { reputationWith } from './factions';
 import { type GuildRow, lacksForRank, membershipIn } from './guilds';
 import type { Membership } from './membership';
 
-export const REVIEWED_EVERY = 28;
+export const REVIEW_INTERVAL_DAYS = 28;
 /** Reputation below which a member on probation is expelled. */
-export const EXPELS_BELOW = -20;
+export const EXPULSION_REPUTATION = -20;
 
 export type Verdict = 'probation' | 'renewed' | 'ended' | 'expelled' | 'lowered';
 
 /** Days until a visit to the hall triggers a review; 0 if it is due. */
 export const daysToReview = ({ joinedAt, reviewedAt = joinedAt }: Membership, now: number): number =>
-  Math.max(0, Math.ceil(REVIEWED_EVERY - (now - reviewedAt) / MINUTES_PER_DAY));
+  Math.max(0, Math.ceil(REVIEW_INTERVAL_DAYS - (now - reviewedAt) / MINUTES_PER_DAY));
 
 /** Result of a review with today's values; null if nothing changes. */
 export function verdictOn(member: Entity, guild: GuildRow): Verdict | null {
@@ -25,7 +25,7 @@ export function verdictOn(member: Entity, guild: GuildRow): Verdict | null {
   if (!membership) return null;
   const standing = reputationWith(member, guild.faction);
   if (membership.onProbation)
-    return standing < EXPELS_BELOW ? 'expelled' : standing < 0 ? 'renewed' : 'ended';
+    return standing < EXPULSION_REPUTATION ? 'expelled' : standing < 0 ? 'renewed' : 'ended';
   if (standing < 0) return 'probation';
   const lacks = lacksForRank(member, guild, membership.rank) ?? [];
   return membership.rank > 0 && lacks.some(({ what }) => what === 'reputation') ? 'lowered' : null;

@@ -4,7 +4,7 @@ import { testCharacter } from '../testCharacter';
 import { hasWagon, planCarryTransfer, planWagonTransfer, WAGON_CAPACITY } from './carry';
 import type { ItemRecord } from './item';
 import { makeByName, makeItem } from './makeItem';
-import { layDownGold, pickUp } from './pack';
+import { dropGold, pickUp } from './pack';
 import { templateNamed } from './templates';
 import { burden, carriedWeight, isHeldByGold, itemWeight } from './weight';
 
@@ -30,7 +30,7 @@ it('a character who cannot walk because of gold can put some down and pick it up
   const rich = testCharacter({ gold: 40_000 });
   expect(isHeldByGold(rich)).toBe(true);
   const ground: ItemRecord[] = [];
-  layDownGold(rich, 39_000, ground);
+  dropGold(rich, 39_000, ground);
   expect([rich.gold, isHeldByGold(rich), burden(rich) < 1]).toEqual([1000, false, true]);
   pickUp(rich, ground[0]!, ground);
   expect([rich.gold, ground]).toEqual([40_000, []]);

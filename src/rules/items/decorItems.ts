@@ -14,12 +14,12 @@ export interface ItemPlacement {
 }
 
 /** Groups that cannot be placed. */
-const KEPT_OUT: readonly string[] = ['Currency', 'Deeds', 'Transportation', 'QuestItems'];
+const NOT_PLACEABLE: readonly string[] = ['Currency', 'Deeds', 'Transportation', 'QuestItems'];
 
 /** How an item is placed; null if it cannot be. `choice` overrides its sprite. */
 export function itemDecorPlacement(item: ItemRecord | null, choice?: FlatRef): ItemPlacement | null {
   if (!item || item.questItem || item.lent || typeof item.equipSlot === 'number') return null;
-  if (!templateOf(item.templateIndex) || KEPT_OUT.includes(item.group)) return null;
+  if (!templateOf(item.templateIndex) || NOT_PLACEABLE.includes(item.group)) return null;
   const flat = choice ?? itemWorldTexture(item);
   if (!flat) return null;
   const [archive, record] = flat;

@@ -59,7 +59,7 @@ export const BODY_SLOTS = [
 ] as const;
 
 /** Drawing order on the paperdoll, from the innermost layer to the outermost. */
-export const OUTWARDS = [
+export const DRAWING_ORDER = [
   SLOT.Underclothes,
   SLOT.LegsClothes,
   SLOT.ChestClothes,

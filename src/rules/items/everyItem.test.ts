@@ -19,7 +19,7 @@ import { ARTIFACTS } from './artifacts';
 import { drawBook } from './books';
 import { ITEM_GROUPS, type ItemRecord } from './item';
 import { makeArtifact, makeItem } from './makeItem';
-import { bringModItems } from './modItems';
+import { registerModItems } from './modItems';
 import { readItemRecord } from './readItem';
 import { templatesOf } from './templates';
 
@@ -47,7 +47,7 @@ const LOOT_ROWS = lootSource.split('\n').flatMap((row) => /^(\w+),(?!gold)/.exec
 
 const SOURCES: Readonly<Record<string, () => readonly ItemRecord[]>> = {
   'every kind': () => {
-    bringModItems(() => true);
+    registerModItems(() => true);
     const kinds = ITEM_GROUPS.filter((group) => group !== 'Artifacts').flatMap(templatesOf);
     return kinds.map(({ index }) => makeItem(index));
   },

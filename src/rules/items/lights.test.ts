@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testCharacter } from '../testCharacter';
-import { burnDown, burningLight, kindle, kindleAny, putOut, takeDown } from './lights';
+import { burnDown, burningLight, kindle, kindleAny, putAwayLight, putOut } from './lights';
 import { makeByName } from './makeItem';
 import { addItemToList, countOf } from './stacks';
 
@@ -52,7 +52,7 @@ test('a light that is put away remembers its remaining time, and lighting anothe
   // A lantern keeps the rest of its oil.
   lantern!.burnsFor = 30;
   expect([kindle(ada, lantern!), ada.light?.minutesLeft]).toEqual([null, 30]);
-  const dropped = takeDown(ada);
+  const dropped = putAwayLight(ada);
   expect([dropped?.name, dropped?.burnsFor, ada.light]).toEqual(['Lantern', 30, undefined]);
   expect(ada.items.map(({ name }) => name)).toEqual(['Candle', 'Torch']);
 });

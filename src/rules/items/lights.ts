@@ -52,7 +52,7 @@ export const spellLight = (entity: Entity): number => (isAffected(entity, 'light
 export type KindleRefusal = 'noFuel';
 
 /** Turns the carried light back into an item with its remaining time; null without one. */
-export function takeDown(entity: Entity): ItemRecord | null {
+export function putAwayLight(entity: Entity): ItemRecord | null {
   const { light, items } = entity;
   const kind = light && lightKind(light.kind);
   if (!kind) return null;
@@ -86,7 +86,7 @@ export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
   const isSame = entity.light?.kind === light.index;
   const minutesLeft = isSame ? entity.light!.minutesLeft : fuelFor(entity, item, light);
   if (minutesLeft === null) return 'noFuel';
-  const other = isSame ? null : takeDown(entity);
+  const other = isSame ? null : putAwayLight(entity);
   if (other) addItemToList(entity.items, other);
   entity.light = { kind: light.index, minutesLeft, burning: true };
   return null;

@@ -6,7 +6,7 @@ import { drink, makePotion } from '../magic/potions';
 import { testCharacter } from '../testCharacter';
 import { equipItem } from './equip';
 import { makeArmour } from './makeItem';
-import { bringModItems } from './modItems';
+import { registerModItems } from './modItems';
 import { drawnAs, templateNamed } from './templates';
 
 const LIGHT_CUIRASS = 1010;
@@ -18,10 +18,10 @@ it("items of an active mod are found, worn and drunk like the game's own", () =>
       Array.from({ length: 3000 }, () => draw({ level: 9 }, random).name.split(' ').slice(1).join(' ')),
     );
   expect(finds(drawWeapon)).not.toContain('Light Flail');
-  bringModItems((_, setting) => setting !== 'newArmor');
+  registerModItems((_, setting) => setting !== 'newArmor');
   expect(finds(drawWeapon)).toContain('Light Flail');
   expect(finds(drawArmour)).not.toContain('Light Cuirass');
-  bringModItems(() => true);
+  registerModItems(() => true);
   expect(finds(drawArmour)).toContain('Light Cuirass');
   expect(finds(drawPotion)).toContain('of Purification');
 

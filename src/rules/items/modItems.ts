@@ -36,7 +36,7 @@ const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions' } 
 const REALISM = { mod: 'roleplayRealism', setting: 'purificationPotion' } as const;
 
 /** Registers the items of all active mods. */
-export function bringModItems(isOn: (mod: string, setting: string) => boolean): void {
+export function registerModItems(isOn: (mod: string, setting: string) => boolean): void {
   const curesPoison = !isOn(REALISM.mod, 'Enabled') || isOn(REALISM.mod, REALISM.setting);
   if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting))
     registerModPotion(curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] });

@@ -27,7 +27,7 @@ export function putAway(
 }
 
 /** Puts gold down as an item that can be picked up again. */
-export function layDownGold(entity: Entity, gold: number, into: ItemRecord[]): void {
+export function dropGold(entity: Entity, gold: number, into: ItemRecord[]): void {
   if (!(gold > 0 && gold <= entity.gold)) return;
   entity.gold -= gold;
   addItemToList(into, makeGold(gold));

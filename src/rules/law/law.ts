@@ -24,17 +24,17 @@ const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
 export const crimeName = (crime: string): string =>
   translate(`crime.${crime}.name`, crimeRow(crime)?.name ?? crime);
 
-const MOST = 100;
+const MAX_REPUTATION = 100;
 /** With a reputation below this, a court also banishes the character. */
 const BANISHED_BELOW = -70;
 const BANISHED_DAYS = 60;
 /** Hours without arrest after a court or a promise to leave. */
 const GRACE_HOURS = 2;
-const PARDON = 600;
+const PARDON_BASE_PRICE = 600;
 /** A second pardon within this many game minutes costs double. */
-const PARDONED_LATELY = 360 * MINUTES_PER_DAY;
+const REPEAT_PARDON_WITHIN = 360 * MINUTES_PER_DAY;
 /** Game minutes between two challenges by the watch. */
-const CALLS_AGAIN_AFTER = 9;
+const CHALLENGE_INTERVAL = 9;
 
 export const standingIn = (character: Pick<Entity, 'legal'>, region: number): LegalStanding =>
   character.legal?.[region] ?? { reputation: 0, charges: [] };
@@ -46,7 +46,9 @@ function change(character: Pick<Entity, 'legal'>, region: number, by: Partial<Le
 export function changeLegalReputation(character: Pick<Entity, 'legal'>, region: number, by: number): void {
   const { reputation } = standingIn(character, region);
   if (Number.isFinite(by))
-    change(character, region, { reputation: Math.max(-MOST, Math.min(MOST, reputation + by)) });
+    change(character, region, {
+      reputation: Math.max(-MAX_REPUTATION, Math.min(MAX_REPUTATION, reputation + by)),
+    });
 }
 
 /** Records a witnessed crime and ends any time of grace; false if it is not a crime. */
@@ -85,11 +87,11 @@ export function isWanted(
  * Whether the watch may challenge again: after the last challenge the player gets some time to comply or
  * escape.
  */
-export const mayCall = ({ standing }: Pick<Entity, 'standing'>, region: number, now: number): boolean =>
+export const mayChallenge = ({ standing }: Pick<Entity, 'standing'>, region: number, now: number): boolean =>
   now >= (standing?.challengeAt[region] ?? 0);
 
-export function called(character: Pick<Entity, 'standing'>, region: number, now: number): void {
-  timers(character).challengeAt[region] = now + CALLS_AGAIN_AFTER;
+export function recordChallenge(character: Pick<Entity, 'standing'>, region: number, now: number): void {
+  timers(character).challengeAt[region] = now + CHALLENGE_INTERVAL;
 }
 
 /** A banished character can promise to leave once, and then has some hours for it. */
@@ -124,8 +126,8 @@ export function pardonPrice(
   now: number,
 ): number {
   const last = standing?.pardons[region];
-  const again = last !== undefined && now - last < PARDONED_LATELY;
-  return (PARDON + level * 100) * (again ? 2 : 1);
+  const again = last !== undefined && now - last < REPEAT_PARDON_WITHIN;
+  return (PARDON_BASE_PRICE + level * 100) * (again ? 2 : 1);
 }
 
 export function buyPardon(character: Entity, region: number, now: number): boolean {
@@ -147,8 +149,8 @@ export interface Verdict extends Sentence {
 }
 
 /** Fraction of the sentence after a guilty plea. */
-const ADMITTED = 0.6;
-const LIES_COST = 3;
+const GUILTY_PLEA_FACTOR = 0.6;
+const FAILED_DENIAL_PENALTY = 3;
 
 /** Chance in percent that a court believes a denial: by language skills, personality and reputation. */
 export function believedChance(character: Entity, region: number): number {
@@ -172,8 +174,8 @@ export function hearCourt(
   change(character, region, { charges: [] });
   timers(character).graceUntil[region] = now + GRACE_HOURS * 60;
   if (free) return { kind: 'free', gold: 0, days: 0, banished: false };
-  if (plea === 'notGuilty') changeLegalReputation(character, region, -LIES_COST);
-  const share = plea === 'guilty' ? ADMITTED : 1;
+  if (plea === 'notGuilty') changeLegalReputation(character, region, -FAILED_DENIAL_PENALTY);
+  const share = plea === 'guilty' ? GUILTY_PLEA_FACTOR : 1;
   const banished = standingIn(character, region).reputation <= BANISHED_BELOW;
   return { kind: 'guilty', gold: Math.ceil(gold * share), days: Math.ceil(days * share), banished };
 }

@@ -50,9 +50,9 @@ export interface Asker {
 }
 
 /** After this many nights the watch recognises the player. */
-const FAMILIAR = 2;
+const FAMILIAR_AFTER_NIGHTS = 2;
 /** Fraction of guards who cannot be bribed. */
-const HONEST = 0.4;
+const HONEST_FRACTION = 0.4;
 const BRIBE = { least: 10, aLevel: 4 } as const;
 
 export const bribeFor = ({ level }: Pick<Entity, 'level'>): number => BRIBE.least + level * BRIBE.aLevel;
@@ -76,12 +76,12 @@ export function answerAtGate(
   };
   if (gate.barred) return 'barred';
   if (asker.wanted) return 'known';
-  const isHonest = chanceOf(town * 31 + gate.night) < HONEST;
+  const isHonest = chanceOf(town * 31 + gate.night) < HONEST_FRACTION;
   if (plea === 'bribe') {
     if (asker.player.gold < bribeFor(asker.player)) return 'noGold';
     return isHonest ? 'honest' : opens('bribed');
   }
-  if (asker.atHome || gate.letIn >= FAMILIAR) return opens('waved');
+  if (asker.atHome || gate.letIn >= FAMILIAR_AFTER_NIGHTS) return opens('waved');
   if (gate.refused) return 'refusedBefore';
   if (asker.reputation < 0) return 'shut';
   // A town with honest guards always lets well-meaning travellers in, so that nobody has to wait until

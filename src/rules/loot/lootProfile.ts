@@ -7,15 +7,15 @@ export interface LootProfile {
   readonly magicChance: number;
 }
 
-const WORN_AT_FIRST = 0.4;
-const WHOLE_FROM_LEVEL = 20;
+const MIN_CONDITION = 0.4;
+const FULL_CONDITION_LEVEL = 20;
 const MAGIC_PER_LEVEL = 0.008;
-const MOST_MAGIC = 0.2;
+const MAX_MAGIC_CHANCE = 0.2;
 
 export function lootProfileOf(level: number): LootProfile {
-  const depth = Math.max(0, Math.min(1, (level - 1) / WHOLE_FROM_LEVEL));
+  const depth = Math.max(0, Math.min(1, (level - 1) / FULL_CONDITION_LEVEL));
   return {
-    condition: WORN_AT_FIRST + (1 - WORN_AT_FIRST) * depth,
-    magicChance: Math.min(MOST_MAGIC, Math.max(0, level) * MAGIC_PER_LEVEL),
+    condition: MIN_CONDITION + (1 - MIN_CONDITION) * depth,
+    magicChance: Math.min(MAX_MAGIC_CHANCE, Math.max(0, level) * MAGIC_PER_LEVEL),
   };
 }

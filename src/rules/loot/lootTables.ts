@@ -61,18 +61,19 @@ const KINDS: readonly FindKind[] = [
 
 const AVERAGE_LUCK = 50;
 /** Percent that each point of a place's danger adds to the chance of an extra item. */
-const MORE_BY_DANGER = 12;
+const EXTRA_ITEM_PER_DANGER = 12;
 /** Fraction of legendary items that belong to no set, and of rare items that are aetheric or gilded. */
-const ALONE = 0.25;
-const MARVELLOUS = 0.12;
+const NO_SET_CHANCE = 0.25;
+const MARVEL_CHANCE = 0.12;
 /** Fraction of rare weapons that are sealed, in the shared world. */
-const SEALED = 0.2;
+const SEAL_CHANCE = 0.2;
 const MAY_BE_RARE: readonly FindKind[] = ['weapon', 'armour', 'treasure'];
 
 /** In the shared world, a rare weapon may be sealed. */
 function drawOne(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
   const item = drawFound(kind, find, random);
-  if (switches.renown > 0 && item.rarity && item.group === 'Weapons' && random() < SEALED) item.sealed = true;
+  if (switches.renown > 0 && item.rarity && item.group === 'Weapons' && random() < SEAL_CHANCE)
+    item.sealed = true;
   return item;
 }
 
@@ -83,9 +84,9 @@ function drawFound(kind: FindKind, find: Find, random: RandomSource): ItemRecord
   const rarity = rollRarity(find.level, find.danger ?? 0, find.luck ?? AVERAGE_LUCK, random);
   if (rarity === 'legendary') {
     // Most legendary items belong to a set. A foreseen piece always comes first.
-    return !find.seen && random() < ALONE ? exalt(item, random) : makeLegendary(random, find.seen);
+    return !find.seen && random() < NO_SET_CHANCE ? exalt(item, random) : makeLegendary(random, find.seen);
   }
-  if (rarity === 'rare' && random() < MARVELLOUS)
+  if (rarity === 'rare' && random() < MARVEL_CHANCE)
     return makeMarvel(item, random() < 0.5 ? 'aetheric' : 'gilded');
   return rarity ? applyRarity(item, rarity, random) : item;
 }
@@ -115,7 +116,7 @@ export function rollLoot(key: string, given: Find, random: RandomSource = Math.r
   }
   // Dangerous places may have an extra item, drawn for a higher level.
   const { danger = 0, level } = find;
-  if (random() * 100 < danger * MORE_BY_DANGER)
+  if (random() * 100 < danger * EXTRA_ITEM_PER_DANGER)
     addItemToList(items, rollLootItem(level + danger, { rolls: random }));
   for (const thing of row.things) {
     if (random() * 100 < thing.chance) addItemToList(items, makeItem(thing.index));

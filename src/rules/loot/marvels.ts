@@ -21,10 +21,10 @@ function honed({ group, honed: times = 0 }: ItemRecord): readonly Enchantment[] 
 }
 
 /** Renown for each extra point of damage of a sealed weapon. */
-const RENOWN_A_POINT = 5;
+const RENOWN_PER_DAMAGE = 5;
 
 const seal = ({ sealed }: ItemRecord): readonly Enchantment[] =>
-  sealed && switches.renown > 0 ? [power('Sharp', 1 + Math.floor(switches.renown / RENOWN_A_POINT))] : [];
+  sealed && switches.renown > 0 ? [power('Sharp', 1 + Math.floor(switches.renown / RENOWN_PER_DAMAGE))] : [];
 
 export function marvelPowers(item: ItemRecord): readonly Enchantment[] {
   if (!switches.lootRarity) return [];

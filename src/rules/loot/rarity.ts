@@ -21,8 +21,8 @@ export const lootRarityOn = (): boolean => switches.lootRarity;
 
 /** Number of affixes of each rarity, and factor on the value. */
 const LINES: Readonly<Record<LootRarity, number>> = { magic: 1, rare: 2, legendary: 3 };
-const MARVEL_DEARER = 6;
-const DEARER: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
+const MARVEL_VALUE_FACTOR = 6;
+const VALUE_FACTORS: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
 
 type Bearer = AffixRow['on'];
 
@@ -79,7 +79,7 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
     rarity,
     affixes,
     name: rarityName(base, rarity, affixes),
-    value: item.value * DEARER[rarity],
+    value: item.value * VALUE_FACTORS[rarity],
   });
   // Rare and legendary items are unidentified at first.
   if (rarity !== 'magic') item.unidentified = true;
@@ -90,7 +90,7 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
 export function makeMarvel(item: ItemRecord, rarity: Marvel): ItemRecord {
   if (!bearerOf(item)) return item;
   const name = t(`gear.rarity.${rarity}`, { name: plainName(item) });
-  return Object.assign(item, { rarity, name, value: item.value * MARVEL_DEARER, unidentified: true });
+  return Object.assign(item, { rarity, name, value: item.value * MARVEL_VALUE_FACTOR, unidentified: true });
 }
 
 /** Makes an item a legendary one of no set, with its full strength. */

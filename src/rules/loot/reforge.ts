@@ -35,7 +35,7 @@ export type ReforgeRefusal =
   | 'seen';
 
 /** How often an item can be honed. */
-export const MOST_HONED = 3;
+export const MAX_HONED = 3;
 const ESSENCE = { magic: 1, rare: 3, aetheric: 5, gilded: 5, legendary: 10 } as const;
 const FREE: Price = { gold: 0, essence: 0 };
 
@@ -87,7 +87,7 @@ export function reforgeRefusal(
     setGem: () => (!at || at.id === TECHNIQUE ? 'fixed' : holds ? 'hasGem' : null),
     liftGem: () => (holds ? null : 'noGem'),
     breakGem: () => (holds ? null : 'noGem'),
-    hone: () => ((item.honed ?? 0) >= MOST_HONED ? 'sharp' : null),
+    hone: () => ((item.honed ?? 0) >= MAX_HONED ? 'sharp' : null),
     lift: () => {
       if (isFixed(item) || !at || item.questItem || item.lent) return 'fixed';
       return holds ? 'hasGem' : forgeOf(entity).patterns.includes(at.id) ? 'same' : null;

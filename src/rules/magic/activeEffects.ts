@@ -37,7 +37,7 @@ export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => bo
 }
 
 /** A blow ends calm and charm effects. */
-export function rouse(target: Entity): void {
+export function endCalm(target: Entity): void {
   endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');
 }
 

@@ -8,7 +8,7 @@ import { gatherConflux, specialisationBonusPct } from '../character/specialisati
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
 import { foeKind } from '../foes/foeTable';
-import { addEffect, endEffects, reveal, rouse } from './activeEffects';
+import { addEffect, endCalm, endEffects, reveal } from './activeEffects';
 import { restoreAttributes } from './attributeSlots';
 import type { EffectKey } from './effectKeys';
 import {
@@ -22,7 +22,7 @@ import {
   type Pool,
   subjectOf,
 } from './effects';
-import { isParalysisImmune, shareThatHurts } from './immunities';
+import { damageFactor, isParalysisImmune } from './immunities';
 import { spellPointCost } from './spellCost';
 
 export type CastRefusal = 'silenced' | 'held' | 'tooCostly';
@@ -124,7 +124,7 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
   }
 }
 
-function lay(reach: Reach): void {
+function addLastingEffect(reach: Reach): void {
   const { caster, target, effect, row, subject, points, minutes, source } = reach;
   const stat = ATTRIBUTES.find((attribute) => attribute === subject);
   const laid = (bearer: Entity, kind: EffectKey, on: Attribute | undefined) =>
@@ -167,15 +167,15 @@ function reachWith(
   const { min, max } = magnitudeAt(effect, caster.level);
   const rolled = row.figures.includes('m') ? min + Math.floor(random() * (max - min + 1)) : chance;
   const element = ELEMENTS[spell.element] ?? 'magic';
-  const share = row.helps || caster === target ? 1 : shareThatHurts(target, element, random);
+  const share = row.helps || caster === target ? 1 : damageFactor(target, element, random);
   if (share === 0) return hit(0, 'immune');
   const power = row.helps ? 1 : 1 + specialisationBonusPct(caster, target, caster.conflux?.castAt) / 100;
   const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share * power)) : rolled;
   const minutes =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
   const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };
-  if (row.flags.includes('hurts')) rouse(target);
-  if (!workAtOnce(reach)) lay(reach);
+  if (row.flags.includes('hurts')) endCalm(target);
+  if (!workAtOnce(reach)) addLastingEffect(reach);
   return hit(points, 'took');
 }
 
@@ -183,7 +183,7 @@ function reachWith(
 const BORN_ABSORPTION = 25;
 
 /** Whether the target's own magic stops a hostile spell. */
-function keptOff(target: Entity, cost: number, random: RandomSource): SpellOutcome['kept'] {
+function resistSpell(target: Entity, cost: number, random: RandomSource): SpellOutcome['kept'] {
   const thirst = hasAbility(target.career, 'SpellAbsorption') ? BORN_ABSORPTION : 0;
   if (percent(random, totalOf(target, 'spellAbsorption') + thirst)) {
     restoreMagicka(target, cost);
@@ -205,7 +205,7 @@ export function applySpell(
 ): SpellOutcome {
   const isAttack = caster !== target && isHostile(spell);
   if (isAttack) {
-    const kept = keptOff(target, spellPointCost(caster, spell), random);
+    const kept = resistSpell(target, spellPointCost(caster, spell), random);
     if (kept) reveal(caster);
     if (kept === 'reflected') return { ...applySpell(caster, caster, spell, random), kept };
     if (kept) return { kept, hits: [], killed: false };

@@ -25,10 +25,10 @@ export const PLAIN: ConcealmentVisual = { kind: 'plain' };
 const HIDDEN: ConcealmentVisual = { kind: 'hidden' };
 const ROUND = Math.PI * 2;
 /** Opacity of invisible actors, and the minimum for other concealed ones. */
-const FAINTEST = 0.14;
-const SHADE = 0.34;
+const INVISIBLE_OPACITY = 0.14;
+const MIN_OPACITY = 0.34;
 /** Seconds for which a hit makes them visible. */
-const SHOWN_FOR = 0.9;
+const REVEAL_SECONDS = 0.9;
 
 export const isConcealed = (entity: Entity): boolean =>
   isAffected(entity, 'invisibility') || isAffected(entity, 'chameleon') || isAffected(entity, 'shadow');
@@ -39,11 +39,11 @@ export function concealmentVisual(actor: Concealed, drawn: boolean, seconds: num
   if (!isConcealed(entity)) return PLAIN;
   if (!drawn) return HIDDEN;
   const since = seconds - hitAt;
-  if (since >= 0 && since < SHOWN_FOR) {
-    return { kind: 'conceal', visual: { mode: 'reveal', share: 1 - since / SHOWN_FOR } };
+  if (since >= 0 && since < REVEAL_SECONDS) {
+    return { kind: 'conceal', visual: { mode: 'reveal', share: 1 - since / REVEAL_SECONDS } };
   }
   const half = Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow')) / 100;
-  const alpha = isAffected(entity, 'invisibility') ? FAINTEST : Math.max(SHADE, 1 - half);
+  const alpha = isAffected(entity, 'invisibility') ? INVISIBLE_OPACITY : Math.max(MIN_OPACITY, 1 - half);
   return { kind: 'conceal', visual: { mode: 'shade', alpha, t: seconds % ROUND, phase } };
 }
 

@@ -37,7 +37,7 @@ export function diseaseNamed(name: string): number {
 }
 
 /** Maximum fraction of an attribute that a disease takes. */
-const MOST_TAKEN = 0.6;
+const MAX_ATTRIBUTE_LOSS = 0.6;
 
 const sourceOf = (id: number) => `disease:${id}`;
 
@@ -66,14 +66,14 @@ export function contractDisease(entity: Entity, id: number, now: number, random:
 /**
  * Applies diseases between two game minutes: attributes each day; health, fatigue and spell points each hour.
  */
-export function sickenOver(entity: Entity, from: number, to: number): void {
+export function applyDiseases(entity: Entity, from: number, to: number): void {
   for (const effect of entity.activeEffects) {
     const disease = diseaseOf(effect);
     if (!disease || effect.ended || !effect.statMods || to <= (effect.since ?? 0)) continue;
     const begin = Math.max(from, effect.since ?? 0);
     const days = Math.floor(to / MINUTES_PER_DAY) - Math.floor(begin / MINUTES_PER_DAY);
     for (const { attribute, points } of disease.takes) {
-      const most = entity.attributes[attribute] * MOST_TAKEN;
+      const most = entity.attributes[attribute] * MAX_ATTRIBUTE_LOSS;
       const before = -(effect.statMods[attribute] ?? 0);
       effect.statMods[attribute] = -Math.min(most, before + points * days);
     }

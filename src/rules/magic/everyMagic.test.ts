@@ -7,9 +7,9 @@ import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import { attributeOf, isAffected, skillOf } from '../character/attributes';
-import { breathSeconds, jumpPowerOf, land, marvelsOf, paceOf } from '../character/exertion';
+import { applyFall, breathSeconds, jumpPowerOf, magicMovementOf, paceOf } from '../character/exertion';
 import { lockWorkOf, workLock } from '../character/locks';
-import { seenFrom } from '../character/stealth';
+import { visibilityFactor } from '../character/stealth';
 import { damageEquipment, meanArmourValue } from '../combat/body';
 import { entityMaxEncumbrance } from '../combat/characterValues';
 import { damageSpan } from '../combat/damageRules';
@@ -29,7 +29,7 @@ import { applySpell, castRefusal, charmPeople } from './cast';
 import { contractDisease } from './diseases';
 import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
 import { EFFECTS, type Element, type Pool, subjectOf } from './effects';
-import { isParalysisImmune, shareThatHurts } from './immunities';
+import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
 import { inflictPoison } from './poisons';
 import { drinkable, makePotion, POTIONS } from './potions';
@@ -77,7 +77,7 @@ const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster:
     return -target.activeEffects.filter(({ source }) => source.startsWith(ails)).length;
   },
   fortify: (target, attribute) => attributeOf(target, attribute as Attribute),
-  resist: (target, element) => -shareThatHurts(target, element as Element, () => 0.3),
+  resist: (target, element) => -damageFactor(target, element as Element, () => 0.3),
   freeAction: (target) => (isParalysisImmune(target) ? 1 : 0),
   damage: (target, pool) => -target[pool as Pool],
   continuousDamage: (target, pool) => -later(target)[pool as Pool],
@@ -87,18 +87,18 @@ const MORE: Readonly<Record<EffectKey, (target: Entity, subject: string, caster:
   banish: (target) => -target.health,
   paralyze: (target) => -paceOf(target),
   light: spellLight,
-  invisibility: (target) => -seenFrom(target, { gait: 'walk' }),
-  chameleon: (target) => -seenFrom(target, { gait: 'walk' }),
-  shadow: (target) => -seenFrom(target, { gait: 'walk', light: 0.3 }),
+  invisibility: (target) => -visibilityFactor(target, { gait: 'walk' }),
+  chameleon: (target) => -visibilityFactor(target, { gait: 'walk' }),
+  shadow: (target) => -visibilityFactor(target, { gait: 'walk', light: 0.3 }),
   charm: (_, __, caster) => attitudeOf(0, caster),
   pacify: (target) => (isAffected(target, 'pacify') ? 1 : 0),
   shield: (target) => -wound(foe(), structuredClone(target), 10, { weapon: null }, 0, hit).lost,
   waterBreathing: breathSeconds,
-  waterWalking: (target) => (marvelsOf(target).walksOnWater ? 1 : 0),
-  slowfall: (target) => -land(structuredClone(target), 9),
+  waterWalking: (target) => (magicMovementOf(target).walksOnWater ? 1 : 0),
+  slowfall: (target) => -applyFall(structuredClone(target), 9),
   jumping: jumpPowerOf,
-  climbing: (target) => (marvelsOf(target).clings ? 1 : 0),
-  levitate: (target) => (marvelsOf(target).levitates ? 1 : 0),
+  climbing: (target) => (magicMovementOf(target).clings ? 1 : 0),
+  levitate: (target) => (magicMovementOf(target).levitates ? 1 : 0),
   silence: (target) => (castRefusal(target, bolt) === 'silenced' ? 1 : 0),
   open: () => 0,
   lock: () => 0,
@@ -220,7 +220,7 @@ function worksFrom(type: number): void {
   const victim = foe();
   strikeSpells(bearer, victim, dagger, hit);
   const used = useItem(bearer, dagger)?.spells.map(({ name }) => name) ?? [];
-  const reached = [bearer, victim].map((body) => marvelsOf(body).walksOnWater);
+  const reached = [bearer, victim].map((body) => magicMovementOf(body).walksOnWater);
   expect([POWERS[type]!.key, ...reached, ...used]).toEqual(
     {
       CastWhenUsed: ['CastWhenUsed', false, false, 'Water Walking'],

@@ -39,7 +39,7 @@ const TOLERANCE_OF: Readonly<Record<Element, Tolerated>> = {
 };
 
 /** Damage factor for each tolerance. */
-const SHARE: Readonly<Record<Tolerance, number>> = {
+const DAMAGE_FACTORS: Readonly<Record<Tolerance, number>> = {
   normal: 1,
   Resistant: 0.5,
   Immune: 0,
@@ -47,14 +47,14 @@ const SHARE: Readonly<Record<Tolerance, number>> = {
   CriticalWeakness: 1.5,
 };
 /** Damage factor if the race resists the element. */
-const RACE_SHARE = 0.7;
+const RACE_FACTOR = 0.7;
 
 /** Factor on a hostile effect: 0 for immune targets, 1 for normal ones, more for weak ones. */
-export function shareThatHurts(target: Entity, element: Element, random: RandomSource): number {
+export function damageFactor(target: Entity, element: Element, random: RandomSource): number {
   const what = TOLERANCE_OF[element];
-  const share = SHARE[target.career.tolerances[what] ?? 'normal'];
+  const share = DAMAGE_FACTORS[target.career.tolerances[what] ?? 'normal'];
   if (share === 0) return 0;
-  const race = ((raceOf(target)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0 ? RACE_SHARE : 1;
+  const race = ((raceOf(target)?.immunityFlags ?? 0) & immunityFlag(what)) !== 0 ? RACE_FACTOR : 1;
   const chance = magicResist(attributeOf(target, 'willpower')) + totalOf(target, 'resist', element);
   const saved = random() * 100 < chance ? 0.5 : 1;
   return share * race * saved;

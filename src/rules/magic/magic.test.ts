@@ -17,7 +17,14 @@ import { addEffect, passMinutes } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
-import { contractDisease, contractLineage, cureDiseases, DISEASES, outbreaks, sickenOver } from './diseases';
+import {
+  applyDiseases,
+  contractDisease,
+  contractLineage,
+  cureDiseases,
+  DISEASES,
+  outbreaks,
+} from './diseases';
 import type { EffectKind } from './effectKeys';
 import { EFFECTS, effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
@@ -199,11 +206,11 @@ describe('a disease', () => {
   it('appears after its incubation, takes points daily, never kills, and a cure restores everything', () => {
     const ada = testCharacter();
     contractDisease(ada, 8, 0, always);
-    sickenOver(ada, 0, DAY);
+    applyDiseases(ada, 0, DAY);
     expect(attributeOf(ada, 'endurance')).toBe(50);
-    sickenOver(ada, DAY, 3 * DAY);
+    applyDiseases(ada, DAY, 3 * DAY);
     expect(attributeOf(ada, 'endurance')).toBe(50 - 2 * 4);
-    sickenOver(ada, 3 * DAY, 400 * DAY);
+    applyDiseases(ada, 3 * DAY, 400 * DAY);
     expect([attributeOf(ada, 'endurance'), ada.health]).toEqual([20, 1]);
     cureDiseases(ada);
     expect(attributeOf(ada, 'endurance')).toBe(50);

@@ -7,7 +7,7 @@ import type { Entity } from '../entity';
 import { ATTRIBUTES } from '../entity';
 import { addEffect } from './activeEffects';
 import { durationAt, EFFECTS, effectName, magnitudeAt, subjectOf } from './effects';
-import { shareThatHurts } from './immunities';
+import { damageFactor } from './immunities';
 import { type KnownSpell, spellOf } from './spells';
 
 /** Ids of the spells that define the effects of each poison, in the order of their numbers. */
@@ -22,7 +22,7 @@ export const POISONS: readonly KnownSpell[] = Array.from(
 /** Poisons an entity; false if it is immune. */
 export function inflictPoison(target: Entity, poison: number, random: RandomSource = Math.random): boolean {
   const spell = POISONS[poison];
-  const share = shareThatHurts(target, 'poison', random);
+  const share = damageFactor(target, 'poison', random);
   if (!spell || share === 0) return false;
   for (const effect of spell.effects) {
     const row = EFFECTS[effect.type];

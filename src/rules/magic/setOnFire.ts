@@ -3,13 +3,13 @@
 import type { RandomSource } from '../../core/random';
 import type { Entity } from '../entity';
 import { addEffect } from './activeEffects';
-import { shareThatHurts } from './immunities';
+import { damageFactor } from './immunities';
 
 /** Maximum health lost per minute. */
-const MOST_HARM = 4;
+const MAX_DAMAGE = 4;
 
 export function setOnFire(entity: Entity, minutes: number, random: RandomSource): void {
-  const harm = Math.round((1 + random() * (MOST_HARM - 1)) * shareThatHurts(entity, 'fire', random));
+  const harm = Math.round((1 + random() * (MAX_DAMAGE - 1)) * damageFactor(entity, 'fire', random));
   if (harm <= 0) return;
   addEffect(entity, {
     kind: 'continuousDamage',

@@ -10,10 +10,10 @@ const RANGE_FACTOR: Readonly<Record<number, number>> = { [RANGE.target]: 1.5, [R
 /** Cost factor without any skill. Every skill point takes one percentage point off. */
 const BEGINNER = 1.3;
 const MASTER = 0.3;
-const LEAST_COST = 2;
+const MIN_COST = 2;
 
-const FOCUS_MOST = 30;
-const REDUCTION_MOST = 50;
+const MAX_FOCUS = 30;
+const MAX_REDUCTION = 50;
 
 function effectCost(caster: Entity, effect: SpellEffect): number {
   const row = EFFECTS[effect.type];
@@ -36,7 +36,7 @@ export function belongsToSchool(spell: SpellRecord, school: string): boolean {
 /** The cost after all reductions of the caster, not rounded. */
 export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellRecord | null): number {
   if (!caster.isPlayer) return cost;
-  let less = Math.min(FOCUS_MOST, totalOf(caster, 'Focus'));
+  let less = Math.min(MAX_FOCUS, totalOf(caster, 'Focus'));
   for (const power of spellPowersOf(caster)) {
     if (power.kind === 'conduit') less += power.less;
     else if (power.kind === 'mastery') {
@@ -45,14 +45,14 @@ export function reducedSpellCost(caster: Entity, cost: number, spell?: SpellReco
       less += low ? power.low : power.less;
     } else if (power.kind === 'school' && spell && belongsToSchool(spell, power.school)) less += power.less;
   }
-  less = Math.min(REDUCTION_MOST, less);
+  less = Math.min(MAX_REDUCTION, less);
   return less > 0 ? (cost * (100 - less)) / 100 : cost;
 }
 
 /** Spell points that a spell costs. */
 export function spellPointCost(caster: Entity, spell: SpellRecord): number {
-  if (spell.minimumCastingCost) return LEAST_COST;
+  if (spell.minimumCastingCost) return MIN_COST;
   const sum = spell.effects.reduce((total, effect) => total + effectCost(caster, effect), 0);
   const cost = sum * (RANGE_FACTOR[spell.rangeType] ?? 1);
-  return Math.max(LEAST_COST, Math.ceil(reducedSpellCost(caster, cost, spell)));
+  return Math.max(MIN_COST, Math.ceil(reducedSpellCost(caster, cost, spell)));
 }

@@ -5,7 +5,7 @@ import { pay } from '../shops/services';
 import { EFFECTS, SUBJECTS } from './effects';
 import { spellPointCost } from './spellCost';
 
-export const MOST_EFFECTS = 3;
+export const MAX_EFFECTS = 3;
 
 export const TEACHABLE: readonly number[] = EFFECTS.flatMap(({ number, flags }) =>
   flags.includes('secret') ? [] : [number],
@@ -43,10 +43,10 @@ export const subjectsOf = ({ type }: SpellEffect): readonly string[] => SUBJECTS
 
 /** Price in gold for each spell point of the spell's cost. */
 const GOLD_PER_POINT = 9;
-const LEAST_GOLD = 60;
+const MIN_PRICE = 60;
 
 export const makingPrice = (maker: Entity, spell: SpellRecord): number =>
-  Math.max(LEAST_GOLD, spellPointCost(maker, spell) * GOLD_PER_POINT);
+  Math.max(MIN_PRICE, spellPointCost(maker, spell) * GOLD_PER_POINT);
 
 export type MakingRefusal = 'empty' | 'nameless' | 'known' | 'tooPoor';
 
@@ -67,7 +67,7 @@ export function makeSpell(maker: Entity, spell: SpellRecord): MakingRefusal | nu
   maker.spells.push({
     ...spell,
     name: spell.name.trim(),
-    effects: spell.effects.slice(0, MOST_EFFECTS),
+    effects: spell.effects.slice(0, MAX_EFFECTS),
     custom: true,
   });
   return null;

@@ -2,7 +2,7 @@
 
 import { oneOf } from '../../core/table';
 import { refreshMaxima } from '../character/vitals';
-import { powerLeft } from '../combat/overhaul';
+import { enchantmentFactor } from '../combat/overhaul';
 import { type ActiveEffect, ATTRIBUTES, type Entity, SKILLS } from '../entity';
 import { POWERS, powerType } from '../items/artifacts';
 import type { Enchantment, ItemRecord } from '../items/item';
@@ -56,7 +56,7 @@ function layPower(entity: Entity, item: ItemRecord, { type, param }: Enchantment
   const common: Omit<ActiveEffect, 'kind'> = {
     source: pinnedTo(item),
     name: item.name,
-    magnitude: power.kind === 'flag' ? param : Math.ceil(param * powerLeft(item)),
+    magnitude: power.kind === 'flag' ? param : Math.ceil(param * enchantmentFactor(item)),
     minutesLeft: null,
   };
   if (power.kind === 'attribute') {
@@ -116,8 +116,8 @@ export function reapplyHeldEnchantments(entity: Entity, context: EnchantmentCont
 
 /** Changes an item's condition, and updates its powers if they fade with it. */
 export function changeCondition<Answer>(entity: Entity, item: ItemRecord, change: () => Answer): Answer {
-  const before = powerLeft(item);
+  const before = enchantmentFactor(item);
   const answer = change();
-  if (powerLeft(item) !== before && powersOf(item).length > 0) reapplyHeldEnchantments(entity);
+  if (enchantmentFactor(item) !== before && powersOf(item).length > 0) reapplyHeldEnchantments(entity);
   return answer;
 }

@@ -9,7 +9,7 @@ import {
   textOf,
   type UnknownRecord,
 } from '../../core/loose';
-import { CROWNS, type Crown, PLAIN_CROWNS } from '../cards/gambit/army';
+import { CROWNS, type Crown, DEFAULT_CROWNS } from '../cards/gambit/army';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
 /** Seconds for each turn, and how many turns in a row a player may miss. */
@@ -68,7 +68,7 @@ export const readCrown = (raw: unknown): number | null => intUpTo(raw, CROWNS.le
 export function crownsOf({ seats, you }: Pick<TableState, 'seats' | 'you'>): readonly [Crown, Crown] {
   const own = you ?? 0;
   const crownAt = (seat: number, plain: Crown) => CROWNS[seats[seat]?.crown ?? -1] ?? plain;
-  return [crownAt(own, PLAIN_CROWNS[0]), crownAt(1 - own, PLAIN_CROWNS[1])];
+  return [crownAt(own, DEFAULT_CROWNS[0]), crownAt(1 - own, DEFAULT_CROWNS[1])];
 }
 
 export function readTableState(raw: UnknownRecord): TableState | null {

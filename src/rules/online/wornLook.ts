@@ -6,7 +6,7 @@ import { intUpTo } from '../../core/loose';
 import { oneOf, readTable, text } from '../../core/table';
 import { DYES } from '../items/dyes';
 import { itemDyeColor } from '../items/equipRules';
-import { OUTWARDS } from '../items/equipSlots';
+import { DRAWING_ORDER } from '../items/equipSlots';
 import { ITEM_GROUPS, type ItemRecord } from '../items/item';
 import { drawnAs, templateOf } from '../items/templates';
 
@@ -61,13 +61,13 @@ export interface DollPiece {
 
 /** As they are sent: three numbers for each piece, from the skin outwards. */
 export const packDoll = (worn: readonly (ItemRecord | null | undefined)[]): readonly number[] =>
-  OUTWARDS.flatMap((slot) => {
+  DRAWING_ORDER.flatMap((slot) => {
     const item = worn[slot];
     return item ? [drawnAs(item), item.variant ?? 0, itemDyeColor(item)] : [];
   });
 
 export function readDoll(raw: unknown): readonly DollPiece[] {
-  const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, OUTWARDS.length * 3) : [];
+  const numbers = Array.isArray(raw) ? (raw as readonly unknown[]).slice(0, DRAWING_ORDER.length * 3) : [];
   return numbers.flatMap((picture, at): DollPiece[] => {
     const record = at % 3 === 0 ? intUpTo(picture, 4095) : null;
     if (record === null) return [];

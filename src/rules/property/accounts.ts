@@ -49,13 +49,13 @@ export function withdraw(customer: Entity, account: BankAccount, gold: number): 
 // // --- Letters of credit: gold without weight, accepted by all banks
 
 const LETTER = templateNamed('Letter of Credit').index;
-const LEAST_LETTER = 100;
+const MIN_LETTER = 100;
 
 /** Gold that a letter costs, including the fee. */
 export const letterPrice = (gold: number): number => gold + Math.ceil(gold * servicePrice('letter'));
 
 export function buyLetter(customer: Entity, account: BankAccount, gold: number): ItemRecord | null {
-  if (!isAmount(gold) || gold < LEAST_LETTER || account.accountGold < letterPrice(gold)) return null;
+  if (!isAmount(gold) || gold < MIN_LETTER || account.accountGold < letterPrice(gold)) return null;
   account.accountGold -= letterPrice(gold);
   const letter = { ...makeByName('Letter of Credit'), value: gold };
   return addItemToList(customer.items, letter);
@@ -95,11 +95,11 @@ export function payWithLetters(customer: Entity, gold: number): boolean {
 const LOAN_DAYS = 360;
 const loanPerLevel = formula('loanPerLevel', (): number => 1000);
 
-export const mostLent = ({ level }: Entity, { defaulted, loan }: BankAccount): number =>
+export const maxLoan = ({ level }: Entity, { defaulted, loan }: BankAccount): number =>
   defaulted || loan > 0 ? 0 : level * loanPerLevel();
 
 export function borrow(customer: Entity, account: BankAccount, gold: number, now: number): boolean {
-  if (!isAmount(gold) || gold > mostLent(customer, account)) return false;
+  if (!isAmount(gold) || gold > maxLoan(customer, account)) return false;
   account.loan = gold + Math.ceil(gold * servicePrice('loan'));
   account.loanDue = now + LOAN_DAYS * MINUTES_PER_DAY;
   customer.gold += gold;

@@ -95,11 +95,11 @@ export const emptyHouse = (): FurnishedHouse => ({
 
 /** Better shops have more and more expensive furniture. */
 const SHOP_PIECES = 9;
-const DEAREST_A_QUALITY = 45;
+const PRICE_PER_QUALITY = 45;
 
 /** A furniture shop's stock for this week. */
 export function furnitureOnSale(quality: number, random: RandomSource): readonly Furnishing[] {
-  const afforded = FURNISHINGS.filter(({ price }) => price <= 60 + quality * DEAREST_A_QUALITY);
+  const afforded = FURNISHINGS.filter(({ price }) => price <= 60 + quality * PRICE_PER_QUALITY);
   return afforded.filter(() => random() < (SHOP_PIECES + quality) / afforded.length);
 }
 

@@ -8,22 +8,22 @@ export const GIFTS = ['speed', 'stamina', 'endurance', 'strength'] as const;
 /** Each from 30 to 90. */
 export type HorseGifts = Readonly<Record<(typeof GIFTS)[number], number>>;
 
-const [LEAST, MOST] = [30, 90] as const;
+const [MIN_TRAIT, MAX_TRAIT] = [30, 90] as const;
 
 /** A horse's traits, which always stay the same. */
 export function giftsOf({ horse = 1 }: Upkeep): HorseGifts {
   const random = seededRandom(horse);
-  const gift = () => Math.round(LEAST + (MOST - LEAST) * (random() + random()) * 0.5);
+  const gift = () => Math.round(MIN_TRAIT + (MAX_TRAIT - MIN_TRAIT) * (random() + random()) * 0.5);
   return { speed: gift(), stamina: gift(), endurance: gift(), strength: gift() };
 }
 
 /** Factor on the traits of a hungry horse, under the hard rule. */
-const vigour = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
+const hungerFactor = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
   rule === 'hard' ? { fed: 1, hungry: 0.8, starving: 0.55 }[horseState(upkeep, now)] : 1;
 
 /** Speed of a gallop as a factor of the normal pace. */
 export const gallopFactor = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
-  1 + (giftsOf(upkeep).speed / 100) * 0.55 * vigour(upkeep, now, rule);
+  1 + (giftsOf(upkeep).speed / 100) * 0.55 * hungerFactor(upkeep, now, rule);
 
 /** Seconds that a rested horse can gallop, and seconds until it has recovered. */
 const gallopSeconds = ({ stamina }: HorseGifts): number => 14 + stamina * 0.5;
@@ -36,7 +36,7 @@ export const canGallop = (upkeep: Upkeep, now: number, rule: UpkeepRule): boolea
 /**
  * Stamina falls during a gallop and recovers otherwise. Once it is used up, half of it must recover first.
  */
-export function breathe(upkeep: Upkeep, seconds: number, gallops: boolean): void {
+export function updateStamina(upkeep: Upkeep, seconds: number, gallops: boolean): void {
   const { breath = 1, blown = false } = upkeep;
   if (!gallops && breath === 1 && !blown) return;
   const gifts = giftsOf(upkeep);

@@ -69,12 +69,12 @@ export const POI_REACH = { min: 1, max: 30 } as const;
 /** Metres around the centre in which parts can be placed. Portals may lead farther. */
 export const POI_RADIUS = 80;
 /** Limits that keep the frame time low. */
-export const MOST_PARTS = 300;
-export const MOST_LIGHTS = 24;
+export const MAX_PARTS = 300;
+export const MAX_LIGHTS = 24;
 
 // // --- Keys of parts
 
-const LONGEST_KEY = 28;
+const MAX_KEY_LENGTH = 28;
 const KEY_SHAPE = /^[a-z0-9](?:[a-z0-9_-]*[a-z0-9_])?$/;
 
 const slugOf = (wished: string): string =>
@@ -85,7 +85,7 @@ const slugOf = (wished: string): string =>
     .replace(/[^a-z0-9_-]+/g, '-')
     .replace(/^[^a-z0-9]+/, '')
     .replace(/-+$/, '')
-    .slice(0, LONGEST_KEY) || 'part';
+    .slice(0, MAX_KEY_LENGTH) || 'part';
 
 /** A key from the wished name that no other part of the place has. */
 export function partKeyFrom(

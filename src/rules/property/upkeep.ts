@@ -23,8 +23,8 @@ export const upkeepOf = (entity: Entity, now: number): Upkeep => {
 /** Game minutes since the last feeding. */
 const HUNGRY_AFTER = 36 * 60;
 const STARVING_AFTER = 96 * 60;
-const BOND_A_MEAL = 4;
-const MEAL_EVERY = 6 * 60;
+const BOND_PER_MEAL = 4;
+const MEAL_INTERVAL = 6 * 60;
 
 export type HorseState = 'fed' | 'hungry' | 'starving';
 export function horseState({ fedAt }: Upkeep, now: number): HorseState {
@@ -59,9 +59,9 @@ export function wagonFactor(upkeep: Upkeep, rule: UpkeepRule): number {
 }
 
 /** Metres after which a new wagon is worn out. */
-const WAGON_LASTS = 400_000;
+const WAGON_LIFE_M = 400_000;
 export function rollWagon(upkeep: Upkeep, metres: number): void {
-  upkeep.wear = Math.min(100, upkeep.wear + (metres / WAGON_LASTS) * 100);
+  upkeep.wear = Math.min(100, upkeep.wear + (metres / WAGON_LIFE_M) * 100);
 }
 
 // // --- Oats and repair kit
@@ -111,10 +111,10 @@ export function upkeepEngine(owner: () => Entity, now: () => number): UpkeepEngi
     const upkeep = upkeepOf(owner(), now());
     if (deed === 'feed') {
       if (!horse) return { text: t('upkeep.noHorse') };
-      if (now() - upkeep.fedAt < MEAL_EVERY) return { text: t('upkeep.full') };
+      if (now() - upkeep.fedAt < MEAL_INTERVAL) return { text: t('upkeep.full') };
       takeFromList(from, piece, 1);
       upkeep.fedAt = now();
-      upkeep.bond = Math.min(100, upkeep.bond + BOND_A_MEAL);
+      upkeep.bond = Math.min(100, upkeep.bond + BOND_PER_MEAL);
       return { text: t('upkeep.fed') };
     }
     if (!wagon) return { text: t(hasWagon(owner()) ? 'ride.wagonFar' : 'upkeep.noWagon') };

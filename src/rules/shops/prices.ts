@@ -18,18 +18,18 @@ export const bargain = formula('bargain', (customer: Entity, quality: number): n
   return Math.max(0.05, Math.min(0.95, 0.5 + (own - merchant) / 160));
 });
 
-const DEAREST = 1.6;
+const MAX_BUYING_FACTOR = 1.6;
 const BUYING_GAIN = 0.6;
-const CHEAPEST = 0.2;
+const MIN_SELLING_FACTOR = 0.2;
 const SELLING_GAIN = 0.45;
 /** Fraction of its value that a broken item still has. */
-const SCRAP = 0.3;
+const BROKEN_FRACTION = 0.3;
 
 /** Gold for each enchantment point of a trapped soul. */
 const GOLD_PER_SOUL_POINT = 3;
 
 /** Factor on an item's value by its condition (1 is new). */
-const wornWorth = formula('wornWorth', (state: number) => SCRAP + (1 - SCRAP) * state);
+const wornWorth = formula('wornWorth', (state: number) => BROKEN_FRACTION + (1 - BROKEN_FRACTION) * state);
 
 function worthNow(item: ItemRecord): number {
   const soul = (soulIn(item)?.points ?? 0) * GOLD_PER_SOUL_POINT;
@@ -40,7 +40,7 @@ function worthNow(item: ItemRecord): number {
 
 /** Price that a customer pays for one item. */
 export function buyingPrice(customer: Entity, item: ItemRecord, quality: number): number {
-  const factor = DEAREST - BUYING_GAIN * bargain(customer, quality);
+  const factor = MAX_BUYING_FACTOR - BUYING_GAIN * bargain(customer, quality);
   return Math.max(1, Math.ceil(worthNow(item) * factor));
 }
 
@@ -48,7 +48,9 @@ export function buyingPrice(customer: Entity, item: ItemRecord, quality: number)
 export function sellingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   if (item.questItem || item.lent) return 0;
   const known = item.unidentified ? 0.5 : 1;
-  return Math.floor(worthNow(item) * known * (CHEAPEST + SELLING_GAIN * bargain(customer, quality)));
+  return Math.floor(
+    worthNow(item) * known * (MIN_SELLING_FACTOR + SELLING_GAIN * bargain(customer, quality)),
+  );
 }
 
 export interface Basket {
@@ -64,8 +66,8 @@ export function basketPrice(customer: Entity, { buy, sell }: Basket, quality: nu
 }
 
 /** Gold of a trade that counts as one more use of Mercantile. */
-const LESSON = 50;
+const GOLD_PER_USE = 50;
 
 export function learnFromTrade(customer: Entity, gold: number): void {
-  practise(customer, 'Mercantile', 1 + Math.min(3, Math.floor(Math.abs(gold) / LESSON)));
+  practise(customer, 'Mercantile', 1 + Math.min(3, Math.floor(Math.abs(gold) / GOLD_PER_USE)));
 }

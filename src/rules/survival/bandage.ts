@@ -10,7 +10,7 @@ import { switches } from '../switches';
 
 const BASE_HEAL = 4;
 const HEAL_PER_SKILL = 0.1;
-const MOST_OF_HEALTH = 0.25;
+const MAX_HEALED_FRACTION = 0.25;
 
 export interface Bandaged {
   readonly kind: 'bandaged';
@@ -29,7 +29,7 @@ export function bandage(
   // Does nothing if the bandage is no longer in the list.
   if (!items || !entity || !takeFromList(items, item, 1)) return { kind: 'bandaged', healed: 0 };
   const own = BASE_HEAL + skillOf(entity, 'Medical') * HEAL_PER_SKILL;
-  const healed = Math.round(Math.min(own, Math.max(BASE_HEAL, entity.maxHealth * MOST_OF_HEALTH)));
+  const healed = Math.round(Math.min(own, Math.max(BASE_HEAL, entity.maxHealth * MAX_HEALED_FRACTION)));
   heal(entity, healed);
   practise(entity, 'Medical');
   return { kind: 'bandaged', healed };

@@ -13,7 +13,7 @@ import { ensureSurvival } from './survivalRecord';
 
 const FATIGUE = 12;
 /** Maximum hours of food in advance. */
-const MOST_FED = 14;
+const MAX_FED_HOURS = 14;
 const STOMACH_ACHE = 0.4;
 const STOMACH_ROT = diseaseNamed('Stomach Rot');
 
@@ -29,7 +29,7 @@ export function eat(entity: Entity, item: ItemRecord, now: number, random: Rando
   restoreFatigue(entity, FATIGUE * share);
   if (food.fills > 0) {
     const left = Math.max(0, record.fed - (now - record.lastAte) / 60);
-    record.fed = Math.min(MOST_FED, left + food.fills * share);
+    record.fed = Math.min(MAX_FED_HOURS, left + food.fills * share);
     record.lastAte = now;
   }
   record.thirst = Math.max(0, record.thirst - food.quenches);
@@ -41,14 +41,14 @@ export function eat(entity: Entity, item: ItemRecord, now: number, random: Rando
 }
 
 /** Drinks in a full waterskin. */
-const SKIN_HOLDS = 4;
+const SKIN_CAPACITY = 4;
 const DRAUGHT = 8;
 const WATERSKIN = templateNamed('Waterskin').index;
 export const isWaterskin = ({ templateIndex }: ItemRecord): boolean => templateIndex === WATERSKIN;
 
 /** Drinks left in a waterskin; a new one is full. */
 export const draughtsIn = ({ message }: ItemRecord): number =>
-  typeof message === 'number' ? message : SKIN_HOLDS;
+  typeof message === 'number' ? message : SKIN_CAPACITY;
 
 /** Drinks from a waterskin; false if it is empty. */
 export function drinkFromSkin(entity: Entity, skin: ItemRecord, now: number): boolean {
@@ -63,7 +63,7 @@ export function drinkFromSkin(entity: Entity, skin: ItemRecord, now: number): bo
 /** Drinks from a spring or river and fills all waterskins; false if neither was needed. */
 export function drinkAtWater(entity: Entity, now: number): boolean {
   const record = ensureSurvival(entity, now);
-  const skins = entity.items.filter((item) => isWaterskin(item) && draughtsIn(item) < SKIN_HOLDS);
+  const skins = entity.items.filter((item) => isWaterskin(item) && draughtsIn(item) < SKIN_CAPACITY);
   for (const skin of skins) delete skin.message;
   const wasThirsty = record.thirst >= 1;
   if (wasThirsty) record.thirst = 0;

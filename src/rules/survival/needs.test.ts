@@ -7,7 +7,7 @@ import { makeByName } from '../items/makeItem';
 import { type NeedsRule, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
-import { hoursToSleepOff, liveNeeds, type Need, sleptFor, stageOf } from './needs';
+import { hoursToSleepOff, type Need, sleptFor, stageOf, updateNeeds } from './needs';
 import { type Airs, discomfort, feltTemperature } from './warmth';
 
 const mild: Airs = {
@@ -28,7 +28,7 @@ afterEach(() => {
 function livedFor(hours: number, rule: NeedsRule, airs: Airs = mild): Entity {
   switches.needs = rule;
   const ada = testCharacter();
-  for (let hour = 0; hour < hours; hour++) liveNeeds(ada, hour * 60, (hour + 1) * 60, airs, never);
+  for (let hour = 0; hour < hours; hour++) updateNeeds(ada, hour * 60, (hour + 1) * 60, airs, never);
   return ada;
 }
 
@@ -67,7 +67,7 @@ describe("a character's needs", () => {
     for (const draught of [true, true, true, true, false])
       expect(drinkFromSkin(ada, ada.items[0]!, now)).toBe(draught);
     sleptFor(ada, 8, now);
-    liveNeeds(ada, now, now + 1, mild, never);
+    updateNeeds(ada, now, now + 1, mild, never);
     expect((['food', 'water', 'sleep'] as const).map((need) => stageOf(ada, need, now))).toEqual([0, 0, 0]);
     expect(ada.fatigue).toBeGreaterThan(tired);
   });
@@ -100,7 +100,7 @@ describe("a character's needs", () => {
     switches.needs = 'hard';
     const ada = testCharacter();
     ada.items = [makeByName('Bread'), makeByName('Dried Meat')];
-    for (let day = 0; day < 9; day++) liveNeeds(ada, day * 1440, (day + 1) * 1440, mild, seededRandom(1));
+    for (let day = 0; day < 9; day++) updateNeeds(ada, day * 1440, (day + 1) * 1440, mild, seededRandom(1));
     expect(ada.items.map(({ foodStage }) => foodStage)).toEqual([2, undefined]);
   });
 });

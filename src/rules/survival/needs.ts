@@ -41,24 +41,24 @@ const ROWS = readTable('needs', needsSource, columns);
 /** Points of each attribute lost per stage, under the hard rule. */
 const STAGE_COSTS = 6;
 /** Fraction of the fatigue lost per stage under the casual rule, and its maximum. */
-const STAGE_TIRES = 0.1;
-const MOST_TIRED = 0.5;
+const FATIGUE_PER_STAGE = 0.1;
+const MAX_FATIGUE_LOSS = 0.5;
 /** Thirst grows faster in these climates. */
 const HOT_LANDS: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle];
 const HEAT_THIRST = 1.7;
 /** Hours awake that an hour of sleep makes up for. */
-const SLEEP_MAKES_UP = 2.5;
+const AWAKE_PER_SLEEP_HOUR = 2.5;
 /** Degrees below the limit that add one hour of exposure per hour, and the factor for recovering. */
-const DEGREES_AN_HOUR = 10;
-const COMFORT_MENDS = 4;
-const DRIES_AN_HOUR = 0.35;
+const DEGREES_PER_HOUR = 10;
+const RECOVERY_FACTOR = 4;
+const DRYING_PER_HOUR = 0.35;
 /** Factor on drying and warming up at a fire. */
-const FIRE_HELPS = 3;
+const FIRE_FACTOR = 3;
 /** Drinks before they have an effect. */
 const TIPSY = 2;
 const DRUNK_COSTS = 5;
 /** Chance of a disease for every hour at the last stage. */
-const SICKENS = 0.03;
+const DISEASE_CHANCE = 0.03;
 const FEVER = diseaseNamed('Typhoid Fever');
 
 const sourceOf = (need: Need | 'spirits') => `needs:${need}`;
@@ -94,7 +94,7 @@ export interface Feeling {
 }
 
 /** Updates the needs for a span of game minutes. Returns what the player should be told. */
-export function liveNeeds(
+export function updateNeeds(
   entity: Entity,
   from: number,
   to: number,
@@ -115,25 +115,25 @@ export function liveNeeds(
   const hours = (to - from) / 60;
   record.thirst += hours * (HOT_LANDS.includes(airs.climate) ? HEAT_THIRST : 1);
   record.drunk = Math.max(0, record.drunk - hours / 2);
-  const mends = airs.byFire ? FIRE_HELPS : 1;
+  const mends = airs.byFire ? FIRE_FACTOR : 1;
   const wetting = airs.inWater ? 1 : airs.sheltered ? 0 : airs.rain;
-  record.wet = Math.max(wetting, record.wet - hours * DRIES_AN_HOUR * mends);
+  record.wet = Math.max(wetting, record.wet - hours * DRYING_PER_HOUR * mends);
   const degrees = discomfort(feltTemperature(entity, airs, record.wet));
   record.exposure = exposedTo(record.exposure, degrees, degrees === 0 ? hours * mends : hours);
   const days = (record.rotMinutes + to - from) / MINUTES_PER_DAY;
   record.rotMinutes = (days % 1) * MINUTES_PER_DAY;
   spoil(entity.items, record.rotDays, record.rotDays + Math.floor(days));
   record.rotDays += Math.floor(days);
-  return feel(entity, record, to, hours, random);
+  return updateEffects(entity, record, to, hours, random);
 }
 
 function exposedTo(exposure: number, degrees: number, hours: number): number {
-  if (degrees !== 0) return exposure + (degrees / DEGREES_AN_HOUR) * hours;
-  return Math.sign(exposure) * Math.max(0, Math.abs(exposure) - COMFORT_MENDS * hours);
+  if (degrees !== 0) return exposure + (degrees / DEGREES_PER_HOUR) * hours;
+  return Math.sign(exposure) * Math.max(0, Math.abs(exposure) - RECOVERY_FACTOR * hours);
 }
 
 /** Updates the effects of all needs. */
-function feel(
+function updateEffects(
   entity: Entity,
   record: SurvivalRecord,
   now: number,
@@ -160,7 +160,7 @@ function feel(
     }
     if (stage === 3 && switches.needs === 'hard') {
       weaken(entity, harms * hours);
-      if (random() < SICKENS * hours) contractDisease(entity, FEVER, now, random);
+      if (random() < DISEASE_CHANCE * hours) contractDisease(entity, FEVER, now, random);
     }
   }
   tire(entity, record, switches.needs === 'casual' ? stages : 0);
@@ -183,7 +183,7 @@ function effectsOf({ gives, takes }: NeedRow, stage: Stage): readonly Felt[] {
 /** Under the casual rule, takes fatigue while a need is not satisfied, and returns it afterwards. */
 function tire(entity: Entity, record: SurvivalRecord, stages: number): void {
   const taken = typeof record.notes['tired'] === 'number' ? record.notes['tired'] : 0;
-  const due = Math.min(MOST_TIRED, stages * STAGE_TIRES);
+  const due = Math.min(MAX_FATIGUE_LOSS, stages * FATIGUE_PER_STAGE);
   if (due === taken) return;
   restoreFatigue(entity, (taken - due) * entity.maxFatigue);
   record.notes['tired'] = due;
@@ -205,20 +205,20 @@ function stagger(entity: Entity, { drunk }: SurvivalRecord): void {
 export function sleptFor(entity: Entity, hours: number, now: number): void {
   const record = ensureSurvival(entity, now);
   const awake = (now - record.awakeSince) / 60 - hours + record.sleepDebt;
-  record.sleepDebt = Math.max(0, awake - hours * SLEEP_MAKES_UP);
+  record.sleepDebt = Math.max(0, awake - hours * AWAKE_PER_SLEEP_HOUR);
   record.awakeSince = now;
 }
 
 /** Hours of sleep that a tired character needs. */
 export function hoursToSleepOff(entity: Entity, now: number): number {
   if (switches.needs === 'off' || stageOf(entity, 'sleep', now) === 0) return 0;
-  return Math.ceil(wantOf('sleep', ensureSurvival(entity, now), now) / SLEEP_MAKES_UP);
+  return Math.ceil(wantOf('sleep', ensureSurvival(entity, now), now) / AWAKE_PER_SLEEP_HOUR);
 }
 
 /** State after a journey: rested and fed, or hungry after some days without food. */
 export function arrive(entity: Entity, now: number, hungryDays = 0): void {
   const record = ensureSurvival(entity, now);
-  record.lastAte = now - Math.min(hungryDays * MINUTES_PER_DAY, HUNGRIEST);
+  record.lastAte = now - Math.min(hungryDays * MINUTES_PER_DAY, MAX_HUNGRY_MINUTES);
   record.fed = hungryDays > 0 ? 0 : WELL_FED;
   record.awakeSince = now;
   record.sleepDebt = 0;
@@ -229,4 +229,4 @@ export function arrive(entity: Entity, now: number, hungryDays = 0): void {
 }
 const WELL_FED = 8;
 /** Maximum game minutes without food after a journey, so that nobody arrives starving. */
-const HUNGRIEST = 36 * 60;
+const MAX_HUNGRY_MINUTES = 36 * 60;

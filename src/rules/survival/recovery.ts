@@ -75,12 +75,12 @@ export function restedFor(entity: Entity, hours: number, rate: number): Entity {
 }
 
 /** Maximum hours of a rest. */
-const LONGEST_REST = 96;
+const MAX_REST_HOURS = 96;
 
 /** Hours until everything is restored. */
 export function hoursUntilRested(entity: Entity, rate: number): number {
   const later = structuredClone(entity);
   let hours = 0;
-  for (; hours < LONGEST_REST && !isRested(later); hours++) recoverHour(later, rate);
+  for (; hours < MAX_REST_HOURS && !isRested(later); hours++) recoverHour(later, rate);
   return hours;
 }

@@ -44,26 +44,26 @@ export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }
 /** Degrees that each worn garment adds; armour adds little. */
 const CLOTHES_WARM = 2.5;
 const CLOAK_WARMS = 5;
-const MOST_WARM = 18;
+const MAX_CLOTHES_WARMTH = 18;
 
 function warmthOfClothes(entity: Entity): number {
   const warmth = wornItems(entity).reduce((sum, { group, name }) => {
     if (/cloak|fur/i.test(name)) return sum + CLOAK_WARMS;
     return sum + (group === 'MensClothing' || group === 'WomensClothing' ? CLOTHES_WARM : 0.5);
   }, 0);
-  return Math.min(MOST_WARM, warmth);
+  return Math.min(MAX_CLOTHES_WARMTH, warmth);
 }
 
 const COLD_BELOW = 10;
 const HOT_ABOVE = 33;
 /** Above this temperature clothes add only a small fraction of their warmth. */
 const WARM_ENOUGH = 20;
-const LEAST_FELT = 0.15;
+const MIN_WARMTH_FACTOR = 0.15;
 
 /** Temperature as the character feels it, with clothes and wetness. */
 export function feltTemperature(entity: Entity, airs: Airs, wet: number): number {
   const air = temperatureOf(airs) - wet * WETNESS_COOLS - (airs.inWater ? WATER_COOLS : 0);
-  const felt = Math.max(LEAST_FELT, Math.min(1, (WARM_ENOUGH - air) / 10));
+  const felt = Math.max(MIN_WARMTH_FACTOR, Math.min(1, (WARM_ENOUGH - air) / 10));
   return air + warmthOfClothes(entity) * felt;
 }
 

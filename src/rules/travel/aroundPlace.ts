@@ -11,7 +11,7 @@ export interface Bounds {
 }
 
 /** Metres of distance to walls and ditches. */
-const CLEAR = 12;
+const CLEARANCE_M = 12;
 
 function crosses([ax, az]: Point, [bx, bz]: Point, { west, south, east, north }: Bounds): boolean {
   let [enters, leaves] = [0, 1];
@@ -30,8 +30,8 @@ function crosses([ax, az]: Point, [bx, bz]: Point, { west, south, east, north }:
 
 /** Corners to pass on the way; empty if the direct way is free, or begins or ends inside. */
 export function aroundPlace(from: Point, to: Point, place: Bounds): readonly Point[] {
-  const [west, east] = [place.west - CLEAR, place.east + CLEAR];
-  const [south, north] = [place.south - CLEAR, place.north + CLEAR];
+  const [west, east] = [place.west - CLEARANCE_M, place.east + CLEARANCE_M];
+  const [south, north] = [place.south - CLEARANCE_M, place.north + CLEARANCE_M];
   const corners: readonly Point[] = [
     [west, south],
     [west, north],

@@ -11,15 +11,15 @@ export interface WayLand {
 }
 
 /** Maximum number of map pixels that a search visits. */
-const MOST_SEARCHED = 60_000;
+const MAX_SEARCHED = 60_000;
 /** A road this many times longer than the direct way is not used. */
-const WORTH_IT = 2.2;
+const MAX_DETOUR_FACTOR = 2.2;
 
 function byRoad(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
   const place = ({ x, y }: MapPixel) => y * WORLD_WIDTH + x;
   const cameFrom = new Map<number, number>([[place(from), -1]]);
   let front = [from];
-  while (front.length > 0 && cameFrom.size < MOST_SEARCHED) {
+  while (front.length > 0 && cameFrom.size < MAX_SEARCHED) {
     const next: MapPixel[] = [];
     for (const at of front) {
       if (at.x === to.x && at.y === to.y) return wayBack(place(to), cameFrom);
@@ -44,10 +44,10 @@ function wayBack(end: number, cameFrom: ReadonlyMap<number, number>): readonly M
 }
 
 /** Maximum distance to a road in map pixels; farther away the whole way is direct. */
-const TO_ROAD = 3;
+const MAX_ROAD_DISTANCE = 3;
 
 function nearestRoad({ x, y }: MapPixel, land: WayLand): MapPixel | null {
-  for (let ring = 0; ring <= TO_ROAD; ring++) {
+  for (let ring = 0; ring <= MAX_ROAD_DISTANCE; ring++) {
     for (let dy = -ring; dy <= ring; dy++) {
       for (let dx = -ring; dx <= ring; dx++) {
         const isOnRing = Math.max(Math.abs(dx), Math.abs(dy)) === ring;
@@ -68,7 +68,7 @@ function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
 
 type Step = { readonly dx: number; readonly dy: number };
 /** Maximum length in map pixels. */
-const FARTHEST = 40;
+const MAX_LENGTH = 40;
 
 /**
  * The way along the road in the view direction, up to the next place, crossing or end. Null if there is no
@@ -86,7 +86,7 @@ export function roadAhead(
   if (!step) return null;
   const way = [from];
   let at = from;
-  while (step && way.length < FARTHEST) {
+  while (step && way.length < MAX_LENGTH) {
     const { dx, dy }: Step = step;
     at = { x: at.x + dx, y: at.y + dy };
     way.push(at);
@@ -106,7 +106,7 @@ export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly M
   if (road) {
     const [there, onwards] = [straight(from, on).slice(0, -1), straight(off, to).slice(1)];
     const way = [...there, ...road, ...onwards];
-    const isBest = !isDry(direct) || way.length < direct.length * WORTH_IT;
+    const isBest = !isDry(direct) || way.length < direct.length * MAX_DETOUR_FACTOR;
     if (isBest && isDry(there) && isDry(onwards)) return way;
   }
   return isDry(direct) ? direct : null;

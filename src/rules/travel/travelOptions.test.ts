@@ -38,13 +38,13 @@ describe('travel on foot', () => {
   it('avoids an encounter if the roll is within the chance, and can meet it again later', () => {
     const chance = avoidChance(50, testCharacter().skills.Stealth, 40);
     const { travel, told, seconds } = journey(chance);
-    expect([travel.tryAvoidEncounter(), told.at(-1), travel.mindsEncounters()]).toEqual([
+    expect([travel.tryAvoidEncounter(), told.at(-1), travel.stopsForEncounters()]).toEqual([
       true,
       'MsgAvoidSuccess',
       false,
     ]);
     seconds.now = 22.5;
-    expect(travel.mindsEncounters()).toBe(true);
+    expect(travel.stopsForEncounters()).toBe(true);
     expect(journey(chance + 1).travel.tryAvoidEncounter()).toBe(false);
   });
 });

@@ -32,7 +32,7 @@ export interface Autopilot {
 }
 
 /** Seconds without new encounters after avoiding one. */
-const UNSEEN_FOR = 15;
+const AVOIDED_SECONDS = 15;
 const AVERAGE_LUCK = 50;
 
 /** Percent chance to avoid an encounter. */
@@ -93,14 +93,14 @@ export class TravelOptions<Target extends JourneyTarget> {
       return false;
     }
     this.ignoreEncounters = true;
-    this.ignoreEncountersTime = Math.floor(world.seconds()) + UNSEEN_FOR;
+    this.ignoreEncountersTime = Math.floor(world.seconds()) + AVOIDED_SECONDS;
     if (this.destinationSummary) this.#travel(this.destinationSummary);
     world.showMessage('MsgAvoidSuccess');
     return true;
   }
 
   /** Whether an encounter nearby ends the journey. */
-  mindsEncounters(): boolean {
+  stopsForEncounters(): boolean {
     if (this.ignoreEncounters && this.world.seconds() > this.ignoreEncountersTime)
       this.ignoreEncounters = false;
     return !this.ignoreEncounters;

@@ -5,9 +5,9 @@ import { MASTER_OF_PLACE } from '../../core/codes/foes';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
-import { raise } from '../../rules/foes/captains';
+import { giveRank } from '../../rules/foes/captains';
 import { createFoe } from '../../rules/foes/createFoe';
-import { dangerOf, meetAnybody, meetFoe, meetMaster, placeUnder } from '../../rules/foes/encounters';
+import { dangerOf, drawAnyFoe, drawFoe, drawMaster, encounterPlaceOf } from '../../rules/foes/encounters';
 import { holdsThings } from '../../rules/items/containerFlats';
 import { makeByName } from '../../rules/items/makeItem';
 import { rollLoot } from '../../rules/loot/lootTables';
@@ -54,7 +54,7 @@ const isInner = (scene: Scene): scene is InnerScene => scene.mode !== 'exterior'
 
 /** The danger of a scene's place; 0 except in dungeons. */
 export const dangerIn = (scene: Scene): number =>
-  isInner(scene) && scene.mode === 'dungeon' ? dangerOf(placeUnder(scene.location)) : 0;
+  isInner(scene) && scene.mode === 'dungeon' ? dangerOf(encounterPlaceOf(scene.location)) : 0;
 
 const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 
@@ -74,20 +74,20 @@ export async function populate(
   const door = scene.arrival(0).position;
   const fromDoor = ({ position }: { readonly position: Vec3 }) => apart(position, door);
   const farthest = Math.max(1, ...markers.map(fromDoor));
-  const place = placeUnder(scene.location);
+  const place = encounterPlaceOf(scene.location);
   const rules = masterAmong(markers, fromDoor);
   const isVaried = place !== 'start' && readSetting('World', 'VariedDungeonMonsters');
   const foes = markers.map((marker, index) => {
     const depth = fromDoor(marker) / farthest;
     const entity =
-      (marker === rules ? meetMaster(place, level, random) : null) ??
+      (marker === rules ? drawMaster(place, level, random) : null) ??
       (marker.what.value >= 0
         ? createFoe(marker.what.value, level, random)
         : isVaried
-          ? meetAnybody(place, level, random)
-          : meetFoe(place, level, random, depth));
+          ? drawAnyFoe(place, level, random)
+          : drawFoe(place, level, random, depth));
     const isSeasoned = level >= SEASONED_FROM && depth > DEEP && random() < SEASONED;
-    if (isSeasoned && !entity.rank && !entity.grown) raise(entity, 'seasoned');
+    if (isSeasoned && !entity.rank && !entity.grown) giveRank(entity, 'seasoned');
     return { ...marker, entity, key: `foe${index}` };
   });
   await stage.prepare(foes.map(({ entity }) => entity.careerIndex));
@@ -144,7 +144,7 @@ export function fillChests(
         ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
         : rollLoot((isLoot && HOLDS[what.record]) || 'chest', find, random);
     // The first dungeon always has a sword, because the player starts without a weapon.
-    const blade = isBody && placeUnder(scene.location) === 'start' ? makeByName('Shortsword') : null;
+    const blade = isBody && encounterPlaceOf(scene.location) === 'start' ? makeByName('Shortsword') : null;
     if (blade && !items.some(({ templateIndex }) => templateIndex === blade.templateIndex)) items.push(blade);
     stage.piles.seedPile(items, position, {
       key,

@@ -5,7 +5,7 @@ import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3 } from '../../core/units';
 import { isEnclosed } from '../../physics/isEnclosed';
 import { createFoe } from '../../rules/foes/createFoe';
-import { type EncounterPlace, meetFoe } from '../../rules/foes/encounters';
+import { drawFoe, type EncounterPlace } from '../../rules/foes/encounters';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { SPAWN_EYE, SpawnSearch } from './spawnSearch';
@@ -86,7 +86,7 @@ export class Wanderers {
   async come(place: EncounterPlace, at: Whereabouts): Promise<Foe | null> {
     const { stage } = this;
     const { random } = stage;
-    const leader = meetFoe(place, at.level, random, random());
+    const leader = drawFoe(place, at.level, random, random());
     await stage.prepare([leader.careerIndex]);
     const isPack = at.packs && random() < PACK_CHANCE && leader.level <= at.level;
     const count = isPack ? Math.min(LARGEST_PACK, 2 + Math.floor((random() * at.level) / LEVELS_EACH)) : 1;
@@ -129,7 +129,7 @@ export function openSpot(stage: FightStage, at: Whereabouts, near: number, far: 
 /** A foe appears next to the sleeping player and attacks. */
 export async function ambush(stage: FightStage, place: EncounterPlace, level: number): Promise<Foe | null> {
   const { player, random, collider } = stage;
-  const entity = meetFoe(place, level, random, random());
+  const entity = drawFoe(place, level, random, random());
   await stage.prepare([entity.careerIndex]);
   if (stage.life.over) return null;
   const [x, y, z] = player.feet;

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'preact/hooks';
 import type { ArenaProgress, Bout } from '../../rules/arena/ladder';
-import { BOUTS } from '../../rules/arena/ladder';
+import { WINS_PER_TIER } from '../../rules/arena/ladder';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
@@ -82,7 +82,7 @@ export function mountArenaWindow(host: ArenaHost): () => void {
           ? t(bout.champion ? 'arena.ladder.callChampion' : 'arena.ladder.standing', {
               tier: tierName(progress.tier),
               won: progress.won,
-              bouts: BOUTS,
+              bouts: WINS_PER_TIER,
               name: foe,
             })
           : t('arena.ladder.grand')}

@@ -8,7 +8,7 @@ import {
   CROWNS,
   costOf,
   KING,
-  MOST_UNITS,
+  MAX_UNITS,
   OWN_ARMY,
   RECRUITS,
   type Unit,
@@ -60,7 +60,7 @@ export function ArmyPicker(props: {
       if (at < 0) return;
       change(army.filter((_, index) => index !== at));
       setMessage(key('army.left', { name }));
-    } else if (army.length >= MOST_UNITS) setMessage(key('army.full', { max: MOST_UNITS }));
+    } else if (army.length >= MAX_UNITS) setMessage(key('army.full', { max: MAX_UNITS }));
     else if (cost > left) setMessage(key('army.tooDear', { name, cost, left }));
     else {
       change([...army, id]);
@@ -70,7 +70,7 @@ export function ArmyPicker(props: {
   return (
     <div class="gambit-army">
       <div class="gambit-moves">
-        <b>{key('army.units', { n: army.length, max: MOST_UNITS })}</b>
+        <b>{key('army.units', { n: army.length, max: MAX_UNITS })}</b>
         <b>{key('army.pointsLeft', { left, budget: points })}</b>
         <Button onPress={() => change([])}>{key('press.clear')}</Button>
         <Button onPress={() => change(autoFill(army, points, Math.random))}>{key('press.autofill')}</Button>

@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { foeArchive } from '../../core/codes/textures';
-import { type Crown, KING, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
+import { type Crown, DEFAULT_CROWNS, KING } from '../../rules/cards/gambit/army';
 import {
   ACTIONS,
   type Action,
@@ -51,7 +51,7 @@ export function BattleBoard(props: {
   /** Time left in this turn, if turns are timed. */
   readonly clock?: string | null;
 }) {
-  const { battle, crowns = PLAIN_CROWNS, foe, play, result, clock } = props;
+  const { battle, crowns = DEFAULT_CROWNS, foe, play, result, clock } = props;
   const [chosen, choose] = useState<number | null>(null);
   const [message, setMessage] = useState<string | null>(null);
   const board = useRef<HTMLDivElement>(null);

@@ -188,7 +188,7 @@ function Table({ table, faces, changed, back }: Seating & { changed(): void; bac
   };
   useEffect(() => {
     if (turn === null || turn === YOU) return;
-    const timer = setTimeout(() => act(() => table.regularPlays()), THINKING_MS);
+    const timer = setTimeout(() => act(() => table.playNpcTurn()), THINKING_MS);
     return () => clearTimeout(timer);
   });
   return (
@@ -205,12 +205,12 @@ function Table({ table, faces, changed, back }: Seating & { changed(): void; bac
     >
       {turn === null ? (
         <>
-          {table.goesOn && (
+          {table.canContinue && (
             <Button main first onPress={() => act(() => table.next())}>
               {t('cards.holdem.press.next')}
             </Button>
           )}
-          <Button first={!table.goesOn} onPress={back}>
+          <Button first={!table.canContinue} onPress={back}>
             {t('cards.holdem.press.stakes')}
           </Button>
         </>

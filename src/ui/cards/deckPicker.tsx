@@ -7,7 +7,7 @@ import {
   copiesIn,
   DECK_SIZE,
   isDeck,
-  MOST_COPIES,
+  MAX_COPIES,
 } from '../../rules/cards/nimbrel/collection';
 import { ActionRow, ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -70,7 +70,7 @@ function Deck({ collection, close }: { readonly collection: CardCollection; clos
     >
       {cards.map((id) => {
         const { kind, cost, power } = nimbrelCard(id);
-        const most = Math.min(MOST_COPIES, copiesIn(collection.cards, id));
+        const most = Math.min(MAX_COPIES, copiesIn(collection.cards, id));
         const figures = kind === 'unit' ? `${cost} · ${power}` : String(cost);
         return (
           <ChoiceRow

@@ -1,7 +1,7 @@
 /** The rules and terms of the army game. */
 
 import { useSignal } from '@preact/signals';
-import { MOST_UNITS, OWN_ARMY, RANGED_MORE } from '../../rules/cards/gambit/army';
+import { MAX_UNITS, OWN_ARMY, RANGED_SURCHARGE } from '../../rules/cards/gambit/army';
 import { ACTIONS, BLOW, HAZARD_ROUNDS, HAZARDS, HEALS, MOVE, RANGE } from '../../rules/cards/gambit/battle';
 import { IDLE_TURNS, TURN_SECONDS } from '../../rules/online/tables';
 import { Window } from '../parts/window';
@@ -59,10 +59,10 @@ const FIGURES = {
   b: STAKES[1],
   c: STAKES[2],
   pay: 2,
-  units: MOST_UNITS,
+  units: MAX_UNITS,
   points: OWN_ARMY.points,
   potions: OWN_ARMY.potions,
-  pct: percent(RANGED_MORE),
+  pct: percent(RANGED_SURCHARGE),
   actions: ACTIONS,
   move: MOVE,
   heal: HEALS,

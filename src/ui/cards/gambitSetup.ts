@@ -1,7 +1,7 @@
 /** Setup of a battle with a computer opponent: who, for how much, and the king that leads the army. */
 
 import { Emitter } from '../../core/emitter';
-import { CROWNS, type Crown, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
+import { CROWNS, type Crown, DEFAULT_CROWNS } from '../../rules/cards/gambit/army';
 import { type Battle, emptyBoard } from '../../rules/cards/gambit/battle';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
@@ -16,7 +16,7 @@ export abstract class GambitSetup {
   /** Null if played for fun. */
   stakeMult: number | null = null;
   /** An index into CROWNS. */
-  crown = CROWNS.indexOf(PLAIN_CROWNS[0]);
+  crown = CROWNS.indexOf(DEFAULT_CROWNS[0]);
   phase: 'setup' | 'army' = 'setup';
   /** The opponent's last line. */
   said = '';
@@ -60,7 +60,7 @@ export abstract class GambitSetup {
     } else if (kind === 'crown' && CROWNS[value]) {
       this.crown = value;
       // Until the battle starts, only the kings are on the board.
-      this.lay(emptyBoard(), [CROWNS[value], PLAIN_CROWNS[1]]);
+      this.lay(emptyBoard(), [CROWNS[value], DEFAULT_CROWNS[1]]);
     } else if (kind === 'next' && this.#canPlay) this.phase = 'army';
     this.changed.emit();
   }

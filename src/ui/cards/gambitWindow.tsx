@@ -4,7 +4,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { pick } from '../../core/random';
 import { autoFill, CROWNS, type Crown, OWN_ARMY } from '../../rules/cards/gambit/army';
 import { type Action, type Battle, dealBattle, playAction } from '../../rules/cards/gambit/battle';
-import { regularActs } from '../../rules/cards/gambit/regular';
+import { chooseNpcAction } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/rows';
@@ -75,7 +75,10 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
   useEffect(() => {
     if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
     const { battle, foe: regular } = game;
-    const timer = setTimeout(() => act(regularActs(battle, regular.blunders, Math.random)), ACTION_DELAY_MS);
+    const timer = setTimeout(
+      () => act(chooseNpcAction(battle, regular.blunders, Math.random)),
+      ACTION_DELAY_MS,
+    );
     return () => clearTimeout(timer);
   });
   const start = (against: Opponent) => {

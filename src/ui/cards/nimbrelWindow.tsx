@@ -12,7 +12,7 @@ import {
   revealNext,
   TURNS,
 } from '../../rules/cards/nimbrel/game';
-import { regularLays } from '../../rules/cards/nimbrel/regular';
+import { layNpcCards } from '../../rules/cards/nimbrel/regular';
 import { say } from '../notify';
 import { Button } from '../parts/button';
 import { Picture } from '../parts/picture';
@@ -120,7 +120,7 @@ function Nimbrel(props: {
           waits={played.game.revealing}
           committed={played.game.revealing}
           end={() => {
-            regularLays(played.game, FOE, played.foe.slips, Math.random);
+            layNpcCards(played.game, FOE, played.foe.slips, Math.random);
             beginReveal(played.game);
             draw({});
           }}

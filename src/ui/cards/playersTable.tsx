@@ -5,7 +5,7 @@ import type { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import type { TableSeat } from '../../net/relay/tableSeat';
 import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
-import { autoFill, CROWNS, OWN_ARMY, PLAIN_CROWNS } from '../../rules/cards/gambit/army';
+import { autoFill, CROWNS, DEFAULT_CROWNS, OWN_ARMY } from '../../rules/cards/gambit/army';
 import type { Hand } from '../../rules/cards/holdem';
 import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
 import type { NimbrelGame } from '../../rules/cards/nimbrel/game';
@@ -205,7 +205,7 @@ function Setup(props: {
   const [ranked, setRanked] = useState(false);
   const [stake, setStake] = useState<number>(wanted ?? 0);
   // Different defaults, so that two players who change nothing have different kings.
-  const [crown, setCrown] = useState(CROWNS.indexOf(PLAIN_CROWNS[seat === 0 ? 0 : 1]));
+  const [crown, setCrown] = useState(CROWNS.indexOf(DEFAULT_CROWNS[seat === 0 ? 0 : 1]));
   // Both pay the same stake: the second player starts with the first one's.
   useEffect(() => {
     if (wanted !== null && wanted <= gold) setStake(wanted);

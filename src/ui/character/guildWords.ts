@@ -2,7 +2,12 @@
 
 import type { Entity } from '../../rules/entity';
 import { type GuildRow, lacksForRank, membershipIn } from '../../rules/guilds/guilds';
-import { daysToReview, EXPELS_BELOW, REVIEWED_EVERY, verdictOn } from '../../rules/guilds/reviews';
+import {
+  daysToReview,
+  EXPULSION_REPUTATION,
+  REVIEW_INTERVAL_DAYS,
+  verdictOn,
+} from '../../rules/guilds/reviews';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../words';
 import { skillName, skillNames } from './characterWords';
@@ -38,6 +43,6 @@ export function reviewWords(member: Entity, guild: GuildRow, now: number): strin
     const lack = lacksForRank(member, guild, membership.rank)?.find(({ what }) => what === 'reputation');
     return t('guild.rankNeeds.fallsRep', { days, title: title!, current: current!, need: lack?.need ?? 0 });
   }
-  const terms = { expel: EXPELS_BELOW, renew: REVIEWED_EVERY };
+  const terms = { expel: EXPULSION_REPUTATION, renew: REVIEW_INTERVAL_DAYS };
   return days === 0 ? t('guild.probation.due', terms) : t('guild.probation.in', { days, ...terms });
 }

@@ -9,10 +9,10 @@ import {
   GOALS,
   type Goal,
   type GuildOrder,
-  HELD_DAYS,
-  MOST_ORDERS,
-  mostPay,
+  MAX_ORDERS,
+  maxPay,
   type Office,
+  ORDER_DAYS,
   type OrderRefusal,
   officesOf,
   openOffice,
@@ -122,7 +122,7 @@ function orderText({ kind, index, units, done, pay, state }: GuildOrder, guild: 
 
 const stateOf = ({ state, day, done, units }: GuildOrder, today: number): string =>
   state === 'open'
-    ? leftText((day + HELD_DAYS - today) * 24)
+    ? leftText((day + ORDER_DAYS - today) * 24)
     : done < units
       ? t('prof.work.yours.silverBack', { state: t(`prof.work.said.${state}`) })
       : t(`prof.work.said.${state}`);
@@ -147,7 +147,7 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
   const pay = useSignal<number>(FIRST[kind].pay || MATERIALS[0]!.worth);
   const notice = useSignal('');
   const { index } = material.value;
-  const most = kind === 'writ' ? mostPay(index) : office.silver;
+  const most = kind === 'writ' ? maxPay(index) : office.silver;
   const wish = {
     kind,
     region: here.region,
@@ -159,7 +159,7 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
   const held = { escrow: silverText(wish.units * wish.pay), held: silverText(office.silver) };
   const why = orderRefusal(office, wish, budget);
   const refusalText = (refusal: OrderRefusal): string => {
-    if (refusal === 'full') return t(`prof.work.${kind}.full`, { n: MOST_ORDERS[kind] });
+    if (refusal === 'full') return t(`prof.work.${kind}.full`, { n: MAX_ORDERS[kind] });
     if (refusal === 'stores') return t('prof.work.writ.guildFull');
     if (refusal === 'treasury') return t('prof.work.treasuryShort', { held: held.held });
     return refusal === 'noBudget'

@@ -4,14 +4,14 @@ import { useSignal } from '@preact/signals';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { GREAT_BEASTS } from '../../rules/crafts/catches';
 import { makerDiscount } from '../../rules/crafts/disenchant';
-import { potionsABrew } from '../../rules/crafts/making';
+import { potionsPerBrew } from '../../rules/crafts/making';
 import { CHANGE, choosePath, pathsOf } from '../../rules/crafts/paths';
 import { APOTHECARYS, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import {
-  greatCrafts,
+  advancedCrafts,
   levelIn,
   levelOfRank,
-  MOST_GREAT_CRAFTS,
+  MAX_ADVANCED_CRAFTS,
   PROFESSIONS,
   type Profession,
   rankIn,
@@ -130,7 +130,9 @@ function ProfessionPage({
         {t('prof.page.master')}
       </p>
       {row.kind === 'crafting' && (
-        <p class="plain">{t('prof.page.limit', { n: greatCrafts(work.practice), max: MOST_GREAT_CRAFTS })}</p>
+        <p class="plain">
+          {t('prof.page.limit', { n: advancedCrafts(work.practice), max: MAX_ADVANCED_CRAFTS })}
+        </p>
       )}
       {rank < RANKS_NAMED && (
         <p class="plain">
@@ -157,7 +159,7 @@ function ProfessionPage({
             profession: t('prof.name.provisioning'),
             rank: level,
             rankName: t(`prof.rank.${rank}`),
-            n: potionsABrew(work),
+            n: potionsPerBrew(work),
             potent: t('prof.page.alchemy.potentAny', { c: potentChance(level, 0), pct: POTENT }),
             withSteps: host.apothecary > 0 ? 'yes' : 'no',
             apothecary: host.apothecary * APOTHECARYS,

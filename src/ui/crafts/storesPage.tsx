@@ -6,7 +6,7 @@ import { useSignal } from '@preact/signals';
 import { staysAtBench } from '../../rules/crafts/making';
 import {
   allOf,
-  BAG_HOLDS,
+  BAG_CAPACITY,
   type Kept,
   MATERIALS_OF_WORK,
   type Material,
@@ -130,7 +130,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
         })}
       </div>
       <div class="rows">
-        <Section title={t('prof.bag', { n: piecesOn(goods.bag), room: BAG_HOLDS })} />
+        <Section title={t('prof.bag', { n: piecesOn(goods.bag), room: BAG_CAPACITY })} />
         {lying(goods.bag)
           .sort(ORDERS.Name)
           .map((row) => (

@@ -4,7 +4,7 @@ import { RACE_KEYS, type RaceKey } from '../../core/codes/races';
 import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
 import type { Entity } from '../../rules/entity';
 import { itemDyeColor } from '../../rules/items/equipRules';
-import { OUTWARDS } from '../../rules/items/equipSlots';
+import { DRAWING_ORDER } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { drawnAs } from '../../rules/items/templates';
 import { Picture, type PictureLayer } from '../parts/picture';
@@ -23,7 +23,7 @@ export const wornLayers = (
   gender: Entity['gender'],
   wornOn: (slot: number) => ItemRecord | null | undefined,
 ): readonly PictureLayer[] =>
-  OUTWARDS.flatMap((slot) => {
+  DRAWING_ORDER.flatMap((slot) => {
     const item = wornOn(slot);
     if (!item) return [];
     return {

@@ -16,7 +16,7 @@ import {
   hone,
   imprint,
   liftLine,
-  MOST_HONED,
+  MAX_HONED,
   PRICES,
   type Price,
   patternsFor,
@@ -123,7 +123,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
       }),
     hone: (entity, item) => [
       {
-        label: t('reforge.hone', { n: item.honed ?? 0, most: MOST_HONED }),
+        label: t('reforge.hone', { n: item.honed ?? 0, most: MAX_HONED }),
         note: t('reforge.hone.note'),
         price: PRICES.hone(item),
         refusal: reforgeRefusal(entity, 'hone', item),

@@ -6,7 +6,7 @@ import { planCarryTransfer, planWagonTransfer } from '../../rules/items/carry';
 import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeGold } from '../../rules/items/makeItem';
-import { layDownGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
+import { dropGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
@@ -145,7 +145,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
       const { amount, short } = wagon
         ? planWagonTransfer(other.items, makeGold(wished))
         : { amount: wished, short: false };
-      layDownGold(entity, amount, other.items);
+      dropGold(entity, amount, other.items);
       if (!wagon) host.changed();
       did(short ? t('gear.wagonFull') : null);
     };

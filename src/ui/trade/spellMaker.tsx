@@ -9,7 +9,7 @@ import {
   FIGURES,
   figureOf,
   figuresOf,
-  MOST_EFFECTS,
+  MAX_EFFECTS,
   makeSpell,
   makingPrice,
   newEffect,
@@ -126,7 +126,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
           onRemove={() => change({ effects: effects.toSpliced(place, 1) })}
         />
       ))}
-      {effects.length < MOST_EFFECTS && (
+      {effects.length < MAX_EFFECTS && (
         <ActionRow
           label={t('make.add')}
           value="›"

@@ -10,7 +10,7 @@ import type { Vec3 } from '../../core/units';
 import { seasonAt } from '../../land/weather/season';
 import { fallIn } from '../../land/weather/weather';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
-import { arrive, liveNeeds, sleptFor } from '../../rules/survival/needs';
+import { arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
 import { type Airs, feltTemperature } from '../../rules/survival/warmth';
 import { NEEDS_RULES, switches } from '../../rules/switches';
@@ -95,7 +95,7 @@ export class BodilyNeeds {
 
   pass(from: number, to: number): void {
     const { player } = this.world;
-    for (const { need, stage } of liveNeeds(player, from, to, this.airs(), Math.random))
+    for (const { need, stage } of updateNeeds(player, from, to, this.airs(), Math.random))
       hudText(t(`life.need.${need}.${stage}`));
     if (switches.needs !== 'off' && this.#standsInFreshWater() && drinkAtWater(player, to))
       hudText(t('life.drank'));

@@ -14,7 +14,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { attributeOf } from '../../rules/character/attributes';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
-import { burningLight, kindle, kindleAny, putOut, takeDown } from '../../rules/items/lights';
+import { burningLight, kindle, kindleAny, putAwayLight, putOut } from '../../rules/items/lights';
 import { addItemToList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { isShield, isTwoHanded } from '../../rules/items/weapons';
@@ -177,7 +177,7 @@ export class HeldTorch {
       const last = player.items.find(({ templateIndex }) => templateIndex === this.#last);
       if (last && !player.light) kindle(player, last);
     } else {
-      const other = takeDown(player);
+      const other = putAwayLight(player);
       if (other) addItemToList(player.items, other);
     }
     const isLit = burningLight(player) !== null || kindleAny(player);
@@ -195,7 +195,7 @@ export class HeldTorch {
   }
 
   #drop(): void {
-    const item = burningLight(this.world.player) && takeDown(this.world.player);
+    const item = burningLight(this.world.player) && putAwayLight(this.world.player);
     if (item) this.#lying.lay(item, this.world.body.pos);
   }
 
@@ -222,7 +222,7 @@ export class HeldTorch {
       hudText(t('light.noThrow'));
       return;
     }
-    const item = takeDown(world.player);
+    const item = putAwayLight(world.player);
     if (!item) return;
     item.alight = true;
     const { camera, look } = world.control;

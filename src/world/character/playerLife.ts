@@ -3,7 +3,14 @@
 import { lengthOf } from '../../core/maths/scalar';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import { skillOf } from '../../rules/character/attributes';
-import { breathSeconds, exert, jumpPowerOf, land, marvelsOf, paceOf } from '../../rules/character/exertion';
+import {
+  applyFall,
+  breathSeconds,
+  exert,
+  jumpPowerOf,
+  magicMovementOf,
+  paceOf,
+} from '../../rules/character/exertion';
 import { passTime } from '../../rules/character/passTime';
 import { practise, takeRisenSkills } from '../../rules/character/practise';
 import { statureOf } from '../../rules/character/races';
@@ -54,7 +61,7 @@ export class PlayerLife {
   #untilFelt = 0;
   /** Speed factor for the current gait, and movement effects of spells. */
   #pace = 1;
-  #marvels: ReturnType<typeof marvelsOf> | null = null;
+  #marvels: ReturnType<typeof magicMovementOf> | null = null;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
@@ -76,7 +83,7 @@ export class PlayerLife {
         practise(world.player, 'Jumping');
       }),
       body.landed.on(({ fallen, intoWater }) => {
-        const harm = this.#floated ? 0 : land(world.player, fallen, intoWater);
+        const harm = this.#floated ? 0 : applyFall(world.player, fallen, intoWater);
         if (harm > 0) fights.playerStruck(harm, null, 'fall');
       }),
     ];
@@ -146,7 +153,7 @@ export class PlayerLife {
     this.#untilFelt = FEELS_EVERY;
     this.#gait = gait;
     this.#pace = paceOf(player, gait);
-    this.#marvels = marvelsOf(player);
+    this.#marvels = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
     body.standCapsule = STAND_HEIGHT * statureOf(player);
     body.walksOnWater = this.#marvels.walksOnWater;

@@ -3,12 +3,12 @@
 import {
   collectCommission,
   commission,
-  MOST_COMMISSIONS,
+  MAX_COMMISSIONS,
   passCommissionDays,
   recipeOf,
   withdrawCommission,
 } from '../../rules/crafts/commissions';
-import { HELD_DAYS } from '../../rules/crafts/guildOffice';
+import { ORDER_DAYS } from '../../rules/crafts/guildOffice';
 import { purseOf } from '../../rules/crafts/stores';
 import type { OwnCommission, WorkRecord } from '../../rules/crafts/workRecord';
 import { WORK_TAX } from '../../rules/crafts/writs';
@@ -32,7 +32,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     work.commissions.find((row) => row.id === id);
   return {
     takesNames: false,
-    most: MOST_COMMISSIONS,
+    most: MAX_COMMISSIONS,
     tax: WORK_TAX * 100,
     money: silver,
     balance: () => purseOf(work.goods, player),
@@ -41,7 +41,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
       return work.commissions.flatMap((row): Commissioned[] => {
         const recipe = recipeOf(row);
         const { id, quality, pay, state, crafter } = row;
-        const hoursLeft = (row.day + HELD_DAYS - day) * 24;
+        const hoursLeft = (row.day + ORDER_DAYS - day) * 24;
         if (!recipe) return [];
         return [
           {
@@ -56,7 +56,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     },
     async post({ recipe, quality, pay }) {
       const refusal = commission(work, player, { region, recipe, quality, pay, day });
-      if (refusal === 'full') return { ok: false, told: t('prof.work.comm.full', { n: MOST_COMMISSIONS }) };
+      if (refusal === 'full') return { ok: false, told: t('prof.work.comm.full', { n: MAX_COMMISSIONS }) };
       if (refusal) {
         const balance = silver(purseOf(work.goods, player));
         return { ok: false, told: t('prof.work.comm.short', { balance }) };

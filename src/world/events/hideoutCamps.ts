@@ -23,7 +23,7 @@ import {
   ridersAt,
   type Sighting,
 } from '../../life/roads/hideouts';
-import { placeUnder } from '../../rules/foes/encounters';
+import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -211,7 +211,7 @@ export class HideoutCamps {
     const around = Array.from({ length: 9 }, (_, step) =>
       maps.locationAt(px - 1 + (step % 3), py - 1 + Math.floor(step / 3)),
     ).flatMap((at) => (at && maps.getLocation(at.region, at.location)) ?? []);
-    const quiet = around.filter((place) => placeUnder(place) !== 'start');
+    const quiet = around.filter((place) => encounterPlaceOf(place) !== 'start');
     return pickDungeonSites(quiet)[0] ?? null;
   }
 

@@ -1,6 +1,6 @@
 /** Applies the player's settings for combat and loot rules. */
 
-import { conditionShare, inForce, useCombatModules } from '../../rules/combat/overhaul';
+import { conditionFraction, inForce, useCombatModules } from '../../rules/combat/overhaul';
 import { registerSilverDoubleVeto, resetCombatRegistry } from '../../rules/combat/registry';
 import type { Entity } from '../../rules/entity';
 import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
@@ -31,7 +31,7 @@ export function watchCombatRules(player: () => Entity): () => void {
   // The silver wears off with the blade's condition.
   registerSilverDoubleVeto(
     (_attacker, _target, weapon) =>
-      inForce('conditionBasedEffectiveness') && conditionShare(weapon) < SILVER_GONE,
+      inForce('conditionBasedEffectiveness') && conditionFraction(weapon) < SILVER_GONE,
   );
   undo.push(
     watchMod(OVERHAUL, choose),

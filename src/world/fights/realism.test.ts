@@ -11,7 +11,7 @@ import { equipItem } from '../../rules/items/equip';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
 import { itemWeight } from '../../rules/items/weight';
 import { lootOfFoe } from '../../rules/loot/lootTables';
-import { accountOf, mostLent } from '../../rules/property/accounts';
+import { accountOf, maxLoan } from '../../rules/property/accounts';
 import { sellingPrice } from '../../rules/shops/prices';
 import { lessonTerms } from '../../rules/shops/services';
 import { stockShop } from '../../rules/shops/stock';
@@ -69,13 +69,7 @@ it.each<[string, string, string, boolean | number, () => unknown]>([
   ],
   ['a heavy load costs more fatigue', REALISM!, 'encumbranceEffects', true, breathOfALeap],
   ['strength counts as it used to', REALISM!, 'classicStrengthDamageBonus', true, () => damageModifier(90)],
-  [
-    'banks lend more',
-    REALISM!,
-    'loanAmountPerLevel',
-    9000,
-    () => mostLent(testCharacter(), accountOf([], 1)),
-  ],
+  ['banks lend more', REALISM!, 'loanAmountPerLevel', 9000, () => maxLoan(testCharacter(), accountOf([], 1))],
   [
     'alchemists mix nothing',
     ITEMS!,

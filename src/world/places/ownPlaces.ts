@@ -5,8 +5,8 @@
 
 import type { MapPixel, Vec3 } from '../../core/units';
 import {
-  MOST_LIGHTS,
-  MOST_PARTS,
+  MAX_LIGHTS,
+  MAX_PARTS,
   POI_NAME_LENGTH,
   POI_RADIUS,
   type Poi,
@@ -358,7 +358,7 @@ export class OwnPlaces implements Site {
           FREE,
         ),
       take: ({ piece }) => {
-        const why = full(this.#at?.poi.parts.length ?? 0, MOST_PARTS);
+        const why = full(this.#at?.poi.parts.length ?? 0, MAX_PARTS);
         if (why === null) this.#newPiece(piece.key);
         return why;
       },
@@ -370,7 +370,7 @@ export class OwnPlaces implements Site {
       whereabouts: (entry) => this.#whereabouts(entry),
       hold: (what) => {
         const { lights = [], parts = [] } = this.#at?.poi ?? {};
-        const why = what === 'light' ? full(lights.length, MOST_LIGHTS) : full(parts.length, MOST_PARTS);
+        const why = what === 'light' ? full(lights.length, MAX_LIGHTS) : full(parts.length, MAX_PARTS);
         if (why === null) this.#newExtra(what);
         return why;
       },

@@ -5,7 +5,7 @@ import { readSaved } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { HULLS } from '../../life/sea/hulls';
 import { makeByName, makeItem } from '../../rules/items/makeItem';
-import { bringModItems } from '../../rules/items/modItems';
+import { registerModItems } from '../../rules/items/modItems';
 import { ITEM_TEMPLATES, templateNamed } from '../../rules/items/templates';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Scene } from '../../scenes/scene';
@@ -42,7 +42,7 @@ function inRooms(rooms: string) {
 }
 
 it('an item of every kind can be used, mod items included', () => {
-  bringModItems(() => true);
+  registerModItems(() => true);
   const { world } = inRooms('cave');
   // Books are left out: they open a window.
   const kinds = ITEM_TEMPLATES.filter(({ group }) => group !== 'Books');
@@ -57,7 +57,7 @@ it('an item of every kind can be used, mod items included', () => {
 });
 
 it('a boat in a dungeon is packed when the player leaves, unless she has cargo', () => {
-  bringModItems(() => true);
+  registerModItems(() => true);
   const { world, fleet, leave } = inRooms('cave');
   const berth = { x: 0, z: 0, yaw: 0 };
   fleet.add(rowboat, berth, null);

@@ -8,7 +8,7 @@ import { list, within } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
-import { bringModItems } from '../../rules/items/modItems';
+import { registerModItems } from '../../rules/items/modItems';
 import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
 import { isModSwitchOn, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -151,7 +151,7 @@ export class Sailing {
       world.played.on((seconds) => this.#pass(seconds)),
       world.drawn.on(() => this.#showDial()),
       // Boat parts are an item of the mod.
-      watchMod(MOD, () => bringModItems(isModSwitchOn)),
+      watchMod(MOD, () => registerModItems(isModSwitchOn)),
     ];
   }
 

@@ -17,7 +17,7 @@ import {
   depositLetters,
   letterPrice,
   lettersOf,
-  mostLent,
+  maxLoan,
   repay,
   withdraw,
 } from '../../rules/property/accounts';
@@ -123,7 +123,7 @@ export class Bank {
     const done = (worked: unknown) => t(worked ? 'bank.done' : 'trade.refuse.tooPoor');
     // The fee must be in the account, too.
     const mostLetter = Math.floor(account.accountGold / (letterPrice(10_000) / 10_000));
-    const lent = mostLent(player, account);
+    const lent = maxLoan(player, account);
     const sure = (amount: number) =>
       planCarryTransfer(player, makeGold(amount)).short ? t('bank.heavySure') : null;
     return [

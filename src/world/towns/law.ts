@@ -9,16 +9,16 @@ import {
   banishedFor,
   believedChance,
   buyPardon,
-  called,
   charge,
   crimeName,
   hasPromised,
   hearCourt,
   isWanted,
   legalWord,
-  mayCall,
+  mayChallenge,
   pardonPrice,
   promiseToLeave,
+  recordChallenge,
   sentenceFor,
   settle,
   standingIn,
@@ -112,13 +112,13 @@ export class Law {
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inStreet = world.controller.mode === 'exterior' && isTown(type);
     const about = [world.player, this.#region, world.clock.ownMinutes] as const;
-    const isSought = inStreet && !this.#busy && isWanted(...about) && mayCall(...about);
+    const isSought = inStreet && !this.#busy && isWanted(...about) && mayChallenge(...about);
     const guard = isSought ? this.#guardNear() : null;
     this.#noticed = guard ? this.#noticed + seconds : 0;
     if (!guard) return;
     if (this.#noticed < NOTICE_DELAY_S || fights.enemiesNearby || anyWindowOpen()) return;
     this.#noticed = 0;
-    called(...about);
+    recordChallenge(...about);
     this.#busy = true;
     world.playAt(SOUND.Halt, guard.feet);
     void this.#stop().finally(() => {

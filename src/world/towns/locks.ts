@@ -4,10 +4,10 @@ import { SOUND } from '../../core/codes/sounds';
 import {
   chanceAgainst,
   type DoorLock,
-  isBeyond,
   type LockWork,
   lockWorkOf,
-  MAGICALLY_HELD,
+  MAX_PICKABLE_LOCK,
+  needsMoreSkill,
   workLock,
 } from '../../rules/character/locks';
 import { RANGE } from '../../rules/entity';
@@ -28,8 +28,8 @@ const SPELL_REACH = 25;
 /** The name of a locked door, with the chance to pick it. */
 export function lockLabel(world: WorldRuntime, name: string, lock: DoorLock): string {
   const { player } = world;
-  if (lock.currentLockValue > MAGICALLY_HELD) return t('locks.name.held', { name });
-  if (isBeyond(player, lock)) return t('locks.name.beyond', { name });
+  if (lock.currentLockValue > MAX_PICKABLE_LOCK) return t('locks.name.held', { name });
+  if (needsMoreSkill(player, lock)) return t('locks.name.beyond', { name });
   return t('locks.name.chance', { name, chance: chanceAgainst(player, lock, { by: 'picks' }) });
 }
 

@@ -1,7 +1,7 @@
 /** Galloping: uses the horse's stamina, which a bar shows. */
 
 import type { Upkeep } from '../../rules/lifeRecords';
-import { breathe, canGallop } from '../../rules/property/horse';
+import { canGallop, updateStamina } from '../../rules/property/horse';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { BreathBar } from '../../ui/home/breathBar';
@@ -25,7 +25,7 @@ export class Gallop {
     const moves = Math.hypot(body.velocity[0], body.velocity[2]) > 1;
     this.isOn =
       rides && moves && !forbidden && input.held('run') && canGallop(upkeep, clock.ownMinutes, care);
-    if (care !== 'off') breathe(upkeep, seconds, this.isOn);
+    if (care !== 'off') updateStamina(upkeep, seconds, this.isOn);
     const { breath = 1 } = upkeep;
     const isShown =
       rides && care !== 'off' && (readSetting('World', 'SaddlePanel') === 'saddleAlways' || breath < 1);

@@ -271,7 +271,11 @@ export class RoadJourney {
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
       this.#halt(world.body.isPlayerSwimming ? t('walk.water') : '');
-    } else if (fights.enemiesNearby && this.#travel.mindsEncounters() && !this.#travel.tryAvoidEncounter()) {
+    } else if (
+      fights.enemiesNearby &&
+      this.#travel.stopsForEncounters() &&
+      !this.#travel.tryAvoidEncounter()
+    ) {
       this.#halt();
     } else if (this.#isSpent()) {
       this.#halt(t('walk.spent'));

@@ -15,8 +15,8 @@ const ROWS = readTable('gambitUnits', unitsCsv, {
 });
 
 /** Price increase of ranged units, as a fraction. */
-export const RANGED_MORE = 0.3;
-export const MOST_UNITS = 6;
+export const RANGED_SURCHARGE = 0.3;
+export const MAX_UNITS = 6;
 /** Points for the player's army, and number of potions. */
 export const OWN_ARMY = { points: 30, potions: 2 } as const;
 
@@ -26,7 +26,7 @@ const UNITS: readonly Unit[] = ROWS.map((row) => ({
   ...row,
   cost: Math.max(
     1,
-    Math.round(((row.health + row.attack * 3) / 15) * (row.reach === 'ranged' ? 1 + RANGED_MORE : 1)),
+    Math.round(((row.health + row.attack * 3) / 15) * (row.reach === 'ranged' ? 1 + RANGED_SURCHARGE : 1)),
   ),
 }));
 
@@ -42,7 +42,7 @@ export const CROWNS = readTable('gambitCrowns', crownsCsv, {
 });
 export type Crown = (typeof CROWNS)[number];
 /** Default kings. */
-export const PLAIN_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
+export const DEFAULT_CROWNS = [CROWNS[3]!, CROWNS[0]!] as const;
 
 export function unitOf(id: string): Unit {
   const unit = UNITS.find((one) => one.id === id);
@@ -56,16 +56,16 @@ export type ArmyRefusal = 'empty' | 'units' | 'points';
 
 export function armyRefusal(army: readonly string[], points: number): ArmyRefusal | null {
   if (army.length === 0) return 'empty';
-  if (army.length > MOST_UNITS) return 'units';
+  if (army.length > MAX_UNITS) return 'units';
   return costOf(army) > points ? 'points' : null;
 }
 
 /** Fills an army with random units. The limit for each unit leaves points for the remaining places. */
 export function autoFill(army: readonly string[], points: number, random: RandomSource): string[] {
   const full = [...army];
-  while (full.length < MOST_UNITS) {
+  while (full.length < MAX_UNITS) {
     const left = points - costOf(full);
-    const fair = Math.max(3, (left / (MOST_UNITS - full.length)) * 1.7);
+    const fair = Math.max(3, (left / (MAX_UNITS - full.length)) * 1.7);
     const fitting = RECRUITS.filter(({ cost }) => cost <= Math.min(left, fair));
     if (fitting.length === 0) break;
     full.push(pick(random, fitting).id);

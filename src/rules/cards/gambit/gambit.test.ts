@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
 import { armyRefusal, autoFill, costOf, unitOf } from './army';
 import { type Battle, dealBattle, type Fighter, playAction, reachOf, strikesFrom } from './battle';
-import { regularActs } from './regular';
+import { chooseNpcAction } from './regular';
 
 const fighter = (id: number, side: 0 | 1, unit: string, col: number, row: number, health = 40): Fighter => ({
   id,
@@ -75,7 +75,7 @@ test('games between NPCs end, and those with fewer blunders win more often', () 
     const fought = dealBattle(armies, [2, 2], random);
     for (let acts = 0; acts < 900 && fought.winner === null; acts++)
       expect(
-        playAction(fought, regularActs(fought, fought.turn === game % 2 ? 0.5 : 0, random), random),
+        playAction(fought, chooseNpcAction(fought, fought.turn === game % 2 ? 0.5 : 0, random), random),
       ).toBeNull();
     expect(fought.winner).not.toBeNull();
     wins[fought.winner === game % 2 ? 1 : 0]! += 1;

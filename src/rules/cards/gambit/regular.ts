@@ -18,14 +18,14 @@ interface Thought {
   readonly worth: number;
 }
 
-const dearness = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
+const unitWeight = ({ unit }: Fighter): number => (unit === KING ? 3 : 1);
 const distance = (a: Cell, b: Cell): number => Math.abs(a.col - b.col) + Math.abs(a.row - b.row);
 
 /**
  * Value of a cell for a fighter: targets in range and the distance to the enemy king. The own king stays away
  * from enemies.
  */
-function worthOf(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fighter[]): number {
+function cellValue(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fighter[]): number {
   const hazard = battle.hazards.find(({ col, row }) => col === cell.col && row === cell.row);
   const danger = hazard ? HAZARDS[hazard.kind] * 0.6 : 0;
   const threatened = foes.filter((foe) => strikesFrom(battle, foe.unit, foe, cell)).length;
@@ -35,7 +35,7 @@ function worthOf(battle: Battle, fighter: Fighter, cell: Cell, foes: readonly Fi
   return (struck ? 6 : 0) - near - danger - threatened * 0.4;
 }
 
-export function regularActs(battle: Battle, blunders: number, random: RandomSource): Action {
+export function chooseNpcAction(battle: Battle, blunders: number, random: RandomSource): Action {
   const side = battle.turn;
   const foes = battle.fighters.filter((fighter) => fighter.side !== side);
   const thoughts: Thought[] = [];
@@ -47,17 +47,17 @@ export function regularActs(battle: Battle, blunders: number, random: RandomSour
       const share = Math.min(1, unit.attack / foe.health);
       thoughts.push({
         action: { type: 'attack', piece: id, target: foe.id },
-        worth: 8 + share * 12 * dearness(foe),
+        worth: 8 + share * 12 * unitWeight(foe),
       });
     }
     if (battle.potions[side] > 0 && unit.health - health >= HEALS)
       thoughts.push({
         action: { type: 'potion', piece: id },
-        worth: (1 - health / unit.health) * 12 * dearness(fighter),
+        worth: (1 - health / unit.health) * 12 * unitWeight(fighter),
       });
-    const here = worthOf(battle, fighter, fighter, foes);
+    const here = cellValue(battle, fighter, fighter, foes);
     for (const cell of reachOf(battle, fighter)) {
-      const worth = worthOf(battle, fighter, cell, foes) - here;
+      const worth = cellValue(battle, fighter, cell, foes) - here;
       if (worth > 0)
         thoughts.push({ action: { type: 'move', piece: id, col: cell.col, row: cell.row }, worth });
     }

@@ -7,8 +7,8 @@ import { list, text, type Value } from '../../../core/schema';
 import { DECKS, isPlayable, nimbrelCard } from './cardSet';
 
 export const DECK_SIZE = DECKS[0]!.cards.length;
-export const MOST_COPIES = 2;
-const SMALLEST = DECKS.flatMap(({ cards }) => cards).sort(
+export const MAX_COPIES = 2;
+const CHEAPEST_FIRST = DECKS.flatMap(({ cards }) => cards).sort(
   (one, other) => nimbrelCard(one).cost - nimbrelCard(other).cost,
 );
 
@@ -17,7 +17,7 @@ export const copiesIn = (cards: readonly string[], id: string): number =>
 
 /** Whether a deck is complete and valid. */
 export const isDeck = (deck: readonly string[]): boolean =>
-  deck.length === DECK_SIZE && deck.every((id) => isPlayable(id) && copiesIn(deck, id) <= MOST_COPIES);
+  deck.length === DECK_SIZE && deck.every((id) => isPlayable(id) && copiesIn(deck, id) <= MAX_COPIES);
 
 const readCards = (raw: unknown): readonly string[] =>
   (Array.isArray(raw) ? (raw as readonly unknown[]) : []).flatMap((id) =>
@@ -43,14 +43,14 @@ export class CardCollection {
 
   /** Sets how many copies of a card are in the deck, as far as available. */
   put(id: string, count: number): void {
-    const most = Math.min(MOST_COPIES, copiesIn(this.cards, id), count);
+    const most = Math.min(MAX_COPIES, copiesIn(this.cards, id), count);
     const rest = this.deck.filter((card) => card !== id);
     this.deck = [...rest, ...Array.from({ length: most }, () => id)];
   }
 
   /** Wins one of the loser's cards, preferably one that is useful. */
   win(from: readonly string[], random: RandomSource): string {
-    const wanted = from.filter((id) => copiesIn(this.cards, id) < MOST_COPIES);
+    const wanted = from.filter((id) => copiesIn(this.cards, id) < MAX_COPIES);
     const card = pick(random, wanted.length > 0 ? wanted : from);
     this.cards = [...this.cards, card];
     return card;
@@ -69,7 +69,7 @@ export class CardCollection {
     this.cards = without(this.cards);
     this.deck = without(this.deck);
     if (this.cards.length < DECK_SIZE) {
-      const small = SMALLEST.find((id) => id !== card && copiesIn(this.cards, id) < MOST_COPIES);
+      const small = CHEAPEST_FIRST.find((id) => id !== card && copiesIn(this.cards, id) < MAX_COPIES);
       if (small) this.cards = [...this.cards, small];
     }
     this.#fill();
@@ -81,7 +81,7 @@ export class CardCollection {
     for (const id of new Set(this.cards)) {
       while (
         this.deck.length < DECK_SIZE &&
-        copiesIn(this.deck, id) < Math.min(MOST_COPIES, copiesIn(this.cards, id))
+        copiesIn(this.deck, id) < Math.min(MAX_COPIES, copiesIn(this.cards, id))
       )
         this.deck = [...this.deck, id];
     }

@@ -62,7 +62,7 @@ export const TURNS = 6;
 export const ROOM = 4;
 const AROUND = 4;
 const FIRST_HAND = 4;
-const MOST_IN_HAND = 7;
+const MAX_HAND = 7;
 
 export function dealNimbrel(
   decks: readonly [readonly string[], readonly string[]],
@@ -97,7 +97,7 @@ function beginTurn(game: NimbrelGame): void {
 }
 
 function draw(player: Player, cards: number): void {
-  player.hand.push(...player.deck.splice(0, Math.min(cards, MOST_IN_HAND - player.hand.length)));
+  player.hand.push(...player.deck.splice(0, Math.min(cards, MAX_HAND - player.hand.length)));
 }
 
 // // --- Power and costs
@@ -267,7 +267,7 @@ export function concede(game: NimbrelGame, side: Side): void {
 }
 
 /** Ends the game without a result. */
-export function letGo(game: NimbrelGame): void {
+export function endWithoutResult(game: NimbrelGame): void {
   game.result ??= { how: 'void', winner: null };
 }
 

@@ -14,7 +14,7 @@ import {
   revealNext,
   takeBack,
 } from './game';
-import { regularLays } from './regular';
+import { layNpcCards } from './regular';
 import { cardGameResultText } from './resultText';
 
 test('cards are won and lost one at a time, and a player with too few still has a deck', () => {
@@ -126,7 +126,7 @@ test('NPCs can play every deck against every other to the end, and each deck win
       const game = dealNimbrel([mine.cards, theirs.cards], random);
       for (let steps = 0; steps < 200 && !game.result; steps++) {
         if (!game.revealing) {
-          for (const side of [0, 1] as const) regularLays(game, side, 0.1, random);
+          for (const side of [0, 1] as const) layNpcCards(game, side, 0.1, random);
           beginReveal(game);
         } else revealNext(game);
       }

@@ -4,7 +4,7 @@ import type { RandomSource } from '../../../core/random';
 import { beginReveal, lay, mayLay, type NimbrelGame, revealNext, type Side, strengthAt } from './game';
 
 /** How the table looks for a side if the turn ended now and the other side had laid no cards. */
-function outlook(game: NimbrelGame, side: Side, cards: readonly (readonly [number, number])[]): number {
+function evaluateLays(game: NimbrelGame, side: Side, cards: readonly (readonly [number, number])[]): number {
   const ahead = structuredClone(game);
   for (const [inHand, at] of cards) lay(ahead, side, inHand, at);
   ahead.laid = ahead.laid.filter((laid) => laid.side === side);
@@ -20,14 +20,14 @@ function outlook(game: NimbrelGame, side: Side, cards: readonly (readonly [numbe
   );
 }
 
-export function regularLays(game: NimbrelGame, side: Side, slips: number, random: RandomSource): void {
+export function layNpcCards(game: NimbrelGame, side: Side, slips: number, random: RandomSource): void {
   for (;;) {
-    let best = outlook(game, side, []);
+    let best = evaluateLays(game, side, []);
     let chosen: readonly [number, number] | null = null;
     for (const inHand of game.players[side].hand.keys()) {
       for (const at of game.holdings.keys()) {
         if (!mayLay(game, side, inHand, at)) continue;
-        const good = outlook(game, side, [[inHand, at]]) + (random() - 0.5) * slips;
+        const good = evaluateLays(game, side, [[inHand, at]]) + (random() - 0.5) * slips;
         if (good <= best) continue;
         best = good;
         chosen = [inHand, at];

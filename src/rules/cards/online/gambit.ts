@@ -17,24 +17,24 @@ import {
 import { type GameEnd, potOfTwo, type Referee } from './game';
 
 /** Number of recent events sent with the board. Events with deaths are always sent. */
-const TOLD = 6;
-const isTold = (event: Event, at: number, { length }: readonly Event[]): boolean =>
-  at >= length - TOLD || ('falls' in event && event.falls);
-const [MOST_PIECE, MOST_COL, MOST_ROW] = [10_000, 14, 12];
+const SENT_EVENTS = 6;
+const isSent = (event: Event, at: number, { length }: readonly Event[]): boolean =>
+  at >= length - SENT_EVENTS || ('falls' in event && event.falls);
+const [MAX_PIECE, MAX_COL, MAX_ROW] = [10_000, 14, 12];
 
 /** Validates a received action and removes unknown fields; null if it is invalid. */
 export function validateTableGameAction(raw: unknown): Action | null {
   if (!isRecord(raw)) return null;
   const { type } = raw;
   if (type === 'end') return { type };
-  const piece = intUpTo(raw['piece'], MOST_PIECE);
+  const piece = intUpTo(raw['piece'], MAX_PIECE);
   if (piece === null) return null;
   if (type === 'potion') return { type, piece };
   if (type === 'attack') {
-    const target = intUpTo(raw['target'], MOST_PIECE);
+    const target = intUpTo(raw['target'], MAX_PIECE);
     return target === null ? null : { type, piece, target };
   }
-  const [col, row] = [intUpTo(raw['col'], MOST_COL), intUpTo(raw['row'], MOST_ROW)];
+  const [col, row] = [intUpTo(raw['col'], MAX_COL), intUpTo(raw['row'], MAX_ROW)];
   return type !== 'move' || col === null || row === null ? null : { type, piece, col, row };
 }
 
@@ -111,7 +111,7 @@ export class GambitReferee implements Referee {
       warnings: warnings.map(place),
       hazards: hazards.map(place),
       winner: winner === null ? null : side(winner),
-      log: log.filter(isTold).map((event): UnknownRecord => {
+      log: log.filter(isSent).map((event): UnknownRecord => {
         if (event.what === 'end') return { ...event, side: side(event.side) };
         const target = event.what === 'strike' ? { target: fighter(event.target) } : {};
         return { ...event, by: fighter(event.by), ...target };

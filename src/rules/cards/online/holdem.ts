@@ -11,7 +11,7 @@ import { playAloud, type Said } from '../words';
 import type { GameEnd, Referee } from './game';
 
 /** Chips in a game without gold. */
-const FOR_FUN = 100;
+const FREE_GAME_CHIPS = 100;
 
 export class HoldemReferee implements Referee {
   readonly #stacks: number[];
@@ -29,7 +29,7 @@ export class HoldemReferee implements Referee {
     private readonly gold: number,
     private readonly random: RandomSource,
   ) {
-    const stack = gold || FOR_FUN;
+    const stack = gold || FREE_GAME_CHIPS;
     this.#said = Array.from({ length: seats }, () => null);
     this.#stacks = Array.from({ length: seats }, () => stack);
     this.#bigBlind = Math.max(2, Math.floor(stack / BUY_IN.usual));

@@ -11,8 +11,8 @@ import {
   beginReveal,
   concede,
   dealNimbrel,
+  endWithoutResult,
   lay,
-  letGo,
   type NimbrelGame,
   type Piece,
   revealNext,
@@ -85,7 +85,7 @@ export class NimbrelReferee implements Referee {
   }
 
   letGo(): void {
-    letGo(this.#game);
+    endWithoutResult(this.#game);
   }
 
   view(seat: number | null): UnknownRecord {

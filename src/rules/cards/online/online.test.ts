@@ -5,7 +5,7 @@ import { recordOf, recordsOf } from '../../../core/loose';
 import { seededRandom } from '../../../core/random';
 import { autoFill, OWN_ARMY } from '../gambit/army';
 import { COLS, reachOf } from '../gambit/battle';
-import { regularActs } from '../gambit/regular';
+import { chooseNpcAction } from '../gambit/regular';
 import { DECKS } from '../nimbrel/cardSet';
 import { GambitReferee, readBattle, validateTableGameAction } from './gambit';
 import { HoldemReferee } from './holdem';
@@ -45,7 +45,7 @@ test('both players see their own army on the left, and a complete game pays the 
         [0, 0],
         [1, COLS - 1],
       ]);
-    const action = regularActs(battle, 0, random);
+    const action = chooseNpcAction(battle, 0, random);
     if (action.type === 'move')
       expect(reachOf(battle, battle.fighters.find(({ id }) => id === action.piece)!)).not.toEqual([]);
     expect(game.act(seat, { ...action })).toBe(true);

@@ -5,9 +5,9 @@
 import type { HandEnd } from './hand';
 
 /** Seconds of stored progress for each blow. */
-export const BLOW = 1.5;
+export const SECONDS_PER_BLOW = 1.5;
 /** A blow that misses the mark counts half. */
-const POOR = 0.5;
+const POOR_BLOW = 0.5;
 
 export class Blows {
   #done: number;
@@ -22,12 +22,12 @@ export class Blows {
     private readonly struck: (deep: boolean) => void,
     worked: number,
   ) {
-    this.#done = Math.min(needed - 1, worked / BLOW);
+    this.#done = Math.min(needed - 1, worked / SECONDS_PER_BLOW);
   }
 
   /** Progress in seconds, which is stored on interruption. Poor blows are not included. */
   get worked(): number {
-    return (this.#done - this.#poor * POOR) * BLOW;
+    return (this.#done - this.#poor * POOR_BLOW) * SECONDS_PER_BLOW;
   }
 
   get left(): number {
@@ -47,7 +47,7 @@ export class Blows {
   step(seconds: number, wished: boolean, deep: boolean): boolean {
     this.#lifting = Math.max(0, this.#lifting - seconds);
     if (!wished || this.#lifting > 0) return false;
-    this.#done += deep ? 1 : POOR;
+    this.#done += deep ? 1 : POOR_BLOW;
     if (!deep) this.#poor++;
     this.#lifting = this.lifts;
     this.struck(deep);

@@ -4,7 +4,7 @@ import type { RandomSource } from '../../../core/random';
 
 export const LINES = 7;
 /** Seconds for which a line stays marked. */
-const MARKED = 2.4;
+const MARK_SECONDS = 2.4;
 
 export class Chisel {
   /** Index of the chisel's line. */
@@ -23,7 +23,7 @@ export class Chisel {
   }
 
   #mark(): void {
-    this.#seconds = MARKED;
+    this.#seconds = MARK_SECONDS;
     // Never the same line twice in a row.
     const step = 1 + Math.floor(this.random() * (LINES - 1));
     this.marked = (this.marked + step) % LINES;

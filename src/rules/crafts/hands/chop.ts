@@ -3,13 +3,13 @@
  * notch.
  */
 
-import { BLOW, Blows } from './blows';
+import { Blows, SECONDS_PER_BLOW } from './blows';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
 const [WIDEST, TIGHTEST] = [9, 1.5];
 const NOTCH = 4;
 const NEAR_ENOUGH = 1.15;
-const CLOSES_IN = BLOW;
+const CLOSES_IN = SECONDS_PER_BLOW;
 const LIFTING = 0.35;
 
 export class Chop implements HandWork {

@@ -8,26 +8,26 @@ import type { RandomSource } from '../../../core/random';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
 /** Minimum and maximum range of a cast in metres, metres gained per second, and flight time in seconds. */
-const [SHORTEST, LONGEST] = [3, 14];
-const WINDS = 7;
-const FLIES = 0.8;
+const [MIN_CAST_M, MAX_CAST_M] = [3, 14];
+const CAST_M_PER_SECOND = 7;
+const FLIGHT_SECONDS = 0.8;
 /** Seconds until a bite, and seconds to react to it. */
-const WAITS = [1.5, 5] as const;
-const TUG = 1.4;
-const MOST_TUGS = 3;
+const BITE_SECONDS = [1.5, 5] as const;
+const REACTION_SECONDS = 1.4;
+const MAX_MISSED_BITES = 3;
 /**
  * The band: its height, and how fast it rises and sinks. Then seconds of hauling, and seconds outside the
  * band until the catch is lost.
  */
 const BAND = { high: 0.34, raised: 0.75, sinks: 0.6 } as const;
-const HAUL = 3.6;
-const SLIPS = 2.2;
-/** Maximum fraction of SLIPS for a `clean` result. */
-const CLEAN = 0.25;
+const HAUL_SECONDS = 3.6;
+const MAX_SLIP_SECONDS = 2.2;
+/** Maximum fraction of MAX_SLIP_SECONDS for a `clean` result. */
+const MAX_CLEAN_SLIP = 0.25;
 
 export class Net implements HandWork {
   #state: 'wind' | 'fly' | 'wait' | 'tug' | 'haul' = 'wind';
-  #metres = SHORTEST;
+  #metres = MIN_CAST_M;
   #left = 0;
   #tugs = 0;
   #band = 0.3;
@@ -48,8 +48,8 @@ export class Net implements HandWork {
     this.#left -= seconds;
     switch (this.#state) {
       case 'wind':
-        if (held) this.#metres = Math.min(LONGEST, this.#metres + WINDS * seconds);
-        else if (this.#metres > SHORTEST) this.#turn('fly', FLIES);
+        if (held) this.#metres = Math.min(MAX_CAST_M, this.#metres + CAST_M_PER_SECOND * seconds);
+        else if (this.#metres > MIN_CAST_M) this.#turn('fly', FLIGHT_SECONDS);
         return null;
       case 'fly':
         if (this.#left > 0) return null;
@@ -57,7 +57,7 @@ export class Net implements HandWork {
         this.#wait();
         return null;
       case 'wait':
-        if (this.#left <= 0) this.#turn('tug', TUG);
+        if (this.#left <= 0) this.#turn('tug', REACTION_SECONDS);
         return null;
       case 'tug':
         if (pressed) {
@@ -65,7 +65,7 @@ export class Net implements HandWork {
           this.#turn('haul', 0);
         } else if (this.#left <= 0) {
           this.#tugs++;
-          if (this.#tugs >= MOST_TUGS) return 'spoilt';
+          if (this.#tugs >= MAX_MISSED_BITES) return 'spoilt';
           this.#wait();
         }
         return null;
@@ -81,8 +81,8 @@ export class Net implements HandWork {
 
   /** A school bites sooner, and so do fish after a long cast. */
   #wait(): void {
-    const [least, most] = WAITS;
-    const luck = this.random() * (this.school ? 0.4 : 1) * (1.3 - this.#metres / LONGEST / 2);
+    const [least, most] = BITE_SECONDS;
+    const luck = this.random() * (this.school ? 0.4 : 1) * (1.3 - this.#metres / MAX_CAST_M / 2);
     this.#turn('wait', least + (most - least) * luck);
   }
 
@@ -98,9 +98,9 @@ export class Net implements HandWork {
     this.#band = clamp(this.#band + (held ? BAND.raised : -BAND.sinks) * seconds, 0, 1 - BAND.high);
     if (this.#holds) this.#hauled += seconds;
     else this.#slipped += seconds;
-    if (this.#slipped >= SLIPS) return 'spoilt';
-    if (this.#hauled < HAUL) return null;
-    return this.#slipped / SLIPS <= CLEAN ? 'clean' : 'plain';
+    if (this.#slipped >= MAX_SLIP_SECONDS) return 'spoilt';
+    if (this.#hauled < HAUL_SECONDS) return null;
+    return this.#slipped / MAX_SLIP_SECONDS <= MAX_CLEAN_SLIP ? 'clean' : 'plain';
   }
 
   get #holds(): boolean {
@@ -112,14 +112,14 @@ export class Net implements HandWork {
     if (this.#state === 'haul')
       return {
         say: this.#slipped > 0 && !this.#holds ? 'fish.haulSlipping' : 'fish.haul',
-        numbers: { pct: Math.round((this.#slipped / SLIPS) * 100) },
+        numbers: { pct: Math.round((this.#slipped / MAX_SLIP_SECONDS) * 100) },
         marks: [
           { shape: 'band', from: this.#band, to: this.#band + BAND.high, weight: this.#weight },
-          { shape: 'progress', share: this.#hauled / HAUL },
+          { shape: 'progress', share: this.#hauled / HAUL_SECONDS },
         ],
       };
     const say = this.#state === 'wait' && this.school ? 'fish.waitSchool' : `fish.${this.#state}`;
-    const share = (this.#metres - SHORTEST) / (LONGEST - SHORTEST);
+    const share = (this.#metres - MIN_CAST_M) / (MAX_CAST_M - MIN_CAST_M);
     return {
       say,
       ...(this.#state === 'fly' && { also: 'fish.metres' }),

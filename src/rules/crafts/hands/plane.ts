@@ -10,10 +10,10 @@ export const FAR_END = 0.84;
  * Seconds for a stroke by key. By hand, a shorter stroke than the first is too quick, and a longer one than
  * the second too slow.
  */
-const GLIDES = 1.7;
-const [SLASHED, DAWDLED] = [0.45, 4];
+const STROKE_SECONDS = 1.7;
+const [MIN_STROKE_SECONDS, MAX_STROKE_SECONDS] = [0.45, 4];
 /** Maximum distance from the grain, as a fraction of the board's width. */
-const ASTRAY = 0.36;
+const MAX_ASIDE = 0.36;
 
 export type Stroke = 'quick' | 'slow' | 'strayed' | 'clean';
 
@@ -51,7 +51,7 @@ export class Plane {
   draw(to: number, aside: number): void {
     if (this.#held !== 'hand') return;
     this.at = Math.max(this.at, to);
-    if (Math.abs(aside) > ASTRAY) this.#strayed = true;
+    if (Math.abs(aside) > MAX_ASIDE) this.#strayed = true;
     if (this.at >= 0.97) this.#finish();
   }
 
@@ -59,7 +59,7 @@ export class Plane {
     if (!this.#held) return;
     this.#seconds += seconds;
     if (this.#held !== 'key') return;
-    this.at += seconds / GLIDES;
+    this.at += seconds / STROKE_SECONDS;
     if (this.at < 1) return;
     // It slid off the end of the board.
     this.#strayed = true;
@@ -88,8 +88,8 @@ export class Plane {
   #judge(): Stroke {
     if (this.#strayed) return 'strayed';
     if (this.#held === 'key') return 'clean';
-    if (this.#seconds < SLASHED) return 'quick';
-    return this.#seconds > DAWDLED ? 'slow' : 'clean';
+    if (this.#seconds < MIN_STROKE_SECONDS) return 'quick';
+    return this.#seconds > MAX_STROKE_SECONDS ? 'slow' : 'clean';
   }
 
   get end(): 'clean' | 'plain' | null {

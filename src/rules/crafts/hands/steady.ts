@@ -2,9 +2,9 @@
 
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
-const SECONDS = 2.4;
+const HOLD_SECONDS = 2.4;
 /** Maximum movement of the view in degrees. */
-const STILL = 3;
+const MAX_MOVEMENT_DEG = 3;
 
 export class Steady implements HandWork {
   #held = 0;
@@ -20,9 +20,9 @@ export class Steady implements HandWork {
     }
     this.#from ??= [right, up];
     this.#strayed = Math.hypot(right - this.#from[0], up - this.#from[1]);
-    if (this.#strayed > STILL) this.#bruised = true;
+    if (this.#strayed > MAX_MOVEMENT_DEG) this.#bruised = true;
     this.#held += seconds;
-    if (this.#held < SECONDS) return null;
+    if (this.#held < HOLD_SECONDS) return null;
     return this.#bruised ? 'plain' : 'clean';
   }
 
@@ -37,10 +37,10 @@ export class Steady implements HandWork {
         : 'steady.stillKey';
     return {
       say,
-      numbers: { deg: Math.max(0, Math.round((STILL - (isHeld ? this.#strayed : 0)) * 10) / 10) },
+      numbers: { deg: Math.max(0, Math.round((MAX_MOVEMENT_DEG - (isHeld ? this.#strayed : 0)) * 10) / 10) },
       marks: [
-        { shape: 'notch', size: STILL },
-        { shape: 'progress', share: this.#held / SECONDS },
+        { shape: 'notch', size: MAX_MOVEMENT_DEG },
+        { shape: 'progress', share: this.#held / HOLD_SECONDS },
       ],
     };
   }

@@ -5,8 +5,8 @@ import { Blows } from './blows';
 import type { HandEnd, HandMove, HandView, HandWork } from './hand';
 
 /** Area of the glint around the centre, and maximum distance of a hit, in degrees. */
-const [WIDE, HIGH] = [7, 4];
-const NEAR_ENOUGH = 1.7;
+const [GLINT_WIDTH_DEG, GLINT_HEIGHT_DEG] = [7, 4];
+const HIT_RADIUS_DEG = 1.7;
 const LIFTING = 0.4;
 
 /** Text keys away from the glint and on it, for mining and for gathering food. */
@@ -36,11 +36,11 @@ export class Strike implements HandWork {
   }
 
   #shine(): void {
-    this.#glint = [(this.random() * 2 - 1) * WIDE, (this.random() * 2 - 1) * HIGH];
+    this.#glint = [(this.random() * 2 - 1) * GLINT_WIDTH_DEG, (this.random() * 2 - 1) * GLINT_HEIGHT_DEG];
   }
 
   step(seconds: number, { pressed, right, up }: HandMove): HandEnd | null {
-    this.#on = Math.hypot(right - this.#glint[0], up - this.#glint[1]) <= NEAR_ENOUGH;
+    this.#on = Math.hypot(right - this.#glint[0], up - this.#glint[1]) <= HIT_RADIUS_DEG;
     if (this.#blows.step(seconds, pressed, this.#on)) this.#shine();
     return this.#blows.end;
   }

@@ -10,10 +10,10 @@ type Point = readonly [right: number, up: number];
  * Half the length and tilt of the line, maximum distance from its first point at the start, and maximum
  * distance from the line, in degrees.
  */
-const [LONG, TILT] = [6, 3];
-const BEGINS = 1.8;
-const WANDERS = 1.7;
-const MOST_SLIPS = 3;
+const [HALF_LENGTH_DEG, MAX_TILT_DEG] = [6, 3];
+const START_RADIUS_DEG = 1.8;
+const MAX_DISTANCE_DEG = 1.7;
+const MAX_SLIPS = 3;
 
 export class Trace implements HandWork {
   readonly #from: Point;
@@ -23,13 +23,13 @@ export class Trace implements HandWork {
   #slips = 0;
 
   constructor(random: RandomSource) {
-    const tilt = (random() * 2 - 1) * TILT;
-    this.#from = [-LONG, tilt];
-    this.#to = [LONG, -tilt];
+    const tilt = (random() * 2 - 1) * MAX_TILT_DEG;
+    this.#from = [-HALF_LENGTH_DEG, tilt];
+    this.#to = [HALF_LENGTH_DEG, -tilt];
   }
 
   step(_seconds: number, { held, right, up }: HandMove): HandEnd | null {
-    const atStart = Math.hypot(right - this.#from[0], up - this.#from[1]) <= BEGINS;
+    const atStart = Math.hypot(right - this.#from[0], up - this.#from[1]) <= START_RADIUS_DEG;
     if (this.#state !== 'draw') {
       if (atStart && held) this.#state = 'draw';
       else if (this.#state !== 'again') this.#state = atStart ? 'hold' : 'aim';
@@ -43,11 +43,11 @@ export class Trace implements HandWork {
     const [dx, dy] = [this.#to[0] - this.#from[0], this.#to[1] - this.#from[1]];
     const along = ((right - this.#from[0]) * dx + (up - this.#from[1]) * dy) / (dx * dx + dy * dy);
     const off = Math.abs((right - this.#from[0]) * dy - (up - this.#from[1]) * dx) / Math.hypot(dx, dy);
-    if (off > WANDERS) {
+    if (off > MAX_DISTANCE_DEG) {
       this.#slips++;
       this.#state = 'again';
       this.#done = 0;
-      return this.#slips >= MOST_SLIPS ? 'plain' : null;
+      return this.#slips >= MAX_SLIPS ? 'plain' : null;
     }
     this.#done = Math.max(this.#done, clamp(along, 0, 1));
     if (this.#done < 0.97) return null;

@@ -5,16 +5,16 @@ import { TIERS } from '../../../rules/arena/ladder';
 import { lendPitArms, lendPitClothes, takeBackLent } from '../../../rules/arena/lentGear';
 import {
   beginTerm,
-  callLeft,
+  callMinutesLeft,
+  countMissedCall,
   dayOfTerm,
   endTerm,
   isServed,
-  missCall,
+  minutesUntilCall,
   PENALTY_DAYS,
   type PitTerm,
-  untilCall,
 } from '../../../rules/arena/pit';
-import { type DoorLock, isBeyond, workLock } from '../../../rules/character/locks';
+import { type DoorLock, needsMoreSkill, workLock } from '../../../rules/character/locks';
 import { standingIn } from '../../../rules/law/law';
 import { arrive } from '../../../rules/survival/needs';
 import type { InnerScene } from '../../../scenes/innerScene';
@@ -69,14 +69,20 @@ export class Pit {
 
   /** Game minutes until the next call, 0 during one. Infinity if no call will come. */
   get wakesIn(): number {
-    const minutes = this.term && this.holds ? untilCall(this.term, this.#now) : null;
+    const minutes = this.term && this.holds ? minutesUntilCall(this.term, this.#now) : null;
     return minutes ?? Number.POSITIVE_INFINITY;
   }
 
   /** Compass mark of the sand during a call. */
   #wayToSand(): readonly CompassMark[] {
     const { scene } = this.house;
-    if (!scene || !this.term || !this.holds || this.sand.busy || callLeft(this.term, this.#now) === null)
+    if (
+      !scene ||
+      !this.term ||
+      !this.holds ||
+      this.sand.busy ||
+      callMinutesLeft(this.term, this.#now) === null
+    )
       return [];
     const [x, , z] = this.house.mark(scene, OWN_SIDE).position;
     return [{ xz: [x, z], mark: 'goal', a: 1 }];
@@ -85,7 +91,7 @@ export class Pit {
   /** The task on the quest tracker during a sentence. */
   #duty(term: PitTerm): Duty {
     const { wins, need, days } = term;
-    const timeLeft = callLeft(term, this.#now);
+    const timeLeft = callMinutesLeft(term, this.#now);
     const day = dayOfTerm(term, this.#now);
     const step = this.sand.busy ? 'fight' : timeLeft === null ? 'rest' : 'called';
     return {
@@ -129,7 +135,7 @@ export class Pit {
   #tryGate(why: string): string | null {
     const { player } = this.world;
     if (!this.holds || this.#open || this.sand.busy) return why;
-    if (isBeyond(player, this.#gate)) return t('arena.pit.exitBeyond');
+    if (needsMoreSkill(player, this.#gate)) return t('arena.pit.exitBeyond');
     buzz('lock');
     if (workLock(player, this.#gate, { by: 'picks' })) {
       hudText(t('arena.pit.exitPicked'));
@@ -174,12 +180,12 @@ export class Pit {
       this.#release(term);
       return;
     }
-    if (missCall(term, this.#now)) {
+    if (countMissedCall(term, this.#now)) {
       hudText(t('arena.pit.fetched', { days: PENALTY_DAYS }));
       void this.#fight(scene, term);
       return;
     }
-    const left = callLeft(term, this.#now);
+    const left = callMinutesLeft(term, this.#now);
     if (left === null) this.#keepHours(term);
     else this.#call(scene, term, left);
   }

@@ -12,7 +12,7 @@ import { list, text, type Value } from '../../../core/schema';
 import type { Vec3 } from '../../../core/units';
 import { crewYieldShare } from '../../../life/sea/crew';
 import type { Entity } from '../../../rules/entity';
-import { raise } from '../../../rules/foes/captains';
+import { giveRank } from '../../../rules/foes/captains';
 import { createFoe } from '../../../rules/foes/createFoe';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
@@ -146,7 +146,7 @@ export class Boarding {
     const count = Math.max(1, Math.min(MAX_FOES, level + 1, many, Math.floor(others.length * 0.6)));
     const foes = Array.from({ length: count }, (_, number) => {
       const entity = createFoe(pick(random, crew), level, random);
-      return number === 0 && isFeared ? raise(entity, 'captain') : entity;
+      return number === 0 && isFeared ? giveRank(entity, 'captain') : entity;
     });
     const friends = Math.min(MAX_FRIENDS, Math.floor(own.crew / SAILORS_PER_FIGHTER), others.length - count);
     void this.#addFighters(
