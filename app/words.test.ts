@@ -102,7 +102,7 @@ test('every text of the launcher, menus, questions and updates is translated', a
   notes.setReady({ version: '1.1.1', game: true });
   notes.setManual({ version: '1.1.1', download: '' });
   speak('ru');
-  const { KEPT: _, ...asked } = dialogs;
+  const { KEPT_FILES: _, ...asked } = dialogs;
   const boxes = [...Object.values(UPDATE_BOXES), ...Object.values(asked)].map((box) =>
     typeof box === 'function' ? (box as (...args: string[]) => unknown)('1.1.1', '0.0.0') : box,
   );

@@ -14,7 +14,7 @@ function makeShell(port: PagePort): CorvelShell {
   const listeners: ((line: UpdateLine) => void)[] = [];
   // A download can finish before the page has a listener, so the last line is kept for it.
   let lastLine: UpdateLine | null = null;
-  port.hear((message) => {
+  port.onMessage((message) => {
     lastLine = (message as ToGame).updateLine;
     for (const listener of listeners) listener(lastLine);
   });

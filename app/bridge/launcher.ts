@@ -18,7 +18,7 @@ if (port) {
   const post = (message: LauncherMessage) => port.post(message);
   const bridge: CorvelLauncher = {
     onView(callback) {
-      port.hear((message) => {
+      port.onMessage((message) => {
         const { view, words, language } = message as ToLauncher;
         callback(view, words, language);
       });

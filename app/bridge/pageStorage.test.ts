@@ -23,7 +23,7 @@ function shellWith(files: Record<string, string>) {
   const port: PagePort = {
     leaving: false,
     post() {},
-    hear() {},
+    onMessage() {},
     ask(question, key = '', value = '') {
       waits++;
       return answer(question, key, value);

@@ -31,26 +31,26 @@ export function createPageStorage(
   /** Counts writes: the result of a disk read that started before a write is discarded. */
   let writes = 0;
 
-  function take(fresh: StorageSnapshot): void {
+  function applySnapshot(fresh: StorageSnapshot): void {
     revision = fresh.revision;
     keys = [...fresh.keys];
     texts = new Map(Object.entries(fresh.values));
   }
-  take(snapshot);
+  applySnapshot(snapshot);
   lookedAt = now();
 
-  function takeAnswer(answer: string | null): void {
-    if (answer !== null) take(JSON.parse(answer) as StorageSnapshot);
+  function applyAnswer(answer: string | null): void {
+    if (answer !== null) applySnapshot(JSON.parse(answer) as StorageSnapshot);
     lookedAt = now();
   }
 
   /** Checks the files for changes made by hand, in the background, so that no frame waits for it. */
-  async function lookAgain(): Promise<void> {
+  async function refresh(): Promise<void> {
     looking = true;
     const before = writes;
     try {
       const answer = await port.askLater('snapshot', revision);
-      if (writes === before) takeAnswer(answer);
+      if (writes === before) applyAnswer(answer);
     } catch {
       // The cached values remain valid.
     } finally {
@@ -73,14 +73,14 @@ export function createPageStorage(
 
   return {
     length() {
-      if (now() - lookedAt >= scanTtlMs) takeAnswer(port.ask('snapshot', revision));
+      if (now() - lookedAt >= scanTtlMs) applyAnswer(port.ask('snapshot', revision));
       return keys.length;
     },
     key: (index) => keys[index] ?? null,
     getItem(name) {
       const key = String(name);
       if (staysOnDisk(key)) return port.ask('get', key);
-      if (!looking && now() - lookedAt >= readTtlMs) void lookAgain();
+      if (!looking && now() - lookedAt >= readTtlMs) void refresh();
       return texts.get(key) ?? null;
     },
     setItem(name, value) {

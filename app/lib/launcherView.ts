@@ -12,7 +12,7 @@ import {
   SETUP_DONE,
   type SetupState,
 } from './launcherState';
-import { KEPT } from './shellDialogs';
+import { KEPT_FILES } from './shellDialogs';
 
 export interface Action {
   readonly id: string;
@@ -305,7 +305,7 @@ function statusBar(state: LauncherState): StatusBar {
     case 'notice':
       return {
         status: `Version ${version} is out`,
-        detail: `You have v${current}. Download it, quit, and put it in place of this copy - ${KEPT}`,
+        detail: `You have v${current}. Download it, quit, and put it in place of this copy - ${KEPT_FILES}`,
         statusActions: [{ id: 'download', label: 'Download', primary: true }],
       };
     case 'background':
@@ -321,7 +321,7 @@ function statusBar(state: LauncherState): StatusBar {
     case 'stuck':
       return {
         status: `v${version} did not install`,
-        detail: `Play this version - it tries again when you quit. Or run the installer yourself: ${KEPT}`,
+        detail: `Play this version - it tries again when you quit. Or run the installer yourself: ${KEPT_FILES}`,
         statusActions: [{ id: 'reinstall', label: 'Get the installer' }],
       };
     case 'offline':

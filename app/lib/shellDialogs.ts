@@ -4,7 +4,7 @@ import type { MessageBox } from '../runtime/runtime';
 import { spokenTime } from '../words';
 
 /** Shown whenever something is installed over this copy. */
-export const KEPT = 'your saves, settings and game files stay where they are.';
+export const KEPT_FILES = 'your saves, settings and game files stay where they are.';
 
 /** Enter also stays, so that unsaved progress is not lost by accident. */
 export const UNLOAD_ASK: MessageBox = Object.freeze({
@@ -33,12 +33,12 @@ export function restartAsk(version: string): MessageBox {
 }
 
 export function reinstallAsk(): MessageBox {
-  const detail = `The newest installer downloads in your browser. Install it over this copy - ${KEPT}`;
+  const detail = `The newest installer downloads in your browser. Install it over this copy - ${KEPT_FILES}`;
   return ask('question', 'Reinstall CVO Zuvuvu?', detail, ['Download', 'Cancel']);
 }
 
 export function installFailedAsk(): MessageBox {
-  const detail = `CVO Zuvuvu stays open on this version. Get the installer and run it yourself - ${KEPT}`;
+  const detail = `CVO Zuvuvu stays open on this version. Get the installer and run it yourself - ${KEPT_FILES}`;
   return ask('warning', 'The update could not be installed', detail, ['Get the installer', 'Not now']);
 }
 

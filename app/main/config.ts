@@ -75,7 +75,7 @@ export class ConfigFile {
   /**
    * Saves the player's choice. From now on the page's stored copy of the old folder's data must be cleared.
    */
-  keepKelth2Path(folder: string): void {
+  saveKelth2Path(folder: string): void {
     const kelth2Path = folder === this.province ? OWN_PROVINCE : folder;
     const old = this.kelth2Path;
     const left = old !== null && old !== folder && old !== this.province;

@@ -20,7 +20,7 @@ import { clearIngestIfPending } from './storedData';
 export const GAME_REVEAL_MS = 8000;
 
 /** Only pages shipped with the game may load, because the bridge can read and write the player's saves. */
-export function gameFence(address: string): Verdict {
+export function gameNavigationRule(address: string): Verdict {
   if (address.startsWith(GAME_ORIGIN)) return 'go';
   return /^https?:/i.test(address) ? 'browser' : 'stop';
 }
@@ -66,7 +66,7 @@ export function openGame(shell: Shell, options?: GameWindowOptions): void {
   createGameWindow(shell, options).catch((error: Error) => void noGameWindow(shell, error));
 }
 
-function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
+function handleMessage(shell: Shell, window: ShellWindow, message: GameMessage): void {
   if (message === 'came-up') shell.updates.bootDone();
   // After Escape the browser locks the pointer again only after a user action, so this runs as one.
   if (message === 'full-screen') runCommand(shell.runtime, window, () => window.toggleFullScreen());
@@ -74,14 +74,14 @@ function hear(shell: Shell, window: ShellWindow, message: GameMessage): void {
 }
 
 /** The page has crashed; unsaved progress is lost. */
-async function startAgain(shell: Shell, options: GameWindowOptions): Promise<void> {
+async function offerRestart(shell: Shell, options: GameWindowOptions): Promise<void> {
   const choice = await shell.runtime.messageBox(null, crashedAsk(lastSavedAt(shell.storageRoot)));
   if (goesAhead(choice)) openGame(shell, options);
   else shell.runtime.quit();
 }
 
 /** Returns true if a version on trial failed and was replaced by the previous one. */
-function givenUp(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): boolean {
+function revertFailedVersion(shell: Shell, window: ShellWindow, reason: 'load' | 'process'): boolean {
   const version = shell.updates.bootFailed();
   if (version === null) return false;
   const what = reason === 'load' ? 'did not load' : 'stopped before it came up';
@@ -127,7 +127,7 @@ export async function createGameWindow(
     background: '#111111',
     place: readPlace(shell.config.load().gameWindow),
     bridge: bridgeOf(shell, 'game'),
-    fence: gameFence,
+    navigationRule: gameNavigationRule,
     events: {
       documentStarts() {
         shell.served.documentStarts();
@@ -141,7 +141,7 @@ export async function createGameWindow(
       placed: (place) => shell.config.change({ gameWindow: place }),
       failed: (reason) =>
         withWindow((game) => {
-          if (givenUp(shell, game, reason) || reason === 'load') return;
+          if (revertFailedVersion(shell, game, reason) || reason === 'load') return;
           // A crashed page cannot show a dialog.
           crashed = true;
           game.destroy();
@@ -164,13 +164,13 @@ export async function createGameWindow(
         const handOver = onShown && !shown ? { onShown } : {};
         // Opens the new window before the runtime notices that none is open.
         if (startsAnew) openGame(shell, { ...handOver, ...(query ? { query } : {}) });
-        else if (crashed) void startAgain(shell, handOver).catch(() => shell.runtime.quit());
+        else if (crashed) void offerRestart(shell, handOver).catch(() => shell.runtime.quit());
       },
       message: (message) =>
         withWindow((game) => {
           startsAnew ||= message === 'start-anew';
           if (startsAnew) game.destroy();
-          else hear(shell, game, message as GameMessage);
+          else handleMessage(shell, game, message as GameMessage);
         }),
       ask: pageQuestions(shell),
     },

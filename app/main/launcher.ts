@@ -22,7 +22,7 @@ import {
 import { PAGE_WORDS, viewOf } from '../lib/launcherView';
 import { runCommand } from '../runtime/runCommand';
 import type { ShellWindow } from '../runtime/runtime';
-import { loadNews } from '../updates/keptNotes';
+import { loadNews } from '../updates/newsCache';
 import { currentLanguage, translated } from '../words';
 import { createGameWindow, noGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
@@ -108,9 +108,9 @@ export class Launcher implements OpenLauncher {
       height: 600,
       background: '#0a0c11',
       bridge: bridgeOf(shell, 'launcher'),
-      fence: () => 'stop',
+      navigationRule: () => 'stop',
       events: {
-        message: (message) => this.hear(message as LauncherMessage),
+        message: (message) => this.handleMessage(message as LauncherMessage),
         navigated: (address) => {
           // Returns to the launcher from pages that the navigation rules cannot block, such as a blank one.
           if (!address.startsWith(LAUNCHER_ORIGIN)) void this.window?.load(LAUNCHER_URL).catch(() => {});
@@ -124,7 +124,7 @@ export class Launcher implements OpenLauncher {
     });
   }
 
-  private hear(message: LauncherMessage): void {
+  private handleMessage(message: LauncherMessage): void {
     if (!this.isOpen) return;
     if (message === 'view') this.render();
     else runCommand(this.shell.runtime, this.window, () => launcherAction(this, message.action, message.arg));
@@ -133,7 +133,7 @@ export class Launcher implements OpenLauncher {
   private closed(): void {
     if (!this.isOpen) return;
     const launching = this.state.launch === 'started';
-    this.letGo();
+    this.cancelAndRelease();
     this.shell.updates.stopStallWatch();
     // The player closed the launcher while the game was loading behind it, which means that they want to
     // quit.
@@ -141,7 +141,7 @@ export class Launcher implements OpenLauncher {
     for (const window of this.shell.runtime.windows) if (window.kind === 'game') window.destroy();
   }
 
-  private letGo(): void {
+  private cancelAndRelease(): void {
     this.stop.abort();
     this.shell.launcher = null;
   }
@@ -263,7 +263,7 @@ export class Launcher implements OpenLauncher {
     // Play may have been pressed during the check. The game that is loading keeps its folder.
     if (this.state.launch !== null) return;
     this.shell.served.serve(dir);
-    this.shell.config.keepKelth2Path(dir);
+    this.shell.config.saveKelth2Path(dir);
     this.dispatch({ type: 'picked', dir });
   }
 
@@ -294,7 +294,7 @@ export class Launcher implements OpenLauncher {
     this.dispatch({ type: 'launching' });
     shell.config.change({ lastPlayed: shell.updates.gameVersion });
     const onShown = () => {
-      if (this.isOpen) this.letGo();
+      if (this.isOpen) this.cancelAndRelease();
       this.window?.destroy();
     };
     createGameWindow(shell, { onShown }).catch((error: Error) => {

@@ -7,10 +7,10 @@ import { BrowserRuntime } from '../runtime/browser/browserRuntime';
 import { findBrowser, NO_BROWSER } from '../runtime/browser/findBrowser';
 import { applicationData } from '../runtime/browser/places';
 import { applyGameLanguage } from './language';
-import { NO_BROWSER_WORDS, noWindowWords, tellInTheirBrowser } from './noBrowser';
+import { NO_BROWSER_WORDS, noWindowWords, showInPlayersBrowser } from './noBrowser';
 import { storageRootOf } from './shell';
 import { startShell } from './start';
-import { forgetEarlierCopies } from './unpacked';
+import { deleteEarlierCopies } from './unpacked';
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
 
@@ -24,12 +24,12 @@ const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8
 const locale = Intl.DateTimeFormat().resolvedOptions().locale;
 const headless = Boolean(process.env['CORVEL_HEADLESS']);
 /** A player who started it by double click sees no console. */
-const readsNoConsole = !process.stderr.isTTY && !headless;
+const hasNoConsole = !process.stderr.isTTY && !headless;
 const program = findBrowser();
 if (program === null) {
   console.error(NO_BROWSER);
   applyGameLanguage(storageRootOf(applicationData(), process.env), locale);
-  if (readsNoConsole) await tellInTheirBrowser(NO_BROWSER_WORDS);
+  if (hasNoConsole) await showInPlayersBrowser(NO_BROWSER_WORDS);
   process.exit(1);
 }
 
@@ -73,14 +73,14 @@ try {
   });
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();
-  else if (unpacked) forgetEarlierCopies(unpacked);
+  else if (unpacked) deleteEarlierCopies(unpacked);
 } catch (error) {
   // Not an error if the window was closed while it opened.
   if (!asked) {
     const why = error instanceof Error ? error.message : String(error);
     console.error(why);
     process.exitCode = 1;
-    if (readsNoConsole) await tellInTheirBrowser(noWindowWords(why));
+    if (hasNoConsole) await showInPlayersBrowser(noWindowWords(why));
   }
   await runtime.end();
 }

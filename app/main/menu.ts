@@ -25,7 +25,7 @@ async function locate(shell: Shell): Promise<void> {
   const window = runtime.windows[0] ?? null;
   const folder = await locateKelth2(runtime, probes, window, config.kelth2Before);
   if (folder === null) return;
-  config.keepKelth2Path(folder);
+  config.saveKelth2Path(folder);
   shell.served.serveNext(folder);
   if (!window || window.isClosed) return;
   markLeaving(window);

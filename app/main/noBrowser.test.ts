@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { noWindowWords, tellInTheirBrowser } from './noBrowser';
+import { noWindowWords, showInPlayersBrowser } from './noBrowser';
 
 test('the reason why no window opens is shown as text in any browser', async () => {
   let page = '';
@@ -7,7 +7,7 @@ test('the reason why no window opens is shown as text in any browser', async () 
     page = await (await fetch(address)).text();
   };
   let reading = Promise.resolve();
-  await tellInTheirBrowser(noWindowWords('<b>no screen'), (address) => {
+  await showInPlayersBrowser(noWindowWords('<b>no screen'), (address) => {
     reading = read(address);
   });
   await reading;

@@ -11,23 +11,23 @@ a { color: #e0a84c; }`;
 const CHROME = '<a href="https://www.google.com/chrome/">Chrome</a>';
 const EDGE = '<a href="https://www.microsoft.com/edge">Edge</a>';
 /** Time for the browser to start and request the page. */
-const ASKS_WITHIN = 30_000;
+const REQUEST_TIMEOUT_MS = 30_000;
 
 /** HTML. */
-interface Told {
+interface BrowserMessage {
   readonly title: string;
   readonly why: string;
   readonly what: string;
 }
 
-export const NO_BROWSER_WORDS: Told = {
+export const NO_BROWSER_WORDS: BrowserMessage = {
   title: 'One thing is missing',
   why: 'CVO Zuvuvu plays in a window of Chromium, Chrome or Edge, and none of them was found on this computer.',
   what: `Install ${CHROME} or ${EDGE}, or take Chromium from your system's own software shop. Then start the game again.`,
 };
 
 /** For a window that did not open. */
-export function noWindowWords(why: string): Told {
+export function noWindowWords(why: string): BrowserMessage {
   const text = why.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   return { title: 'The game window could not be opened', why: text, what: '' };
 }
@@ -36,8 +36,8 @@ export function noWindowWords(why: string): Told {
  * Resolves once the page has been requested. Served over HTTP, because some browsers may not read the
  * player's files.
  */
-export async function tellInTheirBrowser(
-  told: Told,
+export async function showInPlayersBrowser(
+  told: BrowserMessage,
   open: (address: string) => void = openWithSystem,
 ): Promise<void> {
   const { title, why, what } = translated(told);
@@ -58,7 +58,7 @@ export async function tellInTheirBrowser(
       response.end(page, resolve);
     });
     server.listen(0, '127.0.0.1', () => open(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
-    setTimeout(resolve, ASKS_WITHIN).unref();
+    setTimeout(resolve, REQUEST_TIMEOUT_MS).unref();
   });
   server.close();
 }

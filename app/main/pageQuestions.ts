@@ -56,7 +56,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
       case 'province':
         if (shell.province === null) throw new Error('No province comes with this copy.');
         shell.served.serve(shell.province);
-        shell.config.keepKelth2Path(shell.province);
+        shell.config.saveKelth2Path(shell.province);
         // The page deletes its copy itself.
         shell.config.change({ kelth2IngestClear: undefined });
         return null;

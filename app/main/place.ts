@@ -4,11 +4,13 @@ import type { WindowPlace } from '../runtime/runtime';
 
 const STATES: readonly unknown[] = ['normal', 'maximized', 'fullscreen'];
 /** Smaller sizes are ignored, because no player would choose them. */
-const LEAST = 200;
+const MIN_SIZE_PX = 200;
 
 export function readPlace(value: unknown): WindowPlace | null {
   const place = (value ?? {}) as Readonly<Record<keyof WindowPlace, unknown>>;
   const { left, top, width, height, state } = place;
   const isWhole = [left, top, width, height].every(Number.isSafeInteger) && STATES.includes(state);
-  return isWhole && Number(width) >= LEAST && Number(height) >= LEAST ? (value as WindowPlace) : null;
+  return isWhole && Number(width) >= MIN_SIZE_PX && Number(height) >= MIN_SIZE_PX
+    ? (value as WindowPlace)
+    : null;
 }

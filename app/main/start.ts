@@ -2,7 +2,7 @@
 
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
-import { createUpdates, type UpdatePatience } from '../updates/updates';
+import { createUpdates, type UpdateTimeouts } from '../updates/updates';
 import { openGame } from './gameWindow';
 import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
@@ -12,9 +12,9 @@ import { handleCorvel } from './scheme';
 import { createParts, type Shell } from './shell';
 import { trustSwitches } from './trust';
 
-export interface StartWishes {
+export interface ShellStartOptions {
   readonly env: Shell['env'];
-  readonly patience?: UpdatePatience;
+  readonly timeouts?: UpdateTimeouts;
   /** Parameters for the game page when the launcher is skipped, as the query of its URL. */
   readonly query?: string;
 }
@@ -44,11 +44,11 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
 }
 
 /** Null if another instance uses the same storage root. */
-export async function startShell(runtime: DesktopRuntime, wishes: StartWishes): Promise<Shell | null> {
+export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOptions): Promise<Shell | null> {
   const parts = createParts(runtime, wishes.env);
   applyGameLanguage(parts.storageRoot, runtime.facts.locale);
   const menuChanged = () => buildMenu(shell);
-  const shell: Shell = Object.assign(parts, { updates: createUpdates(parts, menuChanged, wishes.patience) });
+  const shell: Shell = Object.assign(parts, { updates: createUpdates(parts, menuChanged, wishes.timeouts) });
   const isFirst = await runtime.start({
     storageRoot: shell.storageRoot,
     engineSwitches: () => [

@@ -7,7 +7,7 @@ import path from 'node:path';
 const UNPACKED = /^(?:\d+\.\d+\.\d+-[0-9a-f]{8}|unpacking\.\w+)$/;
 
 /** `own` is the folder of this copy. */
-export function forgetEarlierCopies(own: string): void {
+export function deleteEarlierCopies(own: string): void {
   const store = path.dirname(own);
   for (const name of readdirSync(store)) {
     if (!UNPACKED.test(name) || name === path.basename(own)) continue;

@@ -8,4 +8,4 @@ import { storageRootOf } from './shell';
 const file = new ConfigFile(storageRootOf(applicationData(), process.env));
 const { kelth2Path, kelth2InGame } = file.load();
 const sample = process.argv[2];
-if (sample && !kelth2Path && kelth2InGame !== true) file.keepKelth2Path(path.resolve(sample));
+if (sample && !kelth2Path && kelth2InGame !== true) file.saveKelth2Path(path.resolve(sample));

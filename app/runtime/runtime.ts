@@ -56,7 +56,7 @@ export interface WindowOptions {
   /** The script that creates the page's bridge object. It runs before any script of the page. */
   readonly bridge: string;
   /** Called for every document that the page, or a window opened by it, wants to load. */
-  readonly fence: (address: string) => Verdict;
+  readonly navigationRule: (address: string) => Verdict;
   readonly events: WindowEvents;
 }
 

@@ -3,7 +3,7 @@
 import type { ShellParts } from '../main/shell';
 import type { MessageBox } from '../runtime/runtime';
 
-const KEPT = 'your saves, settings and KELTH2 path all stay where they are.';
+const KEPT_FILES = 'your saves, settings and KELTH2 path all stay where they are.';
 
 export const DOWNLOAD_BUTTONS = ['Download', 'Later'] as const;
 
@@ -20,29 +20,29 @@ export const UPDATE_BOXES = {
   gameDownloading: (version: string, have: string) =>
     info(
       `Version ${version} is downloading`,
-      `You have v${have}. Only the files that changed come down, and it plays the next time the game starts - ${KEPT}`,
+      `You have v${have}. Only the files that changed come down, and it plays the next time the game starts - ${KEPT_FILES}`,
     ),
   gameReady: (version: string) =>
     info(
       `Version ${version} is ready`,
-      `It plays the next time the game starts, or now from File > Restart to Update - ${KEPT}`,
+      `It plays the next time the game starts, or now from File > Restart to Update - ${KEPT_FILES}`,
     ),
   gameUpdated: (version: string) =>
-    info(`Updated to v${version}`, `Only the files that changed came down; Play runs it - ${KEPT}`),
+    info(`Updated to v${version}`, `Only the files that changed came down; Play runs it - ${KEPT_FILES}`),
   installerReady: (version: string) =>
     info(
       `Version ${version} is ready`,
-      `It installs when you quit, or now from File > Restart to Update - ${KEPT}`,
+      `It installs when you quit, or now from File > Restart to Update - ${KEPT_FILES}`,
     ),
   installerDownloading: (version: string, have: string) =>
     info(
       `Version ${version} is downloading`,
-      `You have v${have}. It installs itself the next time you quit - ${KEPT}`,
+      `You have v${have}. It installs itself the next time you quit - ${KEPT_FILES}`,
     ),
   byHand: (version: string, have: string): MessageBox => ({
     ...info(
       `Version ${version} is out`,
-      `You have v${have}. Updating is a download and an install-over - ${KEPT}`,
+      `You have v${have}. Updating is a download and an install-over - ${KEPT_FILES}`,
     ),
     buttons: DOWNLOAD_BUTTONS,
     cancelId: 1,

@@ -26,7 +26,7 @@ export const FAILED_KEEP = 20;
 /** Versions are used as names of folders that are written and deleted, so nothing else is accepted. */
 const VERSION = /^\d+\.\d+\.\d+$/;
 /** Only these may be deleted: version folders, and temporary files of an interrupted write. */
-const SWEPT = /^(?:v\d+\.\d+\.\d+|state\.json\.~\d+)$/;
+const DELETABLE = /^(?:v\d+\.\d+\.\d+|state\.json\.~\d+)$/;
 
 export interface GameState {
   readonly channel: number;
@@ -373,7 +373,7 @@ export class GameStore {
       return;
     }
     for (const entry of entries) {
-      if (SWEPT.test(entry) && !names.has(entry)) this.discard(entry);
+      if (DELETABLE.test(entry) && !names.has(entry)) this.discard(entry);
     }
   }
 }

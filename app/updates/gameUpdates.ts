@@ -23,7 +23,7 @@ const PAUSE_MS = 1000;
 /** `game`: the channel has delivered the update or will. `installer`: the channel cannot deliver it. */
 export type GameAnswer = 'current' | 'game' | 'installer' | 'offline';
 
-const said = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 export interface GameUpdatesOptions {
   readonly releases: Releases;
@@ -31,7 +31,7 @@ export interface GameUpdatesOptions {
   /** The channel failed on a release; the installer has to do it. */
   readonly handOver: () => void;
   /** The connection failed, not the release: it will be tried again. */
-  readonly lineFailed: () => void;
+  readonly connectionFailed: () => void;
   /** Milliseconds without data after which a download is aborted. */
   readonly stallMs?: number;
   /** Milliseconds before the next attempt. */
@@ -70,7 +70,7 @@ export class GameUpdates {
       this.store = store;
     } catch (error) {
       const what = "the game store could not be opened - the install's own copy plays";
-      console.warn(`[game] ${what}: ${said(error)}`);
+      console.warn(`[game] ${what}: ${errorText(error)}`);
     }
   }
 
@@ -78,11 +78,11 @@ export class GameUpdates {
    * Records how the game's page starts. Write errors are ignored, so that a full disk does not prevent
    * playing.
    */
-  note<T>(change: (store: GameStore) => T): T | null {
+  updateStore<T>(change: (store: GameStore) => T): T | null {
     try {
       return this.store && change(this.store);
     } catch (error) {
-      console.warn(`[game] the game store could not be written: ${said(error)}`);
+      console.warn(`[game] the game store could not be written: ${errorText(error)}`);
       return null;
     }
   }
@@ -103,10 +103,14 @@ export class GameUpdates {
       this.arrived(store, version);
       return 'game';
     }
-    return store.hasFailed(version) ? 'installer' : this.take(store, release, version);
+    return store.hasFailed(version) ? 'installer' : this.startDownload(store, release, version);
   }
 
-  private async take(store: GameStore, release: LatestRelease, version: string): Promise<GameAnswer> {
+  private async startDownload(
+    store: GameStore,
+    release: LatestRelease,
+    version: string,
+  ): Promise<GameAnswer> {
     this.job = version;
     try {
       const { game } = release;
@@ -123,18 +127,18 @@ export class GameUpdates {
       console.warn(`[game] v${version} is the installer's: ${why}`);
     } catch (error) {
       this.job = null;
-      return this.blames(store, version, error) ? 'installer' : 'offline';
+      return this.excludeIfFaulty(store, version, error) ? 'installer' : 'offline';
     }
     this.job = null;
     return 'installer';
   }
 
   /** Returns true if the release itself is faulty: it is not tried again. Connection errors may pass. */
-  private blames(store: GameStore, version: string, error: unknown): boolean {
+  private excludeIfFaulty(store: GameStore, version: string, error: unknown): boolean {
     const isToBlame = error instanceof GameChannelError;
-    if (isToBlame) this.remember(store, version);
+    if (isToBlame) this.excludeVersion(store, version);
     const next = isToBlame ? "the installer's path takes it" : 'it is tried again later';
-    console.warn(`[game] the channel could not bring v${version} - ${next}: ${said(error)}`);
+    console.warn(`[game] the channel could not bring v${version} - ${next}: ${errorText(error)}`);
     return isToBlame;
   }
 
@@ -209,11 +213,11 @@ export class GameUpdates {
   }
 
   private failed(store: GameStore, version: string, error: unknown): void {
-    if (this.blames(store, version, error)) this.options.handOver();
-    else this.options.lineFailed();
+    if (this.excludeIfFaulty(store, version, error)) this.options.handOver();
+    else this.options.connectionFailed();
   }
 
-  private remember(store: GameStore, version: string): void {
+  private excludeVersion(store: GameStore, version: string): void {
     try {
       store.fail(version);
     } catch {
@@ -225,14 +229,14 @@ export class GameUpdates {
    * Called when a new document is requested: switches to a waiting version, unless a download is copying
    * files from the current one.
    */
-  playReady(): void {
+  activateReady(): void {
     const version = this.store?.ready() ?? null;
     if (!this.store || version === null || this.job !== null) return;
     try {
       this.store.activate(version);
       this.store.bootStarting();
     } catch (error) {
-      console.warn(`[game] v${version} could not be played: ${said(error)}`);
+      console.warn(`[game] v${version} could not be played: ${errorText(error)}`);
     }
     if (this.options.notes.ready?.game) this.options.notes.clearReady();
   }

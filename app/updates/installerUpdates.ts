@@ -143,7 +143,7 @@ export class InstallerUpdates {
   }
 
   /** Looks for a newer release. False if there is none, null if the service did not respond. */
-  async look(): Promise<Notice | false | null> {
+  async findRelease(): Promise<Notice | false | null> {
     const release = await this.releases.latest();
     if (!release) return null;
     const version = versionOfTag(release.tag);
@@ -155,6 +155,6 @@ export class InstallerUpdates {
   /** Reports nothing if there is no update or the check fails. */
   async checkInBackground(): Promise<void> {
     if (this.transport === 'updater') await this.askUpdater().catch(() => null);
-    else if (await this.look()) this.notes.tellManualOnce();
+    else if (await this.findRelease()) this.notes.notifyManualOnce();
   }
 }

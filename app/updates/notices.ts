@@ -19,8 +19,8 @@ export interface ManualUpdate {
 export class Notices {
   ready: ReadyUpdate | null = null;
   manual: ManualUpdate | null = null;
-  private readyTold = false;
-  private manualTold: false | 'launcher' | 'game' = false;
+  private readyNotified = false;
+  private manualNotifiedBy: false | 'launcher' | 'game' = false;
   private readonly shell: ShellParts;
   private readonly changed: () => void;
 
@@ -30,7 +30,7 @@ export class Notices {
     this.changed = changed;
   }
 
-  private tellGame(updateLine: UpdateLine): boolean {
+  private notifyGame(updateLine: UpdateLine): boolean {
     const { gameWindow } = this.shell;
     if (!gameWindow || gameWindow.isClosed) return false;
     const message: ToGame = { updateLine };
@@ -38,13 +38,13 @@ export class Notices {
     return true;
   }
 
-  private tellReady(): void {
-    if (this.ready) this.readyTold = this.tellGame({ version: this.ready.version, manual: false });
+  private notifyReady(): void {
+    if (this.ready) this.readyNotified = this.notifyGame({ version: this.ready.version, manual: false });
   }
 
-  private tellManual(): void {
+  private notifyManual(): void {
     if (!this.manual) return;
-    this.manualTold = this.tellGame({ version: this.manual.version, manual: true }) && 'game';
+    this.manualNotifiedBy = this.notifyGame({ version: this.manual.version, manual: true }) && 'game';
   }
 
   /**
@@ -54,10 +54,10 @@ export class Notices {
   setReady(ready: ReadyUpdate, tell = true): void {
     if (this.ready?.version !== ready.version) {
       this.ready = ready;
-      this.readyTold = false;
+      this.readyNotified = false;
     }
-    if (!tell || this.readyTold) return;
-    this.tellReady();
+    if (!tell || this.readyNotified) return;
+    this.notifyReady();
     this.changed();
   }
 
@@ -71,24 +71,24 @@ export class Notices {
     const fresh = this.manual?.version !== manual.version;
     this.manual = manual;
     if (fresh) {
-      this.manualTold = false;
+      this.manualNotifiedBy = false;
       this.changed();
     }
     return fresh;
   }
 
   /** Notifies the player once: by the launcher if it shows the notice, otherwise in the game. */
-  tellManualOnce(): void {
-    if (!this.manual || this.manualTold) return;
+  notifyManualOnce(): void {
+    if (!this.manual || this.manualNotifiedBy) return;
     const state = this.shell.launcher?.state;
     const shown = state?.launch === null && state.update.status === 'notice';
-    if (shown && state.update.version === this.manual.version) this.manualTold = 'launcher';
-    else this.tellManual();
+    if (shown && state.update.version === this.manual.version) this.manualNotifiedBy = 'launcher';
+    else this.notifyManual();
   }
 
   /** A reloaded page does not show earlier messages any more. */
   pageLoaded(): void {
-    if (this.ready) this.tellReady();
-    else if (this.manualTold !== 'launcher') this.tellManual();
+    if (this.ready) this.notifyReady();
+    else if (this.manualNotifiedBy !== 'launcher') this.notifyManual();
   }
 }

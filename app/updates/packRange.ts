@@ -17,9 +17,9 @@ export interface RangeRequest {
 }
 
 /** Consecutive attempts without any data. */
-const MOST_TRIES = 5;
+const MAX_EMPTY_TRIES = 5;
 /** Status codes of a temporary problem. */
-const BUSY = [429, 500, 502, 503, 504];
+const BUSY_STATUSES = [429, 500, 502, 503, 504];
 
 /**
  * Rejects if the connection stays broken. A response that is not part of the range is returned unchanged, so
@@ -39,7 +39,7 @@ export async function fetchRange(request: RangeRequest): Promise<RangeAnswer> {
       if (error instanceof GameChannelError) throw error;
       if (got === bytes.length) return { status: 206, contentRange, bytes };
       if (got > before) tries = 0;
-      if (tries + 1 >= MOST_TRIES) throw error;
+      if (tries + 1 >= MAX_EMPTY_TRIES) throw error;
       await pause(pauseMs * 2 ** tries);
     }
   }
@@ -52,7 +52,7 @@ export async function fetchRange(request: RangeRequest): Promise<RangeAnswer> {
       const headers = { Range: `bytes=${from}-${end - 1}` };
       const answer = await request.ask({ headers, signal: silence.signal });
       const { status } = answer;
-      if (BUSY.includes(status)) throw new Error(`the pack answered ${status}`);
+      if (BUSY_STATUSES.includes(status)) throw new Error(`the pack answered ${status}`);
       const told = answer.headers.get('Content-Range');
       // The rest of the same range of the same pack.
       const wanted = contentRange?.replace(`bytes ${start}-`, `bytes ${from}-`) ?? told;

@@ -77,7 +77,7 @@ async function start(args: string[] = [], updater: Updater | null = null, env = 
   const seed = seedOf(pagesOf('0.3.0'), { version: '0.3.0', shell: SHELL });
   writeFileSync(path.join(appFolder, 'game-seed.json'), JSON.stringify(seed));
   const settings = { CORVEL_USER_DATA: root, CORVEL_RELEASE_SERVICE: server.origin, ...env };
-  const shell = await startShell(runtime, { env: settings, patience: { stallMs: 3000, pauseMs: 1 } });
+  const shell = await startShell(runtime, { env: settings, timeouts: { stallMs: 3000, pauseMs: 1 } });
   if (!shell) throw new Error('no shell');
   const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
   const items = () =>

@@ -10,13 +10,13 @@ import type { ShellParts, Updates } from '../main/shell';
 import type { MenuItem } from '../runtime/runtime';
 import { GameUpdates } from './gameUpdates';
 import { InstallerUpdates, type Notice } from './installerUpdates';
-import { saveNews } from './keptNotes';
 import { checkManually } from './manualCheck';
+import { saveNews } from './newsCache';
 import { Notices } from './notices';
 import { releaseServiceAt } from './releaseFiles';
 import { Releases } from './releases';
 
-export interface UpdatePatience {
+export interface UpdateTimeouts {
   /** Milliseconds without data after which a download is aborted. */
   readonly stallMs?: number;
   /** Milliseconds before the next attempt. */
@@ -27,7 +27,7 @@ export interface UpdatePatience {
 export function createUpdates(
   shell: ShellParts,
   menuChanged: () => void,
-  patience: UpdatePatience = {},
+  patience: UpdateTimeouts = {},
 ): Updates {
   return new ShellUpdates(shell, menuChanged, patience);
 }
@@ -42,7 +42,7 @@ class ShellUpdates implements Updates {
   private recheckTimer: NodeJS.Timeout | null = null;
   private restartAsking = false;
 
-  constructor(shell: ShellParts, menuChanged: () => void, patience: UpdatePatience) {
+  constructor(shell: ShellParts, menuChanged: () => void, patience: UpdateTimeouts) {
     const { env, runtime } = shell;
     this.shell = shell;
     this.menuChanged = menuChanged;
@@ -54,13 +54,13 @@ class ShellUpdates implements Updates {
     this.notes = new Notices(shell, menuChanged);
     this.installer = new InstallerUpdates(shell, this.releases, this.notes);
     const handOver = () => this.gameFailed();
-    const lineFailed = () => shell.launcher?.dispatch({ type: 'download-failed' });
+    const connectionFailed = () => shell.launcher?.dispatch({ type: 'download-failed' });
     this.game = new GameUpdates(shell, {
       ...patience,
       releases: this.releases,
       notes: this.notes,
       handOver,
-      lineFailed,
+      connectionFailed,
     });
   }
 
@@ -95,19 +95,19 @@ class ShellUpdates implements Updates {
   }
 
   documentStarts(): void {
-    this.game.playReady();
+    this.game.activateReady();
   }
 
   bootStarts(): void {
-    this.game.note((store) => store.bootStarting());
+    this.game.updateStore((store) => store.bootStarting());
   }
 
   bootDone(): void {
-    this.game.note((store) => store.bootDone());
+    this.game.updateStore((store) => store.bootDone());
   }
 
   bootFailed(): string | null {
-    return this.game.note((store) => store.rollback());
+    return this.game.updateStore((store) => store.rollback());
   }
 
   pageLoaded(): void {
@@ -152,10 +152,10 @@ class ShellUpdates implements Updates {
       if (!(await this.installer.askUpdater().catch(() => null))) dispatch({ type: 'check-failed' });
       return;
     }
-    const notice = await this.installer.look();
+    const notice = await this.installer.findRelease();
     if (notice) {
       dispatch({ type: 'check-available', version: notice.version, download: notice.download });
-      this.notes.tellManualOnce();
+      this.notes.notifyManualOnce();
     } else dispatch({ type: notice === false ? 'check-none' : 'check-failed' });
   }
 
@@ -186,15 +186,15 @@ class ShellUpdates implements Updates {
         await installer.checkInBackground();
       return;
     }
-    const notice = await installer.look();
-    if (notice) this.tellFresh(notice);
+    const notice = await installer.findRelease();
+    if (notice) this.notifyFresh(notice);
   }
 
   /** Reports a release only once, although it is found again every hour. */
-  private tellFresh({ version, download, fresh }: Notice): void {
+  private notifyFresh({ version, download, fresh }: Notice): void {
     if (!fresh) return;
     this.shell.launcher?.dispatch({ type: 'check-available', version, download });
-    this.notes.tellManualOnce();
+    this.notes.notifyManualOnce();
   }
 
   setCheckOnLaunch(on: boolean): void {

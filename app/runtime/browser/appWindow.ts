@@ -6,9 +6,9 @@ import { BrowserProcess } from './browserProcess';
 import type { Session } from './devtools';
 import { Navigation } from './navigation';
 import { Overlay, type OverlayStart } from './overlay';
-import { BINDING, CLOSE, HEAR, LAST_WORDS } from './pagePort';
+import { BINDING, CLOSE, HEAR, UNLOAD_PREFIX } from './pagePort';
 import { Placement } from './placement';
-import { freeProfile } from './profile';
+import { unlockProfile } from './profile';
 import type { TargetInfo } from './protocol';
 import { hostOf, type LoopbackServer, SECRET_COOKIE } from './server';
 
@@ -38,9 +38,9 @@ const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFon
 /** A browser that has not ended after this time is killed. */
 const CLOSE_MS = 3000;
 /** Time for a page to save its last data. */
-const LAST_WORDS_MS = 1000;
+const PAGE_SAVE_MS = 1000;
 /** A page that neither unloads nor objects within this time is considered frozen. */
-const SILENCE_MS = 8000;
+const FROZEN_PAGE_MS = 8000;
 
 export function toBrowser(address: string): string {
   return address.replace(/^corvel:\/\/([a-z]+)/, 'http://$1.localhost');
@@ -55,7 +55,7 @@ export class AppWindow implements ShellWindow {
   readonly options: WindowOptions;
   isClosed = false;
   /** Its browser has been told to end. */
-  isGoing = false;
+  isEnding = false;
   hasOpened = false;
   page!: Session;
   overlay!: Overlay;
@@ -129,7 +129,7 @@ export class AppWindow implements ShellWindow {
     this.overlay = new Overlay(page, this.targetId, {
       ...this.start.overlay,
       shellKey: (keys) => this.start.runCommand(this, () => this.start.shellKey(this, keys)),
-      moved: () => void this.notePlace(),
+      moved: () => void this.reportPlace(),
     });
     const cookie = { name: SECRET_COOKIE, value: this.secret, url: origin, httpOnly: true } as const;
     const permissions = this.kind === 'game' ? GAME_PERMISSIONS : [];
@@ -156,12 +156,12 @@ export class AppWindow implements ShellWindow {
     this.hasOpened = true;
   }
 
-  private async notePlace(): Promise<void> {
+  private async reportPlace(): Promise<void> {
     const place = await this.placement?.read().catch(() => null);
     if (place) this.options.events.placed?.(place);
   }
 
-  private takeLastWords(words: string): void {
+  private answerUnloadQuestion(words: string): void {
     const [question, key, value] = JSON.parse(words) as [string, string, string];
     try {
       this.options.events.ask?.(question, key, value);
@@ -176,7 +176,8 @@ export class AppWindow implements ShellWindow {
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== BINDING) return;
       if (payload === CLOSE) this.close();
-      else if (payload.startsWith(LAST_WORDS)) this.takeLastWords(payload.slice(LAST_WORDS.length));
+      else if (payload.startsWith(UNLOAD_PREFIX))
+        this.answerUnloadQuestion(payload.slice(UNLOAD_PREFIX.length));
       else events.message?.(JSON.parse(payload));
     });
     page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
@@ -207,14 +208,15 @@ export class AppWindow implements ShellWindow {
       events.loaded?.();
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') this.start.runCommand(this, () => this.heldUnload());
+      if (type === 'beforeunload') this.start.runCommand(this, () => this.handleObjection());
     });
     page.on('Inspector.targetCrashed', () => events.failed?.('process'));
   }
 
   /** Whether a document may load. Addresses for the player's own browser are opened there instead. */
   private allows(address: string, mainFrame: boolean): boolean {
-    const verdict = mainFrame && this.navigation.isHome(address) ? 'go' : this.options.fence(address);
+    const verdict =
+      mainFrame && this.navigation.isHome(address) ? 'go' : this.options.navigationRule(address);
     if (verdict === 'browser' && mainFrame) this.start.openAddress(address);
     if (verdict !== 'go') {
       if (mainFrame) this.navigation.stopped();
@@ -232,7 +234,7 @@ export class AppWindow implements ShellWindow {
     if (info.type === 'page') {
       session.on('Fetch.requestPaused', ({ requestId, request }) => {
         const address = toShell(request.url);
-        const verdict = this.options.fence(address);
+        const verdict = this.options.navigationRule(address);
         if (verdict === 'go') {
           session.send('Fetch.continueRequest', { requestId }).catch(() => {});
           return;
@@ -255,10 +257,10 @@ export class AppWindow implements ShellWindow {
    * The page objects to unloading. The browser's own dialog would block the page, and our dialog with it, so
    * it is answered with "stay" at once. If the player then chooses to leave, unloading starts again.
    */
-  private async heldUnload(): Promise<void> {
+  private async handleObjection(): Promise<void> {
     const { page, options, navigation } = this;
     clearTimeout(this.silence);
-    const leaving = navigation.held();
+    const leaving = navigation.objected();
     if (leaving.by === 'released') {
       await page.send('Page.handleJavaScriptDialog', { accept: true });
       return;
@@ -311,7 +313,7 @@ export class AppWindow implements ShellWindow {
     const { windowId, bounds } = await this.page.send('Browser.getWindowForTarget', {});
     const windowState = bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen';
     await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
-    await this.notePlace();
+    await this.reportPlace();
   }
 
   async openDeveloperTools(): Promise<void> {
@@ -325,13 +327,13 @@ export class AppWindow implements ShellWindow {
     }
     this.page.send('Page.close', {}).catch(() => {});
     clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.destroy(), SILENCE_MS);
+    this.silence = setTimeout(() => this.destroy(), FROZEN_PAGE_MS);
   }
 
   /** Lets the browser end normally, so that stored data reaches the disk. If it hangs, it is killed. */
   destroy(): void {
-    this.isGoing = true;
-    void this.hearLastWords().then(() =>
+    this.isEnding = true;
+    void this.savePageData().then(() =>
       this.browser.devtools
         .session()
         .send('Browser.close', {})
@@ -342,9 +344,9 @@ export class AppWindow implements ShellWindow {
   }
 
   /** When the browser is told to end, pages receive no event, so they are asked to save before. */
-  private async hearLastWords(): Promise<void> {
+  private async savePageData(): Promise<void> {
     if (!this.hasOpened) return;
-    const late = new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS));
+    const late = new Promise((resolve) => setTimeout(resolve, PAGE_SAVE_MS));
     await Promise.race([this.run('dispatchEvent(new Event("pagehide"))').catch(() => {}), late]);
   }
 
@@ -366,7 +368,7 @@ export class AppWindow implements ShellWindow {
     this.isClosed = true;
     clearTimeout(this.silence);
     // Must be done before the next window uses the profile.
-    freeProfile(this.start.profile);
+    unlockProfile(this.start.profile);
     this.leaveServer();
     this.navigation.ended();
     this.options.events.closed?.();

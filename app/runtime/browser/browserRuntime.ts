@@ -26,7 +26,7 @@ import { holdInstance } from './instanceLock';
 import { MENU_KEY } from './keys';
 import type { Overlay } from './overlay';
 import { applicationData, folderNamed, openWithSystem } from './places';
-import { freeProfile } from './profile';
+import { unlockProfile } from './profile';
 import { BLANK_PAGE, LoopbackServer } from './server';
 
 export interface BrowserRuntimeOptions {
@@ -84,7 +84,7 @@ export class BrowserRuntime implements DesktopRuntime {
   async start(options: StartOptions): Promise<boolean> {
     this.lock = await holdInstance(options.storageRoot, () => {
       // If all windows are closing, the player has quit and wants a new instance.
-      const stays = !this.ending && this.open.some((window) => !window.isGoing);
+      const stays = !this.ending && this.open.some((window) => !window.isEnding);
       if (stays) options.secondStart();
       return stays;
     });
@@ -106,7 +106,7 @@ export class BrowserRuntime implements DesktopRuntime {
     const profile = throwAway
       ? mkdtempSync(path.join(os.tmpdir(), 'corvel-launcher-'))
       : path.join(started.storageRoot, 'Browser');
-    freeProfile(profile);
+    unlockProfile(profile);
     const window = new AppWindow(options, {
       program: this.options.program,
       profile,
@@ -178,7 +178,7 @@ export class BrowserRuntime implements DesktopRuntime {
       height: 420,
       background: '#0a0c11',
       bridge: '',
-      fence: () => 'stop',
+      navigationRule: () => 'stop',
       events: {},
     });
     await own.load(`corvel://launcher${BLANK_PAGE}`);

@@ -63,7 +63,7 @@ function isProgram(file: string): boolean {
 const SCRIPT_BYTES = 20_000;
 
 /** A snap package, which may not write to the player's folders. */
-function isBoxed(file: string): boolean {
+function isSnap(file: string): boolean {
   if (file.startsWith('/snap/')) return true;
   return statSync(file).size < SCRIPT_BYTES && readFileSync(file, 'utf8').includes('/snap/bin/');
 }
@@ -76,5 +76,5 @@ export function findBrowser(
   const named = env['CORVEL_BROWSER'];
   if (named) return isProgram(named) ? named : null;
   const installed = browserPlaces(platform, env).filter(isProgram);
-  return installed.find((file) => !isBoxed(file)) ?? installed[0] ?? null;
+  return installed.find((file) => !isSnap(file)) ?? installed[0] ?? null;
 }

@@ -10,10 +10,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 /** Maximum age of a takeover's lock file. An older one belongs to a process that was killed. */
 const TAKEOVER_MS = 5000;
 /** An instance that does not answer in this time still holds the lock. */
-const GREETING_MS = 3000;
-/** An instance that is quitting is asked again at this interval, up to LEAVING_ASKS times. */
-const LEAVING_MS = 100;
-const LEAVING_ASKS = 150;
+const REPLY_TIMEOUT_MS = 3000;
+/** An instance that is quitting is asked again at this interval, up to MAX_RETRIES times. */
+const RETRY_MS = 100;
+const MAX_RETRIES = 150;
 /** Operating systems limit a socket's path to about a hundred bytes. */
 const SOCKET_PATH_MAX = 100;
 
@@ -46,14 +46,14 @@ function listen(socket: string, onSecondStart: SecondStart): Promise<Server> {
 }
 
 /** Connects to the instance that holds the socket, which also notifies it. Null if there is none. */
-function greet(socket: string): Promise<'here' | 'leaving' | null> {
+function contactInstance(socket: string): Promise<'here' | 'leaving' | null> {
   return new Promise((resolve) => {
     const other = connect(socket);
     const settle = (said: 'here' | 'leaving' | null) => {
       other.destroy();
       resolve(said);
     };
-    other.setTimeout(GREETING_MS, () => settle('here'));
+    other.setTimeout(REPLY_TIMEOUT_MS, () => settle('here'));
     other.once('data', (said) => settle(said.toString() === 'leaving' ? 'leaving' : 'here'));
     other.once('error', () => settle(null));
     other.once('close', () => settle(null));
@@ -74,7 +74,7 @@ async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Ser
     return null;
   }
   try {
-    if (await greet(socket)) return null;
+    if (await contactInstance(socket)) return null;
     rmSync(socket, { force: true });
     return await listen(socket, onSecondStart);
   } finally {
@@ -86,14 +86,14 @@ async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Ser
 export async function holdInstance(root: string, onSecondStart: SecondStart): Promise<Server | null> {
   mkdirSync(root, { recursive: true, mode: 0o700 });
   const socket = socketOf(root);
-  for (let asked = 0; asked < LEAVING_ASKS; asked++) {
+  for (let asked = 0; asked < MAX_RETRIES; asked++) {
     try {
       return await listen(socket, onSecondStart);
     } catch {
-      const said = await greet(socket);
+      const said = await contactInstance(socket);
       if (said === 'here') return null;
       if (said === null) return takeOver(socket, onSecondStart);
-      await pause(LEAVING_MS);
+      await pause(RETRY_MS);
     }
   }
   return null;

@@ -14,16 +14,16 @@ function standing(): Navigation {
   return navigation;
 }
 
-test.each<[string, (page: Navigation) => void, ReturnType<Navigation['held']>]>([
-  ['nobody goes anywhere: the window closes', () => {}, { by: 'closing' }],
+test.each<[string, (page: Navigation) => void, ReturnType<Navigation['objected']>]>([
+  ['nothing navigates: the window is closing', () => {}, { by: 'closing' }],
   ['the shell reloads', (page) => page.begun(way('a', true)), { by: 'way', way: way('a', true) }],
   [
-    'the page asks, and the browser has not begun',
+    'the page navigates, but the browser has not started',
     (page) => page.pageAsked('b'),
     { by: 'way', way: way('b') },
   ],
   [
-    'the fence stopped the way before',
+    'the previous navigation was blocked',
     (page) => {
       page.begun(way('c'));
       page.stopped();
@@ -31,7 +31,7 @@ test.each<[string, (page: Navigation) => void, ReturnType<Navigation['held']>]>(
     { by: 'closing' },
   ],
   [
-    'the player let it go, and it is on its way',
+    'the player agreed, and the page is being replaced',
     (page) => {
       page.release();
       page.begun(way('d'));
@@ -41,7 +41,7 @@ test.each<[string, (page: Navigation) => void, ReturnType<Navigation['held']>]>(
 ])('a page that objects to unloading when %s', (_, before, why) => {
   const page = standing();
   before(page);
-  expect(page.held()).toEqual(why);
+  expect(page.objected()).toEqual(why);
 });
 
 test('only addresses loaded by the shell bypass the navigation rules', () => {

@@ -8,7 +8,7 @@
  * leave, the state is `released` until the page has gone.
  */
 
-export interface Way {
+export interface PageRequest {
   /** As the browser writes it. */
   readonly url: string;
   readonly reload: boolean;
@@ -17,7 +17,7 @@ export interface Way {
 type State =
   | { readonly at: 'idle' | 'released' }
   /** `own`: started by the page itself. */
-  | { readonly at: 'requested' | 'navigating'; readonly way: Way; readonly own: boolean };
+  | { readonly at: 'requested' | 'navigating'; readonly way: PageRequest; readonly own: boolean };
 
 interface Loading {
   resolve(): void;
@@ -30,7 +30,7 @@ export type Leaving =
   | { readonly by: 'released' }
   /** The window is being closed. */
   | { readonly by: 'closing' }
-  | { readonly by: 'way'; readonly way: Way };
+  | { readonly by: 'way'; readonly way: PageRequest };
 
 export class Navigation {
   private state: State = { at: 'idle' };
@@ -67,7 +67,7 @@ export class Navigation {
       this.state = { at: 'requested', way: { url, reload: false }, own: true };
   }
 
-  begun(way: Way): void {
+  begun(way: PageRequest): void {
     if (this.state.at === 'released') return;
     this.state = { at: 'navigating', way, own: this.isOwn };
   }
@@ -86,7 +86,7 @@ export class Navigation {
     this.state = { at: 'idle' };
   }
 
-  held(): Leaving {
+  objected(): Leaving {
     const { state } = this;
     if (state.at === 'released') return { by: 'released' };
     this.state = { at: 'idle' };

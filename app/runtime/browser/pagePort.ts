@@ -4,7 +4,7 @@ export interface PagePort {
   /** Sends a message without a reply. */
   post(message: unknown): void;
   /** Subscribes to the shell's messages. */
-  hear(listener: (message: unknown) => void): void;
+  onMessage(listener: (message: unknown) => void): void;
   /** Asks and blocks the page until the reply arrives. Throws if the shell refuses. */
   ask(question: string, key?: string, value?: string): string | null;
   /** The same without blocking. */
@@ -24,9 +24,9 @@ export const CLOSE = 'close';
 export const OVERLAY_ID = 'corvel-overlay';
 
 /** The prefix of messages sent while the page is being unloaded. */
-export const LAST_WORDS = 'last:';
+export const UNLOAD_PREFIX = 'last:';
 /** Maximum size of a request that the browser completes after the page has gone. */
-const KEPT_ALIVE = 60_000;
+const MAX_KEEPALIVE_BYTES = 60_000;
 
 function address(question: string, key: string): string {
   return `/.shell/${question}?key=${encodeURIComponent(key)}`;
@@ -69,7 +69,7 @@ export function openPort(host: string): PagePort | null {
       return leaving;
     },
     post: (message) => binding(JSON.stringify(message)),
-    hear: (listener) => {
+    onMessage: (listener) => {
       listeners.push(listener);
     },
     ask(question, key = '', value = '') {
@@ -82,11 +82,11 @@ export function openPort(host: string): PagePort | null {
     },
     async askLater(question, key = '', value = '') {
       const body = new Blob([value]);
-      const keepalive = body.size < KEPT_ALIVE;
+      const keepalive = body.size < MAX_KEEPALIVE_BYTES;
       if (leaving) {
         // If the window closes, requests are cancelled, but a message still arrives. If another page loads,
         // the request arrives and the message may not. So both are sent.
-        binding(LAST_WORDS + JSON.stringify([question, key, value]));
+        binding(UNLOAD_PREFIX + JSON.stringify([question, key, value]));
         if (!keepalive) return null;
       }
       const answer = await fetch(address(question, key), { method: 'POST', body, keepalive });

@@ -8,7 +8,7 @@ type Size = Pick<WindowPlace, 'width' | 'height'>;
 /** The usable area of the window's current screen: left, top, width, height. */
 const SCREEN = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
 /** Pixels of a window's title bar that must be on a screen, so that the player can drag it. */
-const GRIP = 80;
+const MIN_VISIBLE_PX = 80;
 
 export class Placement {
   private readonly page: Session;
@@ -49,7 +49,9 @@ export class Placement {
     const { left = 0, top = 0, width = 0 } = bounds;
     const [x, y, screenWidth, screenHeight] = await this.screen();
     const seen = Math.min(left + width, x + screenWidth) - Math.max(left, x);
-    return seen >= GRIP && top >= y - GRIP / 2 && top <= y + screenHeight - GRIP;
+    return (
+      seen >= MIN_VISIBLE_PX && top >= y - MIN_VISIBLE_PX / 2 && top <= y + screenHeight - MIN_VISIBLE_PX
+    );
   }
 
   private async screen(): Promise<[number, number, number, number]> {

@@ -20,7 +20,7 @@ function commandOf(pid: number): string {
   }
 }
 
-export function freeProfile(profile: string): void {
+export function unlockProfile(profile: string): void {
   if (process.platform === 'win32') return;
   const lock = path.join(profile, 'SingletonLock');
   try {

@@ -32,7 +32,7 @@ const BLANK =
 
 export type AskHandler = (question: string, key: string, value: string) => string | null;
 
-interface Guest {
+interface Client {
   readonly secret: Buffer;
   readonly host: string;
   readonly ask: AskHandler | undefined;
@@ -46,7 +46,7 @@ export function hostOf(kind: WindowKind): string {
 export class LoopbackServer {
   private readonly handler: SchemeHandler;
   private readonly server: Server;
-  private readonly guests = new Set<Guest>();
+  private readonly clients = new Set<Client>();
 
   constructor(handler: SchemeHandler) {
     this.handler = handler;
@@ -81,16 +81,16 @@ export class LoopbackServer {
   /** Registers a window. Returns its secret, and a function that removes it. */
   admit(kind: WindowKind, ask: AskHandler | undefined): { secret: string; leave(): void } {
     const secret = randomBytes(32).toString('base64url');
-    const guest: Guest = { secret: Buffer.from(secret), host: hostOf(kind), ask };
-    this.guests.add(guest);
-    return { secret, leave: () => this.guests.delete(guest) };
+    const guest: Client = { secret: Buffer.from(secret), host: hostOf(kind), ask };
+    this.clients.add(guest);
+    return { secret, leave: () => this.clients.delete(guest) };
   }
 
-  private guestOf(request: IncomingMessage): Guest | undefined {
+  private clientOf(request: IncomingMessage): Client | undefined {
     const cookies = (request.headers.cookie ?? '').split('; ');
     const given = cookies.find((cookie) => cookie.startsWith(`${SECRET_COOKIE}=`));
     const secret = Buffer.from(given?.slice(SECRET_COOKIE.length + 1) ?? '');
-    return [...this.guests].find(
+    return [...this.clients].find(
       (guest) =>
         guest.host === request.headers.host &&
         guest.secret.length === secret.length &&
@@ -99,7 +99,7 @@ export class LoopbackServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const guest = this.guestOf(request);
+    const guest = this.clientOf(request);
     if (!guest) return refuse(response, 403, 'forbidden');
     const path = request.url ?? '/';
     if (path === BLANK_PAGE && request.method === 'GET') {
@@ -113,7 +113,7 @@ export class LoopbackServer {
   }
 
   private async forwardSocket(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
-    const guest = this.guestOf(request);
+    const guest = this.clientOf(request);
     const answer = guest && (await this.handler(schemeAddress(guest, request.url ?? '/')));
     if (!answer || !('forward' in answer)) {
       socket.destroy();
@@ -133,7 +133,7 @@ export class LoopbackServer {
 }
 
 /** The address in the shell's scheme. The path is unchanged. */
-function schemeAddress(guest: Guest, path: string): string {
+function schemeAddress(guest: Client, path: string): string {
   return `corvel://${guest.host.slice(0, -'.localhost'.length)}${path}`;
 }
 
@@ -146,7 +146,7 @@ function refuse(response: ServerResponse, status: number, text: string): void {
  * ask.
  */
 async function answerQuestion(
-  guest: Guest,
+  guest: Client,
   path: string,
   request: IncomingMessage,
   response: ServerResponse,

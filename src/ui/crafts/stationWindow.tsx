@@ -77,7 +77,7 @@ const PURSES: Partial<Record<StationId, string>> = {
   jewel: 'jeweller',
   enchant: 'enchanter',
 };
-/** Items are sold in lots of GOODS, but one at a time from a price of DEAR silver on. */
+/** Items are sold in lots of LOT_SIZE, but singly from a price of SINGLE_PRICE silver on. */
 const LOT_SIZE = 5;
 const SINGLE_PRICE = 20;
 

@@ -25,7 +25,7 @@ interface Plate {
    * Whether the element is visible. It is kept when hidden, because the same players often return to view.
    */
   shows: boolean;
-  /** Screen position in steps of 1 / STEPS pixel. */
+  /** Screen position in steps of 1 / STEPS_PER_PIXEL. */
   left: number;
   top: number;
   /** In hundredths. */

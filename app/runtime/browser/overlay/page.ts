@@ -13,7 +13,7 @@ export type OverlayMessage =
   { readonly keys: string } | { readonly list: string; readonly ticket: number } | { readonly moved: true };
 
 /** Interval for checking the window's position, because moving it fires no event. */
-const PLACE_LOOK_MS = 1000;
+const PLACE_CHECK_MS = 1000;
 
 declare const corvelOverlayPost: (text: string) => void;
 
@@ -60,7 +60,7 @@ if (window === window.top) {
     if (place === placeNow()) return;
     place = placeNow();
     post({ moved: true });
-  }, PLACE_LOOK_MS);
+  }, PLACE_CHECK_MS);
   // Disables the browser's context menu, which offers to save, print and reload the page.
   addEventListener('contextmenu', (event) => event.preventDefault());
 }

@@ -10,7 +10,7 @@ import type { PadRect } from './padWalk';
 interface Feel {
   vx: number;
   vy: number;
-  /** Seconds at full lean; the pointer accelerates after RUSH_AFTER. */
+  /** Seconds at full lean; the pointer accelerates after RUSH_DELAY_SECONDS. */
   rush: number;
 }
 
