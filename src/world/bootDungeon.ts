@@ -4,7 +4,7 @@ import type { MapPixel } from '../core/units';
 import { ARENA_BLOCK, ARENA_KEY, arenaPlan } from '../scenes/arena/arenaPlan';
 import { HOLE_KEY } from '../scenes/dungeon/holePlan';
 import type { Arrival, InnerScene } from '../scenes/innerScene';
-import { swimInto } from './sailing/blueHoles';
+import { enterBlueHole } from './sailing/blueHoles';
 import type { WorldRuntime } from './worldRuntime';
 
 export interface InnerStart {
@@ -21,7 +21,7 @@ export interface InnerStart {
 export async function bootDungeon(world: WorldRuntime, start: InnerStart): Promise<boolean> {
   const { controller, body } = world;
   const here: Arrival = { position: [...body.pos], yaw: start.outsideYaw };
-  if (start.buildingKey === HOLE_KEY) return swimInto(world, start.pixel, here, start.arrive);
+  if (start.buildingKey === HOLE_KEY) return enterBlueHole(world, start.pixel, here, start.arrive);
   const town = world.townOn(start.pixel);
   if (!town) return false;
   if (start.buildingKey === 0) {

@@ -9,7 +9,7 @@ import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { isOn } from '../scenes/stage';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { tileAt } from './openGround';
-import { BOAT_KEY } from './sailing/afloat';
+import { BOAT_KEY } from './sailing/boatView';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 

@@ -674,8 +674,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     else void this.controller.leave();
   }
 
-  peopleOf: SceneHost['peopleOf'] = (location) => runToEnd(this.living.settle(location));
-  settleTown: SceneHost['settleTown'] = (location) => this.living.settle(location);
+  peopleOf: SceneHost['peopleOf'] = (location) => runToEnd(this.living.loadTown(location));
+  settleTown: SceneHost['settleTown'] = (location) => this.living.loadTown(location);
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
   streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);

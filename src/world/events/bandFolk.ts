@@ -49,11 +49,11 @@ export class BandFolk {
     const known = this.#calls.get(foe);
     if (known || foe.owner !== 'camp') return known ?? null;
     const band = this.bandOf(foe.site);
-    return band && this.join(foe, band);
+    return band && this.nameMember(foe, band);
   }
 
   /** Names somebody who belongs to a band, also outside its camp. */
-  join(foe: Foe, band: Band): FoeCall {
+  nameMember(foe: Foe, band: Band): FoeCall {
     const folk = isThrall(foe, band) ? 'orcs' : peopleOf(band);
     const kind = isThrall(foe, band)
       ? t(foe.owner === 'camp' ? 'lw.giants.thrall' : 'lw.raider.thrall')

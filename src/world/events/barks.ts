@@ -64,9 +64,9 @@ export class Barks {
   #left = 0;
   #next: { after: number; readonly say: () => void } | null = null;
   /** What each of them did at the last check. */
-  readonly #deeds = new WeakMap<Foe, 'idle' | 'fights' | 'flees'>();
+  readonly #lastActions = new WeakMap<Foe, 'idle' | 'fights' | 'flees'>();
   /** Bodies that were already commented on. */
-  readonly #searched = new WeakSet<Foe>();
+  readonly #commentedBodies = new WeakSet<Foe>();
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -75,37 +75,37 @@ export class Barks {
   ) {
     const { events, played } = world;
     this.#undo = [
-      played.on((seconds) => this.#look(seconds)),
-      events.foeStruck.on((fighter) => this.#complain(fighter)),
+      played.on((seconds) => this.#update(seconds)),
+      events.foeStruck.on((fighter) => this.#onStruck(fighter)),
       events.foeDied.on((dead, byPlayer) => {
         const friend = this.#friendOf(dead);
         if (friend) this.#bark(friend, byPlayer && Math.random() < 0.5 ? 'avenge' : 'down', dead);
       }),
-      fights.fallen.on(() => this.#triumph()),
+      fights.fallen.on(() => this.#onPlayerDeath()),
     ];
   }
 
-  #complain(fighter: Fighter): void {
+  #onStruck(fighter: Fighter): void {
     const foe = this.fights.stage?.foes.find(({ ai }) => ai === fighter);
     if (!foe || foe.dead || Math.random() > HURT_CHANCE) return;
     const { health, maxHealth } = foe.ai.entity;
     const friend = health < maxHealth * HELP_HEALTH ? this.#friendOf(foe) : undefined;
     if (!this.#bark(foe, friend ? 'help' : 'hurt') || !friend) return;
-    this.#later(ANSWER_DELAY_S, friend, 'coming');
+    this.#sayLater(ANSWER_DELAY_S, friend, 'coming');
   }
 
   /** The player has died: one of the victors laughs, then comments on the player's things. */
-  #triumph(): void {
+  #onPlayerDeath(): void {
     const victor = this.fights.stage?.foes.find((foe) => !foe.dead && foe.ai.target?.entity.isPlayer);
     if (!victor) return;
     // In the shared world the player rises again and keeps them.
     const takes = this.world.sharesLand ? 'spare' : this.world.player.gold > 0 ? 'loot' : 'strip';
     this.#silentFor = MIN_PAUSE_S;
     this.#bark(victor, 'laugh');
-    this.#later(SEARCH_DELAY_S, victor, takes);
+    this.#sayLater(SEARCH_DELAY_S, victor, takes);
   }
 
-  #later(after: number, foe: Foe, occasion: Occasion): void {
+  #sayLater(after: number, foe: Foe, occasion: Occasion): void {
     const say = () => {
       this.#silentFor = MIN_PAUSE_S;
       if (!foe.dead) this.#bark(foe, occasion);
@@ -113,7 +113,7 @@ export class Barks {
     this.#next = { after, say };
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#silentFor += seconds;
     this.#left -= seconds;
     const next = this.#next;
@@ -128,9 +128,9 @@ export class Barks {
     for (const foe of foes) {
       if (foe.dead || !TALKERS.has(foe.owner)) continue;
       const deed = foe.ai.flees ? 'flees' : foe.ai.target?.entity.isPlayer ? 'fights' : 'idle';
-      const before = this.#deeds.get(foe) ?? 'idle';
-      this.#deeds.set(foe, deed);
-      if (deed === 'idle') this.#scavenge(foe, foes);
+      const before = this.#lastActions.get(foe) ?? 'idle';
+      this.#lastActions.set(foe, deed);
+      if (deed === 'idle') this.#commentOnBody(foe, foes);
       if (deed === before) continue;
       if (deed === 'flees') this.#bark(foe, 'run');
       else if (deed === 'fights' && before === 'idle') this.#bark(foe, 'spot');
@@ -138,15 +138,15 @@ export class Barks {
   }
 
   /** Comments on the body of a stranger near by. */
-  #scavenge(foe: Foe, foes: readonly Foe[]): void {
+  #commentOnBody(foe: Foe, foes: readonly Foe[]): void {
     const found = foes.find(
       (other) =>
         other.dead &&
         other.owner !== foe.owner &&
-        !this.#searched.has(other) &&
+        !this.#commentedBodies.has(other) &&
         flatDistance(other.feet, foe.feet) < BODY_DISTANCE,
     );
-    if (found && this.#bark(foe, 'scav')) this.#searched.add(found);
+    if (found && this.#bark(foe, 'scav')) this.#commentedBodies.add(found);
   }
 
   #friendOf(foe: Foe): Foe | undefined {

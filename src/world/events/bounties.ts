@@ -23,7 +23,7 @@ const SEARCH_TRIES = 8;
 /** Days for which a bounty is on the board. */
 const BOUNTY_DAYS = 15;
 
-interface Taken {
+interface AcceptedBounty {
   /** Map id of the town. */
   readonly town: number;
   /** Another band may hold the same camp later. */
@@ -35,7 +35,7 @@ const SAVED = savedForm('bounties', book(v.object({ town: v.number(), band: text
 
 export class Bounties implements HuntJournal {
   /** Keyed by the seed that determines the court's choice. */
-  readonly #taken = new Map<number, Taken>();
+  readonly #accepted = new Map<number, AcceptedBounty>();
   readonly #undo: () => void;
 
   constructor(
@@ -81,19 +81,19 @@ export class Bounties implements HuntJournal {
     const seed = lwSeed('bounty', town, Math.floor(clock.worldMinutes / MINUTES_PER_DAY / BOUNTY_DAYS));
     const camp = this.#campNear(seed, town);
     const band = camp && this.#bandOn(camp);
-    if (!camp || !band || this.camps.turns.looted.has(band.key)) return null;
-    if (!this.#taken.has(seed)) hudText(t('quest.news.note'));
-    this.#taken.set(seed, { town, band: band.key });
-    this.camps.turns.heard.add(band.key);
+    if (!camp || !band || this.camps.bandKeys.looted.has(band.key)) return null;
+    if (!this.#accepted.has(seed)) hudText(t('quest.news.note'));
+    this.#accepted.set(seed, { town, band: band.key });
+    this.camps.bandKeys.heard.add(band.key);
     const { x, y } = streamer.current;
     const way = wayTo(camp.px - x, y - camp.py);
     return t('lw.wind.bounty', { gold: priceOn(band), band: this.camps.nameOf(band), ...way });
   }
 
   #pay(band: Band): void {
-    for (const [seed, taken] of this.#taken) {
+    for (const [seed, taken] of this.#accepted) {
       if (taken.band !== band.key) continue;
-      this.#taken.delete(seed);
+      this.#accepted.delete(seed);
       const gold = priceOn(band);
       this.world.player.gold += gold;
       hudText(t('lw.court.paid', { band: this.camps.nameOf(band), gold }));
@@ -102,7 +102,7 @@ export class Bounties implements HuntJournal {
 
   /** The journal's entries. Bounties on bands that have moved on are left out. */
   hunts(): readonly Hunt[] {
-    return [...this.#taken].flatMap(([seed, taken]): Hunt[] => {
+    return [...this.#accepted].flatMap(([seed, taken]): Hunt[] => {
       const camp = this.#campNear(seed, taken.town);
       const band = camp && this.#bandOn(camp);
       if (!camp || band?.key !== taken.band) return [];
@@ -113,12 +113,12 @@ export class Bounties implements HuntJournal {
   }
 
   abandon(id: string): boolean {
-    return this.#taken.delete(Number(id));
+    return this.#accepted.delete(Number(id));
   }
 
   readonly section = section(SAVED, {
-    write: () => Object.fromEntries(this.#taken),
-    load: (taken) => refill(this.#taken, numbered(taken)),
+    write: () => Object.fromEntries(this.#accepted),
+    load: (taken) => refill(this.#accepted, numbered(taken)),
   });
 
   end(): void {

@@ -129,10 +129,10 @@ export class Breach {
   #sinceFall = Number.NaN;
   #fellAt: Vec3 | null = null;
   #warned = '';
-  #coming = false;
+  #loading = false;
   #left = 0;
   /** True while an event called in the shared world keeps the breach open at any hour. */
-  called = false;
+  isForcedOpen = false;
   /** The lord, and the phase of its last attack. */
   #lord: Foe | null = null;
   #blow: AttackPhase = 'ready';
@@ -148,12 +148,12 @@ export class Breach {
     const { hud, played, controller, departing, talk, events } = world;
     talk.rumour.answer('breach', () => this.#rumour());
     hud.compassMarks.answer('breach', () => this.#marks);
-    hud.mapMarks.answer('breach', () => this.#onMap());
+    hud.mapMarks.answer('breach', () => this.#mapMarks());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe) => this.#died(foe)),
-      controller.left.on(() => this.#putOut()),
-      departing.on(() => this.#putOut()),
+      events.foeDied.on((foe) => this.#onFoeDied(foe)),
+      controller.left.on(() => this.#removeFromScene()),
+      departing.on(() => this.#removeFromScene()),
     ];
   }
 
@@ -163,7 +163,7 @@ export class Breach {
       this.#fallen = fallen;
       this.#casket.restore(casket);
       this.#gathered = gathered ?? casket;
-      this.#putOut();
+      this.#removeFromScene();
     },
   });
 
@@ -174,10 +174,10 @@ export class Breach {
   }
 
   get #phase(): BreachPhase {
-    return this.called ? 'open' : breachPhase(this.world.clock.worldMinutes);
+    return this.isForcedOpen ? 'open' : breachPhase(this.world.clock.worldMinutes);
   }
 
-  #find(): DailyGateSite | null {
+  #siteToday(): DailyGateSite | null {
     const { x, y } = this.world.streamer.current;
     const day = this.#today;
     const part = breachPart({ x, y }, day);
@@ -195,23 +195,23 @@ export class Breach {
   }
 
   /** Lines that the map shows for the breach. */
-  #card({ place }: DailyGateSite): readonly string[] {
+  #mapLines({ place }: DailyGateSite): readonly string[] {
     const { worldMinutes, worldPace } = this.world.clock;
-    const countdown = this.called ? null : breachCountdown(worldMinutes, worldPace);
+    const countdown = this.isForcedOpen ? null : breachCountdown(worldMinutes, worldPace);
     const lord = lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`));
     const risen = t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) });
     return breachCard({ place, fell: this.#fallen === this.#today }, countdown, lord, risen);
   }
 
-  #onMap(): readonly MapPlace[] {
-    const site = this.#find();
+  #mapMarks(): readonly MapPlace[] {
+    const site = this.#siteToday();
     if (!site || this.#phase === 'gone') return [];
-    const region = this.#card(site).join(' · ');
+    const region = this.#mapLines(site).join(' · ');
     return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel: { x: site.px, y: site.py } }];
   }
 
   #rumour(): string | null {
-    const site = this.#find();
+    const site = this.#siteToday();
     if (!site || this.#phase !== 'open' || this.#fallen === this.#today) return null;
     return t('breach.rumour', { place: site.place, lord: this.#lordName });
   }
@@ -229,7 +229,7 @@ export class Breach {
 
   #update(seconds: number): void {
     this.#sinceFall += seconds;
-    if (this.#lord && !this.#lord.dead) this.#hearBlows(this.#lord);
+    if (this.#lord && !this.#lord.dead) this.#showAttacks(this.#lord);
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
@@ -238,29 +238,29 @@ export class Breach {
 
   #look(): void {
     const { world } = this;
-    const site = world.controller.mode === 'exterior' ? this.#find() : null;
+    const site = world.controller.mode === 'exterior' ? this.#siteToday() : null;
     const phase = this.#phase;
     this.#marks.length = 0;
-    this.#withdraw(phase === 'gone' ? null : this.#today);
+    this.#releaseOldFoes(phase === 'gone' ? null : this.#today);
     if (
       !site ||
       phase === 'coming' ||
       phase === 'gone' ||
       site.key !== (this.#burning?.site.key ?? site.key)
     ) {
-      this.#putOut();
+      this.#removeFromScene();
       return;
     }
-    this.#burn({ x: site.px, y: site.py });
+    this.#burnGround({ x: site.px, y: site.py });
     const [x, , z] = world.streamer.pixelTranslation(site.px, site.py);
     const half = MAP_PIXEL_METRES / 2;
     const away = Math.hypot(x + half - world.body.pos[0], z + half - world.body.pos[2]);
-    if (away > FIRE_DISTANCE * 1.2) this.#putOut();
+    if (away > FIRE_DISTANCE * 1.2) this.#removeFromScene();
     world.sky.omen = Math.max(0, 1 - away / FIRE_DISTANCE) ** 0.5;
     if (away > FIRE_DISTANCE || !world.streamer.standsAt(x + half, z + half)) return;
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
-    if (!this.#burning) this.#light(site, middle);
+    if (!this.#burning) this.#lightFires(site, middle);
     if (away < WARNING_DISTANCE && this.#warned !== site.key) {
       this.#warned = site.key;
       hudText(t('breach.seen', { lord: this.#lordName }));
@@ -272,13 +272,13 @@ export class Breach {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
       const casket = this.#onGround(x + CASKET[0], z + CASKET[1]);
-      this.#casket.tend(site, stage, casket, Math.hypot(x - px, z - pz), world.player.level);
+      this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player.level);
     }
-    this.#tendPortal(site);
+    this.#updatePortal(site);
   }
 
   /** Sound at the start and flash at the end of a blow, for lords made of an element. */
-  #hearBlows({ ai, feet, height, yaw, entity }: Foe): void {
+  #showAttacks({ ai, feet, height, yaw, entity }: Foe): void {
     const { phase } = ai.attack;
     if (phase === this.#blow) return;
     this.#blow = phase;
@@ -295,7 +295,7 @@ export class Breach {
   }
 
   /** Rebuilds the ground: burnt at today's breach, restored at yesterday's. */
-  #burn(pixel: MapPixel): void {
+  #burnGround(pixel: MapPixel): void {
     const { world } = this;
     const old = world.burnt;
     if (old?.x === pixel.x && old.y === pixel.y) return;
@@ -303,7 +303,7 @@ export class Breach {
     for (const { x, y } of old ? [old, pixel] : [pixel]) world.streamer.rebuild(x, y);
   }
 
-  #light(site: DailyGateSite, middle: Vec3): void {
+  #lightFires(site: DailyGateSite, middle: Vec3): void {
     const ring = (centre: Vec3, radius: number, count: number) =>
       Array.from({ length: count }, (_, place) => {
         const angle = (place / count) * Math.PI * 2;
@@ -325,7 +325,7 @@ export class Breach {
     return this.#onGround(x, z - RITE_DISTANCE_M);
   }
 
-  #putOut(): void {
+  #removeFromScene(): void {
     this.world.sky.omen = 0;
     this.#portal?.();
     this.#portal = null;
@@ -340,11 +340,11 @@ export class Breach {
     const { player } = this.world;
     // Checked again after loading: by then the lord may have been restored from a save.
     const isLordMissing = () => this.#fallen !== site.day && !this.#lordOf(site.key);
-    if (this.#coming || (!isLordMissing() && this.#gathered === site.day)) return;
-    this.#coming = true;
+    if (this.#loading || (!isLordMissing() && this.#gathered === site.day)) return;
+    this.#loading = true;
     const body = breachBody(player.level);
     await stage.prepare([body, FOE.Sorceror, FOE.Monk]).finally(() => {
-      this.#coming = false;
+      this.#loading = false;
     });
     if (stage.life.over) return;
     const { random } = stage;
@@ -388,12 +388,12 @@ export class Breach {
   }
 
   /** Foes of an earlier breach stop waiting for the player and act on their own. */
-  #withdraw(today: number | null): void {
+  #releaseOldFoes(today: number | null): void {
     for (const foe of this.fights.stage?.foes ?? [])
       if (foe.owner === 'breach' && dayOfBreach(foe.site) !== today) foe.leaveOwner();
   }
 
-  #died({ owner, site, key, feet }: Foe): void {
+  #onFoeDied({ owner, site, key, feet }: Foe): void {
     if (owner !== 'breach') return;
     const lord = this.#lordOf(site);
     if (key === summonerKey(site) && lord && !lord.dead) {
@@ -409,7 +409,7 @@ export class Breach {
   }
 
   /** Opens the portal where the lord died, after a delay. */
-  #tendPortal(site: DailyGateSite): void {
+  #updatePortal(site: DailyGateSite): void {
     // On a later visit it is in the middle of the ring.
     const at = this.#fellAt ?? (this.#fallen === site.day ? this.#middle(site) : null);
     const since = this.#fellAt ? this.#sinceFall * 1000 : Number.POSITIVE_INFINITY;
@@ -438,7 +438,7 @@ export class Breach {
   }
 
   end(): void {
-    this.#putOut();
+    this.#removeFromScene();
     for (const undo of this.#undo) undo();
   }
 }

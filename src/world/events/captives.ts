@@ -32,7 +32,7 @@ interface Cages {
 export class CagedPeople {
   /** Keyed by site. */
   readonly #cages = new Map<string, Cages>();
-  readonly #coming = new Set<string>();
+  readonly #loading = new Set<string>();
   #left = 0;
   readonly #undo: readonly (() => void)[];
 
@@ -43,14 +43,14 @@ export class CagedPeople {
     private readonly camps: HideoutCamps,
   ) {
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
-      world.controller.left.on(() => this.#takeAway()),
-      world.departing.on(() => this.#takeAway()),
-      camps.cleared.on((band) => this.#free(band)),
+      world.played.on((seconds) => this.#update(seconds)),
+      world.controller.left.on(() => this.#removeCages()),
+      world.departing.on(() => this.#removeCages()),
+      camps.cleared.on((band) => this.#freeCaptives(band)),
     ];
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
@@ -60,7 +60,7 @@ export class CagedPeople {
       const [x, , z] = wild.toScene(wild.posts[0].position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       const cages = this.#cages.get(wild.key);
-      if (!cages && away < SIGHT_DISTANCE) void this.#putUp(wild);
+      if (!cages && away < SIGHT_DISTANCE) void this.#addCages(wild);
       if (!cages || cages.isHeard || away > HEARING_DISTANCE) continue;
       cages.isHeard = true;
       const { captives } = cages;
@@ -69,13 +69,13 @@ export class CagedPeople {
     }
   }
 
-  async #putUp(wild: WildStage): Promise<void> {
+  async #addCages(wild: WildStage): Promise<void> {
     const { key } = wild;
     const band = this.camps.bandOfSite(key);
     const captives = band && captivesOf(band, this.world.clock.worldMinutes);
     const post = wild.posts[0];
-    if (!captives || !post || this.#coming.has(key) || this.camps.turns.looted.has(band.key)) return;
-    this.#coming.add(key);
+    if (!captives || !post || this.#loading.has(key) || this.camps.bandKeys.looted.has(band.key)) return;
+    this.#loading.add(key);
     const { renderer, controller } = this.world;
     const { stage } = controller.scene;
     const putUp = () => {
@@ -89,10 +89,10 @@ export class CagedPeople {
     };
     await controller.visit
       .after(stage.art.showArchives([DECOR_ARCHIVE]), putUp)
-      .finally(() => this.#coming.delete(key));
+      .finally(() => this.#loading.delete(key));
   }
 
-  #free({ hideout }: Band): void {
+  #freeCaptives({ hideout }: Band): void {
     const captives = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`)?.captives;
     if (!captives?.alive) return;
     const { player } = this.world;
@@ -101,13 +101,13 @@ export class CagedPeople {
     hudText(t('lw.giants.freed', { names: captiveNames(captives).join(', ') }));
   }
 
-  #takeAway(): void {
+  #removeCages(): void {
     for (const { batch } of this.#cages.values()) batch.release();
     this.#cages.clear();
   }
 
   end(): void {
-    this.#takeAway();
+    this.#removeCages();
     for (const undo of this.#undo) undo();
   }
 }

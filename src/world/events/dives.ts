@@ -44,7 +44,7 @@ export function sendDivers(
       const entity = createFoe(pick(stage.random, DIVERS), world.player.level, stage.random);
       const yaw = stage.random() * Math.PI * 2;
       const foe = stage.add(entity, { feet: position, yaw, owner: 'wanderer', site: band.key });
-      camps.folk.join(foe, band);
+      camps.folk.nameMember(foe, band);
     }
     if (taken.length > 0) hudText(t('lw.dive.heard'));
   };

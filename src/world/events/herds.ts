@@ -32,33 +32,33 @@ interface Animal {
 }
 
 export class Herds {
-  readonly #out = new Map<string, { readonly herd: Herd; readonly animals: Animal[] }>();
-  readonly #coming = new Set<string>();
+  readonly #herds = new Map<string, { readonly herd: Herd; readonly animals: Animal[] }>();
+  readonly #loading = new Set<string>();
   #left = 0;
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
-      world.controller.left.on(() => this.#leaveAll()),
-      world.departing.on(() => this.#leaveAll()),
+      world.controller.left.on(() => this.#removeAll()),
+      world.departing.on(() => this.#removeAll()),
       world.origin.register({ offsetOrigin: (dx, dz) => this.#shift(dx, dz) }),
     ];
   }
 
   #update(seconds: number): void {
-    for (const { herd, animals } of this.#out.values()) {
-      for (const animal of animals) this.#live(animal, herd, seconds);
+    for (const { herd, animals } of this.#herds.values()) {
+      for (const animal of animals) this.#moveAnimal(animal, herd, seconds);
     }
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
     const { controller, streamer, clock, data, body } = this.world;
-    for (const [key, { animals }] of this.#out) {
+    for (const [key, { animals }] of this.#herds) {
       const isNear = animals.some(
         ({ feet }) => Math.hypot(feet[0] - body.pos[0], feet[2] - body.pos[2]) < REMOVE_DISTANCE,
       );
-      if (!isNear) this.#leave(key);
+      if (!isNear) this.#removeHerd(key);
     }
     if (controller.mode !== 'exterior') return;
     const { x, y } = streamer.current;
@@ -66,29 +66,34 @@ export class Herds {
       for (let px = x - 1; px <= x + 1; px++) {
         if (data.maps.locationAt(px, py)) continue;
         const climate = data.maps.getClimateIndex(px, py);
-        for (const herd of herdsOn(px, py, climate, clock.worldMinutes)) void this.#bring(px, py, herd);
+        for (const herd of herdsOn(px, py, climate, clock.worldMinutes)) void this.#addIfNear(px, py, herd);
       }
     }
   }
 
-  async #bring(px: number, py: number, herd: Herd): Promise<void> {
+  async #addIfNear(px: number, py: number, herd: Herd): Promise<void> {
     const { streamer, body, controller } = this.world;
     const [west, , south] = streamer.pixelTranslation(px, py);
     const [x, z] = [west + herd.x, south + herd.z];
     const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
     // A herd must not appear close to the player.
-    if (away > ADD_DISTANCE || away < herd.shy * 2 || this.#out.has(herd.key) || this.#coming.has(herd.key))
+    if (
+      away > ADD_DISTANCE ||
+      away < herd.shy * 2 ||
+      this.#herds.has(herd.key) ||
+      this.#loading.has(herd.key)
+    )
       return;
     if (!streamer.standsAt(x, z)) return;
-    this.#coming.add(herd.key);
+    this.#loading.add(herd.key);
     const { art } = controller.scene.stage;
     const archive = wildAnimalArchive(herd.animal);
     await controller.visit
-      .after(art.showArchives([archive]), () => this.#putUp(px, py, herd, archive))
-      .finally(() => this.#coming.delete(herd.key));
+      .after(art.showArchives([archive]), () => this.#addHerd(px, py, herd, archive))
+      .finally(() => this.#loading.delete(herd.key));
   }
 
-  #putUp(px: number, py: number, herd: Herd, archive: number): void {
+  #addHerd(px: number, py: number, herd: Herd, archive: number): void {
     const { streamer, renderer } = this.world;
     // The floating origin may have moved while the textures loaded.
     const [newWest, , newSouth] = streamer.pixelTranslation(px, py);
@@ -103,17 +108,17 @@ export class Herds {
       const figure = renderer.createFigure(archive);
       figure.yaw = angle * 3;
       return { feet, figure, left: place, pace: 0 };
-    }).filter((animal) => this.#settle(animal) || this.#release(animal));
-    if (animals.length > 0) this.#out.set(herd.key, { herd, animals });
+    }).filter((animal) => this.#putOnGround(animal) || this.#releaseAnimal(animal));
+    if (animals.length > 0) this.#herds.set(herd.key, { herd, animals });
   }
 
-  #release({ figure }: Animal): false {
+  #releaseAnimal({ figure }: Animal): false {
     figure.release();
     return false;
   }
 
   /** Puts an animal on the ground. Returns false if it cannot stand there. */
-  #settle({ feet, figure }: Animal): boolean {
+  #putOnGround({ feet, figure }: Animal): boolean {
     const high = this.world.controller.scene.stage.collider.groundHeight(feet[0], feet[2]);
     if (!(high > MIN_HEIGHT)) return false;
     feet[1] = high;
@@ -123,7 +128,7 @@ export class Herds {
     return true;
   }
 
-  #live(animal: Animal, { shy, runs }: Herd, seconds: number): void {
+  #moveAnimal(animal: Animal, { shy, runs }: Herd, seconds: number): void {
     const { feet, figure } = animal;
     const { pos, crouching } = this.world.body;
     const [east, north] = [feet[0] - pos[0], feet[2] - pos[2]];
@@ -143,16 +148,16 @@ export class Herds {
     const [x, y, z] = feet;
     feet[0] += Math.sin(figure.yaw) * animal.pace * seconds;
     feet[2] += Math.cos(figure.yaw) * animal.pace * seconds;
-    if (this.#settle(animal) && feet[1] - y < MAX_SLOPE * animal.pace * seconds + 0.05) return;
+    if (this.#putOnGround(animal) && feet[1] - y < MAX_SLOPE * animal.pace * seconds + 0.05) return;
     feet[0] = x;
     feet[1] = y;
     feet[2] = z;
-    this.#settle(animal);
+    this.#putOnGround(animal);
     figure.yaw += 1.9;
   }
 
   #shift(dx: number, dz: number): void {
-    for (const { animals } of this.#out.values()) {
+    for (const { animals } of this.#herds.values()) {
       for (const { feet } of animals) {
         feet[0] += dx;
         feet[2] += dz;
@@ -160,17 +165,17 @@ export class Herds {
     }
   }
 
-  #leave(key: string): void {
-    for (const animal of this.#out.get(key)?.animals ?? []) this.#release(animal);
-    this.#out.delete(key);
+  #removeHerd(key: string): void {
+    for (const animal of this.#herds.get(key)?.animals ?? []) this.#releaseAnimal(animal);
+    this.#herds.delete(key);
   }
 
-  #leaveAll(): void {
-    for (const key of this.#out.keys()) this.#leave(key);
+  #removeAll(): void {
+    for (const key of this.#herds.keys()) this.#removeHerd(key);
   }
 
   end(): void {
-    this.#leaveAll();
+    this.#removeAll();
     for (const undo of this.#undo) undo();
   }
 }

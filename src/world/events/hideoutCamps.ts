@@ -87,10 +87,10 @@ export class HideoutCamps {
   /** Fires when the last member has died in a camp. */
   readonly cleared = new Emitter<[Band]>();
   /** Sets of band keys. */
-  readonly turns = { heard: new Set<string>(), looted: new Set<string>() };
+  readonly bandKeys = { heard: new Set<string>(), looted: new Set<string>() };
   readonly #sightings = new Map<string, Sighting>();
   readonly #marks: CompassMark[] = [];
-  #seen = '';
+  #lastSeen = '';
   #left = 0;
   /** Whether a band hunts the player. Set by the feature for vengeance. */
   hunters: ((band: Band) => boolean) | null = null;
@@ -115,8 +115,8 @@ export class HideoutCamps {
     hud.compassMarks.answer('bands', () => this.#marks);
     hud.mapMarks.answer('bands', () => this.marks());
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
-      events.foeDied.on((foe) => this.#fallen(foe)),
+      world.played.on((seconds) => this.#update(seconds)),
+      events.foeDied.on((foe) => this.#onFoeDied(foe)),
     ];
   }
 
@@ -138,7 +138,7 @@ export class HideoutCamps {
     const [px = 0, py = 0] = key.split(':')[0]!.split(',').map(Number);
     const site = this.sites.siteOn(px, py);
     const band = site && bandAt(this.world, site);
-    return band?.key === key && !this.turns.looted.has(key) ? band : null;
+    return band?.key === key && !this.bandKeys.looted.has(key) ? band : null;
   }
 
   // --- Rumours
@@ -150,7 +150,7 @@ export class HideoutCamps {
       for (let px = x - RUMOUR_RADIUS; px <= x + RUMOUR_RADIUS; px++) {
         const site = this.sites.siteOn(px, py);
         const band = site && bandAt(this.world, site);
-        if (band && !this.turns.looted.has(band.key)) bands.push(band);
+        if (band && !this.bandKeys.looted.has(band.key)) bands.push(band);
       }
     }
     return bands;
@@ -161,17 +161,17 @@ export class HideoutCamps {
     const bands = this.near();
     const band = bands[Math.floor(roll * bands.length)];
     if (!band) return null;
-    this.turns.heard.add(band.key);
+    this.bandKeys.heard.add(band.key);
     const { x, y } = this.world.streamer.current;
     const { px, py } = band.hideout;
-    const told = this.#tellOf(band, wayTo(px - x, y - py));
+    const told = this.#rumourAbout(band, wayTo(px - x, y - py));
     const seen = lastBandSighting(band, this.#sightings, this.world.clock.ownMinutes);
     if (!seen) return told;
     const days = Math.floor((this.world.clock.ownMinutes - seen.t) / MINUTES_PER_DAY);
     return `${told} ${days < 1 ? t('band.seenToday') : t('band.seen', { days })}`;
   }
 
-  #tellOf(band: Band, way: ReturnType<typeof wayTo>): string {
+  #rumourAbout(band: Band, way: ReturnType<typeof wayTo>): string {
     const minutes = this.world.clock.worldMinutes;
     const name = this.nameOf(band);
     const caged = captivesOf(band, minutes);
@@ -244,7 +244,7 @@ export class HideoutCamps {
   /** Map marks of the camps that the player has heard of. */
   marks(): readonly MapPlace[] {
     const { maps } = this.world.data;
-    return [...this.turns.heard].flatMap((key): MapPlace[] => {
+    return [...this.bandKeys.heard].flatMap((key): MapPlace[] => {
       const band = this.bandByKey(key);
       if (!band) return [];
       const name = t(band.orcs || band.giants ? 'lw.lair.rumoured' : 'band.hideout', {
@@ -256,7 +256,7 @@ export class HideoutCamps {
     });
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
@@ -265,13 +265,13 @@ export class HideoutCamps {
     if (controller.mode !== 'exterior') return;
     for (const { wild } of streamer.loaded.values()) {
       const band = wild?.isWhole ? bandOfCamp(this.world, wild) : null;
-      if (!wild || !band || this.turns.looted.has(band.key)) continue;
+      if (!wild || !band || this.bandKeys.looted.has(band.key)) continue;
       const [x, , z] = wild.toScene(wild.posts[0]?.position ?? [0, 0, 0]);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
-      if (this.turns.heard.has(band.key)) this.#marks.push({ xz: [x, z], mark: 'fire', a: 1 });
-      if (away > SIGHT_DISTANCE || this.#seen === band.key) continue;
-      this.#seen = band.key;
-      this.turns.heard.add(band.key);
+      if (this.bandKeys.heard.has(band.key)) this.#marks.push({ xz: [x, z], mark: 'fire', a: 1 });
+      if (away > SIGHT_DISTANCE || this.#lastSeen === band.key) continue;
+      this.#lastSeen = band.key;
+      this.bandKeys.heard.add(band.key);
       const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
       noteSighting(this.#sightings, sighting, this.world.clock.ownMinutes);
       const name = this.nameOf(band);
@@ -282,9 +282,9 @@ export class HideoutCamps {
     }
   }
 
-  #fallen({ owner, site }: Foe): void {
+  #onFoeDied({ owner, site }: Foe): void {
     const band = owner === 'camp' ? this.bandOfSite(site) : null;
-    if (!band || this.turns.looted.has(band.key)) return;
+    if (!band || this.bandKeys.looted.has(band.key)) return;
     const left = this.folk.at(site).filter((foe) => !foe.dead);
     if (left.some((foe) => !isThrall(foe, band))) return;
     for (const foe of left) {
@@ -292,7 +292,7 @@ export class HideoutCamps {
       foe.ai.leave(this.fights.player);
     }
     if (left.length > 0) hudText(t('lw.giants.thralls'));
-    this.turns.looted.add(band.key);
+    this.bandKeys.looted.add(band.key);
     const { player } = this.world;
     changeSocialReputation(player, 'commoners', CLEARED_REPUTATION);
     hudText(t('band.cleared', { name: capital(this.nameOf(band)) }));
@@ -301,13 +301,13 @@ export class HideoutCamps {
 
   readonly section = section(SAVED, {
     write: () => ({
-      heard: [...this.turns.heard],
-      looted: [...this.turns.looted],
+      heard: [...this.bandKeys.heard],
+      looted: [...this.bandKeys.looted],
       seen: Object.fromEntries([...this.#sightings].map(([key, { t: minute }]) => [key, minute])),
     }),
     load: ({ heard, looted, seen }) => {
-      this.turns.heard = new Set(heard);
-      this.turns.looted = new Set(looted);
+      this.bandKeys.heard = new Set(heard);
+      this.bandKeys.looted = new Set(looted);
       refill(
         this.#sightings,
         Object.entries(seen).map(([key, minute]) => [key, { t: minute, who: '' }]),

@@ -39,7 +39,7 @@ export class MerchantCart {
     const [x, z] = [feet[0] - Math.sin(yaw) * LEASH, feet[2] - Math.cos(yaw) * LEASH];
     this.#feet = [x, ground(x, z), z];
     wagon.stand(x - Math.sin(yaw) * POLE, z - Math.cos(yaw) * POLE, yaw);
-    this.#show(false);
+    this.#poseHorse(false);
     this.#guard = {
       site: (at, player, isIn) => {
         const away = Math.hypot(at[0] - player[0], at[2] - player[2]);
@@ -56,13 +56,13 @@ export class MerchantCart {
       world.played.on(() => this.#follow()),
       world.drawing.on(() => {
         wagon.draw({ feet: this.#feet, yaw: this.#yaw });
-        this.#beSolid();
+        this.#updateCollider();
       }),
     ];
   }
 
   /** Null if the data folder has no wagon model, or the party is gone before everything is loaded. */
-  static async bring(
+  static async load(
     world: Uses<'body' | 'controller' | 'drawing' | 'origin' | 'played'>,
     party: RoadParty,
     ground: (x: number, z: number) => number,
@@ -83,7 +83,7 @@ export class MerchantCart {
     const step = Math.hypot(east, north) - LEASH;
     // The party stands still or turns round, so the horse waits.
     if (step < 0.01) {
-      this.#show(false);
+      this.#poseHorse(false);
       this.#guard.colAt ??= ++this.#stops;
       return;
     }
@@ -93,15 +93,15 @@ export class MerchantCart {
     this.#feet[2] += Math.cos(this.#yaw) * step;
     this.#feet[1] = this.ground(this.#feet[0], this.#feet[2]);
     this.wagon.pull(this.#feet[0], this.#feet[2]);
-    this.#show(true);
+    this.#poseHorse(true);
   }
 
-  #beSolid(): void {
+  #updateCollider(): void {
     const { art, collider } = this.party.stage.stage;
     updateSiteGuardCollider(this.#guard, this.world.body.pos, collider, art.data.mesh(WAGON_MODELS.wagon));
   }
 
-  #show(walks: boolean): void {
+  #poseHorse(walks: boolean): void {
     [this.figure.position[0], this.figure.position[1], this.figure.position[2]] = this.#feet;
     this.figure.yaw = this.#yaw;
     this.figure.pose = walks ? 'walk' : 'stand';
@@ -116,7 +116,7 @@ export class MerchantCart {
   release(): void {
     for (const undo of this.#undo) undo();
     this.#guard.colAt = null;
-    this.#beSolid();
+    this.#updateCollider();
     this.figure.release();
     this.wagon.release();
   }

@@ -67,7 +67,7 @@ export class Raids {
   /** The current raid, and the last one that the player was in. */
   #raid: Raid | null = null;
   #latest: Raid | null = null;
-  #coming = false;
+  #loading = false;
   #putOut: (() => void) | null = null;
   #untilStroke = 0;
   #left = 0;
@@ -86,7 +86,7 @@ export class Raids {
     hud.duty.answer('raid', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe) => this.#fallen(foe)),
+      events.foeDied.on((foe) => this.#onFoeDied(foe)),
     ];
   }
 
@@ -115,7 +115,7 @@ export class Raids {
   }
 
   /** The raid on the current town, while it lasts and the town is not free. */
-  #here(): Raid | null {
+  #currentRaid(): Raid | null {
     const { world } = this;
     const town = world.location()?.mapTableData;
     if (!town || !isTown(town.locationType) || !this.#isEnabled()) return null;
@@ -130,11 +130,11 @@ export class Raids {
   }
 
   #update(seconds: number): void {
-    this.#alarm(seconds);
+    this.#updateAlarm(seconds);
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
-    const raid = this.#here();
+    const raid = this.#currentRaid();
     if (raid?.key !== this.#raid?.key) {
       if (raid) this.#begin(raid);
       else this.#end();
@@ -142,16 +142,16 @@ export class Raids {
     const { stage } = this.fights;
     if (!raid || !stage || this.world.controller.mode !== 'exterior') return;
     const raiders = this.#raiders();
-    this.#frighten(raiders);
+    this.#scarePeople(raiders);
     const most = clamp(MIN_RAIDERS + Math.floor(this.world.player.level / 3), MIN_RAIDERS, MAX_RAIDERS);
-    const toCome = this.#leftOf(raid);
-    if (!this.#isSpared && raiders.length < Math.min(most, toCome)) void this.#send(raid);
+    const toCome = this.#raidersLeft(raid);
+    if (!this.#isSpared && raiders.length < Math.min(most, toCome)) void this.#addRaider(raid);
     void this.fights.rally(GUARDS + this.supplies.moreGuards());
   }
 
   #begin(raid: Raid): void {
     // Other players may have freed the town already.
-    if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, this.#leftOf(raid) > 0 ? 0 : null);
+    if (!this.#beaten.has(raid.key)) this.#beaten.set(raid.key, this.#raidersLeft(raid) > 0 ? 0 : null);
     if (this.#beaten.get(raid.key) === null) return;
     this.#raid = raid;
     this.#latest = raid;
@@ -160,7 +160,7 @@ export class Raids {
   }
 
   /** Smoke over the roofs and the bell, while the raid lasts. */
-  #alarm(seconds: number): void {
+  #updateAlarm(seconds: number): void {
     const { controller, body } = this.world;
     if (!this.#raid || this.#beaten.get(this.#raid.key) === null || controller.mode !== 'exterior') {
       this.#putOut?.();
@@ -188,26 +188,26 @@ export class Raids {
     this.#raid = null;
     if (!raid || this.world.clock.worldMinutes < raid.ends || this.#beaten.get(raid.key) === null) return;
     hudText(t('raid.over'));
-    this.#withdraw();
+    this.#sendRaidersAway();
   }
 
   #raiders(): readonly Foe[] {
     return (this.fights.stage?.foes ?? []).filter(({ owner, dead }) => !dead && owner === 'raid');
   }
 
-  #withdraw(): void {
+  #sendRaidersAway(): void {
     for (const { ai } of this.#raiders()) ai.leave(this.fights.player);
   }
 
-  async #send({ kind, key }: Raid): Promise<void> {
+  async #addRaider({ kind, key }: Raid): Promise<void> {
     const { stage } = this.fights;
-    if (this.#coming || !stage) return;
-    this.#coming = true;
+    if (this.#loading || !stage) return;
+    this.#loading = true;
     try {
       const id = pick(stage.random, RAIDERS[kind]);
       await stage.prepare([id]);
       // The town may have been freed while textures loaded.
-      const isWanted = !stage.life.over && this.#here()?.key === key;
+      const isWanted = !stage.life.over && this.#currentRaid()?.key === key;
       const spot = isWanted ? this.fights.cornerNear() : null;
       if (!spot) return;
       const [x, , z] = this.world.body.pos;
@@ -216,11 +216,11 @@ export class Raids {
       const foe = stage.add(entity, { feet: spot, yaw, owner: 'raid' });
       foe.ai.struckBy(this.fights.player, 0, stage);
     } finally {
-      this.#coming = false;
+      this.#loading = false;
     }
   }
 
-  #frighten(raiders: readonly Foe[]): void {
+  #scarePeople(raiders: readonly Foe[]): void {
     for (const creature of this.world.controller.scene.stage.creatures.all) {
       const { feet, living, dead } = creature;
       if (!living || dead) continue;
@@ -235,19 +235,19 @@ export class Raids {
   setCalledAt(at: number | null): void {
     if (at === this.#calledAt) return;
     this.#calledAt = at;
-    this.#withdraw();
+    this.#sendRaidersAway();
   }
 
   // --- Counting the raiders beaten
 
-  #fallen({ owner, ai }: Foe): void {
+  #onFoeDied({ owner, ai }: Foe): void {
     const raid = this.#raid;
     // If another player's game moves a raider, that game counts it.
     if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
     this.counted.emit(this.#entryOf(raid, n));
-    this.#count(raid);
+    this.#checkProgress(raid);
   }
 
   #entryOf({ key, begins }: Raid, n: number): RaidEntry {
@@ -268,25 +268,25 @@ export class Raids {
     const known = this.#byOthers.get(from);
     if (known?.key === entry.key && entry.n <= known.n) return;
     this.#byOthers.set(from, entry);
-    if (entry.key === this.#raid?.key) this.#count(this.#raid);
+    if (entry.key === this.#raid?.key) this.#checkProgress(this.#raid);
   }
 
-  #leftOf({ key, strength }: Raid): number {
+  #raidersLeft({ key, strength }: Raid): number {
     let left = strength - (this.#beaten.get(key) ?? 0);
     for (const entry of this.#byOthers.values()) if (entry.key === key) left -= entry.n;
     return left;
   }
 
-  #count(raid: Raid): void {
+  #checkProgress(raid: Raid): void {
     if (this.#beaten.get(raid.key) === null) return;
-    const left = this.#leftOf(raid);
-    if (left <= 0) this.#free(raid);
+    const left = this.#raidersLeft(raid);
+    if (left <= 0) this.#freeTown(raid);
     else if (left % 5 === 0) hudText(t('raid.left', { left }));
   }
 
-  #free(raid: Raid): void {
+  #freeTown(raid: Raid): void {
     this.#beaten.set(raid.key, null);
-    this.#withdraw();
+    this.#sendRaidersAway();
     const { player, streamer, data } = this.world;
     const gold = REWARD + REWARD_PER_LEVEL * player.level;
     player.gold += gold;
@@ -301,7 +301,7 @@ export class Raids {
   #duty(): Duty | null {
     const raid = this.#raid;
     if (!raid || this.#beaten.get(raid.key) === null) return null;
-    const task = t('raid.card.task', { left: this.#leftOf(raid) });
+    const task = t('raid.card.task', { left: this.#raidersLeft(raid) });
     return {
       name: t('raid.card', { town: this.world.location()?.name ?? '' }),
       task,

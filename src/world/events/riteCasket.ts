@@ -19,7 +19,7 @@ export class RiteCasket {
   takenOn = -1;
   #pile: ItemPile | null = null;
   /** Number of items in it when it was last checked. */
-  #laid = 0;
+  #itemCount = 0;
 
   /** Resets it after loading a save: things taken after that save are there again. */
   restore(takenOn: number): void {
@@ -27,16 +27,16 @@ export class RiteCasket {
     this.#pile = null;
   }
 
-  tend(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, level: number): void {
+  update(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, level: number): void {
     const key = `breach:${site.key}/casket`;
     const known = this.#pile;
-    if (known?.key === key && thingsIn(known) !== this.#laid) this.takenOn = site.day;
+    if (known?.key === key && thingsIn(known) !== this.#itemCount) this.takenOn = site.day;
     this.#pile = [...piles.all].find((pile) => pile.key === key) ?? null;
     if (!this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day) {
       const loot = rollLoot('chest', { level: level + 2 }, lwRng('casket', site.key));
       const options = { key, label: t('breach.casket'), record: 1, noStore: true };
       this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }
-    if (this.#pile && this.#pile !== known) this.#laid = thingsIn(this.#pile);
+    if (this.#pile && this.#pile !== known) this.#itemCount = thingsIn(this.#pile);
   }
 }

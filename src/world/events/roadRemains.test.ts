@@ -31,8 +31,8 @@ it.each([
   });
   const told: string[] = [];
   const remains = new RoadRemains(world, fights, ({ key }) => told.push(key));
-  remains.look([{ key: 'wagon', x: 10, z: 0, yaw: 0 }], [0, 0, 0]);
+  remains.update([{ key: 'wagon', x: 10, z: 0, yaw: 0 }], [0, 0, 0]);
   piles[0]?.splice(0, takes);
-  remains.leave();
+  remains.remove();
   expect(told).toEqual(searched);
 });

@@ -50,14 +50,14 @@ export class RoadRemains {
   }
 
   /** Call regularly. `corner` is the scene position of the world's south-western corner. */
-  look(all: readonly Remains[], corner: Vec3): void {
+  update(all: readonly Remains[], corner: Vec3): void {
     const { world } = this;
     const { pos } = world.body;
     const away = (x: number, z: number) => Math.hypot(x - pos[0], z - pos[2]);
     const wreck = this.#wreck;
     if (wreck) {
       const metres = away(wreck.at[0], wreck.at[2]);
-      if (metres > REMOVE_DISTANCE || wreck.piles !== this.fights.stage?.piles) this.leave();
+      if (metres > REMOVE_DISTANCE || wreck.piles !== this.fights.stage?.piles) this.remove();
       else if (metres < MESSAGE_DISTANCE && !wreck.told) {
         wreck.told = true;
         hudText(t('road.remains.seen'));
@@ -69,13 +69,13 @@ export class RoadRemains {
       const stands =
         away(x, z) < ADD_DISTANCE && world.streamer.standsAt(x, z) && !isAmongHouses(world, x, z);
       if (stands) {
-        this.#putUp(remains, x, z);
+        this.#addWreck(remains, x, z);
         return;
       }
     }
   }
 
-  #putUp(remains: Remains, x: number, z: number): void {
+  #addWreck(remains: Remains, x: number, z: number): void {
     const { world } = this;
     const { scene } = world.controller;
     const { stage } = scene;
@@ -100,10 +100,10 @@ export class RoadRemains {
       noStore: true,
     });
     this.#wreck = { remains, stage, piles, pile, laid: items.length, at, told: false };
-    stage.collider.addMesh(SOLID, positions, indices, this.#place(this.#wreck));
+    stage.collider.addMesh(SOLID, positions, indices, this.#matrixOf(this.#wreck));
   }
 
-  #place({ at, remains }: Wreck): Float32Array {
+  #matrixOf({ at, remains }: Wreck): Float32Array {
     mat4.fromTranslation(this.#matrix, at);
     mat4.rotateY(this.#matrix, this.#matrix, remains.yaw);
     return mat4.rotateZ(this.#matrix, this.#matrix, ROLL) as Float32Array;
@@ -113,7 +113,7 @@ export class RoadRemains {
     const wreck = this.#wreck;
     if (!wreck || this.world.controller.inner) return;
     const { art } = wreck.stage;
-    art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#place(wreck), null);
+    art.renderer.drawMesh(art.gpuMesh(WAGON_MODELS.wagon), this.#matrixOf(wreck), null);
   }
 
   offsetOrigin(dx: number, dz: number): void {
@@ -124,13 +124,13 @@ export class RoadRemains {
   }
 
   /** Reports the wagon as searched if something was taken. Called before it is removed and before saving. */
-  tellTaken(): void {
+  reportTaken(): void {
     const wreck = this.#wreck;
     if (wreck && wreck.pile.items.length < wreck.laid) this.searched(wreck.remains);
   }
 
-  leave(): void {
-    this.tellTaken();
+  remove(): void {
+    this.reportTaken();
     const wreck = this.#wreck;
     this.#wreck = null;
     if (!wreck) return;
@@ -139,7 +139,7 @@ export class RoadRemains {
   }
 
   end(): void {
-    this.leave();
+    this.remove();
     for (const undo of this.#undo) undo();
   }
 }

@@ -54,12 +54,12 @@ export class RoadsAround {
       const { mapId } = town.mapTableData;
       const roads = this.#from.get(mapId) ?? (yield* this.#roadsFrom(town));
       this.#from.set(mapId, roads);
-      this.#take(roads);
+      this.#addNear(roads);
     }
     return this.#near;
   }
 
-  #take(roads: readonly LandRoad[]): void {
+  #addNear(roads: readonly LandRoad[]): void {
     const { x, y } = this.#around;
     for (const road of roads) {
       const passes = road.pixels.some(

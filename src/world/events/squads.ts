@@ -46,7 +46,7 @@ export class Squads {
   #called = '';
   #sinceSpell = HEAL_INTERVAL_S;
   /** Members who have drunk their only potion. */
-  readonly #drunk = new WeakSet<Foe>();
+  readonly #usedPotion = new WeakSet<Foe>();
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -55,12 +55,12 @@ export class Squads {
     private readonly camps: HideoutCamps,
   ) {
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
-      world.events.foeDied.on((foe) => this.#fallen(foe)),
+      world.played.on((seconds) => this.#update(seconds)),
+      world.events.foeDied.on((foe) => this.#onFoeDied(foe)),
     ];
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0 || !this.fights.enhanced) return;
     this.#left = CHECK_INTERVAL_S;
@@ -75,10 +75,10 @@ export class Squads {
         flatDistance(feet, pos) < BAND_DISTANCE,
     );
     if (band.length === 0) return;
-    this.#seeToWounds(band);
+    this.#healWounded(band);
     if (band.length < MIN_BAND || this.#sinceCall < CALL_INTERVAL_S) return;
     this.#sinceCall = 0;
-    const move = this.#move(band);
+    const move = this.#chooseCall(band);
     // The same call is not repeated.
     if (move === this.#called) return;
     this.#called = move;
@@ -87,7 +87,7 @@ export class Squads {
     hudText(t('lw.squad.says', { who: this.#name(leader), line }));
   }
 
-  #move(band: readonly Foe[]): 'bows' | 'heal' | 'press' | 'surround' | 'flank' {
+  #chooseCall(band: readonly Foe[]): 'bows' | 'heal' | 'press' | 'surround' | 'flank' {
     const { player, body } = this.world;
     const isFar = band.every(({ feet }) => flatDistance(feet, body.pos) > BOW_DISTANCE);
     if (isFar && band.some(({ ai }) => ai.attack.bow)) return 'bows';
@@ -96,7 +96,7 @@ export class Squads {
     return band.length >= MIN_RING ? 'surround' : 'flank';
   }
 
-  #seeToWounds(band: readonly Foe[]): void {
+  #healWounded(band: readonly Foe[]): void {
     const wounded = band.find(isWounded);
     const healer = band.find((foe) => isHealer(foe) && foe !== wounded);
     if (wounded && healer && this.#sinceSpell >= HEAL_INTERVAL_S) {
@@ -109,11 +109,11 @@ export class Squads {
       (foe) =>
         isWounded(foe) &&
         foe.entity.careerIndex >= FIRST_HUMAN_FOE &&
-        !this.#drunk.has(foe) &&
+        !this.#usedPotion.has(foe) &&
         flatDistance(foe.feet, this.world.body.pos) > POTION_DISTANCE,
     );
     if (!thirsty || Math.random() >= POTION_CHANCE) return;
-    this.#drunk.add(thirsty);
+    this.#usedPotion.add(thirsty);
     heal(thirsty.entity, thirsty.entity.maxHealth * POTION_HEALTH);
     hudText(t('lw.raider.drinks', { name: this.#name(thirsty) }));
   }
@@ -121,7 +121,7 @@ export class Squads {
   #name = ({ entity }: Foe): string => this.fights.foeName(entity);
 
   /** The rest of a band panics when its leader dies. */
-  #fallen(dead: Foe): void {
+  #onFoeDied(dead: Foe): void {
     const band = dead.owner === 'camp' ? this.camps.bandOfSite(dead.site) : null;
     const all = this.camps.folk.at(dead.site);
     const left = all.filter((foe) => !foe.dead);

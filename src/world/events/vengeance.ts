@@ -51,12 +51,12 @@ export class Vengeance {
   ) {
     camps.hunters = ({ key }) => this.#grudges.has(key);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
-      world.events.foeDied.on((foe, byPlayer) => byPlayer && this.#remember(foe)),
+      world.played.on((seconds) => this.#update(seconds)),
+      world.events.foeDied.on((foe, byPlayer) => byPlayer && this.#onMemberDied(foe)),
     ];
   }
 
-  #remember(foe: Foe): void {
+  #onMemberDied(foe: Foe): void {
     const band = foe.owner === 'camp' ? this.camps.bandOfSite(foe.site) : null;
     if (!band) return;
     const led = this.camps.folk.at(foe.site)[0] === foe;
@@ -64,7 +64,7 @@ export class Vengeance {
     this.#grudges.set(band.key, { since: this.world.clock.ownMinutes, name, told: false });
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
@@ -73,16 +73,16 @@ export class Vengeance {
       const band = camps.bandByKey(key);
       const passed = world.clock.ownMinutes - grudge.since;
       if (!band) this.#grudges.delete(key);
-      else if (passed > WARNING_DELAY_MIN && !grudge.told) this.#tell(band, grudge);
+      else if (passed > WARNING_DELAY_MIN && !grudge.told) this.#warnPlayer(band, grudge);
       else if (passed > HUNT_DELAY_MIN && this.#isInReach()) {
         this.#grudges.delete(key);
-        void this.#send(band);
+        void this.#sendHunters(band);
         return;
       }
     }
   }
 
-  #tell(band: Band, grudge: Grudge): void {
+  #warnPlayer(band: Band, grudge: Grudge): void {
     grudge.told = true;
     const { name } = grudge;
     const line = name === '' ? 'lw.revenge.plain' : 'lw.revenge.named';
@@ -96,14 +96,14 @@ export class Vengeance {
     return isOut && !fights.enemiesNearby && world.player.level >= MIN_LEVEL;
   }
 
-  async #send(band: Band): Promise<void> {
+  async #sendHunters(band: Band): Promise<void> {
     const { world, fights, camps } = this;
     const folk = folkOf(band) ?? FIGHTERS;
     const { visit } = world.controller;
     let isThere = false;
     for (let place = 0; place < HUNTERS && !visit.over; place++) {
       const foe = await fights.challenge(pick(Math.random, folk), world.player.level, false);
-      if (foe) camps.folk.join(foe, band);
+      if (foe) camps.folk.nameMember(foe, band);
       isThere ||= foe !== null;
     }
     if (isThere) hudText(t('lw.hunt.come', { name: capital(camps.nameOf(band)) }));

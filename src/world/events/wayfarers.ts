@@ -100,17 +100,17 @@ export class Wayfarers {
   readonly #carts = new Map<string, MerchantCart>();
   /** For each party at rest, the function that puts out its fire. */
   readonly #fires = new Map<string, () => void>();
-  readonly #coming = new Set<string>();
+  readonly #loading = new Set<string>();
   readonly #greeted = new Set<string>();
   readonly #warned = new Set<string>();
   /** What travellers on a road think of the player, keyed by road. */
   readonly #drifters = new Map<string, 'again' | 'friend' | 'grudge'>();
   /** World minute at which the player was done with a party. */
-  readonly #over = new Map<string, number>();
+  readonly #done = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #remains: RoadRemains;
   #escort: Escort | null = null;
-  #awaited: SavedEscort | null = null;
+  #savedEscort: SavedEscort | null = null;
   #left = 0;
   readonly #undo: (() => void)[];
 
@@ -129,28 +129,28 @@ export class Wayfarers {
     hud.duty.answer('wayfarers', () => this.#duty());
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
-      controller.left.on(() => this.#leaveAll()),
-      world.departing.on(() => this.#leaveAll()),
+      controller.left.on(() => this.#removeAll()),
+      world.departing.on(() => this.#removeAll()),
       events.foeStruck.on((foe) => {
-        for (const party of this.#parties.values()) if (party.includes(foe)) this.#wrong(party);
+        for (const party of this.#parties.values()) if (party.includes(foe)) this.#onStruck(party);
       }),
     ];
   }
 
   readonly section = section(SAVED, {
     write: () => {
-      this.#remains.tellTaken();
-      const escort = this.#promised;
-      return { ...Object.fromEntries(this.#over), ...(escort && { escort }) };
+      this.#remains.reportTaken();
+      const escort = this.#escortToSave;
+      return { ...Object.fromEntries(this.#done), ...(escort && { escort }) };
     },
     load: (saved) => {
-      this.#remains.leave();
-      this.#over.clear();
+      this.#remains.remove();
+      this.#done.clear();
       this.#escort = null;
-      this.#awaited = null;
+      this.#savedEscort = null;
       for (const [key, entry] of Object.entries(saved)) {
-        if (typeof entry === 'number') this.#over.set(key, entry);
-        else this.#awaited = entry;
+        if (typeof entry === 'number') this.#done.set(key, entry);
+        else this.#savedEscort = entry;
       }
     },
   });
@@ -166,22 +166,23 @@ export class Wayfarers {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
-    this.#follow(minutes);
-    for (const [key, party] of this.#parties) this.#keepFire(key, party, party.rests);
+    this.#updateEscort(minutes);
+    for (const [key, party] of this.#parties) this.#updateFire(key, party, party.rests);
     for (const [key, party] of this.#parties) {
       if (!party.stage.life.over && party.head && party.distanceTo(world.body.pos) < REMOVE_DISTANCE)
-        this.#meet(party);
-      else this.#leave(key, party);
+        this.#encounter(party);
+      else this.#removeParty(key, party);
     }
     if (world.controller.mode !== 'exterior' || !this.fights.stage) return;
     const roads = this.#roads.near(world.streamer.current);
     const left = roads.flatMap((road) => remainsOn(road, minutes) ?? []);
-    this.#remains.look(
-      left.filter(({ key }) => !this.#over.has(key)),
+    this.#remains.update(
+      left.filter(({ key }) => !this.#done.has(key)),
       this.#landCorner(),
     );
     for (const road of roads) {
-      for (const trip of tripsOn(road, minutes)) if (this.#isInSight(trip, minutes)) void this.#bring(trip);
+      for (const trip of tripsOn(road, minutes))
+        if (this.#isInSight(trip, minutes)) void this.#addParty(trip);
     }
   }
 
@@ -191,7 +192,7 @@ export class Wayfarers {
   }
 
   #isInSight(trip: Trip, minutes: number): boolean {
-    if (this.#parties.has(trip.key) || this.#coming.has(trip.key) || this.#over.has(trip.key)) return false;
+    if (this.#parties.has(trip.key) || this.#loading.has(trip.key) || this.#done.has(trip.key)) return false;
     const { world } = this;
     const place = placeOf(trip, minutes);
     const corner = this.#landCorner();
@@ -204,11 +205,11 @@ export class Wayfarers {
     return !staysIn;
   }
 
-  async #bring(trip: Trip): Promise<void> {
+  async #addParty(trip: Trip): Promise<void> {
     const { world } = this;
     const { stage } = this.fights;
     if (!stage) return;
-    this.#coming.add(trip.key);
+    this.#loading.add(trip.key);
     const land: RoadLand = {
       scene: world.controller.scene,
       climate: world.climateHere(),
@@ -223,11 +224,11 @@ export class Wayfarers {
       if (!party) return;
       this.#parties.set(trip.key, party);
       if (trip.row.key !== 'merchants') return;
-      const cart = await MerchantCart.bring(world, party, land.groundHeight);
+      const cart = await MerchantCart.load(world, party, land.groundHeight);
       if (cart && this.#parties.get(trip.key) === party) this.#carts.set(trip.key, cart);
       else cart?.release();
     } finally {
-      this.#coming.delete(trip.key);
+      this.#loading.delete(trip.key);
     }
   }
 
@@ -244,7 +245,7 @@ export class Wayfarers {
     );
   }
 
-  #keepFire(key: string, party: RoadParty, resting: boolean): void {
+  #updateFire(key: string, party: RoadParty, resting: boolean): void {
     const putOut = this.#fires.get(key);
     if (resting && !putOut) this.#fires.set(key, this.fires.light(CAMP_FIRE, [party.fireplace()]));
     if (resting || !putOut) return;
@@ -252,8 +253,8 @@ export class Wayfarers {
     this.#fires.delete(key);
   }
 
-  #leave(key: string, party: RoadParty): void {
-    this.#keepFire(key, party, false);
+  #removeParty(key: string, party: RoadParty): void {
+    this.#updateFire(key, party, false);
     party.leave();
     this.#parties.delete(key);
     this.#carts.get(key)?.release();
@@ -261,22 +262,22 @@ export class Wayfarers {
     this.#greeted.delete(key);
   }
 
-  #leaveAll(): void {
-    this.#remains.leave();
-    for (const [key, party] of this.#parties) this.#leave(key, party);
+  #removeAll(): void {
+    this.#remains.remove();
+    for (const [key, party] of this.#parties) this.#removeParty(key, party);
   }
 
   #markDone({ key }: Pick<Trip, 'key'>): void {
     const minutes = this.world.clock.worldMinutes;
-    this.#over.set(key, minutes);
-    for (const [old, at] of this.#over) {
-      if (minutes - at > ABSENT_DAYS * MINUTES_PER_DAY) this.#over.delete(old);
+    this.#done.set(key, minutes);
+    for (const [old, at] of this.#done) {
+      if (minutes - at > ABSENT_DAYS * MINUTES_PER_DAY) this.#done.delete(old);
     }
   }
 
   // --- Encounters
 
-  #meet(party: RoadParty): void {
+  #encounter(party: RoadParty): void {
     const { trip } = party;
     const away = party.distanceTo(this.world.body.pos);
     if (this.#greeted.has(trip.key) || party.fights) return;
@@ -288,15 +289,15 @@ export class Wayfarers {
     }
     if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
     this.#greeted.add(trip.key);
-    if (robs) void this.#halt(party);
-    else this.#hail(party);
+    if (robs) void this.#rob(party);
+    else this.#greet(party);
   }
 
   /**
    * A greeting in passing. It depends on a drawn weapon, and on earlier meetings with travellers of this
    * road.
    */
-  #hail({ trip }: RoadParty): void {
+  #greet({ trip }: RoadParty): void {
     const { row, road } = trip;
     if (isInYard(trip, this.world.clock.worldMinutes)) {
       hudText(t('road.hail.yard', { from: road.from }));
@@ -317,7 +318,7 @@ export class Wayfarers {
   }
 
   /** Robbers stop the player and demand gold. */
-  async #halt(party: RoadParty): Promise<void> {
+  async #rob(party: RoadParty): Promise<void> {
     const { player } = this.world;
     if (player.gold < MIN_GOLD || player.level < MIN_LEVEL) {
       hudText(t('road.tooPoor'));
@@ -333,7 +334,7 @@ export class Wayfarers {
   }
 
   /** The player has struck a member of the party. */
-  #wrong(party: RoadParty): void {
+  #onStruck(party: RoadParty): void {
     if (party.trip.row.key !== 'robbers') this.world.events.crime.emit('Assault');
     this.#drifters.set(party.trip.road.key, 'grudge');
     if (this.#escort?.trip.key === party.trip.key) this.#escort = null;
@@ -417,32 +418,32 @@ export class Wayfarers {
     if (escort) this.#payFor({ ...escort, until });
   }
 
-  get #promised(): SavedEscort | null {
-    if (!this.#escort) return this.#awaited;
+  get #escortToSave(): SavedEscort | null {
+    if (!this.#escort) return this.#savedEscort;
     const { trip, since, until } = this.#escort;
     return { trip: trip.key, to: trip.road.to, since, until };
   }
 
   /** Quest hint while the player guards a party. */
   #duty(): Duty | null {
-    const promised = this.#promised;
+    const promised = this.#escortToSave;
     if (!promised) return null;
     return { name: t('road.card'), task: t('road.card.task', { to: promised.to }), timeLeft: null, to: null };
   }
 
-  /** Continues an escort from a save once its party is found. Gives it up after LOST_AFTER minutes. */
-  #resume({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
+  /** Continues an escort from a save once its party is found. Gives it up after LOST_AFTER_MINUTES. */
+  #resumeEscort({ trip: key, to, since, until }: SavedEscort, minutes: number): void {
     const trips = this.#roads.near(this.world.streamer.current).flatMap((road) => tripsOn(road, minutes));
     const trip = trips.find((one) => one.key === key);
     if (!trip && minutes - until <= LOST_AFTER_MINUTES) return;
-    this.#awaited = null;
+    this.#savedEscort = null;
     if (trip) this.#escort = { trip, since, until };
     else hudText(t('road.lost', { to }));
   }
 
   /** Checks that the player stays with the party they guard, and pays them on arrival. */
-  #follow(minutes: number): void {
-    if (this.#awaited) this.#resume(this.#awaited, minutes);
+  #updateEscort(minutes: number): void {
+    if (this.#savedEscort) this.#resumeEscort(this.#savedEscort, minutes);
     const escort = this.#escort;
     if (!escort) return;
     const corner = this.#landCorner();
@@ -464,7 +465,7 @@ export class Wayfarers {
   }
 
   end(): void {
-    this.#leaveAll();
+    this.#removeAll();
     this.#remains.end();
     for (const undo of this.#undo) undo();
   }

@@ -43,7 +43,7 @@ function game() {
   world.homes.keepsScene.answer('holdings', () => false);
   const beaten = new Set<string>();
   const life = new WildLife(world, { stage } as unknown as Fights, {
-    turns: { heard: new Set(), looted: beaten },
+    bandKeys: { heard: new Set(), looted: beaten },
   });
   /** Moves the player. Returns the number of living foes at the camp afterwards. */
   const goTo = async (z: number) => {

@@ -35,16 +35,16 @@ const LAID = savedForm('wildLoot', book(v.number(), 1000));
 export class WildLife {
   /** Game minute at which each site was robbed. */
   readonly #cleared = new Map<string, number>();
-  readonly #coming = new Set<string>();
+  readonly #loading = new Set<string>();
   /** Number of items in each site's piles at first. */
-  readonly #laid = new Map<string, number>();
+  readonly #itemCounts = new Map<string, number>();
   readonly #gates: FortWays;
   #left = 0;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-    private readonly camps: Pick<HideoutCamps, 'turns'>,
+    private readonly camps: Pick<HideoutCamps, 'bandKeys'>,
   ) {
     this.#gates = new FortWays(world, fights.navigation);
     world.played.on((seconds) => this.#update(seconds));
@@ -56,8 +56,8 @@ export class WildLife {
       load: (cleared) => refill(this.#cleared, Object.entries(cleared)),
     }),
     section(LAID, {
-      write: () => Object.fromEntries(this.#laid),
-      load: (laid) => refill(this.#laid, Object.entries(laid)),
+      write: () => Object.fromEntries(this.#itemCounts),
+      load: (laid) => refill(this.#itemCounts, Object.entries(laid)),
     }),
   ];
 
@@ -75,7 +75,7 @@ export class WildLife {
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       if (away < ADD_DISTANCE && isFort(wild)) fort = wild;
       if (away < ADD_DISTANCE) void this.#fillSite(wild, stage);
-      else if (away > REMOVE_DISTANCE) this.#leave(wild.key, stage);
+      else if (away > REMOVE_DISTANCE) this.#emptySite(wild.key, stage);
     }
     stage.ways = this.#gates.of(fort);
   }
@@ -88,7 +88,7 @@ export class WildLife {
       ...[...stage.piles.all].map(({ owner }) => owner).filter((owner) => owner.startsWith(WILD_KEY)),
     ]);
     for (const site of sites) {
-      if (!loaded.has(site.slice(WILD_KEY.length))) this.#leave(site, stage);
+      if (!loaded.has(site.slice(WILD_KEY.length))) this.#emptySite(site, stage);
     }
   }
 
@@ -97,11 +97,11 @@ export class WildLife {
     const { player, clock } = this.world;
     const holders = bandOfCamp(this.world, wild);
     const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
-    if (this.#coming.has(key) || isHeld || this.#isEmpty(wild, holders)) return;
+    if (this.#loading.has(key) || isHeld || this.#isEmpty(wild, holders)) return;
     // New inhabitants take what was left.
     for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
     this.#cleared.delete(key);
-    this.#coming.add(key);
+    this.#loading.add(key);
     const random = seededRandom(Math.floor(clock.ownMinutes) + key.length);
     const band = MIN_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
     const folk = holders && folkOf(holders);
@@ -114,7 +114,7 @@ export class WildLife {
       }))
       .sort((a, b) => a.dice - b.dice)
       .slice(0, band);
-    await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#coming.delete(key));
+    await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
     for (const { id, position } of foes) {
       const entity = createFoe(id, player.level, random);
@@ -135,7 +135,7 @@ export class WildLife {
         noStore: true,
       });
     }
-    this.#laid.set(key, laid);
+    this.#itemCounts.set(key, laid);
   }
 
   /**
@@ -149,21 +149,21 @@ export class WildLife {
     const isRecent = minutes < EMPTY_DAYS * MINUTES_PER_DAY;
     if (!holders) return isRecent;
     const isSameBand = bandOfCamp(this.world, wild, minutes)?.key === holders.key;
-    return isSameBand && (isRecent || this.camps.turns.looted.has(holders.key));
+    return isSameBand && (isRecent || this.camps.bandKeys.looted.has(holders.key));
   }
 
   /**
    * Removes people and loot when the player is far away. If something was taken or somebody died, the site
    * counts as robbed and keeps the remaining loot.
    */
-  #leave(key: string, stage: FightStage): void {
+  #emptySite(key: string, stage: FightStage): void {
     if (this.#cleared.has(key)) return;
     const foes = stage.foes.filter(({ site }) => site === key);
     const piles = stage.piles.ofOwner(key);
     if (foes.length + piles.length === 0) return;
     const left = piles.reduce((sum, { items }) => sum + items.length, 0);
-    const isRobbed = foes.some(({ dead }) => dead) || left !== this.#laid.get(key);
-    this.#laid.delete(key);
+    const isRobbed = foes.some(({ dead }) => dead) || left !== this.#itemCounts.get(key);
+    this.#itemCounts.delete(key);
     for (const foe of foes) stage.remove(foe);
     if (isRobbed) this.#cleared.set(key, this.world.clock.ownMinutes);
     for (const pile of piles) if (!isRobbed || pile.items.length === 0) stage.piles.removePile(pile);

@@ -52,10 +52,10 @@ export class WildPlaces {
 
   constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'hud' | 'played' | 'streamer'>) {
     world.hud.mapMarks.answer('wildPlaces', () => this.#marks());
-    this.#stop = world.played.on((seconds) => this.#look(seconds));
+    this.#stop = world.played.on((seconds) => this.#update(seconds));
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
@@ -65,7 +65,7 @@ export class WildPlaces {
       const kind = wild?.isWhole ? kindOf(wild.site.layoutName) : null;
       if (!wild || !kind) continue;
       standing.add(wild);
-      if (kind === 'shrine' && !this.#altars.has(wild)) this.#altars.set(wild, this.#raiseAltar(wild));
+      if (kind === 'shrine' && !this.#altars.has(wild)) this.#altars.set(wild, this.#addAltar(wild));
       const [x, , z] = wild.toScene(wild.middle);
       const pixel = { x: px, y: py };
       if (this.#found.has(mapIdOf(pixel)) || Math.hypot(x - body.pos[0], z - body.pos[2]) > FIND_DISTANCE)
@@ -80,7 +80,7 @@ export class WildPlaces {
     }
   }
 
-  #raiseAltar(wild: WildStage): () => void {
+  #addAltar(wild: WildStage): () => void {
     const { stage } = this.world.controller.scene;
     return stage.things.add({
       kind: 'thing',

@@ -42,7 +42,7 @@ export class Decorating {
   /** Set while furnishing mode is on. */
   #session: Lifetime | null = null;
   /** Loading of the piece that was requested last. */
-  #coming: Lifetime | null = null;
+  #loading: Lifetime | null = null;
   /** The boat that lies still while her deck is furnished. */
   #deck: OwnDeck | null = null;
   #taken: (() => void)[] = [];
@@ -56,7 +56,7 @@ export class Decorating {
   ) {
     this.#bar = new KeyBar(hud);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.drawing.on(() => this.#draw()),
       world.controller.left.on(() => this.stop()),
       world.departing.on(() => this.stop()),
@@ -70,8 +70,8 @@ export class Decorating {
     const { place } = this.furnishing;
     if (this.#session || !place || this.world.hands.full) return;
     this.#session = new Lifetime();
-    this.#takeHands(true);
-    place.ground.yard?.stakeOut((x, z) => this.world.groundHeight(x, z));
+    this.#blockHands(true);
+    place.ground.yard?.markEdge((x, z) => this.world.groundHeight(x, z));
     this.#deck = place.ground.deck;
     this.#deck?.setStill(true);
     this.furnishing.arranging = true;
@@ -79,7 +79,7 @@ export class Decorating {
     this.#bar.show(decorKeys(false));
   }
 
-  #takeHands(taken: boolean): void {
+  #blockHands(taken: boolean): void {
     Object.assign(this.world.hands, { full: taken, floats: taken });
   }
 
@@ -88,7 +88,7 @@ export class Decorating {
     this.#putBack();
     this.#session.end();
     this.#session = null;
-    this.#takeHands(false);
+    this.#blockHands(false);
     this.furnishing.arranging = false;
     this.#deck?.setStill(false);
     this.#deck = null;
@@ -110,9 +110,9 @@ export class Decorating {
     if (!place) return;
     this.begin();
     if (!this.#session) return;
-    this.#coming?.end();
+    this.#loading?.end();
     const coming = this.#session.part();
-    this.#coming = coming;
+    this.#loading = coming;
     const item = typeof what === 'string' ? null : what;
     const made: PlacedPiece = {
       key: typeof what === 'string' ? what : '',
@@ -130,7 +130,7 @@ export class Decorating {
   }
 
   #take(held: HeldPiece, source: Source): void {
-    this.#coming?.end();
+    this.#loading?.end();
     this.#hand = { held, source, fits: false };
     this.#bar.show(decorKeys(true));
   }
@@ -170,18 +170,18 @@ export class Decorating {
 
   /** Returns the piece in hand to where it came from. */
   #putBack(): void {
-    if (this.#hand) this.#letGo(this.#hand);
+    if (this.#hand) this.#emptyHand(this.#hand);
   }
 
-  #letGo(hand: InHand): void {
+  #emptyHand(hand: InHand): void {
     this.#hand = null;
-    hand.held.letGo();
+    hand.held.release();
     this.#bar.show(decorKeys(false));
     this.furnishing.lifted = null;
     this.#refresh();
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     if (!this.#session) return;
     const { place } = this.furnishing;
     const hand = this.#hand;
@@ -214,7 +214,7 @@ export class Decorating {
       this.furnishing.addStock(piece.key, -1);
       house.pieces.push(piece);
     } else if (takeFromList(items, source.item, 1)) house.pieces.push(piece);
-    this.#letGo(hand);
+    this.#emptyHand(hand);
   }
 
   #aim(hand: InHand, place: OwnPlace): void {
@@ -236,7 +236,7 @@ export class Decorating {
     if (house.pieces.length >= MAX_PIECES && this.#hand?.source.kind !== 'room') return 'full';
     const isLarge = furnishingOf(key)?.stands === 'floor';
     if (isLarge && isInTheWay(at, this.#keepClear(ground))) return 'inTheWay';
-    const owner = ground.yard?.belongsTo(position) ?? null;
+    const owner = ground.yard?.ownerOf(position) ?? null;
     return owner === 'others' ? 'notYours' : owner === 'all' ? 'street' : null;
   }
 

@@ -75,7 +75,9 @@ export class FamilyLife {
   nextOfKin(): Heir | null {
     const { family, today } = this.household;
     const [heir] = saveGame.running && !saveGame.usesExternalStore ? heirsOf(family) : [];
-    return heir ? { name: memberName(heir), rise: () => this.#begin(heir, today, this.#atHome(heir)) } : null;
+    return heir
+      ? { name: memberName(heir), rise: () => this.#createHeirSave(heir, today, this.#placeBeforeHome(heir)) }
+      : null;
   }
 
   #passDays(): void {
@@ -113,7 +115,7 @@ export class FamilyLife {
             return t('family.movesIn', { place: location });
           },
         })),
-      { label: t('family.topic.part'), answer: () => this.#part(member) },
+      { label: t('family.topic.part'), answer: () => this.#separate(member) },
     ];
   }
 
@@ -151,7 +153,7 @@ export class FamilyLife {
     else this.#moveTo(oldHomeOf(spouse?.id ?? ''), false);
   }
 
-  #part(spouse: FamilyMember): string {
+  #separate(spouse: FamilyMember): string {
     if (this.#warned !== spouse.id) {
       this.#warned = spouse.id;
       return t('family.part.sure');
@@ -181,7 +183,7 @@ export class FamilyLife {
    * Save section that lets an heir start before their home town: the place where the parent died may be
    * dangerous.
    */
-  #atHome({ home }: FamilyMember): Record<string, Json> {
+  #placeBeforeHome({ home }: FamilyMember): Record<string, Json> {
     if (!home) return {};
     const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
     return { place: { pixel: { ...pixel }, outside, yaw, pitch: 0, inside: null } };
@@ -200,13 +202,13 @@ export class FamilyLife {
       return;
     }
     const answer = await messageBox(t('family.heirSure', { name }), { buttons: yesNo(), destroys: true });
-    if (answer === 0) this.#passOn(heir);
+    if (answer === 0) this.#startAsHeir(heir);
   }
 
   /** Saves the current character in a new slot before the heir's game begins. */
-  #passOn(heir: FamilyMember): void {
+  #startAsHeir(heir: FamilyMember): void {
     const kept = saveGame.save('new');
-    if (kept.ok) this.#begin(heir, null);
+    if (kept.ok) this.#createHeirSave(heir, null);
     else hudText(t(kept.reason));
   }
 
@@ -214,7 +216,7 @@ export class FamilyLife {
    * Starts the heir's game in a new save slot. `died` is the day of the player's death, and `changes`
    * replaces sections of the old save. Returns false if there is no room for a save.
    */
-  #begin(heir: FamilyMember, died: number | null, changes: Record<string, Json> = {}): boolean {
+  #createHeirSave(heir: FamilyMember, died: number | null, changes: Record<string, Json> = {}): boolean {
     const { world } = this;
     const { slots } = saveGame;
     const character = heirOf(world.player, heir);

@@ -91,12 +91,12 @@ export class Furnishing {
     this.#undo = [
       controller.entered.on((scene) => void this.#enter(scene)),
       controller.left.on(() => this.#visit.end()),
-      world.departing.on(() => this.#leaveAll()),
+      world.departing.on(() => this.#removeAll()),
       world.drawing.on(() => this.#shown?.draw()),
-      fleet.gone.on((boat) => this.#clearBoat(boat)),
+      fleet.gone.on((boat) => this.#returnFromBoat(boat)),
       world.played.on((seconds) => {
         this.#passDays();
-        this.#lookAround(seconds);
+        this.#updateYard(seconds);
       }),
     ];
   }
@@ -105,7 +105,7 @@ export class Furnishing {
   get place(): OwnPlace | null {
     const place = this.#shown;
     const yard = place?.ground.yard;
-    return yard?.holds(place!.fromScene(this.world.body.pos)) === false ? null : place;
+    return yard?.contains(place!.fromScene(this.world.body.pos)) === false ? null : place;
   }
 
   /** The player's place that is shown in this scene, at any distance. */
@@ -122,7 +122,7 @@ export class Furnishing {
   /** Shows the pieces in their current state, also if the player has just left the yard. */
   refresh(): void {
     this.#shown?.show(this.lifted, this.arranging);
-    if (this.#shown === this.#yard) this.#tellWalkers();
+    if (this.#shown === this.#yard) this.#updateObstacles();
   }
 
   // --- Rooms
@@ -143,7 +143,7 @@ export class Furnishing {
     this.#visit = visit;
     const house = this.#houseOf(roomsOf(site.location.mapTableData.mapId, site.key));
     await visit.after(preparePieces(scene.stage.art, house.pieces), () => {
-      const rooms = this.#putUp({
+      const rooms = this.#createPlace({
         house,
         scene,
         site,
@@ -161,10 +161,10 @@ export class Furnishing {
     });
   }
 
-  #putUp(ground: OwnGround): OwnPlace {
+  #createPlace(ground: OwnGround): OwnPlace {
     const place = new OwnPlace(ground, this.world, this.fights);
     let kept = 0;
-    const back = place.takeVanished((key) => {
+    const back = place.removeMissing((key) => {
       kept++;
       this.addStock(key);
     });
@@ -175,31 +175,31 @@ export class Furnishing {
     return place;
   }
 
-  #leaveAll(): void {
+  #removeAll(): void {
     this.#visit.end();
-    this.#leaveDeck();
-    this.#leaveYard();
+    this.#removeDeck();
+    this.#removeYard();
   }
 
   // --- The yard
 
   /** Adds the yard when a town with a house of the player's is loaded, and removes it with the town. */
-  #lookAround(seconds: number): void {
+  #updateYard(seconds: number): void {
     this.#untilLook -= seconds;
     const { controller } = this.world;
     if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
     this.#untilLook = CHECK_INTERVAL_S;
-    this.#lookUnderfoot();
+    this.#updateDeck();
     const town = this.world.townHere();
     const mayOwn = town?.isWhole && this.holdings.homes.length > 0;
     const site = mayOwn ? town.sites.find((one) => this.holdings.owns(one)) : undefined;
-    if (this.#stay && (this.#stay.town !== town || this.#stay.site !== site)) this.#leaveYard();
+    if (this.#stay && (this.#stay.town !== town || this.#stay.site !== site)) this.#removeYard();
     if (!town || !site) return;
-    if (!this.#stay) void this.#layOut(town, site);
+    if (!this.#stay) void this.#addYard(town, site);
     else if (this.#yard?.isUpToDate === false) this.#yard.show(this.lifted, this.arranging);
   }
 
-  async #layOut(town: TownStage, site: BuildingSite): Promise<void> {
+  async #addYard(town: TownStage, site: BuildingSite): Promise<void> {
     const life = new Lifetime();
     this.#stay = { town, site, life };
     const { scene } = this.world.controller;
@@ -211,10 +211,10 @@ export class Furnishing {
       // The player has entered another scene. Chests belong to the scene, so the yard is created when they
       // come out again.
       if (this.world.controller.scene !== scene) {
-        this.#leaveYard();
+        this.#removeYard();
         return;
       }
-      const place = this.#putUp({
+      const place = this.#createPlace({
         house,
         scene,
         site,
@@ -225,48 +225,48 @@ export class Furnishing {
         frame: () => ({ position: yard.corner, yaw: 0 }),
       });
       this.#yard = place;
-      this.#tellWalkers();
+      this.#updateObstacles();
       life.onEnd(() => {
-        yard.standsInTheWay([]);
+        yard.setObstacles([]);
         place.release();
         this.#yard = null;
       });
     });
   }
 
-  #leaveYard(): void {
+  #removeYard(): void {
     this.#stay?.life.end();
     this.#stay = null;
   }
 
-  #tellWalkers(): void {
-    this.#yard?.ground.yard?.standsInTheWay(this.#yard.house.pieces.filter((piece) => piece !== this.lifted));
+  #updateObstacles(): void {
+    this.#yard?.ground.yard?.setObstacles(this.#yard.house.pieces.filter((piece) => piece !== this.lifted));
   }
 
   // --- Aboard
 
-  #lookUnderfoot(): void {
+  #updateDeck(): void {
     const { fleet } = this;
     const under = fleet.steered ? null : fleet.playersBoat();
     const boat = under?.due === null ? under : null;
     // A player who jumps on deck is still aboard.
     const isOff = fleet.steered !== null || this.world.body.grounded;
-    if (this.#aboard && this.#aboard.boat !== boat && isOff) this.#leaveDeck();
+    if (this.#aboard && this.#aboard.boat !== boat && isOff) this.#removeDeck();
     if (this.#deck?.isUpToDate === false) this.#deck.show(this.lifted, this.arranging);
-    if (boat && !this.#aboard) void this.#comeAboard(boat);
+    if (boat && !this.#aboard) void this.#addDeck(boat);
   }
 
-  async #comeAboard(boat: Boat): Promise<void> {
+  async #addDeck(boat: Boat): Promise<void> {
     const { fleet } = this;
     const { scene } = this.world.controller;
     const life = new Lifetime();
     this.#aboard = { boat, life };
     await life.after(preparePieces(scene.stage.art, boat.deck.pieces), () => {
       if (this.world.controller.scene !== scene || fleet.steered || fleet.playersBoat() !== boat) {
-        this.#leaveDeck();
+        this.#removeDeck();
         return;
       }
-      const deck = this.#putUp(deckOf(boat, fleet, scene));
+      const deck = this.#createPlace(deckOf(boat, fleet, scene));
       this.#deck = deck;
       life.onEnd(() => {
         deck.release();
@@ -277,14 +277,14 @@ export class Furnishing {
     });
   }
 
-  #leaveDeck(): void {
+  #removeDeck(): void {
     this.#aboard?.life.end();
     this.#aboard = null;
   }
 
   /** When a boat is lost or sold, everything that the player had on her is returned to them. */
-  #clearBoat(boat: Boat): void {
-    if (this.#aboard?.boat === boat) this.#leaveDeck();
+  #returnFromBoat(boat: Boat): void {
+    if (this.#aboard?.boat === boat) this.#removeDeck();
     const back = boat.chest.splice(0);
     let kept = 0;
     for (const { key, item, holds } of boat.deck.pieces.splice(0)) {
@@ -308,8 +308,8 @@ export class Furnishing {
    * Clears a house that the player gives up. Items are returned and pieces are paid for. Returns the message
    * about that, or null.
    */
-  letGo({ mapId, buildingKey }: HomeRecord, account: BankAccount): string | null {
-    this.#leaveAll();
+  giveUp({ mapId, buildingKey }: HomeRecord, account: BankAccount): string | null {
+    this.#removeAll();
     const { items } = this.world.player;
     let [sold, paid] = [0, 0];
     for (const key of [roomsOf(mapId, buildingKey), yardOf(mapId, buildingKey)]) {
@@ -342,7 +342,7 @@ export class Furnishing {
       houses: Object.fromEntries(this.#houses),
     }),
     load: ({ day, stock, houses }) => {
-      this.#leaveAll();
+      this.#removeAll();
       this.#day = day;
       refill(this.stock, Object.entries(stock));
       refill(
@@ -353,7 +353,7 @@ export class Furnishing {
   });
 
   end(): void {
-    this.#leaveAll();
+    this.#removeAll();
     for (const undo of this.#undo) undo();
   }
 }

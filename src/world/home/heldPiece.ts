@@ -121,7 +121,7 @@ export class HeldPiece {
     }
   }
 
-  letGo(): void {
+  release(): void {
     input.turnsPiece = false;
     this.#batch?.release();
     this.#batch = null;

@@ -1,9 +1,9 @@
 /** The deck of the player's boat as a place to furnish. It turns with her and moves with the waves. */
 
 import type { Scene } from '../../scenes/scene';
-import { BOAT_KEY } from '../sailing/afloat';
 import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
+import { BOAT_KEY } from '../sailing/boatView';
 import type { Fleet } from '../sailing/fleet';
 import type { OwnGround } from './ownPlace';
 

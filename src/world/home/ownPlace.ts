@@ -112,7 +112,7 @@ export class OwnPlace {
     this.#pieces?.show(standing);
     this.ground.deck?.show(standing);
     this.#risen = this.ground.deck?.rises() ?? 0;
-    if (!arranging) for (const piece of standing) this.#makeUseful(piece);
+    if (!arranging) for (const piece of standing) this.#addUse(piece);
   }
 
   draw(): void {
@@ -124,7 +124,7 @@ export class OwnPlace {
     for (const at of this.#afloat) at[1] += risen;
   }
 
-  #makeUseful(piece: PlacedPiece): void {
+  #addUse(piece: PlacedPiece): void {
     const { stage } = this.ground.scene;
     const gives = furnishingOf(piece.key)?.gives;
     if (!gives || gives.kind === 'light') return;
@@ -186,7 +186,7 @@ export class OwnPlace {
   #hasPlace({ position, normal: [nx, , nz] }: PlacedPiece): boolean {
     const { scene, yard, deck } = this.ground;
     if (deck) return true;
-    if (yard?.belongsTo(position) === 'others') return false;
+    if (yard?.ownerOf(position) === 'others') return false;
     const [x, y, z] = this.toScene(position);
     // A ray may pass between two boards, so three are tried.
     return [0, 0.03, -0.05].some((aside) => {
@@ -199,7 +199,7 @@ export class OwnPlace {
    * Returns the player's items that cannot be shown any more, and what was in such pieces. A piece of the
    * catalogue without a model stays until there is one again; one without a floor goes back to the joiner.
    */
-  takeVanished(toJoiner: (key: string) => void): readonly ItemRecord[] {
+  removeMissing(toJoiner: (key: string) => void): readonly ItemRecord[] {
     const { house } = this;
     const back: ItemRecord[] = [];
     house.pieces = house.pieces.filter((piece) => {

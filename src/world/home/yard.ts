@@ -74,12 +74,12 @@ export class Yard {
   }
 
   /** Whether a point is in the yard, or at most 1 m beside it. */
-  holds([x, y, z]: Vec3): boolean {
+  contains([x, y, z]: Vec3): boolean {
     return y - this.lot.y < HIGHEST && isWithin(this.lot.lot, x, z, 1);
   }
 
   /** Whose ground a point is, if the player may not place anything there. Null for their own. */
-  belongsTo([x, , z]: Vec3): 'others' | 'all' | null {
+  ownerOf([x, , z]: Vec3): 'others' | 'all' | null {
     const { lot, walls } = this.lot;
     if (!isWithin(lot, x, z) || !isWithin(BLOCK, x, z)) return 'others';
     if (walls.some((wall) => isWithin(wall, x, z, -DOORSTEP))) return 'others';
@@ -88,7 +88,7 @@ export class Yard {
   }
 
   /** Registers large pieces as obstacles for people in the street. */
-  standsInTheWay(pieces: readonly PlacedPiece[]): void {
+  setObstacles(pieces: readonly PlacedPiece[]): void {
     const { x, z } = this.block;
     const large = pieces.filter(({ key }) => furnishingOf(key)?.stands === 'floor');
     this.town.standsInYard(
@@ -98,7 +98,7 @@ export class Yard {
   }
 
   /** Places marks along the edge of the yard. */
-  stakeOut(groundHeight: (x: number, z: number) => number): void {
+  markEdge(groundHeight: (x: number, z: number) => number): void {
     const [x0, z0, x1, z1] = this.lot.lot;
     const [ox, , oz] = this.corner;
     const along = (from: number, to: number) => {

@@ -89,16 +89,16 @@ export class NeighbourYards {
       };
       const shown = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
       // Nobody's furniture stands in the street, whatever their game says.
-      const own = pieces.filter(({ position }) => yard.belongsTo(position) === null);
+      const own = pieces.filter(({ position }) => yard.ownerOf(position) === null);
       shown.show(own);
-      yard.standsInTheWay(own);
+      yard.setObstacles(own);
       this.#standing.push({ yard, shown });
     }
   }
 
   #clear(): void {
     for (const { yard, shown } of this.#standing.splice(0)) {
-      yard.standsInTheWay([]);
+      yard.setObstacles([]);
       shown.release();
     }
   }

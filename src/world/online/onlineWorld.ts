@@ -313,7 +313,7 @@ export class OnlineWorld {
     const { client } = this;
     const call = (kind: string, at: number) => {
       raids.setCalledAt(kind === 'raid' ? at : null);
-      breach.called = kind === 'breach';
+      breach.isForcedOpen = kind === 'breach';
     };
     let retelling: ReturnType<typeof setTimeout> | undefined;
     this.#stopAtEnd(

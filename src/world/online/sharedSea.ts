@@ -69,7 +69,7 @@ export class SharedSea {
       (rider.owner === this.client.id
         ? fleet.boats.find(({ uid }) => uid === rider.uid)
         : this.#peerBoats.boatByUid(rider.owner, rider.uid));
-    if (!boat || !fleet.isUp(boat)) return false;
+    if (!boat || !fleet.isInScene(boat)) return false;
     fleet.pointOf(boat, rider.steers ? boat.hull.helm : this.#seat(boat, rider.seat), at);
     return true;
   }
@@ -114,7 +114,7 @@ export class SharedSea {
 
   #goBackAboard({ owner, uid }: Seat, seconds: number): void {
     const boat = this.#peerBoats.boatByUid(owner, uid);
-    const isThere = boat !== null && this.sailing.fleet.isUp(boat);
+    const isThere = boat !== null && this.sailing.fleet.isInScene(boat);
     this.#waited += seconds;
     if (!isThere && this.#waited < PATIENCE) return;
     this.#comesBack = null;

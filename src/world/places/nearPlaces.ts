@@ -34,10 +34,10 @@ export class NearPlaces {
   step(seconds: number, places: () => readonly Poi[]): void {
     if (this.rings.stands && this.world.controller.mode === 'exterior') this.rings.step();
     this.#untilLook -= seconds;
-    if (this.#untilLook <= 0) this.#look(places());
+    if (this.#untilLook <= 0) this.#update(places());
   }
 
-  #look(places: readonly Poi[]): void {
+  #update(places: readonly Poi[]): void {
     this.#untilLook = CHECK_INTERVAL_S;
     const { streamer, controller } = this.world;
     if (controller.mode !== 'exterior' || (places.length === 0 && this.#standing.size === 0)) return;
@@ -49,7 +49,7 @@ export class NearPlaces {
       if (ground && isNear && !this.#standing.has(poi.id) && this.#isLandThere(poi))
         void this.#addToScene(poi, ground);
     }
-    void this.rings.look(places);
+    void this.rings.update(places);
   }
 
   /** All land below the place must be loaded. It may reach into the next map pixel. */

@@ -29,7 +29,7 @@ import { type PlacesHost, type PoiExtra, showPlaces } from '../../ui/places/plac
 import { offersOf } from '../home/offers';
 import type { WorldRuntime } from '../worldRuntime';
 import { NearPlaces } from './nearPlaces';
-import { type Load, PlaceBuilding, type Site } from './placeBuilding';
+import { type Placeable, PlaceBuilding, type Site } from './placeBuilding';
 import { awayFrom, fromScene, inScene } from './poiLand';
 import { PortalRings } from './portalRings';
 
@@ -197,7 +197,7 @@ export class OwnPlaces implements Site {
 
   // --- Objects in hand
 
-  #hold(load: Omit<Load, 'goesFar' | 'from' | 'turn'> & Partial<Load>): void {
+  #hold(load: Omit<Placeable, 'goesFar' | 'from' | 'turn'> & Partial<Placeable>): void {
     void this.#building.hold({ goesFar: false, from: null, turn: 0, ...load });
   }
 

@@ -25,7 +25,7 @@ import { awayFrom, inScene } from './poiLand';
 import type { PortalRings } from './portalRings';
 
 /** An object in the player's hand. */
-export interface Load {
+export interface Placeable {
   readonly name: string;
   /** Key of the furniture piece; empty for objects that are shown by a marker. */
   readonly piece: string;
@@ -39,7 +39,7 @@ export interface Load {
 }
 
 interface InHand {
-  readonly load: Load;
+  readonly load: Placeable;
   readonly held: HeldPiece;
   at: Vec3;
   yaw: number;
@@ -117,7 +117,7 @@ export class PlaceBuilding {
     this.site.finish();
   }
 
-  async hold(load: Load): Promise<void> {
+  async hold(load: Placeable): Promise<void> {
     this.begin();
     const { stage } = this.world.controller.scene;
     const piece: PlacedPiece = {
@@ -149,7 +149,7 @@ export class PlaceBuilding {
     const hand = this.#hand;
     if (!hand) return;
     this.#hand = null;
-    hand.held.letGo();
+    hand.held.release();
     this.#bar.show(this.#keys(false));
     this.refresh();
   }

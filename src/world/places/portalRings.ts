@@ -43,13 +43,13 @@ interface RingLook {
   readonly veil: MeshExtras;
   readonly whirl: MeshExtras;
 }
-function lookIn([red, green, blue]: Vec3): RingLook {
+function ringLook([red, green, blue]: Vec3): RingLook {
   const ring = { tint: [red * BRIGHTNESS, green * BRIGHTNESS, blue * BRIGHTNESS], glows: true } as const;
   return { ring, veil: { ...ring, transparency: 0.78 }, whirl: { ...ring, transparency: 0.5 } };
 }
 const LOOKS = {
-  entrance: lookIn(GIZMO_COLOURS.PORTAL_ENTRANCE),
-  exit: lookIn(GIZMO_COLOURS.PORTAL_EXIT),
+  entrance: ringLook(GIZMO_COLOURS.PORTAL_ENTRANCE),
+  exit: ringLook(GIZMO_COLOURS.PORTAL_EXIT),
 } as const;
 /** Material of a ring without a second end. */
 const UNLIT: MeshExtras = { tint: [0.22, 0.26, 0.32] };
@@ -82,7 +82,7 @@ export class PortalRings implements PositionHolder {
   }
 
   /** Adds the rings near the player, and removes the others. */
-  async look(places: readonly Poi[]): Promise<void> {
+  async update(places: readonly Poi[]): Promise<void> {
     const { visit, scene } = this.world.controller;
     await visit.after(scene.stage.art.showArchives([GIZMO_ARCHIVE]), () => this.#updateRings(places));
   }
@@ -123,7 +123,7 @@ export class PortalRings implements PositionHolder {
     this.#rings.delete(key);
   }
 
-  /** Removes the rings of a place, or all. The next `look` adds them again where they belong by then. */
+  /** Removes the rings of a place, or all. The next `update` adds them again where they belong by then. */
   clear(poi: Poi | null = null): void {
     for (const [key, ring] of this.#rings) if (poi === null || ring.poi === poi) this.#remove(key);
   }
@@ -201,12 +201,12 @@ export class PortalRings implements PositionHolder {
     if (!teleporter) return true;
     const { entrance, exit } = teleporter;
     const [here, there] = marker.portal === 'entrance' ? [entrance.pos, exit.pos] : [exit.pos, entrance.pos];
-    void this.#pass([there[0] - here[0], there[1] - here[1], there[2] - here[2]]);
+    void this.#teleport([there[0] - here[0], there[1] - here[1], there[2] - here[2]]);
     return true;
   }
 
   /** Moves the player by `way`, which keeps their offset from the ring. */
-  async #pass(way: Vec3): Promise<void> {
+  async #teleport(way: Vec3): Promise<void> {
     const { world } = this;
     this.#isPassing = true;
     try {

@@ -65,7 +65,7 @@ const markOf = (size: number, opacity = 1, turn = 0.4): Mark => ({
 /**
  * Enters the caves below a map pixel. `outside` is where the player comes out again. False if there are none.
  */
-export async function swimInto(
+export async function enterBlueHole(
   { data, controller }: WorldRuntime,
   pixel: MapPixel,
   outside: Arrival,
@@ -90,9 +90,9 @@ export class BlueHoles {
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
-    const fillIn = () => this.#fillIn();
+    const fillIn = () => this.#remove();
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.drawing.on(() => this.#draw()),
       world.departing.on(fillIn),
       watchMod(MOD, fillIn),
@@ -100,12 +100,12 @@ export class BlueHoles {
     ];
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     const { world } = this;
     this.#left -= seconds;
     if (this.#left > 0 || world.controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
-    if (this.#hole && this.#away(this.#hole) > REMOVE_DISTANCE) this.#fillIn();
+    if (this.#hole && this.#away(this.#hole) > REMOVE_DISTANCE) this.#remove();
     if (this.#hole || !modEnabled(MOD) || !modEnabled(SEA_MOD)) return;
     for (const { px, py, ground } of world.streamer.nearestFirst) {
       const reef = ground && reefOn(px, py);
@@ -113,7 +113,7 @@ export class BlueHoles {
       if (!hasReef(groundHeightAt(ground.heights, reef.x, reef.z))) continue;
       const pixel = { x: px, y: py };
       if (this.#away({ pixel, reef }) > ADD_DISTANCE) continue;
-      this.#open(pixel, reef);
+      this.#add(pixel, reef);
       return;
     }
   }
@@ -134,7 +134,7 @@ export class BlueHoles {
     return Math.hypot(x - pos[0], z - pos[2]);
   }
 
-  #open(pixel: MapPixel, reef: Reef): void {
+  #add(pixel: MapPixel, reef: Reef): void {
     const { world } = this;
     const location = holeOn(world.data.maps, pixel);
     if (!location || !world.renderer.hasArchive(EFFECTS_ARCHIVE)) return;
@@ -148,7 +148,7 @@ export class BlueHoles {
       solid: null,
       reach: REACH,
       name: () => world.dungeonName(location),
-      use: () => void this.#swimIn(pixel),
+      use: () => void this.#enter(pixel),
     };
     const shut = world.controller.scene.stage.things.add(thing);
     this.#hole = {
@@ -166,11 +166,11 @@ export class BlueHoles {
     };
   }
 
-  async #swimIn(pixel: MapPixel): Promise<void> {
+  async #enter(pixel: MapPixel): Promise<void> {
     const hole = this.#hole;
     if (!hole) return;
     const outside: Arrival = { position: [...this.#bed(hole)], yaw: this.world.control.camera.yaw };
-    if (!(await swimInto(this.world, pixel, outside))) hudText(t('sea.hole.shut'));
+    if (!(await enterBlueHole(this.world, pixel, outside))) hudText(t('sea.hole.shut'));
   }
 
   #draw(): void {
@@ -182,7 +182,7 @@ export class BlueHoles {
     const isAbove = control.camera.position[1] > 0;
     mist.visible = !isAbove;
     if (isAbove) {
-      this.#lie(patch, hole.reef, x, z);
+      this.#layPatch(patch, hole.reef, x, z);
       renderer.slicks.add(patch, EFFECTS_ARCHIVE, EFFECT.pit);
       return;
     }
@@ -203,7 +203,7 @@ export class BlueHoles {
   }
 
   /** Lays the dark patch on the water, following the waves. */
-  #lie(patch: readonly Mark[], reef: Reef, x: number, z: number): void {
+  #layPatch(patch: readonly Mark[], reef: Reef, x: number, z: number): void {
     const { world } = this;
     const { renderer, sky } = world;
     const reach = ((PATCH_SIZE - SHADOW_SIZE) / 2) * holeSetting('SurfaceHoleSize', 1);
@@ -235,7 +235,7 @@ export class BlueHoles {
     });
   }
 
-  #fillIn(): void {
+  #remove(): void {
     const hole = this.#hole;
     this.#hole = null;
     if (!hole) return;
@@ -244,7 +244,7 @@ export class BlueHoles {
   }
 
   end(): void {
-    this.#fillIn();
+    this.#remove();
     for (const undo of this.#undo) undo();
   }
 }

@@ -23,17 +23,17 @@ export class CoastWaves {
     private readonly world: Uses<'body' | 'clock' | 'controller' | 'groundHeight' | 'played' | 'renderer'>,
     private readonly fleet: Fleet,
   ) {
-    this.#read();
+    this.#readSettings();
     // A hook for testing surf from the console.
     Object.assign(globalThis, { __csaWaveNearest: () => this.#nearest() });
     this.#undo = [
-      watchMod(MOD, () => this.#read()),
-      world.played.on((seconds) => this.#pass(seconds)),
+      watchMod(MOD, () => this.#readSettings()),
+      world.played.on((seconds) => this.#update(seconds)),
       () => Reflect.deleteProperty(globalThis, '__csaWaveNearest'),
     ];
   }
 
-  #read(): void {
+  #readSettings(): void {
     const value = (key: string, fallback: number) => readModSetting(MOD, `Waves.${key}`, fallback);
     this.#isOn = modEnabled(MOD) && readModSetting(MOD, 'Waves.Enable', true);
     this.#speed = value('Speed', 100);
@@ -46,7 +46,7 @@ export class CoastWaves {
     this.world.renderer.setBreakers(this.#isOn ? this.#breakers : null);
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     if (!this.#isOn) return;
     runWaves(this.#frame, this.#speed, seconds, this.world.clock.hour);
     this.#breakers.phase = wavePhase(this.#frame);

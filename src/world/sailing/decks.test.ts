@@ -161,7 +161,7 @@ it('boats are hidden while the mod is off, and are back in their place when it i
     writeModSetting(MOD, 'Enabled', wanted);
     pass(0.1);
     await new Promise((done) => setTimeout(done));
-    return fleet.isUp(boat);
+    return fleet.isInScene(boat);
   };
   expect([await isThere(true), await isThere(false), await isThere(true)]).toEqual([true, false, true]);
   expect(fleet.boats).toEqual([boat]);

@@ -49,25 +49,25 @@ export class Diving {
   ) {
     this.#sunken = new Sunken(world, fights);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       // Chests are removed when the player leaves, and placed again at the next visit.
-      world.controller.left.on(() => this.#leave()),
-      watchMod(SEA_MOD, () => this.#leave()),
+      world.controller.left.on(() => this.#clear()),
+      watchMod(SEA_MOD, () => this.#clear()),
     ];
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { world } = this;
     this.#sinceLook += seconds;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     if (world.controller.mode !== 'exterior' || !world.body.isPlayerSwimming) return;
     const { here } = world.streamer;
-    if (here && here !== this.#here?.pixel) void this.#look(here);
+    if (here && here !== this.#here?.pixel) void this.#bakeWater(here);
     else if (this.#here) void this.#maybeSpawn(this.#here);
   }
 
-  async #look(pixel: LoadedPixel): Promise<void> {
+  async #bakeWater(pixel: LoadedPixel): Promise<void> {
     if (this.#baking || !pixel.ground) return;
     this.#baking = true;
     const { visit } = this.world.controller;
@@ -81,7 +81,7 @@ export class Diving {
       const baked = await (await this.#waters).bake(pixel.ground, true);
       await this.#sunken.prepare();
       if (visit.over || this.world.streamer.here !== pixel) return;
-      this.#leave();
+      this.#clear();
       this.#here = { pixel, baked };
       this.#placeSunken(baked);
     } catch (error) {
@@ -145,7 +145,7 @@ export class Diving {
     foe.ai.struckBy(stage.player, 0, stage);
   }
 
-  #leave(): void {
+  #clear(): void {
     this.#sunken.clear();
     this.#here = null;
   }
@@ -155,7 +155,7 @@ export class Diving {
   }
 
   end(): void {
-    this.#leave();
+    this.#clear();
     void this.#waters?.then(
       (waters) => waters.stop(),
       () => {},

@@ -25,10 +25,10 @@ import { Bursts } from '../../scenes/foes/bursts';
 import { modEnabled, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
-import { Afloat, BOAT_KEY } from './afloat';
 import { type Berth, type Boat, type BoatVerb, launch, type Manners } from './boat';
 import { shiftBoat } from './boatModels';
 import { callOf, helmOnly, hullName } from './boatNames';
+import { BOAT_KEY, BoatView } from './boatView';
 import { rideWaves } from './rideWaves';
 import { MOD } from './seaMod';
 import { Waters } from './waters';
@@ -55,7 +55,7 @@ export class Fleet {
   readonly #strangers = new Map<Boat, Manners>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
   /** Decks that are fought on. Waves do not move them, so that nobody loses their footing. */
-  readonly level = new Set<Boat>();
+  readonly heldStill = new Set<Boat>();
   /** The boat whose deck is being furnished. Waves do not move her either. */
   arranged: Boat | null = null;
   /** The boat that the player steers. She has no collision mesh meanwhile. */
@@ -70,7 +70,7 @@ export class Fleet {
   passengersAboard: (boat: Boat) => number = () => 0;
   /** Pieces of a good in her hold that belong to the player. PrivateerDesk excludes cargo to be delivered. */
   ownPieces: (boat: Boat, good: string) => number = ({ hold }, good) => Math.floor(piecesIn(hold, good));
-  readonly #afloat = new Map<Boat, Afloat>();
+  readonly #views = new Map<Boat, BoatView>();
   readonly #loading = new Set<Boat>();
   /** Boats without a model in the data folder. */
   readonly #missing = new Set<Boat>();
@@ -89,9 +89,9 @@ export class Fleet {
     this.bursts = new Bursts(world.renderer);
     void world.controller.scene.stage.art.showArchives([EFFECTS_ARCHIVE]);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.drawing.on(() => this.#draw()),
-      world.departing.on(() => this.#takeAllDown()),
+      world.departing.on(() => this.#removeAllFromScene()),
       world.origin.register(this),
       watchMod(MOD, () => {
         this.#areWanted = modEnabled(MOD);
@@ -101,7 +101,7 @@ export class Fleet {
 
   /** Boats are stored in world metres and need no shift, but their spray does. */
   offsetOrigin(dx: number, dz: number): void {
-    for (const { root } of this.#afloat.values()) shiftBoat(root, [dx, 0, dz]);
+    for (const { root } of this.#views.values()) shiftBoat(root, [dx, 0, dz]);
   }
 
   // --- Where things are
@@ -260,7 +260,7 @@ export class Fleet {
   }
 
   /** Moves her to the berth that was found. */
-  lieAt(boat: Boat, { x, z, yaw }: Berth): void {
+  moorAt(boat: Boat, { x, z, yaw }: Berth): void {
     boat.expected = false;
     boat.x = x;
     boat.z = z;
@@ -268,7 +268,7 @@ export class Fleet {
   }
 
   remove(boat: Boat): void {
-    this.takeDown(boat);
+    this.removeFromScene(boat);
     const at = this.boats.indexOf(boat);
     if (at < 0) return;
     this.boats.splice(at, 1);
@@ -276,12 +276,12 @@ export class Fleet {
   }
 
   /** Adds somebody else's boat. The caller moves her. */
-  meet(boat: Boat, manners: Manners): void {
+  addStranger(boat: Boat, manners: Manners): void {
     this.#strangers.set(boat, manners);
   }
 
-  forget(boat: Boat): void {
-    this.takeDown(boat);
+  removeStranger(boat: Boat): void {
+    this.removeFromScene(boat);
     this.#strangers.delete(boat);
   }
 
@@ -291,7 +291,7 @@ export class Fleet {
     this.boats.push(boat);
   }
 
-  /** Turns the player's boat into a wreck. She stays until `forget` is called. */
+  /** Turns the player's boat into a wreck. She stays until `removeStranger` is called. */
   abandon(boat: Boat): void {
     const name = () => t('sea.wreck', { boat: hullName(boat.hull) });
     this.boats.splice(this.boats.indexOf(boat), 1);
@@ -301,7 +301,7 @@ export class Fleet {
 
   /** All boats in the scene, the player's and others'. */
   inSight(): Iterable<Boat> {
-    return this.#afloat.keys();
+    return this.#views.keys();
   }
 
   byUid(uid: number): Boat | null {
@@ -315,8 +315,8 @@ export class Fleet {
   }
 
   /** Whether she is in the scene. */
-  isUp(boat: Boat): boolean {
-    return this.#afloat.has(boat);
+  isInScene(boat: Boat): boolean {
+    return this.#views.has(boat);
   }
 
   /** Whether the data folder has no model of her, so that she can never be shown. */
@@ -334,18 +334,18 @@ export class Fleet {
   underfoot(): Boat | null {
     const { groundKey } = this.world.body;
     if (groundKey === null || !groundKey.startsWith(BOAT_KEY)) return null;
-    for (const [boat, afloat] of this.#afloat) if (afloat.isUnder(groundKey)) return boat;
+    for (const [boat, view] of this.#views) if (view.isUnder(groundKey)) return boat;
     return null;
   }
 
   /** Removes her from the scene. Her record stays. */
-  takeDown(boat: Boat): void {
-    this.#afloat.get(boat)?.takeDown();
-    this.#afloat.delete(boat);
+  removeFromScene(boat: Boat): void {
+    this.#views.get(boat)?.release();
+    this.#views.delete(boat);
   }
 
-  #takeAllDown(): void {
-    for (const boat of [...this.#afloat.keys()]) this.takeDown(boat);
+  #removeAllFromScene(): void {
+    for (const boat of [...this.#views.keys()]) this.removeFromScene(boat);
   }
 
   async #addToScene(boat: Boat): Promise<void> {
@@ -354,7 +354,7 @@ export class Fleet {
     const own: Manners = {
       name: (verb) => (verb === 'chest' ? t('sea.chest') : callOf(boat, this.boats)),
       use: (verb) => {
-        const root = this.#afloat.get(boat)?.root;
+        const root = this.#views.get(boat)?.root;
         if (root) this.press(boat, verb, root);
       },
     };
@@ -363,24 +363,24 @@ export class Fleet {
       name: (verb) => (this.#strangers.get(boat) ?? own).name(verb),
       use: (verb) => (this.#strangers.get(boat) ?? own).use(verb),
     };
-    const afloat = await Afloat.putUp(stage, boat, () => this.at(boat), manners);
-    if (!afloat) {
+    const view = await BoatView.load(stage, boat, () => this.at(boat), manners);
+    if (!view) {
       this.#missing.add(boat);
       console.warn(`[sea] the data folder has no picture of a ${boat.hull.name}; she stays unseen`);
       return;
     }
     this.#loading.delete(boat);
     const isWanted = this.boats.includes(boat) || this.#strangers.has(boat);
-    if (!isWanted || boat.within !== this.waters.rooms) afloat.takeDown();
+    if (!isWanted || boat.within !== this.waters.rooms) view.release();
     else {
-      this.#afloat.set(boat, afloat);
+      this.#views.set(boat, view);
       this.furnish(boat, boat.deck.pieces);
     }
   }
 
   // --- Time
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { world, wind } = this;
     const { rooms } = this.waters;
     if (this.waters.level() === null) return;
@@ -394,7 +394,7 @@ export class Fleet {
       // Ships with a deed stay visible with the mod off, and so does the boat that the player is in.
       const isWanted = this.#areWanted || hasDeed(boat.hull) || this.playersBoat() === boat;
       if (isWanted) this.#updateBoat(boat, seconds);
-      else this.takeDown(boat);
+      else this.removeFromScene(boat);
     }
     if (rooms === '') for (const boat of this.#strangers.keys()) this.#updateBoat(boat, seconds);
     this.bursts.update(seconds);
@@ -403,41 +403,41 @@ export class Fleet {
   /** Adds or removes a boat by distance, and makes her deck solid while she lies still. */
   #updateBoat(boat: Boat, seconds: number): void {
     const away = this.distanceTo(boat);
-    const afloat = this.#afloat.get(boat);
+    const view = this.#views.get(boat);
     if (away > SCENE_DISTANCE) {
-      if (afloat && boat !== this.steered) this.takeDown(boat);
+      if (view && boat !== this.steered) this.removeFromScene(boat);
       return;
     }
-    if (!afloat && !this.#loading.has(boat)) void this.#addToScene(boat);
-    if (boat !== this.steered && afloat?.isInSight !== false) this.float(boat, seconds);
-    if (afloat && away < ANIMATION_DISTANCE)
-      afloat.move(this.wind, boat === this.steered, this.level.has(boat), seconds);
+    if (!view && !this.#loading.has(boat)) void this.#addToScene(boat);
+    if (boat !== this.steered && view?.isInSight !== false) this.float(boat, seconds);
+    if (view && away < ANIMATION_DISTANCE)
+      view.update(this.wind, boat === this.steered, this.heldStill.has(boat), seconds);
     // A deck under the player stays solid when the ship starts to move.
     const bears = Math.abs(boat.motion.speed) < 0.05 || this.underfoot() === boat;
-    afloat?.solidify(boat !== this.steered && bears && away < SOLID_DISTANCE, this.at(boat));
+    view?.solidify(boat !== this.steered && bears && away < SOLID_DISTANCE, this.at(boat));
   }
 
   /** Shows these pieces of furniture on her deck. */
   furnish(boat: Boat, pieces: readonly PlacedPiece[]): void {
-    void this.#afloat.get(boat)?.furnish(pieces);
+    void this.#views.get(boat)?.furnish(pieces);
   }
 
   /** Makes her deck solid at once, for somebody who comes aboard. */
   solidify(boat: Boat): void {
-    this.#afloat.get(boat)?.solidify(true, this.at(boat));
+    this.#views.get(boat)?.solidify(true, this.at(boat));
   }
 
   /** Stops her, makes her deck solid and keeps waves from moving it, for a fight. */
-  makeFast(boat: Boat): void {
+  holdStill(boat: Boat): void {
     boat.motion.speed = 0;
     boat.motion.turning = 0;
-    this.level.add(boat);
+    this.heldStill.add(boat);
     this.solidify(boat);
   }
 
   /** Moves a boat with the waves. */
   float(boat: Boat, seconds: number): void {
-    if (this.level.has(boat) || boat === this.arranged) return;
+    if (this.heldStill.has(boat) || boat === this.arranged) return;
     const { air } = this.world.sky.environment;
     const { waveSeconds, look } = this.world.renderer;
     const stirs = look.stirs && boat.within === '';
@@ -455,7 +455,7 @@ export class Fleet {
     const { world } = this;
     const { rooms } = this.waters;
     const { body } = world;
-    for (const [boat, afloat] of this.#afloat) {
+    for (const [boat, view] of this.#views) {
       if (boat.within !== rooms) continue;
       const at = this.at(boat);
       if (boat === this.steered) {
@@ -464,10 +464,10 @@ export class Fleet {
         at[2] += body.eye[2] - body.pos[2];
       }
       // A deck that the player walks on is drawn level.
-      const still = afloat.isUnder(body.groundKey);
+      const still = view.isUnder(body.groundKey);
       const rolls = Math.sin(world.renderer.waveSeconds * 1.1 + boat.uid * 2) * 0.012;
       const lists = listOf(boat.hull, boat.condition).roll;
-      afloat.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls + lists);
+      view.draw(at, still ? 0 : boat.pitch, still ? 0 : boat.motion.heel + rolls + lists);
     }
   }
 
@@ -475,15 +475,15 @@ export class Fleet {
 
   /** Replaces the player's boats by those of a save. */
   load(boats: readonly Boat[]): void {
-    this.#takeAllDown();
+    this.#removeAllFromScene();
     this.#loading.clear();
     this.steered = null;
-    this.level.clear();
+    this.heldStill.clear();
     this.boats.splice(0, Infinity, ...boats);
   }
 
   end(): void {
-    this.#takeAllDown();
+    this.#removeAllFromScene();
     this.bursts.clear();
     for (const undo of this.#undo) undo();
   }

@@ -22,13 +22,13 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
-import { Canvas } from './canvas';
 import type { Fleet } from './fleet';
 import { HelmKeys, ORDERS } from './helmKeys';
+import { SailOrders } from './sailOrders';
 import { boatVolume, MOD } from './seaMod';
 import { shoreBeside } from './shore';
 
-/** Values of `world.haste`, from normal time to the fastest. */
+/** Values of `world.stepsPerFrame`, from normal time to the fastest. */
 const TIME_STEPS: readonly number[] = [0, 1, 2, 4];
 /** Metres that a boat must be able to move ahead or astern; with less room she counts as wedged. */
 const MIN_ROOM = 0.1;
@@ -80,7 +80,7 @@ export class Helm implements BodyGuide {
     crew: 0,
     left: 1,
   };
-  readonly canvas: Canvas;
+  readonly canvas: SailOrders;
   #handling!: Handling;
   #haste = 0;
   /** Her heading at the last update: the camera turns by the difference. */
@@ -95,7 +95,7 @@ export class Helm implements BodyGuide {
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
   ) {
-    this.canvas = new Canvas(this.#wish, fleet.wind);
+    this.canvas = new SailOrders(this.#wish, fleet.wind);
     this.#otherwise = world.body.guide;
     world.body.guide = this;
     world.sea.steers.answer('helm', () => this.#boat !== null);
@@ -148,11 +148,11 @@ export class Helm implements BodyGuide {
     this.#seenYaw = boat.motion.yaw;
     this.world.control.face(boat.motion.yaw);
     this.world.body.place(this.fleet.pointOf(boat, boat.hull.helm, this.#place));
-    this.#sayKeys(boat);
+    this.#showKeys(boat);
     if (manned(boat.hull, boat.crew) < 0.5) hudText(t('sea.shortHanded'));
   }
 
-  #sayKeys({ hull }: Boat): void {
+  #showKeys({ hull }: Boat): void {
     hudText(
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
         sail: this.#keys.nameOf('toggleSail'),
@@ -318,8 +318,8 @@ export class Helm implements BodyGuide {
     camera.roll += motion.heel * Math.cos(off) * 0.7 + boat.pitch * Math.sin(off) * 0.7;
     const by = Number(this.#keys.held('trimRight')) - Number(this.#keys.held('trimLeft'));
     this.canvas.trim(boat, by * seconds, this.#keys.held('trimModifier'));
-    this.canvas.feelWind(boat, seconds);
-    this.#sound(boat, seconds);
+    this.canvas.update(boat, seconds);
+    this.#updateSounds(boat, seconds);
     for (const key of ORDERS) if (this.#keys.pressed(key)) this.order(BOAT[key]);
   }
 
@@ -338,15 +338,15 @@ export class Helm implements BodyGuide {
       if (this.#keys.held('trimModifier')) this.canvas.toggleSquare();
       else this.canvas.toggle();
     },
-    [BOAT.sailUp]: () => this.canvas.set || this.canvas.toggle(),
-    [BOAT.sailDown]: () => this.canvas.set && this.canvas.toggle(),
-    [BOAT.timeScaleUp]: () => this.#hurry(1),
-    [BOAT.timeScaleDown]: () => this.#hurry(-1),
+    [BOAT.sailUp]: () => this.canvas.isAnySet || this.canvas.toggle(),
+    [BOAT.sailDown]: () => this.canvas.isAnySet && this.canvas.toggle(),
+    [BOAT.timeScaleUp]: () => this.#changeTimeStep(1),
+    [BOAT.timeScaleDown]: () => this.#changeTimeStep(-1),
     [BOAT.timeScaleReset]: () => this.#setHaste(0),
   };
 
   /** Makes time run one step faster or slower. */
-  #hurry(by: 1 | -1): void {
+  #changeTimeStep(by: 1 | -1): void {
     const next = clamp(TIME_STEPS.indexOf(this.#haste) + by, 0, TIME_STEPS.length - 1);
     this.#setHaste(TIME_STEPS[next]!);
     hudText(t('sea.haste', { level: 1 + next }));
@@ -365,7 +365,7 @@ export class Helm implements BodyGuide {
     this.world.stepsPerFrame = haste;
   }
 
-  #sound({ motion, hull }: Boat, seconds: number): void {
+  #updateSounds({ motion, hull }: Boat, seconds: number): void {
     const loud = boatVolume();
     const stroke = Math.floor(motion.stroke / (Math.PI * 2));
     if (stroke !== this.#strokes) audio.playOneShot(SOUND.Swim, 0.35 * loud, 0.9 + Math.random() * 0.2);

@@ -59,7 +59,7 @@ export class Navigation {
   }
 
   /** Called at intervals while the player is on a boat. Extends the track and finds islands. */
-  look(boat: Boat): void {
+  update(boat: Boat): void {
     const place = this.#placeOf(boat);
     const last = this.#track.at(-1);
     const moved = last ? Math.hypot(place[0] - last[0], place[1] - last[1]) * MAP_PIXEL_METRES : Infinity;
@@ -79,7 +79,7 @@ export class Navigation {
   }
 
   /** Why the position cannot be read now; null if it can. */
-  #blind(): string | null {
+  #whyUnreadable(): string | null {
     const { hour } = this.world.clock;
     const fromNoon = Math.min(hour % 12, 12 - (hour % 12));
     if (readModSetting(MOD, 'Map.RestrictPositionReadingTime', false) && fromNoon > READING_HOURS)
@@ -93,7 +93,7 @@ export class Navigation {
   /** Returns false if the player has no boat here, or the position cannot be read. */
   openSeaChart(): boolean {
     const boat = this.fleet.playersBoat();
-    const blind = this.#blind();
+    const blind = this.#whyUnreadable();
     if (blind) hudText(blind);
     if (!boat || blind) return false;
     const at = this.#placeOf(boat);

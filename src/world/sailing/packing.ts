@@ -46,7 +46,7 @@ export class Packing {
     if (rooms === '') return;
     const stay = !modEnabled(MOD) || readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false);
     for (const boat of fleet.boats.filter(({ within }) => within === rooms)) {
-      fleet.takeDown(boat);
+      fleet.removeFromScene(boat);
       if (stay || boat.hull.weight > MAX_PORTABLE_WEIGHT) continue;
       if (hasCargo(boat)) hudText(t('sea.pack.stays'));
       else this.#takeApart(boat);

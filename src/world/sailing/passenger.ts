@@ -65,7 +65,7 @@ export class Passenger implements BodyGuide {
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
     const passage = this.#passage;
     const boat = passage?.boat;
-    if (boat && !this.fleet.isUp(boat)) {
+    if (boat && !this.fleet.isInScene(boat)) {
       this.#letGo();
       this.stranded();
     } else if (boat && jump) this.#leave();

@@ -18,7 +18,7 @@ const [FOLLOW_RATE, JUMP_DISTANCE] = [5, 30];
 
 type BoatState = Body<'boats'>['boats'][number];
 
-interface Heard {
+interface ReportedBoat {
   readonly boat: Boat;
   readonly to: { x: number; z: number; yaw: number };
   at: number;
@@ -33,7 +33,7 @@ export const boatState = ({ uid, hull, x, z, lit, motion }: Boat): BoatState => 
 };
 
 export class PeerBoats {
-  readonly #boats = new Map<string, Map<number, Heard>>();
+  readonly #boats = new Map<string, Map<number, ReportedBoat>>();
 
   constructor(
     private readonly fleet: Fleet,
@@ -47,7 +47,7 @@ export class PeerBoats {
 
   /** Applies a report of a player's boats; `name` is that player's name. */
   applyOwner(peer: string, states: readonly BoatState[], name: string, now: number): void {
-    const own = this.#boats.get(peer) ?? new Map<number, Heard>();
+    const own = this.#boats.get(peer) ?? new Map<number, ReportedBoat>();
     this.#boats.set(peer, own);
     for (const { uid, hull: type, x, z, lit, moved } of states) {
       const hull = HULLS.find(({ name: known }) => known === type);
@@ -57,8 +57,8 @@ export class PeerBoats {
       const to = { x, z, yaw };
       let heard = own.get(uid);
       if (heard?.boat.hull !== hull) {
-        if (heard) this.fleet.forget(heard.boat);
-        heard = { boat: this.#bring(peer, uid, hull, to, name), to, at: now };
+        if (heard) this.fleet.removeStranger(heard.boat);
+        heard = { boat: this.#add(peer, uid, hull, to, name), to, at: now };
         own.set(uid, heard);
       }
       Object.assign(heard.to, to);
@@ -68,10 +68,10 @@ export class PeerBoats {
     }
   }
 
-  #bring(peer: string, uid: number, hull: Boat['hull'], { x, z, yaw }: Heard['to'], name: string): Boat {
+  #add(peer: string, uid: number, hull: Boat['hull'], { x, z, yaw }: ReportedBoat['to'], name: string): Boat {
     const boat = launch(this.fleet.freeUid(2_000_000), hull, { x, z, yaw });
     const words = () => t('sea.peerBoat', { name, boat: hullName(hull) });
-    this.fleet.meet(boat, { name: helmOnly(words), use: () => this.board(peer, uid, boat) });
+    this.fleet.addStranger(boat, { name: helmOnly(words), use: () => this.board(peer, uid, boat) });
     return boat;
   }
 
@@ -81,7 +81,7 @@ export class PeerBoats {
     for (const own of this.#boats.values()) {
       for (const [uid, { boat, to, at }] of own) {
         if (now - at > TIMEOUT_MS) {
-          this.fleet.forget(boat);
+          this.fleet.removeStranger(boat);
           own.delete(uid);
           continue;
         }
@@ -95,7 +95,7 @@ export class PeerBoats {
   }
 
   forget(peer: string): void {
-    for (const { boat } of this.#boats.get(peer)?.values() ?? []) this.fleet.forget(boat);
+    for (const { boat } of this.#boats.get(peer)?.values() ?? []) this.fleet.removeStranger(boat);
     this.#boats.delete(peer);
   }
 

@@ -21,12 +21,12 @@ import type { Fights } from '../fights/fights';
 import { isPort, onQuay } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
-import { BOARDING_REACH } from './afloat';
 import type { Berth, Boat, BoatVerb } from './boat';
 import { callOf, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
+import { BOARDING_REACH } from './boatView';
 import { CoastWaves } from './coastWaves';
-import { fishOut, stowDeck } from './deckGoods';
+import { returnToDeck, stowDeck } from './deckGoods';
 import { Fleet, MAX_BOATS } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
@@ -97,12 +97,12 @@ export class Sailing {
   readonly #waves: CoastWaves;
   readonly #marks: SeaMarks;
   /** From a save: the player returns to this boat once she is in the scene. */
-  #comesBack: Aboard | null = null;
+  #returning: Aboard | null = null;
   /** Where the player stood ashore before they were rowed aboard. */
   #cameFrom: ShorePosition | null = null;
   #waited = 0;
   /** True while the other actors on her deck are still being restored from a save. */
-  #gathers = false;
+  #isRestoring = false;
   #sinceLook = 0;
   readonly #undo: (() => void)[];
 
@@ -119,10 +119,10 @@ export class Sailing {
     this.helm.carry = (boat, seconds) => this.#waves.carry(boat, seconds);
     world.sea.ownsShip.answer('fleet', () => this.fleet.boats.some(({ hull }) => hasDeed(hull)));
     const ports = new SeaPorts(world.data.maps);
-    void ports.lookAhead();
+    void ports.preload();
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
-    this.fleet.press = (boat, verb, root) => this.#press(boat, verb, root);
+    this.fleet.press = (boat, verb, root) => this.#useBoat(boat, verb, root);
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
@@ -143,34 +143,34 @@ export class Sailing {
       () => void this.navigation.openSeaChart(),
     );
     world.hud.duty.answer('voyage', () => this.#voyage());
-    world.sea.footing.answer('sailing', () => this.#comesBack === null && !this.boarding.awaited);
-    this.ships.boards = (ship) => this.#boarded(ship);
+    world.sea.footing.answer('sailing', () => this.#returning === null && !this.boarding.awaited);
+    this.ships.boards = (ship) => this.#onBoarded(ship);
     this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
-    this.ships.lost = (boat) => this.#lose(boat);
+    this.ships.lost = (boat) => this.#onBoatLost(boat);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.drawn.on(() => this.#showDial()),
       // Boat parts are an item of the mod.
       watchMod(MOD, () => registerModItems(isModSwitchOn)),
     ];
   }
 
-  #pass(seconds: number): void {
-    if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
-    this.book.look();
+  #update(seconds: number): void {
+    if (this.#returning) this.#goBackAboard(this.#returning, seconds);
+    this.book.update();
     this.#sinceLook += seconds;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     returnHired(this.world, this.fleet);
     moorExpected(this.world, this.fleet);
-    this.#moor();
+    this.#completeContracts();
     const deck = this.fleet.underfoot();
-    if (deck && this.fights.stage) fishOut(this.fights.stage, this.fleet, deck);
+    if (deck && this.fights.stage) returnToDeck(this.fights.stage, this.fleet, deck);
     const aboard = this.fleet.playersBoat();
-    if (aboard?.within === '') this.navigation.look(aboard);
-    if (!this.boarding.on && !this.#comesBack && !this.#gathers) {
-      if (aboard && this.#isFoughtOn(aboard)) this.fleet.makeFast(aboard);
-      else this.fleet.level.clear();
+    if (aboard?.within === '') this.navigation.update(aboard);
+    if (!this.boarding.on && !this.#returning && !this.#isRestoring) {
+      if (aboard && this.#isFoughtOn(aboard)) this.fleet.holdStill(aboard);
+      else this.fleet.heldStill.clear();
     }
     const waits = aboard ? null : this.desk.boatHere();
     this.#marks.waiting = waits && this.desk.voyageOf(waits) ? waits : null;
@@ -194,7 +194,7 @@ export class Sailing {
   }
 
   /** The player uses a part of their boat. */
-  #press(boat: Boat, verb: BoatVerb, root: SceneNode): void {
+  #useBoat(boat: Boat, verb: BoatVerb, root: SceneNode): void {
     const { world, helm } = this;
     // The helm is barred while there is a fight on deck, and while another feature bars leaving (for example
     // with wounded companions).
@@ -247,7 +247,7 @@ export class Sailing {
    * A pirate ship has come alongside: anchors the player's boat and begins the fight, unless a quest has its
    * own raid.
    */
-  #boarded(ship: SeaShip): void {
+  #onBoarded(ship: SeaShip): void {
     const { world, helm, fleet } = this;
     const own = fleet.playersBoat();
     if (!own || this.boarding.on) return;
@@ -271,7 +271,7 @@ export class Sailing {
   }
 
   /** The player's boat sinks. If they are aboard, they get a small boat beside her. */
-  #lose(boat: Boat): void {
+  #onBoatLost(boat: Boat): void {
     const { fights, fleet, helm } = this;
     const isAboard = fleet.playersBoat() === boat;
     if (isAboard && fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
@@ -288,12 +288,12 @@ export class Sailing {
   /** Adds a small boat and puts the player at her oars once she is in the scene. */
   takeToBoat(place: Berth, due: number | null): void {
     const { uid } = this.fleet.add(this.fleet.smallest, place, due);
-    this.#comesBack = { uid, at: null };
+    this.#returning = { uid, at: null };
     this.helm.waits = true;
   }
 
   /** Completes contracts that end in this port if the player's boat lies still off its quay. */
-  #moor(): void {
+  #completeContracts(): void {
     const boat = this.helm.boat ?? this.desk.boatHere();
     const port = boat && Math.abs(boat.motion.speed) < MOORED_SPEED ? this.#portAt() : null;
     if (port) this.desk.moored(boat!, port, this.#isInCompany);
@@ -360,7 +360,7 @@ export class Sailing {
   /** The passage by rowing boat that the harbour offers for this ship, if there is one. */
   #ferry(boat: Boat): Ferry | null {
     const { world, fleet, helm } = this;
-    if (!hasDeed(boat.hull) || !fleet.isUp(boat) || world.controller.mode !== 'exterior') return null;
+    if (!hasDeed(boat.hull) || !fleet.isInScene(boat) || world.controller.mode !== 'exterior') return null;
     const isAboard = helm.boat === boat || fleet.underfoot() === boat;
     const away = isAboard ? fleet.at(boat) : world.body.pos;
     for (const { plan } of world.towns()) {
@@ -386,7 +386,7 @@ export class Sailing {
     helm.letGo();
     const plan = boardOrLeaveShip(
       { mapPixel: fleet.pixelOf(boat), isAboard: ferry.to === 'ashore' },
-      { boardShipPosition: this.#cameFrom, position: this.#standsAt() },
+      { boardShipPosition: this.#cameFrom, position: this.#shorePosition() },
     );
     this.#cameFrom = plan?.boardShipPosition ?? null;
     if (ferry.to === 'aboard') {
@@ -401,7 +401,7 @@ export class Sailing {
     hudText(t('sea.goAshore', { port: ferry.port }));
   }
 
-  #standsAt(): ShorePosition {
+  #shorePosition(): ShorePosition {
     const { streamer, body } = this.world;
     const { x, y } = streamer.current;
     const corner = streamer.pixelTranslation(x, y);
@@ -443,16 +443,16 @@ export class Sailing {
     load: ({ boats, aboard }) => {
       this.helm.letGo();
       this.fleet.load(boats.map(boatOf));
-      this.#comesBack = aboard;
+      this.#returning = aboard;
       this.helm.waits = aboard !== null;
       // Waves must not move the deck before the actors on it are restored.
       const deck = aboard?.at && this.fleet.byUid(aboard.uid);
-      if (deck) this.fleet.level.add(deck);
+      if (deck) this.fleet.heldStill.add(deck);
     },
   });
 
   #aboard(): Aboard | null {
-    if (this.#comesBack) return this.#comesBack;
+    if (this.#returning) return this.#returning;
     const { fleet, world } = this;
     if (this.helm.boat) return { uid: this.helm.boat.uid, at: null };
     const boat = fleet.underfoot();
@@ -465,8 +465,9 @@ export class Sailing {
     const { fleet, helm, world } = this;
     const boat = fleet.byUid(uid);
     this.#waited += seconds;
-    if (boat && !fleet.isUp(boat) && !fleet.isMissing(boat) && this.#waited < BOAT_LOAD_TIMEOUT_S) return;
-    this.#comesBack = null;
+    if (boat && !fleet.isInScene(boat) && !fleet.isMissing(boat) && this.#waited < BOAT_LOAD_TIMEOUT_S)
+      return;
+    this.#returning = null;
     this.#waited = 0;
     helm.waits = false;
     if (boat?.within !== fleet.waters.rooms) return;
@@ -476,9 +477,9 @@ export class Sailing {
       const deck = fleet.deckPoint(boat, at);
       deck[1] += 0.05;
       world.body.place(deck);
-      this.#gathers = true;
+      this.#isRestoring = true;
       void this.fights.peopled.then(() => {
-        this.#gathers = false;
+        this.#isRestoring = false;
       });
     } else helm.take(boat);
     world.control.camera.yaw = yaw;

@@ -34,13 +34,13 @@ export class SeaGardens {
     >,
   ) {
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.departing.on(() => this.#clear()),
       watchMod(SEA_MOD, () => this.#clear()),
     ];
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     const { controller, sky } = this.world;
     const seen = sky.environment.submerged && controller.mode === 'exterior';
     if (seen !== this.#seen) {
@@ -56,7 +56,7 @@ export class SeaGardens {
     for (const { px, py, ground } of this.world.streamer.nearestFirst) {
       const pixel = { x: px, y: py };
       if (!ground || this.#gardens.has(pixelKey(px, py)) || this.#away(pixel) > this.#reach) continue;
-      void this.#plant(pixel, ground.heights);
+      void this.#addGarden(pixel, ground.heights);
       return;
     }
   }
@@ -73,13 +73,13 @@ export class SeaGardens {
     return Math.max(east, south - pz, pz - south - MAP_PIXEL_METRES);
   }
 
-  async #plant(pixel: MapPixel, heights: Float32Array): Promise<void> {
+  async #addGarden(pixel: MapPixel, heights: Float32Array): Promise<void> {
     const garden: Garden = { pixel, standing: null };
     const key = pixelKey(pixel.x, pixel.y);
     this.#gardens.set(key, garden);
     this.#planting = true;
     try {
-      const standing = await this.#grow(pixel, heights);
+      const standing = await this.#createPlants(pixel, heights);
       if (!standing) return;
       if (this.#gardens.get(key) !== garden) {
         standing.release();
@@ -94,7 +94,7 @@ export class SeaGardens {
     }
   }
 
-  async #grow(pixel: MapPixel, heights: Float32Array): Promise<Standing | null> {
+  async #createPlants(pixel: MapPixel, heights: Float32Array): Promise<Standing | null> {
     const { controller, renderer, streamer } = this.world;
     const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
     const grown = await runInSlices(seaGrowths(pixel.x, pixel.y, heights, spots));

@@ -80,7 +80,7 @@ export class SeaSerpents {
   #foe: Foe | null = null;
   #sinceLook = 0;
   /** Seconds until it rises; null without a warning. */
-  #stirs: number | null = null;
+  #untilRise: number | null = null;
   /** World day of the last attack: there is at most one a day. */
   #met = -1;
   #untilSpit = SPIT_INTERVAL_S;
@@ -100,11 +100,11 @@ export class SeaSerpents {
     /** Returns game time to its normal speed. */
     private readonly calm: () => void,
   ) {
-    guns.meetsBeast = (at) => this.#shot(at);
+    guns.meetsBeast = (at) => this.#hitByShot(at);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.events.foeDied.on((foe) => {
-        if (foe === this.#foe) this.#slain(foe);
+        if (foe === this.#foe) this.#onSlain(foe);
       }),
     ];
   }
@@ -114,30 +114,30 @@ export class SeaSerpents {
     load: ({ met }) => {
       this.#met = met;
       this.#foe = null;
-      this.#stirs = null;
+      this.#untilRise = null;
       this.#searched = null;
     },
   });
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { stage } = this.fights;
     const boat = this.fleet.playersBoat();
-    if (stage && stage !== this.#searched) this.#search(stage);
+    if (stage && stage !== this.#searched) this.#findRestored(stage);
     if (this.#foe && stage && this.#removeIfLost(this.#foe, stage)) this.#foe = null;
     if (!stage || !boat || this.world.controller.mode !== 'exterior') {
-      this.#stirs = null;
+      this.#untilRise = null;
       return;
     }
     if (this.#foe) {
       if (!this.#foe.dead) this.#hunt(this.#foe, boat, stage, seconds);
-    } else if (this.#stirs !== null) {
-      this.#stirs -= seconds;
-      if (this.#stirs <= 0) void this.rise(boat);
+    } else if (this.#untilRise !== null) {
+      this.#untilRise -= seconds;
+      if (this.#untilRise <= 0) void this.rise(boat);
     } else this.#look(boat, seconds);
   }
 
   /** Finds a serpent that was restored from a save, and continues its fight. */
-  #search(stage: FightStage): void {
+  #findRestored(stage: FightStage): void {
     this.#searched = stage;
     void this.fights.peopled.then(() => {
       const foe = stage.foes.find(({ key, dead }) => key.startsWith(KEY) && !dead);
@@ -175,7 +175,7 @@ export class SeaSerpents {
     const today = Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
     if (today === this.#met || !seaCreatureHunts(world.streamer.current, today)) return;
     this.#met = today;
-    this.#stirs = WARNING_S;
+    this.#untilRise = WARNING_S;
     this.calm();
     hudText(t('sea.serpent.stirs', { boat: hullName(boat.hull) }));
     this.#show('coil', this.#beside(boat, 1));
@@ -188,7 +188,7 @@ export class SeaSerpents {
 
   async rise(boat: Boat): Promise<void> {
     const { stage } = this.fights;
-    this.#stirs = null;
+    this.#untilRise = null;
     if (!stage) return;
     await stage.prepare([FOE.SeaSerpent]);
     if (stage.life.over || this.#foe) return;
@@ -297,7 +297,7 @@ export class SeaSerpents {
   }
 
   /** Whether a cannon ball at this point hits the serpent. Applies the damage. */
-  #shot([x, y, z]: Vec3): boolean {
+  #hitByShot([x, y, z]: Vec3): boolean {
     const { stage } = this.fights;
     const foe = this.#foe;
     if (!foe || foe.dead || !stage || this.#under > 0) return false;
@@ -312,7 +312,7 @@ export class SeaSerpents {
   }
 
   /** Its loot would lie on the sea bed, so it goes into the boat's chest. */
-  #slain(foe: Foe): void {
+  #onSlain(foe: Foe): void {
     const boat = this.fleet.playersBoat();
     this.#foe = null;
     this.#show('breach', foe.feet);

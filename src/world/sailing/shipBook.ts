@@ -40,7 +40,7 @@ export class ShipBook {
   ) {}
 
   /** Call once per frame. Opens the book if the player presses activate at the helm without a target. */
-  look(): void {
+  update(): void {
     const { boat } = this.helm;
     if (boat && this.world.target === '' && input.pressed('activate')) this.open(boat);
   }
@@ -103,7 +103,7 @@ export class ShipBook {
       does(label, () => helm.order(comeSailAwayActions[action]));
     return [
       ...(boat.hull.sailing > 0
-        ? [helm.canvas.set ? order('sea.order.stow', 'sailDown') : order('sea.order.set', 'sailUp')]
+        ? [helm.canvas.isAnySet ? order('sea.order.stow', 'sailDown') : order('sea.order.set', 'sailUp')]
         : []),
       order(boat.lit ? 'sea.order.dark' : 'sea.order.light', 'toggleLight'),
       does('sea.order.chart', this.openChart),

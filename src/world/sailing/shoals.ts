@@ -47,7 +47,7 @@ export class Shoals {
 
   constructor(private readonly world: WorldRuntime) {
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.departing.on(() => this.#clear()),
       world.origin.register({
         offsetOrigin: (dx, dz) => {
@@ -60,7 +60,7 @@ export class Shoals {
     ];
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { controller, sky } = this.world;
     if (!sky.environment.submerged || controller.mode !== 'exterior') {
       this.#clear();
@@ -74,10 +74,10 @@ export class Shoals {
     this.#left -= seconds * seaWish('General.PassiveFishFrequency', 1);
     if (this.#left > 0) return;
     this.#left = SPAWN_INTERVAL_S;
-    this.#come();
+    this.#addShoal();
   }
 
-  #come(): void {
+  #addShoal(): void {
     const { body, renderer } = this.world;
     const { camera } = this.world.control;
     if (!renderer.hasArchive(SEA_BED_ARCHIVE)) return;

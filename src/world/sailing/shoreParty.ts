@@ -39,7 +39,7 @@ export class ShoreParty {
       const ship = this.fleet.byUid(this.#ship);
       if (fallen === undefined) return;
       if (ship) ship.crew = Math.max(0, ship.crew - 1);
-      this.#goWith(this.#seeds.filter((seed) => seed !== fallen));
+      this.#setSailors(this.#seeds.filter((seed) => seed !== fallen));
     });
   }
 
@@ -54,10 +54,10 @@ export class ShoreParty {
     const { along, most } = this.of(boat);
     const others = this.#ship === boat.uid ? this.#seeds : [];
     this.#ship = boat.uid;
-    this.#goWith(along < most ? [...others, Math.floor(Math.random() * 1e9)] : []);
+    this.#setSailors(along < most ? [...others, Math.floor(Math.random() * 1e9)] : []);
   }
 
-  #goWith(seeds: readonly number[]): void {
+  #setSailors(seeds: readonly number[]): void {
     this.#seeds = seeds;
     this.company.keep(
       'crew',
@@ -81,7 +81,7 @@ export class ShoreParty {
 
   async #speak(seed: number, name: string): Promise<void> {
     if (await partsFrom(name, t('sea.companion.back'), this.world.clock.ownMinutes))
-      this.#goWith(this.#seeds.filter((one) => one !== seed));
+      this.#setSailors(this.#seeds.filter((one) => one !== seed));
   }
 
   readonly section = section(SAVED, {
@@ -90,7 +90,7 @@ export class ShoreParty {
       this.#ship = ship;
       this.#seeds = seeds;
     },
-    loaded: () => this.#goWith(this.#seeds),
+    loaded: () => this.#setSailors(this.#seeds),
   });
 }
 

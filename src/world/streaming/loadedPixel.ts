@@ -124,11 +124,11 @@ export class LoadedPixel implements PositionHolder {
       this.#plantSteps !== null ||
       ((this.town ?? this.wild ?? this.wayside) !== null && distance > TOWN_FAR) ||
       (this.#plants !== null && distance > PLANTS_FAR) ||
-      this.#wants(distance) !== null
+      this.#nextToLoad(distance) !== null
     );
   }
 
-  #wants(distance: number): Wanted | null {
+  #nextToLoad(distance: number): Wanted | null {
     if (this.#loading) return null;
     if (this.plan && !this.town && distance <= TOWN_NEAR) return 'town';
     if (this.ground?.wild && !this.wild && distance <= TOWN_NEAR) return 'wild';
@@ -177,18 +177,18 @@ export class LoadedPixel implements PositionHolder {
       this.#plants.release();
       this.#plants = null;
     } else {
-      this.#ask(ground, corner, this.#wants(distance));
+      this.#startLoading(ground, corner, this.#nextToLoad(distance));
     }
   }
 
-  #ask(ground: Ground, corner: Corner, what: Wanted | null): void {
+  #startLoading(ground: Ground, corner: Corner, what: Wanted | null): void {
     this.#loading = what;
     if (what === null) return;
     const ask = {
-      town: this.#askTown,
-      wild: this.#askWild,
-      wayside: this.#askWayside,
-      plants: this.#askPlants,
+      town: this.#loadTown,
+      wild: this.#loadWild,
+      wayside: this.#loadWayside,
+      plants: this.#loadPlants,
     }[what];
     ask
       .call(this, ground, corner)
@@ -205,7 +205,7 @@ export class LoadedPixel implements PositionHolder {
    * Loads assets with retries. Returns false if the pixel was released meanwhile. Gives up after MAX_TRIES,
    * because the player cannot walk here before all parts exist.
    */
-  async #isPrepared(what: string, prepare: () => Promise<void>): Promise<boolean> {
+  async #prepareWithRetries(what: string, prepare: () => Promise<void>): Promise<boolean> {
     for (let tries = 1; !this.#released; tries++) {
       try {
         await prepare();
@@ -219,10 +219,10 @@ export class LoadedPixel implements PositionHolder {
     return !this.#released;
   }
 
-  async #askTown(ground: Ground, corner: Corner): Promise<void> {
+  async #loadTown(ground: Ground, corner: Corner): Promise<void> {
     const { stage, townHost } = this.workshop;
     const town = new TownStage(stage, townHost, this.plan!);
-    if (!(await this.#isPrepared('town', () => town.prepare(this.workshop.slice)))) return;
+    if (!(await this.#prepareWithRetries('town', () => town.prepare(this.workshop.slice)))) return;
     this.town = town;
     this.#locationSteps = town.putUp(() => {
       const [x, y, z] = corner(this.px, this.py);
@@ -230,7 +230,7 @@ export class LoadedPixel implements PositionHolder {
     });
   }
 
-  async #askWild(ground: Ground, corner: Corner): Promise<void> {
+  async #loadWild(ground: Ground, corner: Corner): Promise<void> {
     const { stage } = this.workshop;
     const { px, py } = this;
     const climate = ground.picture.climates[4]!;
@@ -251,19 +251,19 @@ export class LoadedPixel implements PositionHolder {
     // Set now, so that the floating origin moves it from here on.
     this.wild = wild;
     // It may have been removed meanwhile because the player walked away.
-    const isReady = await this.#isPrepared('site', () => wild.prepare());
+    const isReady = await this.#prepareWithRetries('site', () => wild.prepare());
     if (isReady && this.wild === wild) this.#locationSteps = wild.putUp();
   }
 
-  async #askWayside(ground: Ground, corner: Corner): Promise<void> {
+  async #loadWayside(ground: Ground, corner: Corner): Promise<void> {
     const { px, py } = this;
     const wayside = new WaysideStage(this.workshop.stage, { x: px, y: py }, ground.wayside, corner(px, py));
     this.wayside = wayside;
-    const isReady = await this.#isPrepared('wayside', () => wayside.prepare());
+    const isReady = await this.#prepareWithRetries('wayside', () => wayside.prepare());
     if (isReady && this.wayside === wayside) this.#locationSteps = wayside.putUp();
   }
 
-  async #askPlants(ground: Ground, corner: Corner): Promise<void> {
+  async #loadPlants(ground: Ground, corner: Corner): Promise<void> {
     const foliage = this.workshop.foliage();
     const planting = await this.workshop.plant(ground, foliage);
     if (this.#released) return;

@@ -196,7 +196,7 @@ export class WorldStreamer implements PositionHolder {
       this.origin.shift(-corner[0], -corner[2]);
     }
     if (this.current !== this.#orderedAround || this.distance !== this.#orderedDistance) this.#follow();
-    if (this.#missing) this.#ask();
+    if (this.#missing) this.#requestMissing();
     if (this.#farFrom !== this.current) this.#requestFarLand();
     this.#build(player, budget, spare);
     this.#townsKnown = false;
@@ -207,7 +207,7 @@ export class WorldStreamer implements PositionHolder {
     this.#orderedAround = this.current;
     this.#orderedDistance = this.distance;
     this.#missing = true;
-    this.#drop();
+    this.#dropFar();
     this.#sort();
   }
 
@@ -226,7 +226,7 @@ export class WorldStreamer implements PositionHolder {
    * Keeps one more pixel than the radius, so that walking along an edge does not load and drop the same land
    * again and again.
    */
-  #drop(): void {
+  #dropFar(): void {
     for (const [key, pixel] of this.loaded) {
       if (this.#distanceTo(pixel.px, pixel.py) <= this.distance + 1) continue;
       pixel.release();
@@ -249,7 +249,7 @@ export class WorldStreamer implements PositionHolder {
     this.#farFrom = null;
   }
 
-  #ask(): void {
+  #requestMissing(): void {
     while (this.#pending < MAX_PENDING) {
       const next = this.#nearestMissing();
       if (!next) {

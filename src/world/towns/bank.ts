@@ -87,12 +87,12 @@ export class Bank {
       },
     ]);
     world.controller.entered.on(({ site }) => {
-      if (site && isForSale(site)) this.#tellPrice(site);
+      if (site && isForSale(site)) this.#showPrice(site);
     });
   }
 
   /** Tells the player the price of a house that they can buy. They can own one per region. */
-  #tellPrice({ building, location }: BuildingSite): void {
+  #showPrice({ building, location }: BuildingSite): void {
     const { holdings, world } = this;
     if (homeIn(holdings.homes, location.regionIndex)) return;
     const bank = world.townHere()?.sites.find((site) => site.building.data.buildingType === BUILDING.Bank);
@@ -231,7 +231,7 @@ export class Bank {
       deal: () => {
         const { player } = this.world;
         for (const item of this.holdings.giveUp(home)) addItemToList(player.items, item);
-        const along = this.furnishing.letGo(home, account);
+        const along = this.furnishing.giveUp(home, account);
         account.accountGold += worth;
         takeDeed(player, HOUSE_DEED, place);
         const done = worth > 0 ? t('bank.sold', { gold: worth }) : t('bank.givenUp');

@@ -40,7 +40,7 @@ const SAVED = savedForm('family', {
 export class Household {
   #family: Family;
   #day = 0;
-  readonly #leave: () => void;
+  readonly #unsubscribe: () => void;
 
   constructor(private readonly world: Uses<'clock' | 'living' | 'played' | 'player' | 'talk'>) {
     this.#family = { members: [this.#player()], bond: null, others: [] };
@@ -55,7 +55,7 @@ export class Household {
         return movedIn && Number(from) === town && name !== undefined ? [name] : [];
       }),
     );
-    this.#leave = world.played.on(() => this.#passDays());
+    this.#unsubscribe = world.played.on(() => this.#passDays());
   }
 
   get family(): Family {
@@ -231,7 +231,7 @@ export class Household {
   });
 
   end(): void {
-    this.#leave();
+    this.#unsubscribe();
   }
 }
 

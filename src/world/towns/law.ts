@@ -84,7 +84,7 @@ export class Law {
       events.foeDied.on(({ owner }, byPlayer) => {
         if (byPlayer && owner === 'watch') this.#charge('Murder', this.#region);
       }),
-      world.played.on((seconds) => this.#patrol(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
     ];
   }
 
@@ -103,7 +103,7 @@ export class Law {
     hudText(t('law.seen', { crime: crimeName(crime) }));
   }
 
-  #patrol(passed: number): void {
+  #update(passed: number): void {
     this.#sinceLook += passed;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     const seconds = this.#sinceLook;
@@ -121,7 +121,7 @@ export class Law {
     recordChallenge(...about);
     this.#busy = true;
     world.playAt(SOUND.Halt, guard.feet);
-    void this.#stop().finally(() => {
+    void this.#arrest().finally(() => {
       this.#busy = false;
     });
   }
@@ -140,7 +140,7 @@ export class Law {
   }
 
   /** A guard stops the player. */
-  async #stop(): Promise<void> {
+  async #arrest(): Promise<void> {
     const { player, clock } = this.world;
     const region = this.#region;
     const title = t('law.halt');

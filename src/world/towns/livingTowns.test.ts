@@ -21,10 +21,10 @@ it('callers that build a town at the same time, or after others, get the same to
   );
   const place = (mapId: number) =>
     ({ mapTableData: { mapId }, mapPixel: { x: 0, y: 0 } }) as unknown as LocationRecord;
-  const inSteps = towns.settle(place(7));
+  const inSteps = towns.loadTown(place(7));
   expect(inSteps.next().done).toBe(false);
-  const known = runToEnd(towns.settle(place(7)));
+  const known = runToEnd(towns.loadTown(place(7)));
   expect(runToEnd(inSteps)).toBe(known);
-  for (const other of [1, 2, 3, 4, 5]) runToEnd(towns.settle(place(other)));
-  expect(runToEnd(towns.settle(place(7)))).toBe(known);
+  for (const other of [1, 2, 3, 4, 5]) runToEnd(towns.loadTown(place(other)));
+  expect(runToEnd(towns.loadTown(place(7)))).toBe(known);
 });

@@ -57,7 +57,7 @@ export class LivingTowns {
     this.#visits = new LivingVisits(data);
   }
 
-  *settle(location: LocationRecord): Steps<LivingTown> {
+  *loadTown(location: LocationRecord): Steps<LivingTown> {
     const { mapId } = location.mapTableData;
     let town = this.#townOf(mapId);
     if (!town) {
@@ -72,7 +72,7 @@ export class LivingTowns {
       town = new LivingTown(places, residents, {
         crews: (minutes) => this.#visits.to(location, inns, minutes).crews,
         crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
-        slay: ({ id }) => this.#dies(mapId, id),
+        slay: ({ id }) => this.#addDead(mapId, id),
         appointed: ({ seed }) => this.#appointments.get(mapId)?.get(seed),
         relations: {
           note: (id, event, day) => this.#acquaintances.note(personKey(mapId, { id }), event, day),
@@ -144,7 +144,7 @@ export class LivingTowns {
 
   /** Somebody who had left with the player has died. */
   recordDeath(town: number, id: string): void {
-    this.#dies(town, id);
+    this.#addDead(town, id);
     this.#townOf(town)?.bury([id]);
   }
 
@@ -152,7 +152,7 @@ export class LivingTowns {
     return this.#dead.get(town)?.has(id) ?? false;
   }
 
-  #dies(mapId: number, id: string): void {
+  #addDead(mapId: number, id: string): void {
     const dead = this.#dead.get(mapId) ?? new Set();
     this.#dead.set(mapId, dead.add(id));
   }

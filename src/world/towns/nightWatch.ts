@@ -89,10 +89,10 @@ export class NightWatch {
       lock.watched && work.by === 'picks' ? this.#tryGate() : null,
     );
     this.#undo = [
-      played.on((seconds) => this.#pass(seconds)),
-      controller.left.on(() => this.#sendOff()),
-      departing.on(() => this.#sendOff()),
-      events.foeDied.on((foe) => this.#fallen(foe)),
+      played.on((seconds) => this.#update(seconds)),
+      controller.left.on(() => this.#removeGuard()),
+      departing.on(() => this.#removeGuard()),
+      events.foeDied.on((foe) => this.#onFoeDied(foe)),
     ];
   }
 
@@ -112,7 +112,7 @@ export class NightWatch {
 
   // --- The gates
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     this.#untilLook -= seconds;
     if (this.#untilLook > 0) return;
     this.#untilLook = CHECK_INTERVAL_S;
@@ -128,8 +128,8 @@ export class NightWatch {
     const isManned = isLocked && !gate.barred && !gate.unmanned;
     const nearest = isManned && !this.#isWithin(town) ? this.#nearest() : null;
     const away = nearest ? this.#awayFrom(nearest) : Infinity;
-    if (this.#post && (away > REMOVE_DISTANCE || this.#post.town !== town)) this.#sendOff();
-    else if (!this.#post && nearest && away < ADD_DISTANCE) void this.#stand(town, nearest);
+    if (this.#post && (away > REMOVE_DISTANCE || this.#post.town !== town)) this.#removeGuard();
+    else if (!this.#post && nearest && away < ADD_DISTANCE) void this.#loadGuard(town, nearest);
   }
 
   /** Outdoors, only city gates are doors that swing open. */
@@ -199,21 +199,21 @@ export class NightWatch {
 
   // --- The guard
 
-  async #stand(town: TownStage, leaf: StageDoor): Promise<void> {
+  async #loadGuard(town: TownStage, leaf: StageDoor): Promise<void> {
     const life = new Lifetime();
     this.#post = { town, life };
     const { art } = this.world.controller.scene.stage;
     await life.after(art.showArchives([figureArchive('guard')]), () => {
-      const watchman = this.#putUp(town, leaf);
+      const watchman = this.#addGuard(town, leaf);
       this.#watchman = watchman;
       life.onEnd(() => {
-        if (!watchman.armed) this.#takeBody(watchman);
+        if (!watchman.armed) this.#removeBody(watchman);
         this.#watchman = null;
       });
     });
   }
 
-  #putUp(town: TownStage, leaf: StageDoor): Watchman {
+  #addGuard(town: TownStage, leaf: StageDoor): Watchman {
     const { stage } = this.world.controller.scene;
     const archive = figureArchive('guard');
     const [ox, oz] = this.#wayOut(town, leaf);
@@ -242,7 +242,7 @@ export class NightWatch {
       dead: false,
       takesArms: () => {
         watchman.armed = true;
-        this.#takeBody(watchman);
+        this.#removeBody(watchman);
       },
     };
     const thing: Thing = {
@@ -333,10 +333,10 @@ export class NightWatch {
   }
 
   /** The guard was killed: his keys are in his loot, unless somebody saw it; then there is an alarm. */
-  #fallen({ owner, feet, pile }: Foe): void {
+  #onFoeDied({ owner, feet, pile }: Foe): void {
     const watchman = this.#watchman;
     if (!watchman?.armed || owner !== 'watch') return;
-    this.#sendOff();
+    this.#removeGuard();
     const { location } = watchman.town.plan;
     const gate = this.#gateOf(watchman.town);
     gate.unmanned = true;
@@ -351,7 +351,7 @@ export class NightWatch {
     hudText(t('watch.keysHang'));
   }
 
-  #takeBody({ creature, thing }: Watchman): void {
+  #removeBody({ creature, thing }: Watchman): void {
     const { stage } = this.world.controller.scene;
     stage.things.remove(thing);
     stage.creatures.remove(creature);
@@ -359,7 +359,7 @@ export class NightWatch {
     creature.figure = null;
   }
 
-  #sendOff(): void {
+  #removeGuard(): void {
     this.#post?.life.end();
     this.#post = null;
   }
@@ -373,6 +373,6 @@ export class NightWatch {
 
   end(): void {
     for (const undo of this.#undo) undo();
-    this.#sendOff();
+    this.#removeGuard();
   }
 }

@@ -99,7 +99,7 @@ export class Thieving {
     );
     loot.guarded.answer('thieving', (pile, changed) => {
       if (pile.owner !== HOUSEHOLD) return null;
-      if (this.mode === 'steal') this.#rummage(pile, changed);
+      if (this.mode === 'steal') this.#openChest(pile, changed);
       else hudText(t('steal.notYours'));
       return true;
     });
@@ -108,10 +108,10 @@ export class Thieving {
         input.onPressed(action, () => {
           this.mode = MODES[action];
           hudText(t(`steal.mode.${this.mode}`));
-          this.#tellWayBack();
+          this.#explainMode();
         }),
       ),
-      controller.entered.on((scene) => this.#furnish(scene)),
+      controller.entered.on((scene) => this.#fillChests(scene)),
       // After travel or prison, a player must not still be in the mode for stealing.
       world.arrived.on(() => {
         this.mode = 'grab';
@@ -120,14 +120,14 @@ export class Thieving {
   }
 
   /** Once per session, tells how to leave a mode that was perhaps chosen by mistake. */
-  #tellWayBack(): void {
+  #explainMode(): void {
     if (this.mode === 'grab' || this.#knowsWayBack) return;
     this.#knowsWayBack = true;
     hudText(t('steal.wayBack', { key: keyOf('grabMode'), menu: keyOf('pause') }));
   }
 
   /** Fills the chests of a house that is not the player's. */
-  #furnish(scene: Scene): void {
+  #fillChests(scene: Scene): void {
     const { inner } = this.world.controller;
     const { stage } = this.fights;
     const { site } = scene;
@@ -146,11 +146,11 @@ export class Thieving {
   }
 
   /** Whether somebody in the room can see the player. */
-  #watched(): boolean {
+  #isWatched(): boolean {
     return isSeen(this.world, this.world.body.eye, WITNESS_DISTANCE);
   }
 
-  #rummage(pile: ItemPile, changed: () => void): void {
+  #openChest(pile: ItemPile, changed: () => void): void {
     const { player, controller } = this.world;
     const before = new Set(pile.items);
     const quality = controller.scene.site?.building.data.quality ?? 5;
@@ -159,7 +159,7 @@ export class Thieving {
       changed();
       const gone = [...before].filter((item) => !pile.items.includes(item));
       for (const item of gone) before.delete(item);
-      if (gone.length === 0 || caught || !this.#watched()) return;
+      if (gone.length === 0 || caught || !this.#isWatched()) return;
       practise(player, 'Pickpocket');
       const kilograms = gone.reduce((sum, item) => sum + itemWeight(item), 0);
       if (Math.random() * 100 < calculateShopliftingChance(player, quality, kilograms)) return;
@@ -192,7 +192,7 @@ export class Thieving {
     const lock = this.#lockOf(site);
     if (lock.currentLockValue === 0) return null;
     const { opens, line } = goAtLock(world, fights, lock, work);
-    if (work.by === 'blow' ? opens : !opens && work.by === 'picks' && this.#watched())
+    if (work.by === 'blow' ? opens : !opens && work.by === 'picks' && this.#isWatched())
       world.events.crime.emit('BreakingAndEntering');
     if (!opens) return { why: line };
     hudText(line);

@@ -62,9 +62,9 @@ export class TownWater {
   constructor(private readonly world: WorldRuntime) {
     const { controller, departing, played } = world;
     this.#undo = [
-      controller.left.on(() => this.#leave()),
-      departing.on(() => this.#leave()),
-      played.on((seconds) => this.#look(seconds)),
+      controller.left.on(() => this.#hide()),
+      departing.on(() => this.#hide()),
+      played.on((seconds) => this.#update(seconds)),
     ];
   }
 
@@ -101,7 +101,7 @@ export class TownWater {
     return nearest;
   }
 
-  #look(seconds: number): void {
+  #update(seconds: number): void {
     this.#left -= seconds;
     const { controller } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
@@ -111,7 +111,7 @@ export class TownWater {
     const isSame =
       found && shown && Math.hypot(found.position[0] - shown[0], found.position[2] - shown[2]) < SAME_PLACE;
     if (isSame) return;
-    this.#leave();
+    this.#hide();
     if (found) this.#show(found);
   }
 
@@ -136,13 +136,13 @@ export class TownWater {
     hudText(t(isGood ? 'life.drank' : 'life.notThirsty'));
   }
 
-  #leave(): void {
+  #hide(): void {
     this.#shown?.remove();
     this.#shown = null;
   }
 
   end(): void {
-    this.#leave();
+    this.#hide();
     for (const undo of this.#undo) undo();
   }
 }

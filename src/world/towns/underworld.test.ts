@@ -3,7 +3,7 @@ import { reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { testCharacter } from '../../rules/testCharacter';
 import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
-import { judgeDeed } from './underworld';
+import { applyReputationChange } from './underworld';
 
 afterEach(resetMods);
 
@@ -18,7 +18,7 @@ it.each([
     factionReputation: { [faction]: 1 },
   });
   writeModSetting('roleplayRealism', 'Enabled', harsh);
-  const told = judgeDeed(ada, faction, -5);
+  const told = applyReputationChange(ada, faction, -5);
   expect([reputationWith(ada, faction), membershipIn(ada, key) !== null, told === null]).toEqual([
     reputation,
     stays,

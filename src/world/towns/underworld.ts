@@ -12,7 +12,7 @@ const UNDERWORLD: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
 /**
  * Changes a character's reputation with a faction. Returns the message if that costs them their membership.
  */
-export function judgeDeed(character: Entity, faction: number, by: number): string | null {
+export function applyReputationChange(character: Entity, faction: number, by: number): string | null {
   changeReputation(character, faction, by);
   const guild = GUILDS.find((row) => row.faction === faction);
   const isHarsh =

@@ -60,7 +60,7 @@ export async function deckTrial(
     boat.crew = hull.crew;
     world.body.place(fleet.deckPoint(boat, hull.helm));
     helm.waits = true;
-    await world.until(() => fleet.isUp(boat));
+    await world.until(() => fleet.isInScene(boat));
     helm.waits = false;
     const tell = (what: string) => faults.push(`${hull.name}: ${what}`);
     for (let round = 0; round < STEERED; round++) {

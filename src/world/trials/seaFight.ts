@@ -34,7 +34,7 @@ export async function seaFight(
     const ship = record && ships.spawnShip(record, place);
     if (ship) met.push(ship);
   }
-  await world.until(() => met.every(({ boat }) => fleet.isUp(boat)));
+  await world.until(() => met.every(({ boat }) => fleet.isInScene(boat)));
   // Repairs all ships, so that none sinks during the measurement.
   const stop = world.played.on(() => {
     for (const ship of met) {

@@ -113,7 +113,7 @@ export class SeaHands {
         const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter || isOut();
         if (!isOver) {
           this.#steer(boat, way[0]!);
-          if (!sailing.helm.canvas.set && boat.hull.sailing > 0) this.#press('KeyF');
+          if (!sailing.helm.canvas.isAnySet && boat.hull.sailing > 0) this.#press('KeyF');
           world.stepsPerFrame = HASTE;
           return;
         }
@@ -125,7 +125,7 @@ export class SeaHands {
     world.skipsDrawing = false;
     this.#letGo();
     if (way.length > 0) return this.#hunter ? 'hunted' : isOut() ? 'out' : 'ended';
-    if (sailing.helm.canvas.set) this.#press('KeyF');
+    if (sailing.helm.canvas.isAnySet) this.#press('KeyF');
     return 'arrived';
   }
 
@@ -252,7 +252,7 @@ export class SeaHands {
         }
         if (!ship) return;
         isHunted = true;
-        if (!helm.canvas.set) this.#press('KeyF');
+        if (!helm.canvas.isAnySet) this.#press('KeyF');
         const from = Math.atan2(boat.x - ship.boat.x, boat.z - ship.boat.z);
         const gains = (yaw: number) =>
           sailDrive(boat.hull, yaw, fleet.wind, bestTrim(yaw, fleet.wind)) * Math.cos(yaw - from);

@@ -56,7 +56,7 @@ export async function putToSea(
     helm.waits = true;
     world.body.place(fleet.pointOf(boat, hull.helm, [0, 0, 0]));
   }
-  await world.until(() => fleet.isUp(boat));
+  await world.until(() => fleet.isInScene(boat));
   helm.waits = false;
   if (steers) helm.take(boat);
   const met = queryParam('meets');

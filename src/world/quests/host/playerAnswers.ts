@@ -20,7 +20,7 @@ import { payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import { judgeDeed } from '../../towns/underworld';
+import { applyReputationChange } from '../../towns/underworld';
 import type { Uses } from '../../uses';
 import { watchStanding } from '../standingNews';
 
@@ -108,7 +108,7 @@ export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSou
     reputation: (faction) => reputationWith(player(), faction),
     changeReputation: (faction, by) => {
       aboutToMove();
-      const told = judgeDeed(player(), faction, by);
+      const told = applyReputationChange(player(), faction, by);
       if (told) hudText(told);
     },
     // Passing the guild's own test is enough, whatever its rules require.

@@ -112,7 +112,7 @@ export class PrivateerDesk {
     readonly ports: SeaPorts,
   ) {
     fleet.ownPieces = (boat, good) => this.ownPieces(boat, good);
-    this.#stop = world.played.on((seconds) => this.#pass(seconds));
+    this.#stop = world.played.on((seconds) => this.#update(seconds));
   }
 
   get #now(): number {
@@ -141,7 +141,7 @@ export class PrivateerDesk {
     const standing = this.standingWith(flag);
     const before = this.perksWith(flag).served;
     addNotoriety(standing, OFFENCES[deed]);
-    if (before && !this.perksWith(flag).served) this.#tell('sea.crown.refuses', { crown: flag });
+    if (before && !this.perksWith(flag).served) this.#announce('sea.crown.refuses', { crown: flag });
   }
 
   /** Piracy is also a crime under the law of the crown's region. */
@@ -155,7 +155,7 @@ export class PrivateerDesk {
   buyMarque({ name }: Crown): string {
     if (!pay(this.world.player, MARQUE.price)) return t('trade.refuse.tooPoor');
     this.marque = { crown: name, until: this.#now + MARQUE.days * MINUTES_PER_DAY };
-    this.#note('sea.log.marque', { crown: name });
+    this.#addLogLine('sea.log.marque', { crown: name });
     return t('sea.marque.given', { crown: name, foe: CROWNS.find((one) => one.name === name)!.foe });
   }
 
@@ -177,7 +177,7 @@ export class PrivateerDesk {
     if (fleet.refusal) return { ok: false, text: fleet.refusal };
     pay(world.player, offer.price);
     fleet.sendTo(hull, place.pixel);
-    this.#note('sea.log.carrack', { crown: crown.name });
+    this.#addLogLine('sea.log.carrack', { crown: crown.name });
     return { ok: true, text: t('sea.carrack.yours', { place: place.name }) };
   }
 
@@ -270,7 +270,7 @@ export class PrivateerDesk {
   lost(name: string): void {
     for (const contract of this.contracts.filter(({ kind, who }) => kind === 'escort' && who === name)) {
       this.contracts.splice(this.contracts.indexOf(contract), 1);
-      this.#tell('sea.contract.lostEscort', { who: name });
+      this.#announce('sea.contract.lostEscort', { who: name });
     }
   }
 
@@ -281,9 +281,9 @@ export class PrivateerDesk {
     const standing = this.standingWith(crown);
     const before = rankOf(standing);
     standing.merit += MERITS[kind];
-    this.#tell('sea.contract.paid', { title: this.titleOf(contract), gold });
+    this.#announce('sea.contract.paid', { title: this.titleOf(contract), gold });
     const rank = rankOf(standing);
-    if (rank > before) this.#tell('sea.rank.risen', { crown, rank: t(`sea.rank.${rank}`) });
+    if (rank > before) this.#announce('sea.rank.risen', { crown, rank: t(`sea.rank.${rank}`) });
   }
 
   /**
@@ -324,7 +324,7 @@ export class PrivateerDesk {
   expireContractsNow(): readonly Contract[] {
     const late = expire(this.contracts, this.#now);
     for (const contract of late) {
-      this.#tell('sea.contract.failed', { title: this.titleOf(contract) });
+      this.#announce('sea.contract.failed', { title: this.titleOf(contract) });
       if (contract.kind === 'delivery') this.#returnCargo(contract);
     }
     for (const { id, kind, to } of this.contracts) {
@@ -335,7 +335,7 @@ export class PrivateerDesk {
     return late;
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     this.#sinceLook += seconds;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
@@ -348,13 +348,13 @@ export class PrivateerDesk {
 
   // --- The log
 
-  #note(key: string, args: MessageArgs): void {
+  #addLogLine(key: string, args: MessageArgs): void {
     this.#log.push({ at: this.#now, key, args });
     if (this.#log.length > MAX_LOG_LINES) this.#log.shift();
   }
 
-  #tell(key: string, args: MessageArgs): void {
-    this.#note(key, args);
+  #announce(key: string, args: MessageArgs): void {
+    this.#addLogLine(key, args);
     hudText(t(key, args));
   }
 

@@ -42,7 +42,7 @@ export class SeaPorts {
    * Finds the ports in slices between frames, so that the first use of `all` does not block: there are
    * thousands of locations.
    */
-  async lookAhead(): Promise<void> {
+  async preload(): Promise<void> {
     const found = await runInSlices(this.#find());
     this.#all ??= found;
   }

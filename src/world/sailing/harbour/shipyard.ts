@@ -24,7 +24,7 @@ const BERTH_RANGE = 110;
 const HAND_PRICE = 150;
 /**
  * Cost of full repairs and the price at resale, as fractions of the hull's price. Hulls without a price are
- * repaired as if they cost REPAIRS_AS.
+ * repaired as if they cost DEFAULT_HULL_PRICE.
  */
 const [REPAIR_FRACTION, RESALE_FRACTION, DEFAULT_HULL_PRICE] = [0.12, 0.6, 50_000];
 /** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
@@ -222,7 +222,7 @@ export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fl
       metresFromUnits(corner.z) + outside[2] - Math.cos(yaw) * OFF_QUAY,
     ] as const;
     const berth = findBerth(fleet, boat.hull, ROADS_RADIUS, ROADS_STEP, roads);
-    if (berth) fleet.lieAt(boat, berth);
+    if (berth) fleet.moorAt(boat, berth);
     else fullHarbours.add(current);
   }
 }

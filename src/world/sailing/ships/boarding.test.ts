@@ -25,14 +25,14 @@ function decks() {
   const played = new Emitter<[number]>();
   const fights = { stage, peopled: Promise.resolve() };
   const fleet = {
-    level: new Set<Boat>(),
+    heldStill: new Set<Boat>(),
     deckOf: () => DECK,
-    makeFast: () => {},
+    holdStill: () => {},
     at: () => [0, 0, 0],
     deckPoint: (_: Boat, place: Vec3) => [...place],
     pointOn: (_: Boat, place: Vec3) => place,
     byUid: (uid: number) => [own, ship.boat].find((boat) => boat.uid === uid) ?? null,
-    isUp: () => true,
+    isInScene: () => true,
     isMissing: () => false,
   };
   const world = testWorld({

@@ -111,7 +111,7 @@ export class Boarding {
     private readonly fleet: Fleet,
     private readonly ships: ShipWorld,
   ) {
-    this.#undo = [world.played.on(() => this.#look()), world.departing.on(() => this.#end())];
+    this.#undo = [world.played.on(() => this.#update()), world.departing.on(() => this.#end())];
   }
 
   get on(): boolean {
@@ -134,8 +134,8 @@ export class Boarding {
     const deck = deckOf(fight);
     const [first, ...others] = this.#placesOn(deck);
     if (!first) return;
-    this.fleet.makeFast(ship.boat);
-    this.fleet.makeFast(own);
+    this.fleet.holdStill(ship.boat);
+    this.fleet.holdStill(own);
     this.world.body.place(this.#above(deck, first));
     const { level } = this.world.player;
     const { random } = this.fights.stage!;
@@ -188,10 +188,10 @@ export class Boarding {
     ]);
     if (stage.life.over || this.#fight !== fight) return;
     const deck = deckOf(fight);
-    for (const { entity, at } of foes) fight.foes.push(this.#stand(stage, deck, entity, at));
+    for (const { entity, at } of foes) fight.foes.push(this.#addFighter(stage, deck, entity, at));
     fight.captain = fight.foes[0] ?? null;
     for (const { entity, at } of friends) {
-      const friend = this.#stand(stage, deck, entity, at, sailor);
+      const friend = this.#addFighter(stage, deck, entity, at, sailor);
       friend.ai.ourSide = true;
       fight.friends.push(friend);
     }
@@ -204,7 +204,7 @@ export class Boarding {
     fight.begun = true;
   }
 
-  #stand(stage: FightStage, deck: Boat, entity: Entity, at: Vec3, archive?: number): Foe {
+  #addFighter(stage: FightStage, deck: Boat, entity: Entity, at: Vec3, archive?: number): Foe {
     const feet = this.#above(deck, at);
     const [x, , z] = stage.player.feet;
     const yaw = Math.atan2(x - feet[0], z - feet[2]);
@@ -213,10 +213,10 @@ export class Boarding {
 
   // --- The fight
 
-  #look(): void {
+  #update(): void {
     if (this.#awaited) this.#resume(this.#awaited);
     const fight = this.#fight;
-    if (!fight) this.#sendOff();
+    if (!fight) this.#removeStragglers();
     if (!fight?.begun) return;
     const { ship, own, kind } = fight;
     const deck = deckOf(fight);
@@ -238,7 +238,7 @@ export class Boarding {
    * Removes fighters of an earlier boarding that were restored without their fight; they would hang over the
    * water.
    */
-  #sendOff(): void {
+  #removeStragglers(): void {
     const { stage } = this.fights;
     if (stage === this.#seen) return;
     this.#seen = stage;
@@ -258,7 +258,7 @@ export class Boarding {
     for (const foe of [...fight.foes, ...fight.friends]) {
       if (!foe.dead) stage?.remove(foe);
     }
-    for (const deck of [fight.own, fight.ship.boat]) this.fleet.level.delete(deck);
+    for (const deck of [fight.own, fight.ship.boat]) this.fleet.heldStill.delete(deck);
   }
 
   /** Another crew has taken the ship. */
@@ -292,7 +292,7 @@ export class Boarding {
       // Waves must not move the decks before the fighters are restored.
       for (const uid of [saved.own, saved.ship]) {
         const deck = this.fleet.byUid(uid);
-        if (deck) this.fleet.level.add(deck);
+        if (deck) this.fleet.heldStill.add(deck);
       }
     },
   });
@@ -313,9 +313,9 @@ export class Boarding {
       return;
     }
     const { stage } = fights;
-    if (!fleet.isUp(own) || !fleet.isUp(ship.boat) || !stage) return;
-    fleet.makeFast(own);
-    fleet.makeFast(ship.boat);
+    if (!fleet.isInScene(own) || !fleet.isInScene(ship.boat) || !stage) return;
+    fleet.holdStill(own);
+    fleet.holdStill(ship.boat);
     this.#awaited = null;
     const { kind } = saved;
     const fight = fightOf(kind, ship, own, saved);

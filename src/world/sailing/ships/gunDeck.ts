@@ -56,13 +56,13 @@ export class GunDeck {
     this.#panel = new ShipPanel(stage);
     world.sea.atGuns.answer('gunDeck', () => this.#side !== null);
     this.#undo = [
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.drawing.on(() => this.#drawMark()),
       world.drawn.on(() => this.#show()),
     ];
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { boat } = this.helm;
     const { camera } = this.world.control;
     const isArmed = boat !== null && boat.hull.guns > 0 && readSetting('Naval', 'NavalCombat');

@@ -47,7 +47,7 @@ export class Prizes {
     const own = fleet.playersBoat() ?? (fleet.underfoot() && fleet.boats.find((one) => gap(one) < ALONGSIDE));
     if (!own || gap(own) > ALONGSIDE)
       hudText(t('sea.ship.hail', { name: record.name, captain: record.captain }));
-    else if (mood === 'struck') this.#judge(ship, own);
+    else if (mood === 'struck') this.#askWhatToDo(ship, own);
     else void this.#askToBoard(ship, own);
   }
 
@@ -55,7 +55,7 @@ export class Prizes {
     const { name } = ship.record;
     if (own.crew === 0) hudText(t('sea.board.alone'));
     const answer = await messageBox(t('sea.board.ask', { name }), { buttons: yesNo() });
-    if (answer !== 0 || this.boarding.on || !this.fleet.isUp(ship.boat)) return;
+    if (answer !== 0 || this.boarding.on || !this.fleet.isInScene(ship.boat)) return;
     if (ship.flag) this.desk.harmed(ship.flag, 'attacked');
     ship.provokedAt = this.world.clock.ownMinutes;
     this.boarding.begin('board', ship, own);
@@ -64,7 +64,7 @@ export class Prizes {
   #won(ship: SeaShip, own: Boat, kind: FightKind): void {
     if (kind === 'board') {
       ship.mood = 'struck';
-      this.#judge(ship, own);
+      this.#askWhatToDo(ship, own);
       return;
     }
     ship.mood = 'done';
@@ -76,7 +76,7 @@ export class Prizes {
   }
 
   /** Asks the player what to do with a ship that has surrendered. */
-  #judge(ship: SeaShip, own: Boat): void {
+  #askWhatToDo(ship: SeaShip, own: Boat): void {
     if (!this.world.mayLeave()) return;
     const needed = Math.max(2, Math.ceil(ship.boat.hull.needs * PRIZE_CREW_FRACTION));
     const choices = [
@@ -108,7 +108,7 @@ export class Prizes {
     }
     if (ship.flag && loaded > 0) this.desk.harmed(ship.flag, 'taken');
     hudText(t(loaded > 0 ? 'sea.prize.loaded' : 'sea.prize.empty', { loaded }));
-    this.#judge(ship, own);
+    this.#askWhatToDo(ship, own);
   }
 
   /** A prize crew sails her to the nearest port, where she becomes the player's. */
@@ -121,13 +121,13 @@ export class Prizes {
     if (!port) return;
     if (this.fleet.refusal) {
       hudText(this.fleet.refusal);
-      this.#judge(ship, own);
+      this.#askWhatToDo(ship, own);
       return;
     }
     this.comeBack(ship.boat, own);
     own.crew -= needed;
     this.ships.release(ship);
-    this.fleet.forget(boat);
+    this.fleet.removeStranger(boat);
     this.fleet.adopt(boat);
     const corner = mapPixelOrigin(port.pixel.x, port.pixel.y);
     boat.x = metresFromUnits(corner.x) + MAP_PIXEL_METRES / 2;

@@ -17,7 +17,7 @@ function atSea() {
   const away = ({ x, z }: Boat) => Math.hypot(x - own.x, z - own.z);
   const fleet = {
     boats: [own],
-    level: new Set<Boat>(),
+    heldStill: new Set<Boat>(),
     wind: { yaw: 0, speed: 6 },
     bursts: { show: () => {} },
     playersBoat: () => own,
@@ -28,10 +28,10 @@ function atSea() {
     scenePoint: (x: number, y: number, z: number) => [x, y, z],
     obstacle: () => null,
     freeUid: (from: number) => from,
-    isUp: () => true,
+    isInScene: () => true,
     inSight: () => [own],
-    meet: () => {},
-    forget: () => {},
+    addStranger: () => {},
+    removeStranger: () => {},
   };
   const renderer = {
     createBillboardBatch: () => ({ positions: [[0, 0, 0] as MutableVec3], release: () => {} }),

@@ -127,12 +127,12 @@ export class ShipWorld {
     this.#undo = [
       world.played.on((seconds) => this.update(seconds)),
       world.departing.on(() => this.clear()),
-      this.guns.hit.on((hit) => this.#hit(hit)),
+      this.guns.hit.on((hit) => this.#onHit(hit)),
     ];
   }
 
   clear(): void {
-    for (const { boat } of this.ships) this.fleet.forget(boat);
+    for (const { boat } of this.ships) this.fleet.removeStranger(boat);
     this.ships.length = 0;
     this.guns.clear();
     this.wrecks.clear();
@@ -161,7 +161,7 @@ export class ShipWorld {
       wrecked: damageState(hull, condition) === 'wrecked',
       fire: condition.fire > 0,
       stores: Object.values(hold).reduce((sum, pieces) => sum + Math.floor(pieces), 0),
-      inFight: this.fleet.level.has(boat) || this.ships.some(({ chases }) => chases),
+      inFight: this.fleet.heldStill.has(boat) || this.ships.some(({ chases }) => chases),
       morale: crew > 0 ? condition.morale : null,
       barrels: guns * 2,
       wants: wantsOf(hull, condition),
@@ -175,20 +175,20 @@ export class ShipWorld {
     this.#untilTry -= seconds;
     if (this.#untilTry <= 0) {
       this.#untilTry = SPAWN_INTERVAL_S;
-      this.#comeIntoSight();
+      this.#spawn();
     }
     this.guns.update(seconds);
-    for (const boat of this.wrecks.update(seconds)) this.fleet.forget(boat);
-    for (const boat of this.fleet.boats) if (this.fleet.isUp(boat)) this.#updateDamage(boat, seconds);
+    for (const boat of this.wrecks.update(seconds)) this.fleet.removeStranger(boat);
+    for (const boat of this.fleet.boats) if (this.fleet.isInScene(boat)) this.#updateDamage(boat, seconds);
     for (const ship of [...this.ships]) {
       const away = this.fleet.distanceTo(ship.boat);
       if (away > REMOVE_DISTANCE) this.#leave(ship);
-      else this.#sail(ship, away, seconds);
+      else this.#updateShip(ship, away, seconds);
     }
   }
 
   #leave(ship: SeaShip): void {
-    this.fleet.forget(ship.boat);
+    this.fleet.removeStranger(ship.boat);
     this.release(ship);
   }
 
@@ -198,7 +198,7 @@ export class ShipWorld {
     if (at >= 0) this.ships.splice(at, 1);
   }
 
-  #comeIntoSight(): void {
+  #spawn(): void {
     const { desk, fleet } = this;
     const known = new Set(this.ships.map(({ record }) => record.name));
     const missing = (names: readonly string[]) =>
@@ -273,14 +273,14 @@ export class ShipWorld {
     const ports = [...desk.ports.all.values()];
     const bound = record.faction === 'merchant' ? ports[Math.floor(Math.random() * ports.length)] : undefined;
     const ship = meetShip(boat, record, flag, bound?.name ?? '');
-    this.#meet(ship);
+    this.#addShip(ship);
     return ship;
   }
 
-  #meet(ship: SeaShip): void {
+  #addShip(ship: SeaShip): void {
     const { boat, record } = ship;
     this.ships.push(ship);
-    this.fleet.meet(boat, {
+    this.fleet.addStranger(boat, {
       name: helmOnly(() =>
         t(ship.mood === 'struck' ? 'sea.ship.struck' : `sea.ship.${record.faction}`, { name: record.name }),
       ),
@@ -335,18 +335,18 @@ export class ShipWorld {
     return near.reduce<Boat | null>((best, boat) => (best && away(best) <= away(boat) ? best : boat), null);
   }
 
-  #sail(ship: SeaShip, away: number, seconds: number): void {
+  #updateShip(ship: SeaShip, away: number, seconds: number): void {
     const { fleet } = this;
     const { boat, record } = ship;
     this.#updateDamage(boat, seconds);
     // She does not move while her deck is fought on.
-    if (fleet.level.has(boat)) return;
+    if (fleet.heldStill.has(boat)) return;
     const enemy = this.#enemyOf(ship);
     const own = fleet.playersBoat();
     const isAfterPlayer = enemy !== null && enemy === own;
-    if (away < IDENTIFY_DISTANCE && !ship.isIdentified && own) this.#makeOut(ship, isAfterPlayer);
+    if (away < IDENTIFY_DISTANCE && !ship.isIdentified && own) this.#identify(ship, isAfterPlayer);
     if (isAfterPlayer) this.helm.calm();
-    if (isAfterPlayer || enemy === null) this.#chase(ship, isAfterPlayer, away, seconds);
+    if (isAfterPlayer || enemy === null) this.#updateChase(ship, isAfterPlayer, away, seconds);
     const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
     if (boards && away < boat.hull.beam + enemy.hull.beam + BOARDING_GAP) {
       ship.mood = 'done';
@@ -357,7 +357,7 @@ export class ShipWorld {
     ship.sinceLook += seconds;
     if (ship.sinceLook > LOOK_INTERVAL_S) {
       ship.sinceLook = 0;
-      this.#look(ship, enemy, boards);
+      this.#chooseHeading(ship, enemy, boards);
     }
     if (enemy) this.#shoot(ship, enemy);
     const follows = own !== null && this.desk.escorted.includes(record.name);
@@ -395,7 +395,7 @@ export class ShipWorld {
    * Updates the chase of the player. A ship that was outrun, or kept off by a port's guns, never chases them
    * again.
    */
-  #chase(ship: SeaShip, isAfterPlayer: boolean, away: number, seconds: number): void {
+  #updateChase(ship: SeaShip, isAfterPlayer: boolean, away: number, seconds: number): void {
     const isNearer = !ship.chases || away < ship.nearest - NEARER_BY || away < FIRE_DISTANCE;
     ship.sinceNearer = isNearer ? 0 : ship.sinceNearer + seconds;
     if (isNearer) ship.nearest = away;
@@ -407,7 +407,7 @@ export class ShipWorld {
     ship.chases = isAfterPlayer;
   }
 
-  #makeOut(ship: SeaShip, hostile: boolean): void {
+  #identify(ship: SeaShip, hostile: boolean): void {
     ship.isIdentified = true;
     const { record } = ship;
     const isFriend = this.desk.escorted.includes(record.name);
@@ -419,7 +419,7 @@ export class ShipWorld {
   }
 
   /** Chooses a heading: towards an enemy, or away for merchants, and around obstacles. */
-  #look(ship: SeaShip, enemy: Boat | null, boards: boolean): void {
+  #chooseHeading(ship: SeaShip, enemy: Boat | null, boards: boolean): void {
     const { fleet } = this;
     const { boat } = ship;
     if (enemy) {
@@ -467,9 +467,9 @@ export class ShipWorld {
   #updateDamage(boat: Boat, seconds: number): void {
     const { condition, hull } = boat;
     // A boat does not burn or sink while her deck is fought on.
-    if (this.fleet.level.has(boat)) return;
+    if (this.fleet.heldStill.has(boat)) return;
     if (condition.hull <= 0) {
-      this.#goDown(boat);
+      this.#onSunk(boat);
       return;
     }
     const isOwn = this.fleet.boats.includes(boat);
@@ -480,7 +480,7 @@ export class ShipWorld {
     if (isOwn && used > 0) boat.hold['Planks'] = Math.max(0, planks - used);
   }
 
-  #hit({ boat, by, killed }: Hit): void {
+  #onHit({ boat, by, killed }: Hit): void {
     const own = this.fleet.playersBoat();
     if (boat === own) {
       this.world.control.shake(0.7);
@@ -507,7 +507,7 @@ export class ShipWorld {
     ship.provokedAt = this.world.clock.ownMinutes;
   }
 
-  #goDown(boat: Boat): void {
+  #onSunk(boat: Boat): void {
     if (this.wrecks.isSinking(boat)) return;
     const ship = this.shipOf(boat);
     this.wrecks.sink(boat);
@@ -530,7 +530,7 @@ export class ShipWorld {
     write: () => this.ships.map(writeShip),
     load: (ships) => {
       this.clear();
-      for (const ship of ships) this.#meet(shipOf(ship));
+      for (const ship of ships) this.#addShip(shipOf(ship));
     },
   });
 

@@ -60,10 +60,10 @@ export class Wrecks {
     // The crew leaves in lifeboats.
     boat.crew = 0;
     for (const [number, [good, pieces]] of Object.entries(boat.hold).slice(0, MAX_CRATES).entries())
-      this.#drift(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
+      this.#addCrate(boat, number, good, Math.max(1, Math.floor(pieces / 2)));
   }
 
-  #drift(boat: Boat, number: number, good: string, pieces: number): void {
+  #addCrate(boat: Boat, number: number, good: string, pieces: number): void {
     const angle = boat.motion.yaw + number * 1.7;
     const away = boat.hull.beam + 2 + number;
     const [x, z] = [boat.x + Math.sin(angle) * away, boat.z + Math.cos(angle) * away];
@@ -105,12 +105,12 @@ export class Wrecks {
       this.#sinking.delete(boat);
       gone.push(boat);
     }
-    for (const crate of [...this.#crates]) this.#bob(crate, seconds);
+    for (const crate of [...this.#crates]) this.#updateCrate(crate, seconds);
     this.#smoke(seconds);
     return gone;
   }
 
-  #bob(crate: Crate, seconds: number): void {
+  #updateCrate(crate: Crate, seconds: number): void {
     const { thing, batch, x, z } = crate;
     const { renderer, controller } = this.world;
     crate.left -= seconds;
@@ -141,9 +141,9 @@ export class Wrecks {
   }
 
   clear(): void {
-    for (const boat of this.#sinking.keys()) this.fleet.forget(boat);
+    for (const boat of this.#sinking.keys()) this.fleet.removeStranger(boat);
     this.#sinking.clear();
     for (const crate of this.#crates) crate.left = 0;
-    for (const crate of [...this.#crates]) this.#bob(crate, 0);
+    for (const crate of [...this.#crates]) this.#updateCrate(crate, 0);
   }
 }

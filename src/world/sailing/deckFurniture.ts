@@ -14,7 +14,7 @@ import type { Stage } from '../../scenes/stage';
 /** Height in metres of furniture drawn as a sprite. */
 const SPRITE_HEIGHT = 0.7;
 
-export class DeckLoad {
+export class DeckFurniture {
   readonly #mesh: GpuMesh | null;
   readonly #sprites: { readonly batch: BillboardBatch; readonly at: Vec3 }[] = [];
   readonly #lamps: { readonly light: Light; readonly at: Vec3 }[] = [];
@@ -57,9 +57,9 @@ export class DeckLoad {
   }
 
   /** Adds the collision meshes for a boat at rest at this place. */
-  solidify(boat: Place): void {
+  addColliders(boat: Place): void {
     const { collider, art } = this.stage;
-    this.soften();
+    this.removeColliders();
     for (const piece of this.pieces) {
       const model = furnishingOf(piece.key)?.model;
       if (!model) continue;
@@ -74,13 +74,13 @@ export class DeckLoad {
     for (const key of this.#solid) this.stage.collider.liftBucket(key, metres);
   }
 
-  soften(): void {
+  removeColliders(): void {
     for (const key of this.#solid) this.stage.collider.removeBucket(key);
     this.#solid = [];
   }
 
   release(): void {
-    this.soften();
+    this.removeColliders();
     this.#mesh?.release();
     for (const { batch } of this.#sprites) batch.release();
     for (const { light } of this.#lamps) light.release();

@@ -16,8 +16,8 @@ import { isOn, type Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import type { Boat, Manners } from './boat';
 import { BOAT_MODELS, preloadBoatAssets } from './boatModels';
+import { DeckFurniture } from './deckFurniture';
 import { DeckHands } from './deckHands';
-import { DeckLoad } from './deckLoad';
 import { Rigging } from './rigging';
 import { SPRAY_FLAT, Spray } from './spray';
 
@@ -50,7 +50,7 @@ interface DrawnPart {
   readonly isSmall: boolean;
 }
 
-export class Afloat {
+export class BoatView {
   readonly key: string;
   readonly #stern: MutableVec3 = [0, 0, 0];
   readonly #drawn: readonly DrawnPart[];
@@ -62,7 +62,7 @@ export class Afloat {
   readonly #hands: DeckHands;
   #solid = false;
   /** Furniture on deck. `#loading` is the latest request, set before its textures are loaded. */
-  #load: DeckLoad | null = null;
+  #load: DeckFurniture | null = null;
   #loading: readonly PlacedPiece[] = [];
   /** Whether she was in view in the last frame. */
   isInSight = true;
@@ -125,7 +125,7 @@ export class Afloat {
   }
 
   /** Null if the data folder has no model for this boat. */
-  static async putUp(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<Afloat | null> {
+  static async load(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<BoatView | null> {
     const { art } = stage;
     const { name, model } = boat.hull;
     if (art.data.mesh(model).indices.length === 0) return null;
@@ -142,7 +142,7 @@ export class Afloat {
     const models = [...root.walk()].flatMap((node) => node.getComponents('Mesh').map((mesh) => mesh.model));
     await preloadBoatAssets(art, { flats: [SPRAY_FLAT], models: [...new Set(models)] });
     vec3.copy(root.position, at());
-    return new Afloat(stage, boat, root, manners);
+    return new BoatView(stage, boat, root, manners);
   }
 
   /** Position of her collision mesh. The floating origin shifts it. */
@@ -162,8 +162,8 @@ export class Afloat {
     // A later call has replaced this one, or the boat was removed.
     if (this.#loading !== pieces) return;
     this.#load?.release();
-    this.#load = pieces.length > 0 ? new DeckLoad(this.stage, `${this.key}/`, pieces) : null;
-    if (this.#solid) this.#load?.solidify({ position: this.position, yaw: this.boat.motion.yaw });
+    this.#load = pieces.length > 0 ? new DeckFurniture(this.stage, `${this.key}/`, pieces) : null;
+    if (this.#solid) this.#load?.addColliders({ position: this.position, yaw: this.boat.motion.yaw });
   }
 
   /**
@@ -183,22 +183,22 @@ export class Afloat {
       position[1] = at[1];
       return;
     }
-    if (this.#solid && solid) this.#carry(at, yaw);
+    if (this.#solid && solid) this.#carryActors(at, yaw);
     if (this.#solid) collider.removeBucket(this.key);
-    if (!solid) this.#load?.soften();
+    if (!solid) this.#load?.removeColliders();
     else {
       const { positions, indices } = art.data.mesh(this.boat.hull.model);
       collider.addMesh(this.key, positions, indices, placeMatrix({ position: at, yaw }));
-      this.#load?.solidify({ position: at, yaw });
+      this.#load?.addColliders({ position: at, yaw });
     }
     this.#solid = solid;
     this.#yaw = yaw;
     copyPoint(position, at);
-    this.#layChest();
+    this.#updateChest();
   }
 
   /** The chest is only usable while the deck is solid. A steered boat has no collision mesh. */
-  #layChest(): void {
+  #updateChest(): void {
     if (!this.#chest) return;
     const { thing, place } = this.#chest;
     const { things } = this.stage;
@@ -210,7 +210,7 @@ export class Afloat {
   }
 
   /** Moves the actors on deck from her old position and heading to the new ones. */
-  #carry(at: Vec3, yaw: number): void {
+  #carryActors(at: Vec3, yaw: number): void {
     const { position } = this;
     const [sin, cos] = [Math.sin(yaw - this.#yaw), Math.cos(yaw - this.#yaw)];
     for (const one of this.stage.standingOn(this.key)) {
@@ -233,7 +233,7 @@ export class Afloat {
       copyPoint(root.position, at);
       root.turn([-pitch * DEGREES, motion.yaw * DEGREES, -roll * DEGREES]);
       this.#pose.set([pitch, motion.yaw, roll]);
-      this.#shine();
+      this.#updateLantern();
     }
     this.isInSight = renderer.sees(at, hull.length);
     this.#isFar = flatDistance(at, this.stage.body.pos) > SMALL_PARTS_RANGE;
@@ -259,7 +259,7 @@ export class Afloat {
   }
 
   /** Updates parts and crew. The crew is hidden while `fights`. */
-  move(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
+  update(wind: Wind, isSteered: boolean, fights: boolean, passed: number): void {
     this.#waited += passed;
     const step = this.isInSight ? (this.#isFar ? FAR_STEP : 0) : UNSEEN_STEP;
     if (!isSteered && this.#waited < step) return;
@@ -296,7 +296,7 @@ export class Afloat {
     this.stage.art.renderer.drawWake(this.#stern, motion.yaw, hull.beam, motion.speed);
   }
 
-  #shine(): void {
+  #updateLantern(): void {
     const { renderer } = this.stage.art;
     if (!this.boat.lit) {
       this.#light?.release();
@@ -308,7 +308,7 @@ export class Afloat {
     vec3.transformMat4(this.#light.position, [x, y + 2.1, z - 0.6], this.matrix);
   }
 
-  takeDown(): void {
+  release(): void {
     const { stage, key } = this;
     stage.collider.removeBucket(key);
     stage.things.remove(this.#thing);

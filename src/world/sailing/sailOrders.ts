@@ -26,7 +26,7 @@ const [MIN_DRIVE, IDLE_MESSAGE_S] = [0.06, 2.5];
 /** Radians per second. */
 const TRIM_SPEED = 0.6;
 
-export class Canvas {
+export class SailOrders {
   /** Whether square sails are ordered. The crew may still stow them for a while. */
   #square = false;
   /** Seconds for which the sails have not pulled. */
@@ -48,24 +48,24 @@ export class Canvas {
   }
 
   /** Whether any sail is ordered. */
-  get set(): boolean {
+  get isAnySet(): boolean {
     return this.#square || this.wish.headsail;
   }
 
   toggle(): void {
-    const set = !this.set;
+    const set = !this.isAnySet;
     this.#square = set;
     this.wish.headsail = set;
-    this.#tell(set ? 'sea.sailSet' : 'sea.sailStowed');
+    this.#announce(set ? 'sea.sailSet' : 'sea.sailStowed');
   }
 
   /** Toggles only the square sails: close to the wind the headsail does better without them. */
   toggleSquare(): void {
     this.#square = !this.#square;
-    this.#tell(this.#square ? 'sea.squareSet' : 'sea.squareStowed');
+    this.#announce(this.#square ? 'sea.squareSet' : 'sea.squareStowed');
   }
 
-  #tell(order: string): void {
+  #announce(order: string): void {
     hudText(t(order));
     audio.playOneShot(SOUND.RustlingRattle, 0.5 * boatVolume());
   }
@@ -85,13 +85,13 @@ export class Canvas {
   }
 
   /** Tells the player why the boat does not move if the sails are set against the wind. */
-  feelWind({ hull, motion: { yaw } }: Boat, seconds: number): void {
+  update({ hull, motion: { yaw } }: Boat, seconds: number): void {
     const { wish, wind } = this;
     const draws = sailDrive(hull, yaw, wind, bestTrim(yaw, wind)) > MIN_DRIVE;
     // With automatic stowing, the crew furls square sails that would only flap.
     wish.sails = this.#square && (draws || !this.#autoStow);
     const pulls = wish.headsail && headsailDrive(hull, yaw, wind, bestSheet(yaw, wind)) > MIN_DRIVE;
-    this.#idle = !this.set || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;
+    this.#idle = !this.isAnySet || (this.#square && draws) || pulls ? 0 : this.#idle + seconds;
     if (this.#idle >= IDLE_MESSAGE_S && this.#idle - seconds < IDLE_MESSAGE_S) hudText(t('sea.inIrons'));
   }
 }
