@@ -47,7 +47,7 @@ const SKIN = 0.01;
 const dropOf = ({ load }: Missile): number =>
   load.kind === 'thrown' ? load.falls : load.kind === 'arrow' ? ARROW_DROP : 0;
 /** Maximum flight time in seconds. */
-const LONGEST_FLIGHT = 8;
+const MAX_FLIGHT_SECONDS = 8;
 
 /** Distance along the flight to an upright body, or Infinity. */
 export function meetsBody(
@@ -138,9 +138,9 @@ export class Missiles implements PositionHolder {
       const moved = target ? this.#metAt : reach;
       for (const axis of [0, 1, 2] as const) position[axis] += way[axis] * moved;
       const struck = !target && wall.dist <= distance + SKIN ? wall : null;
-      if (!target && !struck && missile.age < LONGEST_FLIGHT) continue;
+      if (!target && !struck && missile.age < MAX_FLIGHT_SECONDS) continue;
       missile.spent = true;
-      if (missile.age >= LONGEST_FLIGHT && missile.load.kind !== 'thrown') continue;
+      if (missile.age >= MAX_FLIGHT_SECONDS && missile.load.kind !== 'thrown') continue;
       hit({ missile, target, key: struck?.key ?? null, normal: struck?.normal ?? null });
     }
     for (let i = this.flying.length - 1; i >= 0; i--) if (this.flying[i]!.spent) this.flying.splice(i, 1);

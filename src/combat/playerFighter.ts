@@ -18,7 +18,7 @@ const STILL = 0.4;
 const SNEAKING = 2;
 const WALKING = 4.2;
 /** Fraction of a noise that is left after a second. */
-const FADES = 0.3;
+const NOISE_DECAY = 0.3;
 
 export class PlayerFighter implements Noticeable {
   seen = 1;
@@ -68,7 +68,7 @@ export class PlayerFighter implements Noticeable {
     const showing = { gait, crouching: this.body.crouching, light };
     this.seen = visibilityFactor(this.entity, showing);
     this.heard = Math.max(hearingFactor(this.entity, showing), this.#noise);
-    this.#noise *= FADES ** seconds;
+    this.#noise *= NOISE_DECAY ** seconds;
   }
 
   makeNoise(loudness: number): void {

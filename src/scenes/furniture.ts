@@ -9,7 +9,7 @@ import type { Found } from './stagedGroup';
 import { type Thing, USE_REACH } from './things';
 
 /** Metres within which a person makes a seat taken. */
-const TAKEN = 0.45;
+const TAKEN_WITHIN_M = 0.45;
 
 export function addFurniture(stage: Stage, markers: Iterable<Found<Marker>>): (() => void)[] {
   return [...markers].flatMap(({ what, position, yaw }) => {
@@ -43,7 +43,7 @@ export function seat(stage: Stage, position: Vec3, yaw: number, top: number): Th
 }
 
 const isTaken = ({ creatures }: Stage, [x, , z]: Vec3): boolean =>
-  creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN);
+  creatures.all.some(({ feet, dead }) => !dead && Math.hypot(feet[0] - x, feet[2] - z) < TAKEN_WITHIN_M);
 
 /** Only the table top, because there are seats below it. */
 function cardTable(stage: Stage, [x, y, z]: Vec3): Thing {

@@ -3,7 +3,7 @@
 import { isRecord } from '../core/loose';
 import type { Json } from '../core/saveSection';
 
-const KEPT = 64;
+const MAX_SCENES = 64;
 
 export class SceneMemory {
   readonly #scenes = new Map<string, Json>();
@@ -12,7 +12,7 @@ export class SceneMemory {
     this.#scenes.delete(key);
     this.#scenes.set(key, state);
     for (const oldest of this.#scenes.keys()) {
-      if (this.#scenes.size <= KEPT) break;
+      if (this.#scenes.size <= MAX_SCENES) break;
       this.#scenes.delete(oldest);
     }
   }

@@ -102,7 +102,7 @@ export class WorldData {
   }
 
   /** Reloads textures after the player's texture packs have changed. */
-  async lookAtPacks(): Promise<void> {
+  async reloadPacks(): Promise<void> {
     await Promise.all(Array.from(this.#archives.values(), async (archive) => (await archive)?.reloadPacks()));
     this.repainted.emit();
   }

@@ -50,5 +50,5 @@ folderChanged.on(() => {
   land = null;
 });
 packChanged.on((pack) => {
-  if (pack === 'textures') void land?.then(({ data }) => data.lookAtPacks()).catch(() => {});
+  if (pack === 'textures') void land?.then(({ data }) => data.reloadPacks()).catch(() => {});
 });

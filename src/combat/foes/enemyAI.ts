@@ -40,28 +40,28 @@ export const AI_FRAME_CAP_SECONDS = 0.1;
 const MIN_RANGED_DISTANCE = 4.5;
 const MAX_RANGED_DISTANCE = 22;
 /** Minimum and maximum distance for shooting, slightly beyond the preferred range. */
-const SHOOTS = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
+const SHOOTING_RANGE = [MIN_RANGED_DISTANCE * 0.7, MAX_RANGED_DISTANCE * 1.3] as const;
 const AIMS_WITHIN_DEG = 20;
 
 /** Maximum number of foes that attack the same target at a time; others wait around it. */
-const AT_ONCE = 2;
-/** Foes below this height keep `VERMIN_ROOM` metres away, so that the player can see them. */
-const VERMIN = 1;
-const VERMIN_ROOM = 1.5;
+const MAX_ATTACKERS = 2;
+/** Foes below this height keep `VERMIN_DISTANCE` metres away, so that the player can see them. */
+const VERMIN_HEIGHT = 1;
+const VERMIN_DISTANCE = 1.5;
 /** Distance in metres at which a swimming foe comes to the surface. */
-const BREACHES_FROM = 9;
+const SURFACE_DISTANCE = 9;
 /**
  * Fleeing: fraction of health, chance, duration in seconds, and the distance at which a cornered foe fights
  * again.
  */
-const AFRAID = { below: 0.22, chance: 0.6, seconds: 6, cornered: 2.5 } as const;
+const FLEEING = { below: 0.22, chance: 0.6, seconds: 6, cornered: 2.5 } as const;
 /** Surrender of a foe that has fled before: fraction of health, and chance. */
-const BEATEN = { below: 0.16, chance: 0.5 } as const;
+const SURRENDER = { below: 0.16, chance: 0.5 } as const;
 /**
  * A hit is hard from this many points and this fraction of the maximum health. It interrupts a foe for some
  * seconds.
  */
-const HARD = { points: 3, share: 0.14, seconds: 0.28 } as const;
+const HARD_HIT = { points: 3, share: 0.14, seconds: 0.28 } as const;
 /**
  * Metres to the leader at which a follower stops, and beyond which it runs. `HOME_SLACK` is the same for its
  * home position.
@@ -70,9 +70,9 @@ const FOLLOW = { slack: 2.5, runs: 6 } as const;
 const HOME_SLACK = 0.6;
 /** Speed factors, and the radius in metres of a search around the last seen position. */
 const PACE = { closingIn: 0.8, searching: 0.75 } as const;
-const SEARCHES_WITHIN = 10;
+const SEARCH_RADIUS = 10;
 /** Factors on the sight radius: for targets other than the player, and once the foe has a target. */
-const SEEN = { others: 0.6, awake: 1.5 } as const;
+const SIGHT_FACTORS = { others: 0.6, awake: 1.5 } as const;
 
 /** The state of the AI. */
 type Intent =
@@ -129,7 +129,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Talking and fleeing are tried only once. */
   #met = false;
   #fled = false;
-  #untilLook: number;
+  #untilCheck: number;
   turnOn: Fighter | null = null;
   readonly #track = new LeaderTrack();
 
@@ -143,7 +143,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   ) {
     const untilLook = random() * SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
     super(entity, feet, yaw, random() < 0.5);
-    this.#untilLook = untilLook;
+    this.#untilCheck = untilLook;
     this.attack = new EnemyAttack(this);
     this.caster = new EnemyCaster(this);
   }
@@ -215,9 +215,9 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     copyPoint(this.before, this.feet);
     this.hurtTime = Math.max(0, this.hurtTime - seconds);
     const bound = held || isAffected(this.entity, 'paralyze');
-    this.#untilLook -= seconds;
-    if (this.#untilLook <= 0) {
-      this.#untilLook += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck <= 0) {
+      this.#untilCheck += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
       if (calm || this.#isPeaceful) this.#forget();
       else if (!bound) this.#look(field);
     }
@@ -251,7 +251,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
         intent.secondsLeft -= seconds;
         if (intent.secondsLeft > 0 && !this.#isCornered(intent.from)) {
           this.runFrom(seconds, intent.from, field);
-        } else this.#goFor(intent.from);
+        } else this.#setTarget(intent.from);
         return;
       case 'leave':
         this.runFrom(seconds, intent.from, field);
@@ -259,15 +259,15 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   }
 
   #isCornered({ feet }: Fighter): boolean {
-    return this.collidedSides && this.distanceTo(feet) < AFRAID.cornered;
+    return this.collidedSides && this.distanceTo(feet) < FLEEING.cornered;
   }
 
   // // --- Perception
 
   #notices(candidate: Fighter, field: Battlefield): boolean {
     const isPlayer = isPlayerTarget(candidate);
-    const seen = isPlayer ? field.player.seen : SEEN.others;
-    const awake = this.detected ? SEEN.awake : 1;
+    const seen = isPlayer ? field.player.seen : SIGHT_FACTORS.others;
+    const awake = this.detected ? SIGHT_FACTORS.awake : 1;
     if (canSeeTarget(field.collider, this, candidate, this.sightRadius * seen * awake)) return true;
     return isPlayer && canHearTarget(field.collider, this, candidate, field.player.heard * awake);
   }
@@ -296,12 +296,12 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       this.#intent.from = found;
       return;
     }
-    this.#goFor(found);
+    this.#setTarget(found);
     if (!this.attack.busy && !this.caster.busy && this.hurtTime === 0) this.#consider(found, field);
   }
 
   /** Attacks a target that it can see. */
-  #goFor(target: Fighter): void {
+  #setTarget(target: Fighter): void {
     const intent = this.#intent;
     if (intent.kind === 'fight' && intent.target === target) {
       copyPoint(intent.lastSeen, target.feet);
@@ -325,7 +325,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const distance = this.distanceTo(target.feet);
     this.caster.consider(target, distance, field);
     if (this.caster.busy || !this.attack.bow) return;
-    const inRange = distance > SHOOTS[0] && distance < SHOOTS[1];
+    const inRange = distance > SHOOTING_RANGE[0] && distance < SHOOTING_RANGE[1];
     if (!inRange || !this.faces(target.feet, AIMS_WITHIN_DEG) || field.random() >= BOW_SHOT_CHANCE) return;
     if (clearPathToShootSpell(this, target, field)) this.attack.beginShot();
   }
@@ -347,10 +347,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       this.calmed = false;
       this.#met = true;
       if (this.#intent.kind === 'flee') this.#intent.from = attacker;
-      else this.#goFor(attacker);
+      else this.#setTarget(attacker);
     }
-    this.#flinch(lost);
-    if (lost > 0) this.#loseHeart(attacker, field);
+    this.#reelFromHardHit(lost);
+    if (lost > 0) this.#considerFleeing(attacker, field);
   }
 
   /** Interrupts its current action, unless that cannot be interrupted. */
@@ -358,26 +358,26 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (!this.attack.stagger()) return;
     this.turnOn = null;
     this.caster.cancel();
-    this.hurtTime = HARD.seconds;
+    this.hurtTime = HARD_HIT.seconds;
   }
 
-  #flinch(lost: number): void {
-    if (lost >= Math.max(HARD.points, this.entity.maxHealth * HARD.share)) this.reel();
+  #reelFromHardHit(lost: number): void {
+    if (lost >= Math.max(HARD_HIT.points, this.entity.maxHealth * HARD_HIT.share)) this.reel();
   }
 
   /** May flee once, and later surrender. */
-  #loseHeart(attacker: Fighter, field: Battlefield): void {
+  #considerFleeing(attacker: Fighter, field: Battlefield): void {
     const { health, maxHealth, careerIndex } = this.entity;
     const { fearless, yields } = enemyBasics[careerIndex]!;
-    const isBeaten = this.#fled && health > 0 && health < maxHealth * BEATEN.below;
-    const begs = isBeaten && yields && isPlayerTarget(attacker) && field.random() < BEATEN.chance;
+    const isBeaten = this.#fled && health > 0 && health < maxHealth * SURRENDER.below;
+    const begs = isBeaten && yields && isPlayerTarget(attacker) && field.random() < SURRENDER.chance;
     if (begs && field.yields(this)) {
       this.#forget();
       return;
     }
     const { target } = this;
-    const isAfraid = field.enhanced && !this.#fled && health < maxHealth * AFRAID.below;
-    if (!target || !isAfraid || fearless || field.random() >= AFRAID.chance) return;
+    const isAfraid = field.enhanced && !this.#fled && health < maxHealth * FLEEING.below;
+    if (!target || !isAfraid || fearless || field.random() >= FLEEING.chance) return;
     this.panic(target);
   }
 
@@ -386,7 +386,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#fled = true;
     this.turnOn = null;
     this.attack.cancel();
-    this.#intent = { kind: 'flee', from, secondsLeft: AFRAID.seconds };
+    this.#intent = { kind: 'flee', from, secondsLeft: FLEEING.seconds };
   }
 
   // // --- Attacking
@@ -412,17 +412,17 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Moves into reach, and strikes when it is its turn. */
   #close(seconds: number, target: Fighter, field: Battlefield): void {
     const distance = this.distanceTo(target.feet);
-    this.breaches = this.swims && distance < BREACHES_FROM;
+    this.breaches = this.swims && distance < SURFACE_DISTANCE;
     const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
     if (ranged && field.enhanced && distance < MAX_RANGED_DISTANCE) {
       this.#keepDistance(seconds, target, distance, field);
       return;
     }
     if (this.#strikes(target, field)) return;
-    const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= AT_ONCE;
+    const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= MAX_ATTACKERS;
     if (waits && distance < WAITING_RING + 1.5) this.circle(seconds, target, field);
     else if (!this.attack.reaches(target)) this.goTo(seconds, target.feet, 1, field);
-    else if (this.height < VERMIN && distance < VERMIN_ROOM) this.backOff(seconds, target, field);
+    else if (this.height < VERMIN_HEIGHT && distance < VERMIN_DISTANCE) this.backOff(seconds, target, field);
     else this.faceOnly(seconds, target.feet, field);
   }
 
@@ -437,7 +437,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   #takeTurn(target: Fighter, field: Battlefield): boolean {
     if (this.turnOn === target) return true;
-    if (field.enhanced && attackersOf(target, field) >= AT_ONCE) return false;
+    if (field.enhanced && attackersOf(target, field) >= MAX_ATTACKERS) return false;
     this.turnOn = target;
     return true;
   }
@@ -471,8 +471,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       return;
     }
     // Nobody is here: search nearby.
-    lastSeen[0] += (field.random() - 0.5) * SEARCHES_WITHIN;
-    lastSeen[2] += (field.random() - 0.5) * SEARCHES_WITHIN;
+    lastSeen[0] += (field.random() - 0.5) * SEARCH_RADIUS;
+    lastSeen[2] += (field.random() - 0.5) * SEARCH_RADIUS;
   }
 
   #rest(seconds: number, leader: Leader | null, field: Battlefield): void {

@@ -40,7 +40,7 @@ export const BLOW_SWING_LATE = 0.55;
 export const BOW_SHOT_CHANCE = 0.3;
 
 /** Seconds in the attack animation from the raised arm to the hit, and from there to the end. */
-const STRIKE_PICTURE = 0.3;
+const STRIKE_ANIMATION = 0.3;
 const AFTER_BLOW = 0.32;
 const DRAW_SECONDS = 0.95;
 export const ARROW_SPEED = 32;
@@ -51,7 +51,7 @@ const HEAVY_REACH = 0.8;
 const HEAVY_SWEEP = 2.4;
 const RING_FORCE = 1.4;
 /** Foes from this level can strike all around them, most often if the target is behind. */
-const RING_WEIGHT_LEVEL = 11;
+const RING_BLOW_MIN_LEVEL = 11;
 
 interface StrikingFoe extends Fighter, TellingFoe {
   readonly _tac: TacticalState;
@@ -103,9 +103,9 @@ export class EnemyAttack {
   }
 
   /** Time in the attack animation, which is slow during the windup and fast during the strike. */
-  get pictureTime(): number {
-    if (this.phase === 'windup') return this.progress * STRIKE_PICTURE * 0.98;
-    return STRIKE_PICTURE + this.time * 0.62;
+  get animationTime(): number {
+    if (this.phase === 'windup') return this.progress * STRIKE_ANIMATION * 0.98;
+    return STRIKE_ANIMATION + this.time * 0.62;
   }
 
   /** Whether a blow would reach the target. */
@@ -132,7 +132,7 @@ export class EnemyAttack {
     this.length = field.enhanced ? tellWindup(windup, foe, { roll: random() }) : windup * 0.75;
     if (!field.enhanced || !BLOW_TUNING.enabled) return;
     const behind = Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) > 1.2;
-    if (foe.entity.level >= RING_WEIGHT_LEVEL && random() < (behind ? 0.8 : 0.12)) {
+    if (foe.entity.level >= RING_BLOW_MIN_LEVEL && random() < (behind ? 0.8 : 0.12)) {
       if (startRingBlow(foe, target, RING_FORCE, field.seconds)) {
         this.#announce(HEAVY_WINDUP * windup, 'iron', RING_FORCE, random);
         field.cry(foe, 1);
@@ -140,7 +140,7 @@ export class EnemyAttack {
     } else if (random() < HEAVY_CHANCE) {
       const { reach } = enemyBasics[foe.entity.careerIndex]!;
       const shape = { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
-      const guard = foe.entity.level >= RING_WEIGHT_LEVEL && random() < 0.3 ? 'iron' : 'poise';
+      const guard = foe.entity.level >= RING_BLOW_MIN_LEVEL && random() < 0.3 ? 'iron' : 'poise';
       buildBlow(foe, foe._tac, 'arc', shape, guard, HEAVY_FORCE, field.seconds);
       this.#announce(HEAVY_WINDUP * windup, guard, HEAVY_FORCE, random);
     }
@@ -199,7 +199,7 @@ export class EnemyAttack {
       this.meleeTimer = resetMeleeTimer(this.foe.entity, field.random);
       return true;
     }
-    if (this.#shoots) this.#loose(target, field);
+    if (this.#shoots) this.#shootArrow(target, field);
     else this.#strike(target, field);
     this.phase = 'after';
     this.time = 0;
@@ -220,7 +220,7 @@ export class EnemyAttack {
     this.#withdraw();
   }
 
-  #loose(target: Fighter | null, field: Battlefield): void {
+  #shootArrow(target: Fighter | null, field: Battlefield): void {
     const { foe, bow } = this;
     const { items } = foe.entity;
     const arrows = items.find(isArrow);

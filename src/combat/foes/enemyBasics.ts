@@ -21,10 +21,10 @@ export interface EnemyBasics {
 }
 
 /** Kilograms from which a foe has the longest windup. */
-const HEAVY = 200;
+const HEAVY_KG = 200;
 
 /** Height in metres of a foe with the reach of a human; taller ones reach farther. */
-const PERSON = 1.9;
+const HUMAN_HEIGHT = 1.9;
 
 const BLOODLESS: readonly number[] = [
   FOE.SkeletalWarrior,
@@ -49,8 +49,8 @@ function basicsOf({ id, moves, hands, height, weight, kind }: FoeRow): EnemyBasi
     fearless: kind === 'undead' || kind === 'daedra' || (id >= FOE.FireAtronach && id <= FOE.IceAtronach),
     yields: kind === 'humanoid' && hands === 'weapon',
     bleeds: !BLOODLESS.includes(id),
-    windup: weight >= HEAVY ? 0.75 : weight >= 60 ? 0.55 : 0.45,
-    reach: radius + (hands === 'weapon' ? 1.5 : 1.3) * Math.max(1, height / PERSON),
+    windup: weight >= HEAVY_KG ? 0.75 : weight >= 60 ? 0.55 : 0.45,
+    reach: radius + (hands === 'weapon' ? 1.5 : 1.3) * Math.max(1, height / HUMAN_HEIGHT),
   };
 }
 

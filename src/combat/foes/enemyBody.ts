@@ -17,15 +17,15 @@ export const KNOCKBACK_MOTION_CAP = 7;
 export const KNOCKBACK_STORE_CAP = 9;
 
 /** Foes taller than this crouch when they run into a low door. */
-const DUCKS_FROM = 1.65;
+const CROUCHING_FROM_HEIGHT = 1.65;
 export const DOOR_CROUCHING_HEIGHT = 1.55;
 export const HEIGHT_CHANGE_SECONDS = 1.2;
 
 /** Minimum distance between two foes in metres, and the speed that pushes them apart. */
-const ELBOW_ROOM = 0.3;
-const PUSHED = 9;
+const MIN_GAP_M = 0.3;
+const PUSH_SPEED = 9;
 /** Reused for every result. */
-const PUSH: [x: number, z: number] = [0, 0];
+const pushResult: [x: number, z: number] = [0, 0];
 const STILL = [0, 0] as const;
 
 export class FoeBody implements Fighter, MovedBody {
@@ -69,7 +69,7 @@ export class FoeBody implements Fighter, MovedBody {
   }
 
   _heightAdjust(seconds: number): void {
-    if (!this._resetHeight && this.collidedSides && this.height > DUCKS_FROM) {
+    if (!this._resetHeight && this.collidedSides && this.height > CROUCHING_FROM_HEIGHT) {
       this.controllerHeight = DOOR_CROUCHING_HEIGHT;
       this._resetHeight = true;
       this._heightChangeTimer = HEIGHT_CHANGE_SECONDS;
@@ -130,21 +130,21 @@ export class FoeBody implements Fighter, MovedBody {
 
   /** The velocity that moves overlapping foes apart. */
   protected pushFrom(field: Battlefield): readonly [x: number, z: number] {
-    PUSH[0] = 0;
-    PUSH[1] = 0;
+    pushResult[0] = 0;
+    pushResult[1] = 0;
     for (const other of field.fighters) {
       if (other === this) continue;
       const dx = this.feet[0] - other.feet[0];
       const dz = this.feet[2] - other.feet[2];
-      const room = this.radius + other.radius + ELBOW_ROOM;
+      const room = this.radius + other.radius + MIN_GAP_M;
       const near = dx * dx + dz * dz;
       if (near >= room * room || near < 1e-6 || Math.abs(other.feet[1] - this.feet[1]) > 2) continue;
       const distance = Math.sqrt(near);
-      const speed = ((room - distance) / room) * PUSHED;
-      PUSH[0] += (dx / distance) * speed;
-      PUSH[1] += (dz / distance) * speed;
+      const speed = ((room - distance) / room) * PUSH_SPEED;
+      pushResult[0] += (dx / distance) * speed;
+      pushResult[1] += (dz / distance) * speed;
     }
-    return PUSH;
+    return pushResult;
   }
 
   protected drive(seconds: number, yaw: number, speed: number, rise: number, field: Battlefield): void {

@@ -15,11 +15,11 @@ export const RANGED_SPELL_CHANCE = 0.16;
 export const SPELL_YAW_DEG = 25;
 export const SPELL_SPEED = 16;
 /** Maximum distance in metres for area and touch spells. */
-const AREA_NEAR = 4;
+const AREA_RANGE = 4;
 const HEAL_BELOW = 0.45;
 const HEAL_CHANCE = 0.1;
 /** Seconds of casting before the spell is released. */
-const GATHER = 0.8;
+const CASTING_SECONDS = 0.8;
 
 const spellsOf = (entity: Entity, range: number) =>
   entity.spells.filter((spell) => spell.rangeType === range && castRefusal(entity, spell) === null);
@@ -76,8 +76,8 @@ export class EnemyCaster {
     return this.spell !== null;
   }
 
-  get pictureTime(): number {
-    return Math.min(0.29, (this.time / GATHER) * 0.3);
+  get animationTime(): number {
+    return Math.min(0.29, (this.time / CASTING_SECONDS) * 0.3);
   }
 
   cancel(): void {
@@ -95,7 +95,7 @@ export class EnemyCaster {
     }
     const yaw = yawOf(target.feet[0] - this.foe.feet[0], target.feet[2] - this.foe.feet[2]);
     if (random() >= RANGED_SPELL_CHANCE || !withinYaw(this.foe.yaw, yaw, SPELL_YAW_DEG)) return;
-    if (distance <= AREA_NEAR) this.#begin(pickTouchSpell(entity, random));
+    if (distance <= AREA_RANGE) this.#begin(pickTouchSpell(entity, random));
     else if (clearPathToShootSpell(this.foe, target, field)) this.#begin(pickRangedSpell(entity, random));
   }
 
@@ -107,7 +107,7 @@ export class EnemyCaster {
   step(seconds: number, target: Fighter | null, field: Battlefield): void {
     if (!this.spell) return;
     this.time += seconds;
-    if (this.time < GATHER) return;
+    if (this.time < CASTING_SECONDS) return;
     const { spell, foe } = this;
     this.spell = null;
     if (spell.rangeType === RANGE.self) castEnemySpell(foe, foe, spell, field);

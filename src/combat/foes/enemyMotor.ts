@@ -13,13 +13,13 @@ export const WATER_HEAD_MARGIN = 0.15;
 const BREACHING = 0.45;
 
 /** Maximum height of a step. */
-const STEP = 0.45;
+const MAX_STEP_HEIGHT = 0.45;
 const FOLLOW_DOWN = 0.5;
 const WALKABLE = 0.6;
 const GRAVITY = 17;
-const FASTEST_FALL = 40;
+const MAX_FALL_SPEED = 40;
 /** Maximum distance per collision test, so that a body cannot pass through a wall. */
-const LONGEST_MOVE = 0.22;
+const MAX_MOVE_M = 0.22;
 
 export interface MovedBody {
   readonly feet: MutableVec3;
@@ -66,17 +66,17 @@ export function moveBody(body: MovedBody, seconds: number, field: Battlefield): 
   const flat = Math.hypot(wayX, wayZ);
   const fall = Math.abs(body.velY * seconds) + GRAVITY * seconds * seconds;
   const side = radius + flat + 0.2;
-  const top = Math.max(body.controllerHeight, STEP + radius * 2);
+  const top = Math.max(body.controllerHeight, MAX_STEP_HEIGHT + radius * 2);
   space.gather(
     field.collider,
     feet[0] - side,
     feet[1] - FOLLOW_DOWN - fall - (floats ? FLYER_FLOOR_CLEARANCE : 0.1),
     feet[2] - side,
     feet[0] + side,
-    feet[1] + top + STEP + fall,
+    feet[1] + top + MAX_STEP_HEIGHT + fall,
     feet[2] + side,
   );
-  const moves = Math.max(1, Math.ceil(Math.max(flat, floats ? fall : 0) / LONGEST_MOVE));
+  const moves = Math.max(1, Math.ceil(Math.max(flat, floats ? fall : 0) / MAX_MOVE_M));
   if (floats) {
     float(body, seconds, moves, top, field);
     return;
@@ -92,9 +92,9 @@ function walk(body: MovedBody, dx: number, dz: number, moves: number, top: numbe
     const [x, y, z] = feet;
     feet[0] += dx;
     feet[2] += dz;
-    const fits = space.pushOut(feet, STEP, top, radius, true);
+    const fits = space.pushOut(feet, MAX_STEP_HEIGHT, top, radius, true);
     slide(body);
-    const knee = y + STEP + 0.1;
+    const knee = y + MAX_STEP_HEIGHT + 0.1;
     if (!fits || space.cuts(x, knee, z, feet[0], knee, feet[2])) {
       feet[0] = x;
       feet[1] = y;
@@ -104,7 +104,7 @@ function walk(body: MovedBody, dx: number, dz: number, moves: number, top: numbe
       body.collidedSides = true;
       return;
     }
-    if (!space.sink(feet[0], feet[2], y + STEP, y - FOLLOW_DOWN, radius * 0.8, WALKABLE)) {
+    if (!space.sink(feet[0], feet[2], y + MAX_STEP_HEIGHT, y - FOLLOW_DOWN, radius * 0.8, WALKABLE)) {
       body.isGrounded = false;
       body.groundKey = null;
       return;
@@ -116,14 +116,23 @@ function walk(body: MovedBody, dx: number, dz: number, moves: number, top: numbe
 
 function drop(body: MovedBody, seconds: number, top: number): void {
   const { feet, radius } = body;
-  body.velY = Math.max(body.velY - GRAVITY * seconds, -FASTEST_FALL);
+  body.velY = Math.max(body.velY - GRAVITY * seconds, -MAX_FALL_SPEED);
   const before = feet[1];
   feet[0] += body.velX * seconds;
   feet[2] += body.velZ * seconds;
-  space.pushOut(feet, STEP, top, radius, true);
+  space.pushOut(feet, MAX_STEP_HEIGHT, top, radius, true);
   slide(body);
   const after = before + body.velY * seconds;
-  if (space.sink(feet[0], feet[2], before + STEP, Math.min(before, after) - 0.02, radius * 0.8, WALKABLE)) {
+  if (
+    space.sink(
+      feet[0],
+      feet[2],
+      before + MAX_STEP_HEIGHT,
+      Math.min(before, after) - 0.02,
+      radius * 0.8,
+      WALKABLE,
+    )
+  ) {
     feet[1] = space.footing.y;
     body.velY = 0;
     body.isGrounded = true;
@@ -184,7 +193,13 @@ export function settleBody(body: MovedBody, field: Pick<Battlefield, 'collider'>
     feet[1] + 2,
     feet[2] + side,
   );
-  space.pushOut(feet, STEP, Math.max(body.controllerHeight, STEP + radius * 2), radius, true);
+  space.pushOut(
+    feet,
+    MAX_STEP_HEIGHT,
+    Math.max(body.controllerHeight, MAX_STEP_HEIGHT + radius * 2),
+    radius,
+    true,
+  );
   body.isGrounded = space.sink(feet[0], feet[2], feet[1] + 0.6, feet[1] - 1.5, radius * 0.8, WALKABLE);
   if (!body.isGrounded) return;
   feet[1] = space.footing.y;

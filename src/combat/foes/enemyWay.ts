@@ -5,18 +5,18 @@ import type { Battlefield } from '../battlefield';
 import { Detour, isFree, type Steered, yawOf } from './enemySteering';
 
 /** Maximum number of stored waypoints. */
-const MOST_CORNERS = 24;
+const MAX_WAYPOINTS = 24;
 /** Seconds between two path searches. */
-const RETHINK = 0.7;
-const REACHED = 0.55;
+const SEARCH_INTERVAL_S = 0.7;
+const REACHED_M = 0.55;
 /** Up to this distance in metres the straight way is tried first. */
-const STRAIGHT = 9;
+const MAX_STRAIGHT_M = 9;
 
 export class FoeWay {
-  readonly #corners = new Float32Array(MOST_CORNERS * 3);
+  readonly #corners = new Float32Array(MAX_WAYPOINTS * 3);
   #count = 0;
   #at = 0;
-  #untilThought = 0;
+  #untilSearch = 0;
   #straight = false;
   readonly #next: MutableVec3 = [0, 0, 0];
   readonly #detour = new Detour();
@@ -32,16 +32,16 @@ export class FoeWay {
 
   /** The next waypoint. */
   next(goal: Vec3, seconds: number, field: Battlefield): Vec3 {
-    this.#untilThought -= seconds;
-    if (this.#untilThought <= 0) {
-      this.#untilThought = RETHINK * (0.8 + field.random() * 0.4);
-      this.#think(goal, field);
+    this.#untilSearch -= seconds;
+    if (this.#untilSearch <= 0) {
+      this.#untilSearch = SEARCH_INTERVAL_S * (0.8 + field.random() * 0.4);
+      this.#search(goal, field);
     }
     const { feet } = this.body;
     while (this.#at < this.#count) {
       const x = this.#corners[this.#at * 3]!;
       const z = this.#corners[this.#at * 3 + 2]!;
-      if (Math.hypot(x - feet[0], z - feet[2]) > REACHED) {
+      if (Math.hypot(x - feet[0], z - feet[2]) > REACHED_M) {
         this.#next[0] = x;
         this.#next[1] = this.#corners[this.#at * 3 + 1]!;
         this.#next[2] = z;
@@ -52,7 +52,7 @@ export class FoeWay {
     return goal;
   }
 
-  #think(goal: Vec3, field: Battlefield): void {
+  #search(goal: Vec3, field: Battlefield): void {
     const { feet } = this.body;
     const dx = goal[0] - feet[0];
     const dz = goal[2] - feet[2];
@@ -61,7 +61,9 @@ export class FoeWay {
     this.#count = 0;
     this.#at = 0;
     this.#straight =
-      level && distance < STRAIGHT && isFree(this.body, yawOf(dx, dz), Math.max(0, distance - 0.8), field);
+      level &&
+      distance < MAX_STRAIGHT_M &&
+      isFree(this.body, yawOf(dx, dz), Math.max(0, distance - 0.8), field);
     if (this.#straight || !field.ways) return;
     this.#count = field.ways.findWay(feet, goal, this.#corners);
   }

@@ -6,7 +6,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 /** Metres between two stored positions, distance at which one counts as reached, and their maximum number. */
 const FOLLOW_CRUMB_FAR = 1.6;
 const FOLLOW_CRUMB_REACH = 0.9;
-const REMEMBERED = 24;
+const MAX_PRINTS = 24;
 
 export class LeaderTrack {
   readonly #prints: MutableVec3[] = [];
@@ -31,7 +31,7 @@ export class LeaderTrack {
 
   #leave(at: Vec3): void {
     const print =
-      this.#prints.length >= REMEMBERED ? this.#prints.shift()! : (this.#spare.pop() ?? [0, 0, 0]);
+      this.#prints.length >= MAX_PRINTS ? this.#prints.shift()! : (this.#spare.pop() ?? [0, 0, 0]);
     copyPoint(print, at);
     this.#prints.push(print);
   }

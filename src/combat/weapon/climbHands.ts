@@ -11,7 +11,7 @@ export const SHIMMY_REACH = 1;
 export const GAIT_VIEW = 0.3;
 export const SHIMMY_LIFT = 0.07;
 /** Seconds in which a hand finishes its movement after the body stops. */
-const SETTLES = 0.18;
+const SETTLE_SECONDS = 0.18;
 
 const ease = (share: number) => share * share * (3 - 2 * share);
 
@@ -50,7 +50,7 @@ export class ClimbHands {
     // The hand holds on in the first half of its cycle and moves in the second.
     const wanted = clamp((gait - Math.floor(gait)) * 2 - 1, 0, 1);
     const before = this.#steps[hand];
-    const step = moves ? wanted : mix(before, Math.round(wanted), 1 - Math.exp(-seconds / SETTLES));
+    const step = moves ? wanted : mix(before, Math.round(wanted), 1 - Math.exp(-seconds / SETTLE_SECONDS));
     this.#steps[hand] = step;
     const at = mix(anchor, next, ease(step));
     this[hand].x = (at - this.travel) * GAIT_VIEW;

@@ -55,13 +55,13 @@ export interface HandView {
 
 const STRIDE = 2.7;
 /** Amplitude in view heights at a run, sideways and upwards. */
-const [WIDE, HIGH] = [0.022, 0.016];
+const [SWAY_WIDTH, SWAY_HEIGHT] = [0.022, 0.016];
 const RUN = 5;
 /** Breathing while standing: fraction of the running amplitude, and cycles per second. */
 const BREATH = { share: 0.2, pace: 0.22 } as const;
 const LAG = { share: 0.28, fades: 9, most: 0.06 } as const;
 /** Lag at a run in view heights. */
-const LEFT_BEHIND = 0.035;
+const RUN_LAG = 0.035;
 
 /** Height of the movement at a point of its cycle, from -1 to 1. `across` is the sideways position there. */
 const HEIGHT_OF: Readonly<Record<BobShape, (round: number, across: number) => number>> = {
@@ -96,7 +96,7 @@ export class HandSway {
     const pace = Math.min(1, view.speed / RUN);
     this.#behind += (pace - this.#behind) * (1 - Math.exp(-seconds * 5 * depthSpeed));
     this.x = this.#lagX;
-    this.y = this.#lagY - this.#behind * depth * LEFT_BEHIND;
+    this.y = this.#lagY - this.#behind * depth * RUN_LAG;
     if (!bob) {
       this.x += view.bobRight * follows;
       this.y += view.bobUp * follows;
@@ -109,8 +109,8 @@ export class HandSway {
     this.#strength += (wanted - this.#strength) * (1 - Math.exp(-seconds * 6 * bob.speedState));
     const round = (this.#round + bob.offset) * Math.PI * 2;
     const across = Math.sin(round);
-    this.x += across * WIDE * bob.sizeX * this.#strength;
-    this.y += HEIGHT_OF[bob.shape](round, across) * HIGH * bob.sizeY * this.#strength;
+    this.x += across * SWAY_WIDTH * bob.sizeX * this.#strength;
+    this.y += HEIGHT_OF[bob.shape](round, across) * SWAY_HEIGHT * bob.sizeY * this.#strength;
   }
 
   /** Rounds a position to the style's steps. */

@@ -34,11 +34,11 @@ export const USUAL_LIGHT: LightStyle = {
 };
 
 /** Seconds for raising a light, and animation frames per second of its flame. */
-const RAISING = 0.3;
-const FLICKERS = 9;
+const RAISE_SECONDS = 0.3;
+const FLAME_FPS = 9;
 const LIGHT_FRAMES = 4;
 /** View heights below the usual position, to leave the view free. */
-const LOW = 0.2;
+const LOWERED_BY = 0.2;
 
 /** Whether a hand is free to hold a light. */
 export function hasHandFree(
@@ -71,7 +71,7 @@ export class LightHand {
     this.#seconds += seconds * this.style.flicker;
     const { shown, atBelt } = this.style;
     const up = this.light !== null && this.light !== atBelt && isFree && shown;
-    this.#up = clamp(this.#up + (up ? seconds : -seconds) / RAISING, 0, 1);
+    this.#up = clamp(this.#up + (up ? seconds : -seconds) / RAISE_SECONDS, 0, 1);
     if (this.light !== null) this.#hand.record = this.light;
   }
 
@@ -87,9 +87,9 @@ export class LightHand {
     const { style, sway } = this;
     const hand = this.#hand;
     const busy = this.arm.busy || this.#up < 1;
-    hand.frame = Math.floor(this.#seconds * FLICKERS) % LIGHT_FRAMES;
+    hand.frame = Math.floor(this.#seconds * FLAME_FPS) % LIGHT_FRAMES;
     hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.5 + sway.snap(sway.x, busy) / aspect;
-    hand.y = sway.snap(sway.y + (smooth(this.#up) - 1) * 0.7, busy) - LOW - VIEW_BEYOND;
+    hand.y = sway.snap(sway.y + (smooth(this.#up) - 1) * 0.7, busy) - LOWERED_BY - VIEW_BEYOND;
     hand.unlit = !style.tinted;
     hand.stretched = style.stretched;
     sizeLeftHand(hand, style.size, aspect);

@@ -14,16 +14,16 @@ export type ArmPhase = 'sheathed' | 'ready' | 'lifting' | 'striking' | 'returnin
 const LIFT = 0.26;
 const STRIKE = 0.16;
 /** An attack pressed up to this many seconds before the end of the last one still follows it. */
-const REMEMBERED = 0.45;
+const BUFFER_SECONDS = 0.45;
 /** Seconds for fully drawing a bow with a tempo of 1, and the minimum fraction for a shot. */
-const FULL_DRAW = 0.75;
-const LEAST_DRAW = 0.35;
+const DRAW_SECONDS = 0.75;
+const MIN_DRAW = 0.35;
 export const CAST_SECONDS = 0.7;
 /** Fraction of the gesture after which the spell is released. */
 const CAST_AT = 0.5;
-const SHOWING = 0.25;
+const RAISE_SECONDS = 0.25;
 /** Seconds for which the arm stops on a hit, for the feeling of impact. */
-const BITES = 0.07;
+const HIT_STOP_SECONDS = 0.07;
 
 /** Actions in this frame that the caller has to carry out. */
 export type ArmDeed =
@@ -91,7 +91,7 @@ export class PlayerArm {
 
   /** How far the bow is drawn, from 0 to 1. */
   get draw(): number {
-    return this.phase === 'drawing' ? Math.min(1, this.time / (FULL_DRAW * this.#length)) : 0;
+    return this.phase === 'drawing' ? Math.min(1, this.time / (DRAW_SECONDS * this.#length)) : 0;
   }
 
   toggle(): void {
@@ -114,8 +114,8 @@ export class PlayerArm {
   }
 
   /** The blow has hit a target: stops the arm for a moment. */
-  bite(): void {
-    if (this.phase === 'returning') this.time = -BITES;
+  stopOnHit(): void {
+    if (this.phase === 'returning') this.time = -HIT_STOP_SECONDS;
   }
 
   #turnTo(phase: ArmPhase): void {
@@ -126,11 +126,11 @@ export class PlayerArm {
   /** Advances the arm. Returns the action that results, or null. */
   update(seconds: number, wish: ArmWish): ArmDeed | null {
     this.time += seconds;
-    const step = seconds / SHOWING;
+    const step = seconds / RAISE_SECONDS;
     this.raised = clamp(this.raised + (this.drawn ? step : -step), 0, 1);
     // Hands that were only raised for a spell stay in that pose until they are lowered.
     if (this.phase !== 'casting' && (this.drawn || this.raised === 0)) this.casts = false;
-    if (wish.swing) this.#asked = { swing: wish.swing, left: REMEMBERED };
+    if (wish.swing) this.#asked = { swing: wish.swing, left: BUFFER_SECONDS };
     else if (this.#asked) {
       this.#asked.left -= seconds;
       if (this.#asked.left <= 0) this.#asked = null;
@@ -181,7 +181,7 @@ export class PlayerArm {
       this.#turnTo('ready');
       return null;
     }
-    if (wish.held || this.draw < LEAST_DRAW) return null;
+    if (wish.held || this.draw < MIN_DRAW) return null;
     const { draw } = this;
     this.#turnTo('returning');
     return { kind: 'loose', bow, draw };

@@ -55,9 +55,9 @@ export interface HandsNow {
 }
 
 /** Height of the view in metres at the distance of the hands. */
-const HIGH = 0.66;
+const VIEW_HEIGHT_M = 0.66;
 /** Two-handed weapons: factor on the right hand's distance to the centre, and metres between the hands. */
-const [INWARDS, APART] = [0.78, 0.17];
+const [INWARDS, GRIP_GAP_M] = [0.78, 0.17];
 const SECOND_ELBOW: Vec3 = [-0.2, -0.14, -0.13];
 /** Lights are drawn smaller to leave the view free. */
 const LIGHT_SIZE = 0.85;
@@ -176,7 +176,7 @@ export class RoundArms {
   #joinGrip({ place, tip }: HandHold, left: HandHold): void {
     const long = Math.hypot(...tip);
     for (let axis = 0; axis < 3; axis++) {
-      left.place[axis] = place[axis]! - (tip[axis]! / long) * APART;
+      left.place[axis] = place[axis]! - (tip[axis]! / long) * GRIP_GAP_M;
       left.tip[axis] = tip[axis]!;
       left.elbow[axis] = SECOND_ELBOW[axis]!;
     }
@@ -201,6 +201,6 @@ function mirror({ place, tip, elbow }: HandHold): void {
 }
 
 function move({ place }: HandHold, x: number, y: number): void {
-  place[0] += x * HIGH;
-  place[1] += y * HIGH;
+  place[0] += x * VIEW_HEIGHT_M;
+  place[1] += y * VIEW_HEIGHT_M;
 }

@@ -30,9 +30,9 @@ const BLOCKS = [
 /** Radians to either side that each shield covers, by template. */
 const ARCS: Readonly<Record<number, number>> = { 109: 0.5, 110: 0.7, 111: 0.9, 112: 1.2 };
 /** Fatigue per point of blocked damage; less for large shields. */
-const FATIGUE = 0.9;
+const FATIGUE_PER_DAMAGE = 0.9;
 const KNOCK_PER_POINT = 0.16;
-const MOST_KNOCK = 3;
+const MAX_KNOCKBACK = 3;
 
 /** Shields that are heavy enough for a bash. */
 const BASHES: readonly number[] = [111, 112];
@@ -88,8 +88,8 @@ export function guardAgainst(
   return {
     blocked: true,
     through: Math.round(damage * (1 - blockedFraction(shield))),
-    knock: Math.min(MOST_KNOCK, damage * KNOCK_PER_POINT),
-    fatigue: Math.max(1, Math.round((damage * FATIGUE) / (0.6 + arc))),
+    knock: Math.min(MAX_KNOCKBACK, damage * KNOCK_PER_POINT),
+    fatigue: Math.max(1, Math.round((damage * FATIGUE_PER_DAMAGE) / (0.6 + arc))),
   };
 }
 

@@ -59,7 +59,7 @@ const PLACES: Readonly<Record<ShieldPlace, readonly [x: number, y: number]>> = {
   offScreen: [0, -0.7],
 };
 /** Maximum shake in view heights. */
-const KNOCKED = 0.07;
+const MAX_SHAKE = 0.07;
 /** Rates per second of moving, raising and recovering. */
 const RATES = { place: 14, raise: 16, rock: 9 } as const;
 
@@ -114,7 +114,7 @@ export class ShieldHand {
   /** For 3D arms: offset from the carried position, and how far it is raised. */
   held(shield: ItemRecord | null): HeldShield | null {
     if (!this.#shows(shield)) return null;
-    const rocked = this.#knocked * KNOCKED * this.style.rockSize;
+    const rocked = this.#knocked * MAX_SHAKE * this.style.rockSize;
     return { x: this.#at[0] + this.sway.x * 0.8, y: this.#at[1] + this.sway.y - rocked, up: this.#up };
   }
 
@@ -130,7 +130,7 @@ export class ShieldHand {
     const frame = this.#up > 0.5 ? 1 : 0;
     hand.frame = frame;
     const slides = this.#rises ? !style.jumps.up : !style.jumps.down;
-    const rocked = this.#knocked * KNOCKED * style.rockSize;
+    const rocked = this.#knocked * MAX_SHAKE * style.rockSize;
     const across = x + this.sway.x * 0.8 - Math.sin(this.#knocked * Math.PI * 2) * rocked;
     const busy = arm.busy || arm.raised < 1;
     hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.6 + style.aside + this.sway.snap(across, busy) / aspect;

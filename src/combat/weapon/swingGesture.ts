@@ -3,9 +3,9 @@
 import type { Swing } from '../../rules/combat/blow';
 
 /** Minimum turn of the view in radians. */
-const STROKE = 0.09;
+const MIN_STROKE = 0.09;
 /** Radians per second below which the movement is only looking around. */
-const SLOWEST = 0.7;
+const MIN_SPEED = 0.7;
 
 export class SwingGesture {
   #yaw = 0;
@@ -20,8 +20,8 @@ export class SwingGesture {
     const fades = Math.exp(-seconds * 4);
     this.#yaw = this.#yaw * fades + yaw;
     this.#pitch = this.#pitch * fades + pitch;
-    if (Math.hypot(this.#yaw, this.#pitch) < STROKE) return null;
-    if (Math.hypot(yaw, pitch) < SLOWEST * seconds) return null;
+    if (Math.hypot(this.#yaw, this.#pitch) < MIN_STROKE) return null;
+    if (Math.hypot(yaw, pitch) < MIN_SPEED * seconds) return null;
     const across = Math.abs(this.#yaw);
     const up = this.#pitch;
     this.#yaw = this.#pitch = 0;

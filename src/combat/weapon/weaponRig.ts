@@ -35,7 +35,7 @@ import type { RoundArms } from './roundArms';
 import { ShieldHand } from './shieldHand';
 
 /** Metres in front of a wall at which a miss effect is drawn, so that the wall does not hide it. */
-const MISS_BEFORE = 0.75;
+const MISS_OFFSET_M = 0.75;
 
 /**
  * Position of the effect for a blow that hit a wall or was parried: in front of what it hit, or along the
@@ -45,8 +45,8 @@ export function missVfxPosition(point: Vec3, camera: Vec3 | null, look: Vec3 | n
   if (!camera) return [...point];
   const way = [camera[0] - point[0], camera[1] - point[1], camera[2] - point[2]] as const;
   const distance = Math.hypot(...way) || 1;
-  if (look) return pointAlong(camera, look, distance * MISS_BEFORE);
-  const share = Math.min(MISS_BEFORE, distance * 0.8) / distance;
+  if (look) return pointAlong(camera, look, distance * MISS_OFFSET_M);
+  const share = Math.min(MISS_OFFSET_M, distance * 0.8) / distance;
   return [point[0] + way[0] * share, point[1] + way[1] * share, point[2] + way[2] * share];
 }
 
@@ -184,7 +184,7 @@ export class WeaponRig {
   }
 
   /** Left-handed weapons and those without a 3D model are drawn as sprites. */
-  #isBetterPainted(weapon: ItemRecord): boolean {
+  #needsSprite(weapon: ItemRecord): boolean {
     return !isBow(weapon) && (this.isMirrored(weapon) || layerOf(weapon) === null);
   }
 
@@ -193,7 +193,7 @@ export class WeaponRig {
     const { weapon, casts } = arm;
     const isUp = arm.raised > 0;
     if (!round || this.claws !== HANDS_VIEW.fists) return false;
-    if (isUp && !casts && weapon && this.#isBetterPainted(weapon)) return false;
+    if (isUp && !casts && weapon && this.#needsSprite(weapon)) return false;
     const shield = this.shield.held(left);
     const light = this.lamp.held;
     if (!isUp && !shield && !light) return false;

@@ -22,7 +22,7 @@ export class MovingPart {
   readonly matrix: Float32Array<ArrayBuffer>;
   readonly position: MutableVec3;
   /** Removed from the collider for now: while a door swings, or while somebody is inside it. */
-  #airy = false;
+  #isPassable = false;
 
   constructor(
     readonly key: string,
@@ -49,7 +49,7 @@ export class MovingPart {
   jumpTo(end: 0 | 1): void {
     this.share = end;
     this.target = end;
-    this.#airy = false;
+    this.#isPassable = false;
     this.#place();
     this.#solidify();
   }
@@ -64,7 +64,7 @@ export class MovingPart {
   update(seconds: number, stage: Pick<Stage, 'body' | 'standingOn'>): boolean {
     const { body } = stage;
     if (!this.moving) {
-      if (this.#airy) this.#closeOnNobody(body);
+      if (this.#isPassable) this.#solidifyIfFree(body);
       return false;
     }
     const before = this.share;
@@ -74,9 +74,9 @@ export class MovingPart {
     this.#place();
     if (this.motion.kind === 'swing') {
       // The player can walk through a swinging door instead of being pushed by it.
-      if (!this.#airy) this.collider.removeBucket(this.key);
-      this.#airy = true;
-      if (!this.moving) this.#closeOnNobody(body);
+      if (!this.#isPassable) this.collider.removeBucket(this.key);
+      this.#isPassable = true;
+      if (!this.moving) this.#solidifyIfFree(body);
       return !this.moving;
     }
     const carried = stage.standingOn(this.key);
@@ -91,10 +91,10 @@ export class MovingPart {
     return !this.moving;
   }
 
-  #closeOnNobody(body: Stage['body']): void {
+  #solidifyIfFree(body: Stage['body']): void {
     this.#solidify();
-    this.#airy = body.meets(this.key);
-    if (this.#airy) this.collider.removeBucket(this.key);
+    this.#isPassable = body.meets(this.key);
+    if (this.#isPassable) this.collider.removeBucket(this.key);
   }
 
   #place(): void {

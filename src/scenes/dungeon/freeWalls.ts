@@ -11,15 +11,15 @@ import type { ColliderQueries } from '../../physics/collider';
  * Metres: height above the floor of the search, minimum and maximum distance of the wall, and depth of the
  * object.
  */
-const WAIST = 1;
-const [NEAREST, FARTHEST] = [1.6, 7];
-const STANDS_OUT = 0.35;
+const SEARCH_HEIGHT_M = 1;
+const [MIN_WALL_M, MAX_WALL_M] = [1.6, 7];
+const OBJECT_DEPTH_M = 0.35;
 /** Metres: half the width of the wall needed, its maximum unevenness, and that of the floor. */
-const WIDE = 0.9;
-const FLAT = 0.25;
-const LEVEL = 0.3;
+const HALF_WIDTH_M = 0.9;
+const MAX_WALL_UNEVENNESS_M = 0.25;
+const MAX_FLOOR_UNEVENNESS_M = 0.3;
 /** Minimum distance between two objects in metres. */
-const APART = 5;
+const MIN_GAP_M = 5;
 const DIRECTIONS = 8;
 
 /**
@@ -38,7 +38,7 @@ export function* freeWalls(
     const first = Math.floor(random() * DIRECTIONS);
     for (let turn = 0; room && turn < DIRECTIONS; turn++) {
       const foot = footOfWall(collider, room, ((first + turn) / DIRECTIONS) * Math.PI * 2);
-      if (!foot || taken.some((other) => Math.hypot(other[0] - foot[0], other[2] - foot[2]) < APART))
+      if (!foot || taken.some((other) => Math.hypot(other[0] - foot[0], other[2] - foot[2]) < MIN_GAP_M))
         continue;
       taken.push(foot);
       yield foot;
@@ -51,13 +51,22 @@ export function* freeWalls(
 function footOfWall(collider: Pick<ColliderQueries, 'raycast'>, [x, y, z]: Vec3, yaw: number): Vec3 | null {
   const [east, north] = [Math.sin(yaw), Math.cos(yaw)];
   const wallFrom = (aside: number) =>
-    collider.raycast([x + north * aside, y + WAIST, z - east * aside], [east, 0, north], FARTHEST);
+    collider.raycast(
+      [x + north * aside, y + SEARCH_HEIGHT_M, z - east * aside],
+      [east, 0, north],
+      MAX_WALL_M,
+    );
   const away = wallFrom(0);
-  if (!(away >= NEAREST) || away > FARTHEST) return null;
+  if (!(away >= MIN_WALL_M) || away > MAX_WALL_M) return null;
   // Excludes doors, corners and passages.
-  if ([-WIDE, WIDE].some((aside) => !(Math.abs(wallFrom(aside) - away) < FLAT))) return null;
-  const out = away - STANDS_OUT;
+  if (
+    [-HALF_WIDTH_M, HALF_WIDTH_M].some((aside) => !(Math.abs(wallFrom(aside) - away) < MAX_WALL_UNEVENNESS_M))
+  )
+    return null;
+  const out = away - OBJECT_DEPTH_M;
   const [px, pz] = [x + east * out, z + north * out];
-  const fall = collider.raycast([px, y + WAIST, pz], [0, -1, 0], WAIST * 2);
-  return Math.abs(fall - WAIST) < LEVEL ? [px, y + WAIST - fall, pz] : null;
+  const fall = collider.raycast([px, y + SEARCH_HEIGHT_M, pz], [0, -1, 0], SEARCH_HEIGHT_M * 2);
+  return Math.abs(fall - SEARCH_HEIGHT_M) < MAX_FLOOR_UNEVENNESS_M
+    ? [px, y + SEARCH_HEIGHT_M - fall, pz]
+    : null;
 }

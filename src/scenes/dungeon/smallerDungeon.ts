@@ -4,7 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { isStoryPlace } from '../../quests/individuals';
 
 /** Dungeons with up to this many blocks stay as they are. */
-const MOST = 5;
+const MAX_BLOCKS = 5;
 const FIRST = /(?:START|GATE)(\.\w+)$/;
 /**
  * Blocks that close the three sides without the exit, one of them with the special room of the dungeon's
@@ -26,7 +26,7 @@ export function smallerDungeon(
 ): LocationRecord {
   const { dungeon, mapTableData } = location;
   const first = dungeon?.blocks.find(({ start }) => start);
-  if (!dungeon || !first || dungeon.blocks.length <= MOST || !FIRST.test(first.name)) return location;
+  if (!dungeon || !first || dungeon.blocks.length <= MAX_BLOCKS || !FIRST.test(first.name)) return location;
   if (isStoryPlace(mapTableData.locationId)) return location;
   const closing = CLOSED.map(({ x, z, end }) => {
     return { name: first.name.replace(FIRST, `${end}$1`), x: first.x + x, z: first.z + z, start: false };

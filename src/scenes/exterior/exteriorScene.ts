@@ -29,8 +29,8 @@ export interface LandAround {
 /**
  * Milliseconds per frame for finding residents and walkable areas of a town, or a fraction of a long frame.
  */
-const LEARNS_WITHIN = 3;
-const LEARNING_SHARE = 0.2;
+const LEARNING_MS = 3;
+const LEARNING_FRACTION = 0.2;
 const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
 export class ExteriorScene implements Scene {
@@ -99,7 +99,7 @@ export class ExteriorScene implements Scene {
     const { people, steps } = this.#folk;
     if (people) people.update(seconds, town.corner, stage.body.pos, land.minutes(), land.weather());
     else {
-      const end = performance.now() + Math.max(LEARNS_WITHIN, seconds * 1000 * LEARNING_SHARE);
+      const end = performance.now() + Math.max(LEARNING_MS, seconds * 1000 * LEARNING_FRACTION);
       while (!this.#folk.people && performance.now() < end) {
         const step = steps.next();
         if (step.done) this.#folk.people = step.value;

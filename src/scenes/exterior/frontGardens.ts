@@ -9,13 +9,13 @@ import { lwRng } from '../../core/maths/seed';
 const FLOWERS = [3, 5, 6, 3];
 const BUSHES = [FIRST_BUSH + 1, FIRST_BUSH + 3];
 /** Metres between two plants, from the door frame to the first one, and from the wall. */
-const [APART, FROM_DOOR, FROM_WALL] = [0.62, 0.75, 0.4];
+const [PLANT_GAP_M, FROM_DOOR, FROM_WALL] = [0.62, 0.75, 0.4];
 
 function besideDoor({ position: [x, , z], yaw, width }: Portal, random: () => number): PlacedFlat[] {
   const [sin, cos] = [Math.sin(yaw), Math.cos(yaw)];
   return [-1, 1].flatMap((side) =>
     [...FLOWERS, BUSHES[Math.floor(random() * BUSHES.length)]!].map((record, place): PlacedFlat => {
-      const along = side * (width / 2 + FROM_DOOR + place * APART + random() * 0.2);
+      const along = side * (width / 2 + FROM_DOOR + place * PLANT_GAP_M + random() * 0.2);
       const out = FROM_WALL + random() * 0.2;
       return {
         archive: BLOCK_NATURE_ARCHIVE,

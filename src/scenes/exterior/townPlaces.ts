@@ -11,7 +11,7 @@ import { placedIn, placedPoint } from '../placing';
 import type { PlannedBlock, TownPlan } from './townPlan';
 
 /** Metres from the door at which somebody who leaves a house appears. */
-const STEP_OUT = 1.3;
+const DOORSTEP_M = 1.3;
 
 export function housesOf({ blocks }: TownPlan): TownHouse[] {
   return blocks.flatMap(({ block, column, row }) =>
@@ -31,8 +31,8 @@ export function placesOf({ blocks }: TownPlan): TownPlaces {
       const { position, yaw } = placedIn(way, building);
       doors.set(key, {
         building: key,
-        x: x + position[0] + Math.sin(yaw) * STEP_OUT,
-        z: z + position[2] + Math.cos(yaw) * STEP_OUT,
+        x: x + position[0] + Math.sin(yaw) * DOORSTEP_M,
+        z: z + position[2] + Math.cos(yaw) * DOORSTEP_M,
         yaw,
       });
     }
@@ -41,9 +41,9 @@ export function placesOf({ blocks }: TownPlan): TownPlaces {
 }
 
 /** Metres from the stallkeeper to the customers, and between two customers. */
-const [BEFORE_STALL, ELBOW_ROOM] = [2.3, 0.95];
+const [STALL_DISTANCE_M, CUSTOMER_GAP_M] = [2.3, 0.95];
 /** Radius in metres of a group of people who talk. */
-const KNOT = 0.62;
+const GROUP_RADIUS_M = 0.62;
 
 /** `open` returns whether there is room at a position. */
 export function meetingsOf({ blocks }: TownPlan, open: (x: number, z: number) => boolean): Meeting[] {
@@ -54,7 +54,7 @@ export function meetingsOf({ blocks }: TownPlan, open: (x: number, z: number) =>
     const knots = 5 + Math.ceil(stalls.length * 1.6);
     return [
       ...stalls.map((keeper) => customersOf(keeper, planned)),
-      ...Array.from({ length: knots }, (_, number) => knotIn(planned, number, stalls, open)),
+      ...Array.from({ length: knots }, (_, number) => groupIn(planned, number, stalls, open)),
     ].filter(({ places }) => places.length > 1 && places.every(({ x, z }) => open(x, z)));
   });
 }
@@ -64,14 +64,17 @@ function customersOf({ position, person }: PlacedFlat, { x, z }: PlannedBlock): 
   return {
     market: true,
     places: [0, -1, 1].map((aside): StreetSpot => {
-      const [px, , pz] = placedPoint([aside * ELBOW_ROOM, 0, BEFORE_STALL + Math.abs(aside) * 0.2], place);
+      const [px, , pz] = placedPoint(
+        [aside * CUSTOMER_GAP_M, 0, STALL_DISTANCE_M + Math.abs(aside) * 0.2],
+        place,
+      );
       return { x: x + px, z: z + pz, yaw: place.yaw + Math.PI - aside * 0.3 };
     }),
   };
 }
 
 /** A random position in the block's streets, near a stall if it has any. */
-function knotIn(
+function groupIn(
   { block, x, z, column, row }: PlannedBlock,
   number: number,
   stalls: readonly PlacedFlat[],
@@ -89,8 +92,8 @@ function knotIn(
     const size = 2 + Math.floor(random() * 2.2);
     const places = Array.from({ length: size }, (_, index): StreetSpot => {
       const turn = angle + (index / size) * Math.PI * 2;
-      const px = middle.x + Math.sin(turn) * KNOT;
-      const pz = middle.z + Math.cos(turn) * KNOT;
+      const px = middle.x + Math.sin(turn) * GROUP_RADIUS_M;
+      const pz = middle.z + Math.cos(turn) * GROUP_RADIUS_M;
       return { x: px, z: pz, yaw: turn + Math.PI };
     });
     if (places.every((place) => open(place.x, place.z))) return { market: false, places };

@@ -40,9 +40,9 @@ const SCENERY = 'scenery';
  * Metres within which blocks must be complete before the player can go there; and within which walls are
  * prepared for collisions.
  */
-const TOUCHING = 45;
+const COMPLETE_WITHIN_M = 45;
 
-const FILED = 90;
+const PREPARED_WITHIN_M = 90;
 
 /** Distance in metres from a point to a block. */
 function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: number, pz: number): number {
@@ -55,8 +55,8 @@ function awayFrom({ x, z }: { readonly x: number; readonly z: number }, px: numb
 function isNear(corner: Vec3, pos: Vec3): boolean {
   const east = pos[0] - corner[0];
   const north = pos[2] - corner[2];
-  const end = TOWN_BLOCK_METRES + FILED;
-  return east > -FILED && east < end && north > -FILED && north < end;
+  const end = TOWN_BLOCK_METRES + PREPARED_WITHIN_M;
+  return east > -PREPARED_WITHIN_M && east < end && north > -PREPARED_WITHIN_M && north < end;
 }
 
 export class TownStage {
@@ -205,7 +205,9 @@ export class TownStage {
   standsAround(x: number, z: number): boolean {
     return (
       this.isWhole ||
-      this.plan.blocks.every((block) => awayFrom(block, x, z) > TOUCHING || this.#standing.has(block))
+      this.plan.blocks.every(
+        (block) => awayFrom(block, x, z) > COMPLETE_WITHIN_M || this.#standing.has(block),
+      )
     );
   }
 

@@ -36,9 +36,9 @@ const ARCHIVES = {
 /** The light of all lamps and fires in the layouts. */
 const GLOW = { colour: [1, 0.58, 0.28], radius: 10, height: 0.9 } as const;
 /** Maximum size in metres of an object that is removed if it hangs in the air. */
-const SMALL = 1.7;
+const SMALL_OBJECT_M = 1.7;
 /** An object's position can be this many metres below the surface that it belongs on. */
-const SUNKEN = 0.9;
+const MAX_SUNKEN_M = 0.9;
 
 /** Prefix of the keys of all sites, and of the foes that live there. */
 export const WILD_KEY = 'wild:';
@@ -166,7 +166,8 @@ export class WildStage implements PositionHolder {
   /** Whether a small object hangs in the air, because the deck or shelf below it is missing. */
   #hangs({ posX, posY, posZ, scaleX, scaleY, scaleZ }: LayoutObject, { positions }: CpuMesh): boolean {
     const size = Math.max(...positions.map(Math.abs)) * Math.max(Math.abs(scaleX), scaleY, scaleZ);
-    if (this.site.drapes || size > SMALL || posY - this.groundAt(posX, posZ) < size + 1) return false;
+    if (this.site.drapes || size > SMALL_OBJECT_M || posY - this.groundAt(posX, posZ) < size + 1)
+      return false;
     const below = this.stage.collider.raycast(this.toScene([posX, posY, posZ]), [0, -1, 0], size + 1);
     return !Number.isFinite(below);
   }
@@ -186,7 +187,7 @@ export class WildStage implements PositionHolder {
   /** Height of the surface below a position. The layouts give an object's centre, which is not exact. */
   #surfaceUnder(x: number, y: number, z: number): number {
     const ground = this.groundAt(x, z);
-    const from = Math.max(y, ground) + SUNKEN;
+    const from = Math.max(y, ground) + MAX_SUNKEN_M;
     const below = this.stage.collider.raycast(this.toScene([x, from, z]), [0, -1, 0], from - ground);
     return Number.isFinite(below) ? Math.max(ground, from - below) : ground;
   }

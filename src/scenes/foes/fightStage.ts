@@ -81,11 +81,11 @@ const ELITE_ABOVE = 3;
 /** A last blow that takes more than this fraction of the maximum health is an overkill. */
 const OVERKILL = 0.5;
 /** Foes farther away than this are not updated, unless they have a target. */
-const ASLEEP_BEYOND = 45;
+const UPDATE_WITHIN_M = 45;
 /** Farther away no foe is updated, because the ground may be missing. */
-const HUNTS_WITHIN = 140;
+const HUNT_WITHIN_M = 140;
 /** Speed in metres per second at which a foe dodges. */
-const DODGES = 3.4;
+const DODGE_SPEED = 3.4;
 
 export class FightStage implements FightGround, PositionHolder {
   readonly collider: FightCollider;
@@ -105,7 +105,7 @@ export class FightStage implements FightGround, PositionHolder {
   danger = 0;
   ways: WayFinder | null = null;
   /** Game minute up to which active effects were applied. */
-  #lived: number;
+  #effectsUntil: number;
   readonly #spells: SpellWork;
   readonly #pictures: MissilePictures;
   readonly #signs = new FoeSigns(this);
@@ -123,7 +123,7 @@ export class FightStage implements FightGround, PositionHolder {
     readonly random: RandomSource,
   ) {
     this.collider = stage.collider;
-    this.#lived = host.minutes();
+    this.#effectsUntil = host.minutes();
     this.#solid = stage.collider;
     this.bursts = new Bursts(stage.art.renderer);
     this.mercy = new Mercy(this, host);
@@ -171,7 +171,7 @@ export class FightStage implements FightGround, PositionHolder {
     const foe = new Foe(ai, figure, loot, entry);
     this.foes.push(foe);
     this.stage.creatures.add(foe);
-    if (isDead(entity)) this.#layDown(foe);
+    if (isDead(entity)) this.#showRemains(foe);
     else this.fighters.push(ai);
     return foe;
   }
@@ -214,19 +214,19 @@ export class FightStage implements FightGround, PositionHolder {
 
   update(seconds: number): void {
     this.seconds += seconds;
-    const from = this.#lived;
-    this.#lived = this.host.minutes();
+    const from = this.#effectsUntil;
+    this.#effectsUntil = this.host.minutes();
     for (const foe of this.foes) {
       const { ai } = foe;
       if (!foe.dead) {
         // A quest may have killed it while it was not updated.
         if (!isDead(ai.entity)) {
           const away = this.#fromPlayers(ai.feet);
-          if (away > (ai.detected || foe.leader ? HUNTS_WITHIN : ASLEEP_BEYOND)) {
+          if (away > (ai.detected || foe.leader ? HUNT_WITHIN_M : UPDATE_WITHIN_M)) {
             if (ai.detected) this.endFight(ai);
             continue;
           }
-          passMinutes(ai.entity, from, this.#lived);
+          passMinutes(ai.entity, from, this.#effectsUntil);
           ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         }
         // Killed by an effect over time: the last attacker counts as the killer.
@@ -271,15 +271,15 @@ export class FightStage implements FightGround, PositionHolder {
   /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
     this.mercy.rouse(target);
-    return this.#tell(attacker, target, this.#settle(attacker, target, blow, force));
+    return this.#reportHit(attacker, target, this.#resolveBlow(attacker, target, blow, force));
   }
 
-  #tell(attacker: Fighter, target: Fighter, lost: number): number {
+  #reportHit(attacker: Fighter, target: Fighter, lost: number): number {
     if (attacker === this.player && !target.entity.isPlayer) this.host.foeStruck(target, lost);
     return lost;
   }
 
-  #settle(attacker: Fighter, target: Fighter, blow: Blow, force: number): number {
+  #resolveBlow(attacker: Fighter, target: Fighter, blow: Blow, force: number): number {
     const { random } = this;
     const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };
@@ -332,14 +332,14 @@ export class FightStage implements FightGround, PositionHolder {
     target.reel();
     target.push(speed, target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]);
     this.playAt(SOUND.Parry3, middleOf(target));
-    this.#tell(attacker, target, 0);
+    this.#reportHit(attacker, target, 0);
   }
 
   /** A foe that was missed sidesteps at random to the left or right. */
   #dodge(foe: EnemyAI, { feet }: Fighter): void {
     if (foe.attack.busy) return;
     const side = this.random() < 0.5 ? 1 : -1;
-    foe.push(DODGES, side * (foe.feet[2] - feet[2]), -side * (foe.feet[0] - feet[0]));
+    foe.push(DODGE_SPEED, side * (foe.feet[2] - feet[2]), -side * (foe.feet[0] - feet[0]));
   }
 
   #bleed({ entity }: Fighter, middle: Vec3, lost: number): void {
@@ -355,7 +355,7 @@ export class FightStage implements FightGround, PositionHolder {
   #afterSpell(target: Fighter, caster: Fighter, lost: number): void {
     if (lost > 0) this.mercy.rouse(target);
     this.#afterHarm(target, caster, lost);
-    if (lost > 0) this.#tell(caster, target, lost);
+    if (lost > 0) this.#reportHit(caster, target, lost);
   }
 
   /** After damage: the target reacts or dies. */
@@ -486,7 +486,7 @@ export class FightStage implements FightGround, PositionHolder {
     const better = this.danger + (entity.rank ?? 0) * 2;
     foe.loot.push(...lootOfFoe(entity, player.entity, this.random, better));
     this.#leaveFight(foe);
-    this.#layDown(foe);
+    this.#showRemains(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);
     this.playAt(SOUND.BodyFall, foe.feet, 0.8);
     if (soul) {
@@ -497,7 +497,7 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   /** The remains lie on the ground, also those of a flying foe. */
-  #layDown(foe: Foe): void {
+  #showRemains(foe: Foe): void {
     foe.dead = true;
     const { feet, shown } = foe.ai;
     feet[1] = Math.min(feet[1], restingPlace(this.#solid, feet)[1]);

@@ -187,10 +187,10 @@ export class Foe implements Creature {
       figure.poseTime = 0;
     } else if (ai.attack.busy) {
       figure.pose = 'strike';
-      figure.poseTime = ai.attack.pictureTime;
+      figure.poseTime = ai.attack.animationTime;
     } else if (ai.caster.busy) {
       figure.pose = 'strike';
-      figure.poseTime = ai.caster.pictureTime;
+      figure.poseTime = ai.caster.animationTime;
     } else if (ai.hurtTime > 0 || this.stance === 'yielded') {
       figure.pose = 'hurt';
       figure.poseTime = 0;

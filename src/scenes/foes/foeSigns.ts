@@ -7,12 +7,12 @@ import type { Renderer } from '../../render/renderer';
 import type { FightGround } from './fightGround';
 
 /** Minimum seconds between two voices, and their range in metres. */
-const MURMUR = 9;
-const HEARD_FROM = 28;
+const VOICE_INTERVAL_S = 9;
+const VOICE_RANGE_M = 28;
 
 export class FoeSigns {
   readonly #marks: FoeTelegraph[] = [];
-  #untilCry = MURMUR;
+  #untilCry = VOICE_INTERVAL_S;
 
   constructor(private readonly fights: FightGround) {}
 
@@ -21,9 +21,9 @@ export class FoeSigns {
     this.#untilCry -= seconds;
     if (this.#untilCry > 0) return;
     const { random, fighters, player } = this.fights;
-    this.#untilCry = MURMUR + random() * MURMUR;
+    this.#untilCry = VOICE_INTERVAL_S + random() * VOICE_INTERVAL_S;
     const near = fighters.filter(
-      ({ feet, detected }) => !detected && flatDistance(feet, player.feet) < HEARD_FROM,
+      ({ feet, detected }) => !detected && flatDistance(feet, player.feet) < VOICE_RANGE_M,
     );
     const one = near[Math.floor(random() * near.length)];
     if (one) this.fights.cry(one, 0);

@@ -69,19 +69,19 @@ export const DROPPED = 'dropped';
 /** Owner of the piles in the player's furniture, which adds them again each time. */
 export const IN_FURNITURE = 'home';
 /** Maximum fall of a dropped item in metres. */
-const DEEPEST = 40;
+const MAX_FALL_M = 40;
 
 /** Where an item that is dropped at a point comes to rest. */
 export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3 {
-  const fall = collider.raycast([x, y + 0.1, z], [0, -1, 0], DEEPEST) - 0.1;
+  const fall = collider.raycast([x, y + 0.1, z], [0, -1, 0], MAX_FALL_M) - 0.1;
   return [x, Number.isFinite(fall) ? y - fall : y, z];
 }
 export const HEAP_RECORD = 0;
 const HEAP_SIZE = 0.7;
 const THING_SIZE = 0.42;
-/** Up to this many items have their own sprites, `APART` metres apart; more are shown as a heap. */
-const MOST_SEEN = 7;
-const APART = 0.34;
+/** Up to this many items have their own sprites, `SPRITE_GAP_M` metres apart; more are shown as a heap. */
+const MAX_SPRITES = 7;
+const SPRITE_GAP_M = 0.34;
 
 export class ItemPiles {
   readonly #entries = new Map<ItemPile, Entry>();
@@ -165,12 +165,12 @@ export class ItemPiles {
     const { items, archive, record, position, owner } = pile;
     if (record === null || items.length === 0) return [];
     const heap = [{ archive, record, size, position }];
-    if (owner !== DROPPED || items.length > MOST_SEEN) return heap;
+    if (owner !== DROPPED || items.length > MAX_SPRITES) return heap;
     const [x, y, z] = position;
     const looks = items.flatMap((item, place): Look[] => {
       const [of, own] = itemWorldTexture(item) ?? [];
       if (of === undefined || own === undefined || !this.stage.art.renderer.hasArchive(of)) return [];
-      const away = place === 0 ? 0 : APART;
+      const away = place === 0 ? 0 : SPRITE_GAP_M;
       const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
       return [{ archive: of, record: own, size: THING_SIZE, position: at }];
     });

@@ -12,8 +12,8 @@ import type { FightGround } from './fightGround';
 import type { Foe } from './foe';
 
 /** A spared foe is removed at this distance in metres, or after this many seconds. */
-const GONE = 30;
-const FORGOTTEN = 25;
+const REMOVE_DISTANCE_M = 30;
+const REMOVE_SECONDS = 25;
 
 export type Judgement = 'kill' | 'spare';
 
@@ -120,7 +120,7 @@ export class Mercy {
     for (const [foe, since] of this.#leaving) {
       this.#leaving.set(foe, since + seconds);
       const away = Math.hypot(foe.feet[0] - feet[0], foe.feet[2] - feet[2]);
-      if (away > GONE || since > FORGOTTEN) this.fights.remove(foe);
+      if (away > REMOVE_DISTANCE_M || since > REMOVE_SECONDS) this.fights.remove(foe);
     }
   }
 }

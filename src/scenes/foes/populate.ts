@@ -40,15 +40,15 @@ const HEAPS: readonly number[] = [0, 3, 4, 5, 6, 7];
 /**
  * The best chest is within this distance in metres of the master's position, and is drawn for a higher level.
  */
-const GUARDED = 14;
-const BETTER = 3;
+const GUARDED_WITHIN_M = 14;
+const GUARDED_LEVELS = 3;
 /** A place is filled again after this many days. */
-const SEASON_DAYS = 30;
+const REFILL_DAYS = 30;
 
 /** From this player level and this fraction of the way in, some foes are `seasoned`. */
-const SEASONED_FROM = 4;
-const DEEP = 0.5;
-const SEASONED = 0.12;
+const SEASONED_MIN_LEVEL = 4;
+const SEASONED_MIN_DEPTH = 0.5;
+const SEASONED_CHANCE = 0.12;
 
 const isInner = (scene: Scene): scene is InnerScene => scene.mode !== 'exterior';
 
@@ -67,7 +67,7 @@ export async function populate(
 ): Promise<void> {
   if (!isInner(scene)) return;
   const { mapId } = scene.location.mapTableData;
-  const random = seededRandom(mapId + Math.floor(minutes / 1440 / SEASON_DAYS) * 7919);
+  const random = seededRandom(mapId + Math.floor(minutes / 1440 / REFILL_DAYS) * 7919);
   // Only dungeons have foes and free loot. Furniture in houses has an owner.
   if (scene.mode !== 'dungeon') return;
   const markers = [...scene.markers()].filter(({ what }) => what.kind === 'foe');
@@ -86,7 +86,8 @@ export async function populate(
         : isVaried
           ? drawAnyFoe(place, level, random)
           : drawFoe(place, level, random, depth));
-    const isSeasoned = level >= SEASONED_FROM && depth > DEEP && random() < SEASONED;
+    const isSeasoned =
+      level >= SEASONED_MIN_LEVEL && depth > SEASONED_MIN_DEPTH && random() < SEASONED_CHANCE;
     if (isSeasoned && !entity.rank && !entity.grown) giveRank(entity, 'seasoned');
     return { ...marker, entity, key: `foe${index}` };
   });
@@ -130,7 +131,7 @@ export function fillChests(
       ? apart(position, guardedAt)
       : Infinity;
   const best = holders.reduce<Found<PlacedFlat> | null>(
-    (nearest, one) => (near(one) < (nearest ? near(nearest) : GUARDED) ? one : nearest),
+    (nearest, one) => (near(one) < (nearest ? near(nearest) : GUARDED_WITHIN_M) ? one : nearest),
     null,
   );
   for (const [index, holder] of holders.entries()) {
@@ -141,7 +142,7 @@ export function fillChests(
     const find = { level, danger: stage.danger };
     const items =
       holder === best
-        ? rollLoot('hoard', { ...find, level: level + BETTER }, random)
+        ? rollLoot('hoard', { ...find, level: level + GUARDED_LEVELS }, random)
         : rollLoot((isLoot && HOLDS[what.record]) || 'chest', find, random);
     // The first dungeon always has a sword, because the player starts without a weapon.
     const blade = isBody && encounterPlaceOf(scene.location) === 'start' ? makeByName('Shortsword') : null;

@@ -7,7 +7,7 @@ import { RANK } from '../../rules/foes/captains';
 import type { FightGround } from './fightGround';
 
 /** Range of the shout in metres. */
-const HEARD_FROM = 18;
+const SHOUT_RANGE_M = 18;
 
 /** Does nothing if the foe is not a captain or has no target. */
 export function rally(stage: FightGround, captain: Fighter): void {
@@ -15,7 +15,7 @@ export function rally(stage: FightGround, captain: Fighter): void {
   const target = stage.fighters.find((ai) => ai === captain)?.target;
   if (!target) return;
   for (const ai of stage.fighters) {
-    const hears = flatDistance(ai.feet, captain.feet) < HEARD_FROM && areAllies(ai, captain);
+    const hears = flatDistance(ai.feet, captain.feet) < SHOUT_RANGE_M && areAllies(ai, captain);
     if (hears && ai !== captain && !ai.detected && !ai.calmed && !ai.ourSide) ai.struckBy(target, 0, stage);
   }
 }

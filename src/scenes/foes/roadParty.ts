@@ -19,14 +19,14 @@ import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 
 /** Metres between two members, and distance ahead of them at which their next goal is. */
-const APART = 2.2;
-const AHEAD = 5;
+const MEMBER_GAP_M = 2.2;
+const GOAL_DISTANCE_M = 5;
 /** Metres to the right of the road's centre: they walk in pairs. */
-const ASIDE = [0.5, 1.7] as const;
+const LANES_M = [0.5, 1.7] as const;
 const FIRE_ASIDE = 4.5;
 /** They stop for a player within this distance in metres, for a limited number of seconds. */
-const POLITE = 3.4;
-const PATIENCE = 14;
+const STOP_DISTANCE_M = 3.4;
+const STOP_SECONDS = 14;
 const TURN_RATE = 5;
 
 /** What a group needs from the world. */
@@ -54,7 +54,7 @@ interface Walker {
 export class RoadParty {
   readonly #walkers: Walker[] = [];
   readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
-  #patience = PATIENCE;
+  #stopLeft = STOP_SECONDS;
   /** They are camping for the night. */
   rests = false;
 
@@ -89,8 +89,8 @@ export class RoadParty {
   #add(place: number, { seed, archive }: { seed: number; archive: number }, walked: number): void {
     const { stage, trip, land } = this;
     const robs = trip.row.key === 'robbers';
-    const aside = ASIDE[place % 2]!;
-    const along = walked - Math.floor(place / 2) * APART;
+    const aside = LANES_M[place % 2]!;
+    const along = walked - Math.floor(place / 2) * MEMBER_GAP_M;
     const feet: MutableVec3 = [0, 0, 0];
     this.#put(feet, along, aside);
     const entity = createFoe(trip.row.foe, land.level, seededRandom(seed));
@@ -139,10 +139,10 @@ export class RoadParty {
       this.stage.stage.things.remove(thing);
       this.#walkers.splice(at, 1);
     }
-    this.rests = resting && !this.#wades();
-    const near = this.distanceTo(player) < POLITE;
-    this.#patience = near ? this.#patience - seconds : Math.min(PATIENCE, this.#patience + seconds);
-    const stops = this.rests || (near && this.#patience > 0);
+    this.rests = resting && !this.#isInWater();
+    const near = this.distanceTo(player) < STOP_DISTANCE_M;
+    this.#stopLeft = near ? this.#stopLeft - seconds : Math.min(STOP_SECONDS, this.#stopLeft + seconds);
+    const stops = this.rests || (near && this.#stopLeft > 0);
     const ahead = this.#walkers[0]?.along ?? 0;
     for (const [place, walker] of this.#walkers.entries()) {
       const { foe, thing, goal, aside } = walker;
@@ -154,15 +154,16 @@ export class RoadParty {
         continue;
       }
       const left = Math.hypot(goal.feet[0] - feet[0], goal.feet[2] - feet[2]);
-      const behind = ahead - Math.floor(place / 2) * APART;
+      const behind = ahead - Math.floor(place / 2) * MEMBER_GAP_M;
       // Members who have fallen behind catch up; nobody overtakes the first.
-      if (left < AHEAD && (place === 0 || walker.along <= behind)) walker.along += (AHEAD - left) * 0.5;
+      if (left < GOAL_DISTANCE_M && (place === 0 || walker.along <= behind))
+        walker.along += (GOAL_DISTANCE_M - left) * 0.5;
       this.#put(goal.feet, walker.along, aside);
     }
   }
 
   /** They do not camp in water. */
-  #wades(): boolean {
+  #isInWater(): boolean {
     return this.#walkers.some(({ foe: { feet } }) => {
       const water = this.stage.waterAt(feet[0], feet[2]);
       return water !== null && water > feet[1];

@@ -14,10 +14,10 @@ export interface SpawnWishes {
 /** Metres above the feet at which the search looks. */
 export const SPAWN_EYE = 0.9;
 const ROOM = 0.45;
-const DEEPEST = 6;
+const MAX_DROP_M = 6;
 const FROM_WALL = 0.7;
 /** Maximum number of attempts. */
-const TRIES = 12;
+const MAX_TRIES = 12;
 
 export class SpawnSearch {
   constructor(
@@ -44,7 +44,7 @@ export class SpawnSearch {
     if (distance < minDistance) return null;
     const x = eye[0] + way[0] * distance;
     const z = eye[2] + way[2] * distance;
-    const down = collider.raycast([x, eye[1] + 0.4, z], [0, -1, 0], DEEPEST);
+    const down = collider.raycast([x, eye[1] + 0.4, z], [0, -1, 0], MAX_DROP_M);
     if (!Number.isFinite(down)) return null;
     const y = eye[1] + 0.4 - down;
     if (collider.sphereOverlaps([x, y + ROOM + 0.35, z], ROOM).length > 0) return null;
@@ -52,7 +52,7 @@ export class SpawnSearch {
     return this.isTaken(x, y, z) ? null : [x, y, z];
   }
 
-  find(wishes: SpawnWishes, tries = TRIES): MutableVec3 | null {
+  find(wishes: SpawnWishes, tries = MAX_TRIES): MutableVec3 | null {
     for (let left = tries; left > 0; left--) {
       const found = this.next(wishes);
       if (found) return found;

@@ -14,7 +14,7 @@ const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
 /** Metres around the player within which an impact is not drawn. */
-const IN_THE_FACE = 0.7;
+const MIN_BURST_DISTANCE_M = 0.7;
 const SPELL_SOUNDS = [
   SOUND.SpellFirebolt,
   SOUND.SpellIceBolt,
@@ -99,7 +99,7 @@ export class SpellWork {
   /** Draws an impact. Directly in front of the camera it would only be large pixels. */
   #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
     const [x, y, z] = middleOf(this.fights.player);
-    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + IN_THE_FACE) {
+    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + MIN_BURST_DISTANCE_M) {
       this.fights.bursts.show(EFFECT.burst + elementOf(spell), at, size);
     }
   }

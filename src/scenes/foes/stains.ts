@@ -10,9 +10,9 @@ import { readSetting } from '../../systems/settings/settings';
 import { EFFECT } from './bursts';
 
 /** Factor on the spread after an overkill. */
-const SPRAY = 3;
+const OVERKILL_SPREAD = 3;
 /** Maximum fall of a drop in metres. */
-const DEEPEST = 5;
+const MAX_FALL_M = 5;
 
 interface Stain extends DecalMark {
   readonly position: MutableVec3;
@@ -31,8 +31,8 @@ export class Stains {
     const amount = readSetting('Video', 'BloodAmount');
     const sprays = isOverkill && readSetting('Video', 'BloodOverkill');
     // At half of the slider, a wound leaves one stain.
-    const drops = Math.ceil(amount * 2 * (sprays ? SPRAY * 2 : 1));
-    for (let drop = 0; drop < drops; drop++) this.#drip(middle, lost, sprays ? SPRAY : 1);
+    const drops = Math.ceil(amount * 2 * (sprays ? OVERKILL_SPREAD * 2 : 1));
+    for (let drop = 0; drop < drops; drop++) this.#drip(middle, lost, sprays ? OVERKILL_SPREAD : 1);
     const most = readSetting('Video', 'BloodMarks');
     if (this.#stains.length > most) this.#stains.splice(0, this.#stains.length - most);
   }
@@ -40,7 +40,7 @@ export class Stains {
   #drip([x, y, z]: Vec3, lost: number, reach: number): void {
     const { random } = this;
     const from: Vec3 = [x + (random() - 0.5) * 0.7 * reach, y, z + (random() - 0.5) * 0.7 * reach];
-    const hit = this.collider.raycastHit(from, [0, -1, 0], DEEPEST);
+    const hit = this.collider.raycastHit(from, [0, -1, 0], MAX_FALL_M);
     if (!Number.isFinite(hit.dist)) return;
     const up = hit.normal[1] < 0 ? -1 : 1;
     this.#stains.push({

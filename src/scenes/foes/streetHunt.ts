@@ -8,16 +8,16 @@ import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 
 /** Check interval in seconds, sight radius, and the distance at which a foe attacks, both in metres. */
-const EVERY = 1;
-const SEES = 16;
-const SNAPS = 3.2;
+const CHECK_INTERVAL_S = 1;
+const SIGHT_RADIUS_M = 16;
+const ATTACK_DISTANCE_M = 3.2;
 
 /** Foes that can talk do not hunt townspeople, unless they belong to a raid. */
 export const huntsCivilians = ({ owner, entity }: Pick<Foe, 'owner' | 'entity'>): boolean =>
   owner === 'raid' || (owner === 'wanderer' && foeRow(entity.careerIndex).kind !== 'humanoid');
 
 export class StreetHunt {
-  #left = EVERY;
+  #left = CHECK_INTERVAL_S;
   /** The person that each foe is hunting. */
   readonly #prey = new WeakMap<Foe, Leader>();
 
@@ -26,7 +26,7 @@ export class StreetHunt {
   update(seconds: number): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     for (const foe of this.stage.foes) this.#hunt(foe);
   }
 
@@ -39,14 +39,14 @@ export class StreetHunt {
     }
     foe.leader = victim;
     this.#prey.set(foe, victim);
-    if (flatDistance(foe.feet, victim.feet) > SNAPS) return;
+    if (flatDistance(foe.feet, victim.feet) > ATTACK_DISTANCE_M) return;
     this.stage.cry(ai, 2);
     victim.struck?.(false);
   }
 
   #nearest({ feet }: Foe): Creature | null {
     let found: Creature | null = null;
-    let least = SEES;
+    let least = SIGHT_RADIUS_M;
     for (const creature of this.stage.stage.creatures.all) {
       if (!creature.living || !creature.struck || creature.dead) continue;
       const away = flatDistance(creature.feet, feet);

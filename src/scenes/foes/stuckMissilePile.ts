@@ -8,7 +8,7 @@ import { ARROW_RECORD } from './missilePictures';
 
 const STUCK_OWNER = 'stuck missiles';
 /** Maximum number; older ones are removed. */
-const MOST_STUCK = 40;
+const MAX_STUCK = 40;
 /** Metres below the hit at which the arrow can be used. */
 const DROP = 0.15;
 
@@ -31,6 +31,6 @@ export function stuckMissilePile(
     radius: 0.2,
     height: 0.3,
   });
-  for (const old of piles.ofOwner(STUCK_OWNER).slice(0, -MOST_STUCK)) piles.removePile(old);
+  for (const old of piles.ofOwner(STUCK_OWNER).slice(0, -MAX_STUCK)) piles.removePile(old);
   return pile;
 }

@@ -14,14 +14,14 @@ import { openSpot, type Whereabouts } from './wanderers';
 export const KNIGHT_CITYWATCH_ID = FOE.Knight;
 
 /** Seconds between checks whether the player is under attack. */
-const EVERY = 2.5;
-const MOST = 2;
-const [NEAR, FAR] = [18, 34];
+const CHECK_INTERVAL_S = 2.5;
+const MAX_GUARDS = 2;
+const [NEAR_M, FAR_M] = [18, 34];
 /** Metres at which guards are removed after a fight. */
-const OUT_OF_SIGHT = 16;
+const REMOVE_DISTANCE_M = 16;
 
 export class TownWatch {
-  #left = EVERY;
+  #left = CHECK_INTERVAL_S;
   #calling = false;
   /** Guards no longer help a player who has attacked one of them. */
   #wanted = false;
@@ -31,7 +31,7 @@ export class TownWatch {
   update(seconds: number, where: () => Whereabouts): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = CHECK_INTERVAL_S;
     const { stage } = this;
     const { player } = stage;
     const guards = this.#guards();
@@ -43,13 +43,13 @@ export class TownWatch {
     const attacked = stage.fighters.some(({ ourSide, target }) => !ourSide && target === player);
     if (attacked) {
       const at = where();
-      if (at.inTown && !this.#wanted && guards.length < MOST) void this.#call(at);
+      if (at.inTown && !this.#wanted && guards.length < MAX_GUARDS) void this.#call(at);
       return;
     }
     for (const guard of guards) {
       guard.leader = null;
       const away = Math.hypot(guard.feet[0] - player.feet[0], guard.feet[2] - player.feet[2]);
-      if (guard.ai.target === null && away > OUT_OF_SIGHT) stage.remove(guard);
+      if (guard.ai.target === null && away > REMOVE_DISTANCE_M) stage.remove(guard);
     }
   }
 
@@ -83,14 +83,14 @@ export async function armGuard(stage: FightStage, guard: Creature, level: number
   if (stage.life.over || !isThere || guard.dead || !guard.takesArms) return null;
   const { feet, yaw } = guard;
   guard.takesArms();
-  const foe = comesFor(stage, [...feet], yaw, level);
+  const foe = addGuard(stage, [...feet], yaw, level);
   foe.ai.struckBy(stage.player, 0, stage);
   return foe;
 }
 
 /** The watch hunts the player: guards nearby attack at once, others arrive from a distance. */
 export async function huntPlayer(stage: FightStage, at: Whereabouts, most: number): Promise<void> {
-  const near = stage.stage.creatures.near(stage.player.feet, NEAR).filter(({ takesArms }) => takesArms);
+  const near = stage.stage.creatures.near(stage.player.feet, NEAR_M).filter(({ takesArms }) => takesArms);
   let come = 0;
   for (let tries = 0; tries < most * 3 && come < most && !stage.life.over; tries++) {
     const guard = near.shift();
@@ -101,7 +101,7 @@ export async function huntPlayer(stage: FightStage, at: Whereabouts, most: numbe
   }
 }
 
-function comesFor(stage: FightStage, feet: MutableVec3, yaw: number, level: number): Foe {
+function addGuard(stage: FightStage, feet: MutableVec3, yaw: number, level: number): Foe {
   const guard = createFoe(KNIGHT_CITYWATCH_ID, Math.max(3, level), stage.random);
   const foe = stage.add(guard, { feet, yaw, owner: 'watch', archive: GUARD_ARCHIVE });
   stage.playAt(SOUND.Halt, feet);
@@ -111,8 +111,8 @@ function comesFor(stage: FightStage, feet: MutableVec3, yaw: number, level: numb
 /** A new guard arrives; null if there is no suitable position. The caller decides whom it fights. */
 export async function sendGuard(stage: FightStage, at: Whereabouts): Promise<Foe | null> {
   await stage.stage.art.showArchives([GUARD_ARCHIVE]);
-  const spot = stage.life.over ? null : openSpot(stage, at, NEAR, FAR);
+  const spot = stage.life.over ? null : openSpot(stage, at, NEAR_M, FAR_M);
   if (!spot) return null;
   const { feet } = stage.player;
-  return comesFor(stage, spot, Math.atan2(feet[0] - spot[0], feet[2] - spot[2]), at.level);
+  return addGuard(stage, spot, Math.atan2(feet[0] - spot[0], feet[2] - spot[2]), at.level);
 }

@@ -9,12 +9,12 @@ import type { FightStage } from './fightStage';
 const DARTS = 3;
 /** Speed in metres per second, and metres between two darts. */
 const SPEED = 13;
-const APART = 0.3;
+const DART_GAP_M = 0.3;
 /** Metres in front of the player and above the floor at which darts cross. */
-const AHEAD = 1.3;
-const HEIGHT = 1.2;
+const CROSSING_DISTANCE_M = 1.3;
+const CROSSING_HEIGHT_M = 1.2;
 /** Maximum distance of the wall they come from, and their distance to it at the start, in metres. */
-const FARTHEST = 9;
+const MAX_WALL_M = 9;
 const OUT_OF_WALL = 0.25;
 /** Angles of the flames, in an arc in front of the player. */
 const FLAMES: readonly number[] = [-0.9, -0.45, 0, 0.45, 0.9];
@@ -35,14 +35,14 @@ export function showDarts(stage: FightStage, yaw: number): void {
   const { collider, player, missiles } = stage;
   const [fx, , fz] = facing(yaw);
   const [x, y, z] = player.feet;
-  const middle: Vec3 = [x + fx * AHEAD, y + HEIGHT, z + fz * AHEAD];
+  const middle: Vec3 = [x + fx * CROSSING_DISTANCE_M, y + CROSSING_HEIGHT_M, z + fz * CROSSING_DISTANCE_M];
   const [side, far] = [facing(yaw + Math.PI / 2), facing(yaw - Math.PI / 2)]
-    .map((way) => [way, Math.min(FARTHEST, collider.raycast(middle, way, FARTHEST))] as const)
+    .map((way) => [way, Math.min(MAX_WALL_M, collider.raycast(middle, way, MAX_WALL_M))] as const)
     .reduce((nearer, other) => (other[1] < nearer[1] ? other : nearer));
   const begin = Math.max(0, far - OUT_OF_WALL);
   const bow = makeByName('Short Bow');
   for (let dart = 0; dart < DARTS; dart++) {
-    const ahead = dart * APART;
+    const ahead = dart * DART_GAP_M;
     missiles.add({
       position: [
         middle[0] + side[0] * begin + fx * ahead,

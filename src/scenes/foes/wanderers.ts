@@ -23,16 +23,16 @@ export interface Whereabouts {
 }
 
 /** Real seconds between two rolls for an encounter. */
-const EVERY = 15;
-const [NEAR, FAR] = [32, 52];
+const ROLL_INTERVAL_S = 15;
+const [NEAR_M, FAR_M] = [32, 52];
 /** Metres beyond which they are removed, unless they must stay. */
-const GONE = 130;
+const REMOVE_DISTANCE_M = 130;
 /** Metres beyond which a quest's foe is moved closer to the player again. */
-const LOST = 600;
-const MOST = 4;
+const BRING_BACK_DISTANCE_M = 600;
+const MAX_WANDERERS = 4;
 /** Chance that foes come as a group, levels of the player for each additional one, and the maximum. */
 const PACK_CHANCE = 0.35;
-const LEVELS_EACH = 5;
+const LEVELS_PER_MEMBER = 5;
 const LARGEST_PACK = 4;
 
 const isNight = (hour: number): boolean => hour < 5.5 || hour > 20.5;
@@ -51,51 +51,55 @@ function chanceOf(place: EncounterPlace): number {
 }
 
 /** Number of foes that appeared by chance; residents of camps and travellers do not count. */
-const abroad = ({ foes }: FightStage) => foes.filter(({ dead, stays }) => !dead && stays === 'never').length;
+const countWanderers = ({ foes }: FightStage) =>
+  foes.filter(({ dead, stays }) => !dead && stays === 'never').length;
 
 export class Wanderers {
-  #left = EVERY * 2;
+  #left = ROLL_INTERVAL_S * 2;
 
   constructor(private readonly stage: FightStage) {}
 
   update(seconds: number, where: () => Whereabouts): void {
     this.#left -= seconds;
     if (this.#left > 0) return;
-    this.#left = EVERY;
+    this.#left = ROLL_INTERVAL_S;
     const { stage } = this;
     const at = where();
-    this.#lookAfter(at);
+    this.#updateDistantFoes(at);
     const place = encounterPlace(at);
-    if (!place || abroad(stage) >= MOST || stage.random() >= chanceOf(place)) return;
-    void this.come(place, at);
+    if (!place || countWanderers(stage) >= MAX_WANDERERS || stage.random() >= chanceOf(place)) return;
+    void this.addEncounter(place, at);
   }
 
   /** Removes foes that are far away, and brings foes sent by a quest back to the player. */
-  #lookAfter(at: Whereabouts): void {
+  #updateDistantFoes(at: Whereabouts): void {
     const { stage } = this;
     for (const foe of [...stage.foes]) {
       const away = flatDistance(foe.feet, stage.player.feet);
-      if (away > GONE && foe.isForgotten) stage.remove(foe);
-      if (away < LOST || foe.dead || foe.owner !== 'quest' || foe.stance !== 'free') continue;
-      const spot = openSpot(stage, at, NEAR, FAR);
+      if (away > REMOVE_DISTANCE_M && foe.isForgotten) stage.remove(foe);
+      if (away < BRING_BACK_DISTANCE_M || foe.dead || foe.owner !== 'quest' || foe.stance !== 'free')
+        continue;
+      const spot = openSpot(stage, at, NEAR_M, FAR_M);
       if (spot) foe.ai.place(spot);
     }
   }
 
   /** Adds an encounter. Returns the first foe, or null if there is no position for it. */
-  async come(place: EncounterPlace, at: Whereabouts): Promise<Foe | null> {
+  async addEncounter(place: EncounterPlace, at: Whereabouts): Promise<Foe | null> {
     const { stage } = this;
     const { random } = stage;
     const leader = drawFoe(place, at.level, random, random());
     await stage.prepare([leader.careerIndex]);
     const isPack = at.packs && random() < PACK_CHANCE && leader.level <= at.level;
-    const count = isPack ? Math.min(LARGEST_PACK, 2 + Math.floor((random() * at.level) / LEVELS_EACH)) : 1;
+    const count = isPack
+      ? Math.min(LARGEST_PACK, 2 + Math.floor((random() * at.level) / LEVELS_PER_MEMBER))
+      : 1;
     const band = [leader];
     while (band.length < count) band.push(createFoe(leader.careerIndex, at.level, random, leader.grown));
     let first: Foe | null = null;
     for (const entity of band) {
       if (stage.life.over) break;
-      const spot = openSpot(stage, at, NEAR, FAR);
+      const spot = openSpot(stage, at, NEAR_M, FAR_M);
       if (!spot) continue;
       const { feet } = stage.player;
       const yaw = Math.atan2(feet[0] - spot[0], feet[2] - spot[2]) + (random() - 0.5) * 2;

@@ -11,7 +11,7 @@ import { turnBone } from '../../assets/tarnwick/turnBone';
 import type { ArmWork, Footing, PlayerLayer } from '../../core/codes/players';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { FADES, Movement } from './movement';
+import { BLEND_SECONDS, Movement } from './movement';
 
 /** What a person is doing. Its owner keeps it up to date. */
 export interface Bearing {
@@ -162,7 +162,7 @@ export class BodyRig {
 
     const swims = does.footing === 'water' && Math.hypot(speed, y) > SWIMS_FROM;
     const legs = this.stock.clips.get(this.#legsDo(speed, walks, swims)) ?? null;
-    this.#legs.become(legs, does.footing === 'air' || does.footing === 'down' ? FALLS : FADES);
+    this.#legs.play(legs, does.footing === 'air' || does.footing === 'down' ? FALLS : BLEND_SECONDS);
     const before = this.#stepsIn(legs);
     this.#legs.step(seconds, this.#paceOf(legs, speed, y));
     if (walks && this.#stepsIn(legs) !== before) this.steps++;
@@ -228,7 +228,7 @@ export class BodyRig {
       isFree && arms !== 'rest' ? animGroupFor(arms, weapon, (name) => clips.has(name)) : NONE;
     const clip = group === null ? null : (clips.get(group) ?? null);
     if (clip) {
-      this.#arms.become(clip, ARMS_FADE);
+      this.#arms.play(clip, ARMS_FADE);
       // A new blow starts from the beginning, even during another one.
       if (arms !== this.#worked && !clip.repeats) this.#arms.seconds = 0;
       this.#arms.step(seconds, 1);
@@ -248,11 +248,11 @@ export class BodyRig {
   pose(matrices: Float32Array): void {
     const pose = this.#pose;
     const { waist, chest, neck, head } = this.#bones;
-    this.#legs.reckon();
+    this.#legs.updatePose();
     pose.turns.set(this.#legs.pose.turns);
     pose.place.set(this.#legs.pose.place);
     if (this.#above > 0) {
-      this.#arms.reckon();
+      this.#arms.updatePose();
       if (this.#whole > 0) mixPose(pose, this.#arms.pose, this.#whole);
       const more = this.#above < 1 ? (this.#above - this.#whole) / (1 - this.#whole) : 1;
       if (more > 0) mixPose(pose, this.#arms.pose, more, waist);

@@ -80,8 +80,8 @@ it('changed files rebuild all outfits and release the old ones', async () => {
   await dressed(body);
   const old = body.body!.mesh;
   wardrobe.renew();
-  expect([body.isOutworn, meshes.has(old)]).toEqual([true, true]);
+  expect([body.isOutdated, meshes.has(old)]).toEqual([true, true]);
   body.wear(lookOf(0));
   await dressed(body);
-  expect([body.isOutworn, meshes.has(old), meshes.size]).toEqual([false, false, 1]);
+  expect([body.isOutdated, meshes.has(old), meshes.size]).toEqual([false, false, 1]);
 });

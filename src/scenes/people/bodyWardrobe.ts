@@ -72,7 +72,7 @@ export class BodyWardrobe {
     if (outfit) this.#known.delete(key);
     else {
       outfit = new Outfit(key);
-      void this.#gate(() => this.#sew(outfit!, look));
+      void this.#gate(() => this.#build(outfit!, look));
     }
     this.#known.set(key, outfit);
     outfit.worn++;
@@ -85,7 +85,7 @@ export class BodyWardrobe {
   }
 
   /** A horse without a rider; null if there are no 3D horses. */
-  async lead(): Promise<RoundHorse | null> {
+  async createHorse(): Promise<RoundHorse | null> {
     const mount = (await this.stock())?.horse;
     return mount ? new RoundHorse(this.renderer, mount, this.saddle(mount)) : null;
   }
@@ -106,14 +106,14 @@ export class BodyWardrobe {
 
   leave(outfit: Outfit): void {
     outfit.worn--;
-    if (this.#known.get(outfit.key) !== outfit) this.#burn(outfit);
+    if (this.#known.get(outfit.key) !== outfit) this.#releaseMesh(outfit);
     let spare = 0;
     for (const { worn } of this.#known.values()) if (worn === 0) spare++;
     for (const old of this.#known.values()) {
       if (spare <= SPARE_MAX) return;
       if (old.worn > 0) continue;
       this.#known.delete(old.key);
-      this.#burn(old);
+      this.#releaseMesh(old);
       spare--;
     }
   }
@@ -123,12 +123,12 @@ export class BodyWardrobe {
     this.generation++;
     const old = [...this.#known.values()];
     this.#known.clear();
-    for (const outfit of old) this.#burn(outfit);
+    for (const outfit of old) this.#releaseMesh(outfit);
     this.#horse?.release();
     this.#horse = null;
   }
 
-  async #sew(outfit: Outfit, look: BodyLook): Promise<void> {
+  async #build(outfit: Outfit, look: BodyLook): Promise<void> {
     const { generation } = this;
     try {
       const stock = await this.stock();
@@ -146,7 +146,7 @@ export class BodyWardrobe {
     }
   }
 
-  #burn(outfit: Outfit): void {
+  #releaseMesh(outfit: Outfit): void {
     if (outfit.worn > 0 || !outfit.mesh) return;
     outfit.mesh.release();
     outfit.mesh = null;

@@ -44,7 +44,7 @@ export interface Creature {
 }
 
 /** Frames between two updates of a figure that is not visible. */
-const STOOD_AFTER = 4;
+const HIDDEN_UPDATE_FRAMES = 4;
 
 export class Creatures implements PositionHolder {
   readonly added = new Emitter<[Creature]>();
@@ -88,7 +88,7 @@ export class Creatures implements PositionHolder {
   showFigures(): void {
     this.#frame++;
     for (let place = 0; place < this.#all.length; place++) {
-      if (this.#unseen[place] === 1 && (this.#frame + place) % STOOD_AFTER !== 0) continue;
+      if (this.#unseen[place] === 1 && (this.#frame + place) % HIDDEN_UPDATE_FRAMES !== 0) continue;
       const { feet, shown, yaw, figure } = this.#all[place]!;
       if (!figure) continue;
       this.#unseen[place] = Number(!figure.inSight);

@@ -19,9 +19,9 @@ const [SLOWEST, QUICKEST] = [0.5, 1.8];
 /** Height in metres of a rider above the ground. */
 const SADDLE = 0.66;
 /** Turning rate per second of a horse without a rider. */
-const TURNS = 5;
+const TURN_RATE = 5;
 /** Seconds of blending between gaits. */
-const CHANGES = 0.3;
+const BLEND_SECONDS = 0.3;
 
 export class HorseRig {
   readonly #movement: Movement;
@@ -40,7 +40,7 @@ export class HorseRig {
     const [x, , z] = this.does.velocity;
     const speed = Math.hypot(x, z);
     const gait = speed > WALKS_FROM ? this.#gaitFor(speed) : null;
-    this.#movement.become(gait ?? this.mount.clips.get('idle') ?? null, CHANGES);
+    this.#movement.play(gait ?? this.mount.clips.get('idle') ?? null, BLEND_SECONDS);
     this.#movement.step(seconds, gait ? clamp(speed / gait.pace, SLOWEST, QUICKEST) : 1);
   }
 
@@ -61,7 +61,7 @@ export class HorseRig {
   }
 
   pose(matrices: Float32Array): void {
-    this.#movement.reckon();
+    this.#movement.updatePose();
     standBones(this.mount.skeleton, this.#movement.pose, matrices);
   }
 }
@@ -81,7 +81,7 @@ export class RoundHorse {
   show(feet: Vec3, yaw: number, pace: number, seconds: number): void {
     const { body } = this;
     copyPoint(body.position, feet);
-    body.yaw += yawBetween(body.yaw, yaw) * (1 - Math.exp(-seconds * TURNS));
+    body.yaw += yawBetween(body.yaw, yaw) * (1 - Math.exp(-seconds * TURN_RATE));
     this.#does.velocity[2] = pace;
     this.#rig.step(seconds);
     if (body.inSight) this.#rig.pose(body.matrices);

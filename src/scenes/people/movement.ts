@@ -4,7 +4,7 @@ import type { Clip, Skeleton } from '../../assets/tarnwick/body';
 import { mixPose, type Pose, poseAt, restPose } from '../../assets/tarnwick/tarnSkin';
 
 /** Seconds of blending. */
-export const FADES = 0.18;
+export const BLEND_SECONDS = 0.18;
 
 export class Movement {
   clip: Clip | null = null;
@@ -13,7 +13,7 @@ export class Movement {
   readonly #before: Pose;
   /** Weight of the pose before the change, fading to 0. */
   #left = 0;
-  #fades = FADES;
+  #fades = BLEND_SECONDS;
 
   constructor(private readonly skeleton: Skeleton) {
     this.pose = restPose(skeleton);
@@ -21,7 +21,7 @@ export class Movement {
   }
 
   /** Starts an animation. Between two walking animations the phase of the step is kept. */
-  become(clip: Clip | null, fades = FADES): void {
+  play(clip: Clip | null, fades = BLEND_SECONDS): void {
     const { pose, clip: old } = this;
     if (clip === old) return;
     const isStride = old !== null && clip !== null && old.pace > 0 && clip.pace > 0;
@@ -43,7 +43,7 @@ export class Movement {
     this.#left = Math.max(0, this.#left - seconds / this.#fades);
   }
 
-  reckon(): void {
+  updatePose(): void {
     if (!this.clip) return;
     poseAt(this.skeleton, this.clip, this.seconds, this.pose);
     const left = this.#left;

@@ -23,11 +23,11 @@ const POSE_CADENCE: readonly (readonly [metres: number, frames: number])[] = [
   [25, 2],
   [45, 3],
 ];
-const RARELY = 5;
+const FAR_CADENCE = 5;
 
 /** Frames between two poses of a body, by its squared distance. */
 export const poseCadenceFor = (d2: number): number =>
-  POSE_CADENCE.find(([metres]) => d2 < metres * metres)?.[1] ?? RARELY;
+  POSE_CADENCE.find(([metres]) => d2 < metres * metres)?.[1] ?? FAR_CADENCE;
 
 /** Data for choosing the bodies of a frame. */
 export interface DueBody {
@@ -49,12 +49,12 @@ export interface DueBody {
 }
 
 /** Turning rate per second; radians from which a standing body turns, and at which it stops. */
-const [TURNS, TURNS_FROM, TURNED] = [9, 0.9, 0.08];
+const [TURN_RATE, TURN_FROM_RADIANS, TURNED_WITHIN_RADIANS] = [9, 0.9, 0.08];
 
 const TWO_HANDED: readonly PlayerLayer[] = ['greatsword', 'staff', 'bow'];
 
 /** A larger movement in one frame, in metres, is a jump to another position. */
-const LEAP = 3;
+const MAX_STEP_M = 3;
 /** Smoothing rate of the speed per second, because positions arrive at irregular intervals. */
 const PACE_SETTLES = 10;
 
@@ -87,7 +87,7 @@ export class PeerBody extends RoundBody implements DueBody {
 
   /** Called in each frame; only builds a new outfit if something has changed. */
   dress(look: PeerLook, kept: ArmsKept): void {
-    if (look === this.#look && kept === this.#kept && !this.isOutworn) return;
+    if (look === this.#look && kept === this.#kept && !this.isOutdated) return;
     if (look !== this.#look) {
       this.does.weapon = peerWeaponOf(look);
       this.#hasShield = readLayers(look.worn).some(({ layer }) => layer === 'shield');
@@ -101,8 +101,8 @@ export class PeerBody extends RoundBody implements DueBody {
   #turnTo(yaw: number, atOnce: boolean, share: number): void {
     const { does } = this;
     const left = yawBetween(does.yaw, yaw);
-    if (atOnce || Math.abs(left) > TURNS_FROM) this.#turns = true;
-    else if (Math.abs(left) < TURNED) this.#turns = false;
+    if (atOnce || Math.abs(left) > TURN_FROM_RADIANS) this.#turns = true;
+    else if (Math.abs(left) < TURNED_WITHIN_RADIANS) this.#turns = false;
     if (this.#turns) does.yaw += left * share;
   }
 
@@ -121,21 +121,21 @@ export class PeerBody extends RoundBody implements DueBody {
     this.#y = y;
     this.#z = z;
     const far = Math.hypot(dx, dy, dz);
-    if (far < LEAP && seconds > 0) {
+    if (far < MAX_STEP_M && seconds > 0) {
       const share = (1 - Math.exp(-seconds * PACE_SETTLES)) / seconds;
       const rest = 1 - share * seconds;
       does.velocity[0] = does.velocity[0] * rest + dx * share;
       does.velocity[1] = does.velocity[1] * rest + dy * share;
       does.velocity[2] = does.velocity[2] * rest + dz * share;
-    } else if (far >= LEAP) this.rig?.leap();
-    const isNew = !(far < LEAP);
+    } else if (far >= MAX_STEP_M) this.rig?.leap();
+    const isNew = !(far < MAX_STEP_M);
     does.footing = (mv & RIDES) === 0 ? footing : 'saddle';
     does.crouches = move === 'sneak';
     does.lookYaw = a;
     const isArmed = (mv & ARMED) !== 0;
     does.light = (mv & CARRIES_LIGHT) !== 0 && this.#hasHandFree(isArmed) ? 'Torch' : null;
     const stays = does.footing === 'ground' && !isArmed && move === 'stand';
-    this.#turnTo(a, isNew || !stays, isNew ? 1 : 1 - Math.exp(-seconds * TURNS));
+    this.#turnTo(a, isNew || !stays, isNew ? 1 : 1 - Math.exp(-seconds * TURN_RATE));
     does.arms = arms === 'rest' && isArmed ? 'ready' : arms;
   }
 }
@@ -150,7 +150,7 @@ export class PeerBodies {
 
   constructor(private readonly wardrobe: BodyWardrobe) {}
 
-  bring(): PeerBody {
+  create(): PeerBody {
     return new PeerBody(this.wardrobe, this.#made++);
   }
 

@@ -30,19 +30,19 @@ export class RoundBody {
   ) {}
 
   /** Whether the outfit must be rebuilt because the files have changed. */
-  get isOutworn(): boolean {
+  get isOutdated(): boolean {
     return this.#generation !== this.wardrobe.generation;
   }
 
   /** Whether the first outfit is still loading. */
-  get comes(): boolean {
-    return this.rig === null && this.#next !== null && !this.#next.isLost && !this.isOutworn;
+  get isLoading(): boolean {
+    return this.rig === null && this.#next !== null && !this.#next.isLost && !this.isOutdated;
   }
 
   /** Changes the outfit. The old one stays until the new one is loaded. */
   wear(look: BodyLook): void {
     const { wardrobe } = this;
-    if (this.isOutworn) this.release();
+    if (this.isOutdated) this.release();
     this.#generation = wardrobe.generation;
     const next = wardrobe.take(look);
     if (this.#next) wardrobe.leave(this.#next);

@@ -31,22 +31,22 @@ export interface Part {
 }
 
 /** Distance in metres at which people look at the player. */
-const LOOKS_UP = 2.6;
+const LOOK_DISTANCE_M = 2.6;
 const TURN_RATE = 5;
 /** Seconds of fading in and out. */
-const FADES = 0.8;
+const FADE_SECONDS = 0.8;
 /** Seconds for which an attack keeps people standing, and its radius in metres. */
-const [ALARM, ALARMED] = [25, 14];
+const [ALARM_SECONDS, ALARM_RADIUS_M] = [25, 14];
 /**
  * Seconds of pushing after which a person steps aside, how far in metres, and the player's distance at which
  * they return.
  */
-const [PUSHED, ASIDE, THROUGH] = [0.45, 0.55, 1.5];
+const [PUSH_SECONDS, ASIDE_M, PASSED_M] = [0.45, 0.55, 1.5];
 const STEP_RATE = 1.6;
 /** Distance in metres between two bodies that still counts as pushing. */
-const TOUCH = 0.08;
+const TOUCH_M = 0.08;
 /** Beyond this distance in metres, people who are not visible are not updated. */
-const IDLE = 30;
+const IDLE_BEYOND_M = 30;
 
 interface Actor {
   readonly person: StandingPerson;
@@ -87,7 +87,7 @@ export class StandingPeople {
       actor.leave();
       this.#actors.delete(id);
     }
-    this.#count();
+    this.#updateList();
     const comes = this.#opened;
     this.#opened = true;
     await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
@@ -104,7 +104,7 @@ export class StandingPeople {
   /** Residents of the town in the same room as a point. */
   readonly witnesses = ([x, y, z]: Vec3): Resident[] =>
     [...this.present()].flatMap(({ who, position: [px, py, pz] }) =>
-      who && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARMED ? who : [],
+      who && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARM_RADIUS_M ? who : [],
     );
 
   async #bring(id: string, part: Part, comes: boolean): Promise<void> {
@@ -169,7 +169,7 @@ export class StandingPeople {
     };
     const actor: Actor = { person, part, creature, shown, side: [0, 0], aside: 0, pushed: 0, silence, leave };
     this.#actors.set(id, actor);
-    this.#count();
+    this.#updateList();
     await art.showArchives([archive]);
     if (this.#actors.get(id) !== actor) return;
     creature.figure = art.renderer.createFigure(archive);
@@ -179,7 +179,7 @@ export class StandingPeople {
 
   /** People in a room do not flee: they stand up and watch the player. */
   #struck({ creature, silence }: Actor, fatal: boolean): void {
-    this.#alarm = ALARM;
+    this.#alarm = ALARM_SECONDS;
     if (!fatal) return;
     creature.dead = true;
     if (creature.figure) creature.figure.pose = 'dead';
@@ -191,10 +191,10 @@ export class StandingPeople {
     if (!actor) return;
     actor.leave();
     this.#actors.delete(id);
-    this.#count();
+    this.#updateList();
   }
 
-  #count(): void {
+  #updateList(): void {
     this.#everybody = [...this.#actors.values()];
   }
 
@@ -202,7 +202,7 @@ export class StandingPeople {
   update(seconds: number, player: Vec3): void {
     for (let at = this.#going.length - 1; at >= 0; at--) {
       const figure = this.#going[at]!;
-      figure.opacity -= seconds / FADES;
+      figure.opacity -= seconds / FADE_SECONDS;
       if (figure.opacity > 0) continue;
       figure.release();
       this.#going.splice(at, 1);
@@ -211,24 +211,25 @@ export class StandingPeople {
     for (const actor of this.#everybody) {
       const { part, creature } = actor;
       const { figure, feet } = creature;
-      const isFar = Math.abs(player[0] - feet[0]) > IDLE || Math.abs(player[2] - feet[2]) > IDLE;
+      const isFar =
+        Math.abs(player[0] - feet[0]) > IDLE_BEYOND_M || Math.abs(player[2] - feet[2]) > IDLE_BEYOND_M;
       if (isFar && figure && !figure.inSight && figure.opacity === 1 && this.#alarm === 0) continue;
-      if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADES);
+      if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADE_SECONDS);
       const dx = player[0] - feet[0];
       const dz = player[2] - feet[2];
       const away = lengthOf(dx, dz);
-      const touches = away < creature.radius + this.stage.body.radius + TOUCH;
+      const touches = away < creature.radius + this.stage.body.radius + TOUCH_M;
       if (touches || creature.letsBy || actor.aside !== 0)
         this.#makeWay(actor, touches, seconds, dx, dz, away);
       else actor.pushed = 0;
       if (creature.dead) continue;
-      const isAlarmed = this.#alarm > 0 && away < ALARMED;
+      const isAlarmed = this.#alarm > 0 && away < ALARM_RADIUS_M;
       if (figure) figure.pose = part.sits && !isAlarmed ? 'sit' : 'stand';
       if (part.sits && !isAlarmed) {
         if (creature.yaw !== part.yaw) creature.yaw = part.yaw;
         continue;
       }
-      const yaw = isAlarmed || away < LOOKS_UP ? Math.atan2(dx, dz) : part.yaw;
+      const yaw = isAlarmed || away < LOOK_DISTANCE_M ? Math.atan2(dx, dz) : part.yaw;
       const turn = yawBetween(creature.yaw, yaw);
       if (Math.abs(turn) > 0.001) creature.yaw += turn * Math.min(1, TURN_RATE * seconds);
     }
@@ -239,12 +240,12 @@ export class StandingPeople {
     const { creature, part, shown } = actor;
     const { feet } = creature;
     actor.pushed = touches ? actor.pushed + seconds : 0;
-    if (!creature.letsBy && actor.pushed > PUSHED && !part.sits && away > 0.001) {
+    if (!creature.letsBy && actor.pushed > PUSH_SECONDS && !part.sits && away > 0.001) {
       creature.letsBy = true;
       actor.side = [-dz / away, dx / away];
-    } else if (creature.letsBy && away > THROUGH) creature.letsBy = false;
+    } else if (creature.letsBy && away > PASSED_M) creature.letsBy = false;
     const step = STEP_RATE * seconds * (creature.letsBy ? 1 : -1);
-    actor.aside = Math.max(0, Math.min(ASIDE, actor.aside + step));
+    actor.aside = Math.max(0, Math.min(ASIDE_M, actor.aside + step));
     shown[0] = feet[0] + actor.side[0] * actor.aside;
     shown[1] = feet[1];
     shown[2] = feet[2] + actor.side[1] * actor.aside;
@@ -253,7 +254,7 @@ export class StandingPeople {
   release(): void {
     for (const { leave } of this.#actors.values()) leave();
     this.#actors.clear();
-    this.#count();
+    this.#updateList();
     for (const figure of this.#going) figure.release();
     this.#going.length = 0;
   }

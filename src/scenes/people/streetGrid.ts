@@ -15,11 +15,11 @@ const WAY = 255;
 /** Cost of grass, so that paths prefer streets. */
 const OPEN_COST = 4;
 /** Maximum number of cells that a search visits. */
-const PATIENCE = 5000;
+const MAX_CELLS = 5000;
 /** Only geometry between these heights in metres blocks the way: kerbs and signs do not. */
 const [STEP, HEAD] = [0.35, 1.7];
 /** Metres between two samples of a model. */
-const FINE = 0.7;
+const SAMPLE_GAP_M = 0.7;
 
 /**
  * The eight neighbours of a cell, diagonal ones last. Plain arrays, because the search reads them thousands
@@ -63,10 +63,10 @@ function footprintOf({ positions, indices }: CpuMesh): Footprint {
       const to = corners[(corner + 1) % 3]!;
       const [x, z] = [positions[from]!, positions[from + 2]!];
       const [dx, dz] = [positions[to]! - x, positions[to + 2]! - z];
-      const steps = Math.ceil(Math.hypot(dx, dz) / FINE) + 1;
+      const steps = Math.ceil(Math.hypot(dx, dz) / SAMPLE_GAP_M) + 1;
       for (let step = 0; step <= steps; step++) {
         const [px, pz] = [x + (dx * step) / steps, z + (dz * step) / steps];
-        points.set(Math.round(px / FINE) * 4096 + Math.round(pz / FINE), [px, pz]);
+        points.set(Math.round(px / SAMPLE_GAP_M) * 4096 + Math.round(pz / SAMPLE_GAP_M), [px, pz]);
       }
     }
   }
@@ -224,7 +224,7 @@ export class StreetGrid {
   }
 
   /** The shortest path between two points; null if there is none or the search takes too long. */
-  findWay(from: PathPoint, to: PathPoint, patience = PATIENCE): WalkingPath | null {
+  findWay(from: PathPoint, to: PathPoint, patience = MAX_CELLS): WalkingPath | null {
     const start = this.#openNear(from[0], from[1]);
     const goal = this.#openNear(to[0], to[1]);
     if (start < 0 || goal < 0 || !this.#reach(start, goal, patience)) return null;

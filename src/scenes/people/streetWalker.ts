@@ -13,15 +13,15 @@ const TURN_RATE = 6;
 /** Metres to the right of the path, so that people can pass each other. */
 const RIGHT = 0.32;
 /** Maximum distance from the path in metres. */
-const ASIDE = 0.95;
+const MAX_ASIDE_M = 0.95;
 /** Metres ahead and to each side in which others are avoided. */
-const [AHEAD, SHOULDERS] = [1.9, 0.6];
+const [AVOID_AHEAD_M, AVOID_ASIDE_M] = [1.9, 0.6];
 /** Seconds between checks for others in the way. */
-const LOOKS_EVERY = 0.12;
+const CHECK_INTERVAL_S = 0.12;
 const SIDE_RATE = 1.4;
 const PLAYER_RADIUS = 0.1;
 /** Distance in metres at which people stop for the player, and for how many seconds. */
-const [POLITE, PATIENCE] = [1.8, 5];
+const [STOP_DISTANCE_M, STOP_SECONDS] = [1.8, 5];
 
 export class StreetWalker {
   /** Metres from the map pixel's corner. */
@@ -32,7 +32,7 @@ export class StreetWalker {
   #walked = 0;
   #aside = 0;
   /** Random at first, so that not all check in the same frame. */
-  #untilLook = Math.random() * LOOKS_EVERY;
+  #untilCheck = Math.random() * CHECK_INTERVAL_S;
   /** Target distance to the right of the path. */
   #wanted = RIGHT;
   #polite = 0;
@@ -83,18 +83,18 @@ export class StreetWalker {
     const toX = player[0] - creature.feet[0];
     const toZ = player[2] - creature.feet[2];
     const away = lengthOf(toX, toZ);
-    if (away < POLITE) this.#polite += seconds;
+    if (away < STOP_DISTANCE_M) this.#polite += seconds;
     else if (this.#polite > 0) this.#polite = Math.max(0, this.#polite - seconds * 0.5);
-    const looksUp = !this.#flees && away < POLITE && this.#polite < PATIENCE;
+    const looksUp = !this.#flees && away < STOP_DISTANCE_M && this.#polite < STOP_SECONDS;
     let arrived = false;
     let yaw = looksUp ? Math.atan2(toX, toZ) : (this.standingYaw ?? creature.yaw);
     let moves = false;
     if (this.#path && !looksUp) {
       moves = true;
       const place = this.#place;
-      this.#untilLook -= seconds;
-      if (this.#untilLook <= 0) {
-        this.#untilLook = LOOKS_EVERY;
+      this.#untilCheck -= seconds;
+      if (this.#untilCheck <= 0) {
+        this.#untilCheck = CHECK_INTERVAL_S;
         this.#wanted = this.#wayAround(place, crowd, player);
       }
       this.#aside += clamp(this.#wanted - this.#aside, -SIDE_RATE * seconds, SIDE_RATE * seconds);
@@ -122,7 +122,7 @@ export class StreetWalker {
     const [x, , z] = this.creature.feet;
     const sin = Math.sin(yaw);
     const cos = Math.cos(yaw);
-    let nearest = AHEAD;
+    let nearest = AVOID_AHEAD_M;
     let wanted = RIGHT;
     // Index -1 is the player.
     for (let at = -1; at < crowd.length; at++) {
@@ -134,12 +134,12 @@ export class StreetWalker {
       const ahead = dx * sin + dz * cos;
       if (ahead < 0.05 || ahead > nearest) continue;
       const right = dx * cos - dz * sin;
-      const room = SHOULDERS + (body ? body.radius : PLAYER_RADIUS);
+      const room = AVOID_ASIDE_M + (body ? body.radius : PLAYER_RADIUS);
       if (Math.abs(right) > room) continue;
       nearest = ahead;
       wanted = this.#aside + (right > 0 ? -1 : 1) * (room + 0.15 - Math.abs(right));
     }
-    return clamp(wanted, -ASIDE, ASIDE);
+    return clamp(wanted, -MAX_ASIDE_M, MAX_ASIDE_M);
   }
 
   /** Updates the scene positions; `corner` is the scene position of the map pixel's corner. */

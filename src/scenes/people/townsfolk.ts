@@ -30,33 +30,33 @@ import { StreetWalker } from './streetWalker';
  * Maximum number of residents with bodies, of guards and animals, and the distances in metres at which bodies
  * appear and disappear.
  */
-const BUDGET = 40;
-const OTHERS = 8;
-const [SEEN_WITHIN, GONE] = [75, 95];
+const MAX_RESIDENTS = 40;
+const MAX_OTHERS = 8;
+const [SEEN_WITHIN, REMOVED_BEYOND] = [75, 95];
 /** Metres added to the distance of people behind houses. */
-const HIDDEN = 45;
+const HIDDEN_PENALTY_M = 45;
 /** Within this distance in metres nobody appears in view of the player. */
-const OUT_OF_NOTHING = 58;
+const VIEW_DISTANCE_M = 58;
 /** Seconds between two updates of who has a body. */
-const EVERY = 0.9;
+const CHECK_INTERVAL_S = 0.9;
 /** Number of random destinations to choose from. */
-const LOOKS = 4;
+const DESTINATION_TRIES = 4;
 /** Planning steps per frame until the first plan is finished. */
 const PLANS_AT_FIRST = 6;
 /** Maximum number of path searches per frame. */
-const WAYS_A_FRAME = 1;
+const PATHS_PER_FRAME = 1;
 /**
  * Metres at which a death is seen; at which people flee from an attack and from a death; and their speed in
  * metres per second.
  */
-const EYESIGHT = 24;
+const WITNESS_RADIUS_M = 24;
 const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
 /** People who are not visible are updated every so many frames. */
-const TURNS = 4;
+const UPDATE_CYCLE = 4;
 /** A longer step in game minutes means resting or travelling. */
-const JUMP = 15;
+const REST_MINUTES = 15;
 /** A larger movement in metres between two updates means that the player did not walk. */
-const LEAP = 35;
+const MAX_WALK_M = 35;
 
 const PACES: Partial<Record<PersonLook, number>> = { boy: 2, girl: 1.9, oldMan: 0.75, oldWoman: 0.75 };
 const PACE = 1.2;
@@ -76,7 +76,7 @@ interface Body {
   /** Disappears through the door at the end of the path. */
   leaves: boolean;
   pause: number;
-  /** Frame in the cycle of `TURNS` in which it is updated while not visible. */
+  /** Frame in the cycle of `UPDATE_CYCLE` in which it is updated while not visible. */
   readonly turn: number;
 }
 
@@ -102,7 +102,7 @@ export class Townsfolk {
   #turn = 0;
   #embodied = 0;
   /** Seconds since the last update of each group. */
-  readonly #waited = new Float32Array(TURNS);
+  readonly #waited = new Float32Array(UPDATE_CYCLE);
 
   private constructor(
     private readonly stage: Stage,
@@ -136,11 +136,11 @@ export class Townsfolk {
 
   /** `corner` is the scene position of the map pixel's corner, at the town's height. */
   update(seconds: number, corner: Vec3, player: Vec3, minutes: number, weather: Weather): void {
-    this.#ways = WAYS_A_FRAME;
+    this.#ways = PATHS_PER_FRAME;
     const crowd = this.#crowd.of(this.stage.creatures.all);
     const turn = this.#turn;
-    this.#turn = (turn + 1) % TURNS;
-    for (let each = 0; each < TURNS; each++) this.#waited[each]! += seconds;
+    this.#turn = (turn + 1) % UPDATE_CYCLE;
+    for (let each = 0; each < UPDATE_CYCLE; each++) this.#waited[each]! += seconds;
     // Backwards, because people who arrive at a door are removed.
     for (let at = this.#bodies.length - 1; at >= 0; at--) {
       const body = this.#bodies[at]!;
@@ -154,12 +154,12 @@ export class Townsfolk {
     }
     this.#untilNext -= seconds;
     if (this.#untilNext > 0) return;
-    this.#untilNext = EVERY;
+    this.#untilNext = CHECK_INTERVAL_S;
     // After a rest or a longer journey, people must appear at their destinations at once.
     const px = player[0] - corner[0];
     const pz = player[2] - corner[2];
     const moved = lengthOf(px - this.#seenFrom[0], pz - this.#seenFrom[1]);
-    if (Math.abs(minutes - this.#now) > JUMP || moved > LEAP) this.#fresh = true;
+    if (Math.abs(minutes - this.#now) > REST_MINUTES || moved > MAX_WALK_M) this.#fresh = true;
     this.#now = minutes;
     this.#seenFrom = [px, pz];
     const wet = isWet(weather);
@@ -210,16 +210,16 @@ export class Townsfolk {
         const d = lengthOf(spot.x - px, spot.z - pz);
         if (d >= SEEN_WITHIN || this.living.find(res.id) === null) continue;
         // People behind a house are less important.
-        near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN });
+        near.push({ outing, res, d: this.grid.sees(spot.x, spot.z, px, pz) ? d : d + HIDDEN_PENALTY_M });
       }
     }
     const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
-    const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), BUDGET);
+    const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), MAX_RESIDENTS);
     const present = new Set<Resident>();
     for (const body of [...this.#bodies]) {
       const { walker, role } = body;
       const away = lengthOf(walker.x - px, walker.z - pz);
-      const seen = away < OUT_OF_NOTHING && this.grid.sees(walker.x, walker.z, px, pz);
+      const seen = away < VIEW_DISTANCE_M && this.grid.sees(walker.x, walker.z, px, pz);
       if (walker.creature.dead) {
         if (!seen) this.#remove(body);
         continue;
@@ -228,11 +228,11 @@ export class Townsfolk {
         present.add(role.res);
         if (!wanted.has(role.res) && (!seen || this.#fresh)) this.#remove(body);
         else if (!wanted.has(role.res) && role.outing === null) body.leaves = true;
-      } else if (away > GONE) this.#remove(body);
+      } else if (away > REMOVED_BEYOND) this.#remove(body);
     }
     if (this.host.streetsShunned()) return;
     for (const { outing, res } of near) {
-      if (this.#bodies.length + this.#coming.size >= BUDGET + OTHERS) break;
+      if (this.#bodies.length + this.#coming.size >= MAX_RESIDENTS + MAX_OTHERS) break;
       if (present.has(res) || this.#coming.has(res.id) || !wanted.has(res)) continue;
       this.#bring(outing, px, pz);
     }
@@ -242,7 +242,7 @@ export class Townsfolk {
   #bring(outing: Outing, px: number, pz: number): void {
     const { res, spot } = outing;
     const hidden = ({ x, z }: { x: number; z: number }) =>
-      lengthOf(x - px, z - pz) > OUT_OF_NOTHING || !this.grid.sees(x, z, px, pz);
+      lengthOf(x - px, z - pz) > VIEW_DISTANCE_M || !this.grid.sees(x, z, px, pz);
     let from: { readonly x: number; readonly z: number } = spot;
     if (this.#fresh && !outing.stays) from = this.#wayInView(px, pz, 6, 50) ?? spot;
     if (!this.#fresh && !hidden(spot)) {
@@ -255,7 +255,7 @@ export class Townsfolk {
       else return;
     }
     const archive = coatedArchive(figureArchive(res.look), res.coat);
-    this.#embody(res.id, archive, { kind: 'resident', res, outing }, from, PACES[res.look] ?? PACE);
+    this.#addBody(res.id, archive, { kind: 'resident', res, outing }, from, PACES[res.look] ?? PACE);
   }
 
   /** Adds guards on patrol and animals. */
@@ -271,15 +271,15 @@ export class Townsfolk {
     const at = this.grid.wayNear(px, pz, this.#fresh ? 8 : 30, 70, this.random);
     if (
       !at ||
-      (!this.#fresh && Math.hypot(at[0] - px, at[1] - pz) < OUT_OF_NOTHING && this.grid.sees(...at, px, pz))
+      (!this.#fresh && Math.hypot(at[0] - px, at[1] - pz) < VIEW_DISTANCE_M && this.grid.sees(...at, px, pz))
     )
       return;
     const archive = kind === 'guard' ? figureArchive('guard') : PETS_ARCHIVE + Math.floor(this.random() * 2);
     const pace = kind === 'guard' ? 1.05 : 1.3;
-    this.#embody(`${kind}${this.#extras++}`, archive, { kind }, { x: at[0], z: at[1] }, pace);
+    this.#addBody(`${kind}${this.#extras++}`, archive, { kind }, { x: at[0], z: at[1] }, pace);
   }
 
-  #embody(
+  #addBody(
     id: string,
     archive: number,
     role: Role,
@@ -316,7 +316,7 @@ export class Townsfolk {
       if (corner) walker.place(corner);
       this.stage.things.add(thing);
       this.stage.creatures.add(creature);
-      const body: Body = { role, walker, leaves: false, pause: 0, turn: this.#embodied++ % TURNS };
+      const body: Body = { role, walker, leaves: false, pause: 0, turn: this.#embodied++ % UPDATE_CYCLE };
       this.#bodies.push(body);
     });
   }
@@ -416,7 +416,7 @@ export class Townsfolk {
     const { corner } = this.town;
     if (!corner) return [];
     return this.#bodies.flatMap(({ role, walker }) => {
-      const near = Math.hypot(walker.creature.feet[0] - x, walker.creature.feet[2] - z) < EYESIGHT;
+      const near = Math.hypot(walker.creature.feet[0] - x, walker.creature.feet[2] - z) < WITNESS_RADIUS_M;
       const sees = near && this.grid.sees(walker.x, walker.z, x - corner[0], z - corner[2]);
       return sees && role.kind === 'resident' ? role.res : [];
     });
@@ -433,14 +433,18 @@ export class Townsfolk {
       return;
     }
     this.#ways--;
-    const goal = body.leaves ? this.#wayOut(body) : outing?.stays ? outing.spot : this.#somewhere(body);
+    const goal = body.leaves
+      ? this.#wayOut(body)
+      : outing?.stays
+        ? outing.spot
+        : this.#randomDestination(body);
     const path = goal && this.grid.findWay([walker.x, walker.z], [goal.x, goal.z]);
     if (path && path.len > 0.1) walker.follow(path);
     else body.pause = 1 + this.random() * 2;
   }
 
   /** A random destination, preferably in view of the player, so that the streets look busy. */
-  #somewhere({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
+  #randomDestination({ role, walker }: Body): { readonly x: number; readonly z: number } | null {
     const [near, far] = role.kind === 'guard' ? [35, 90] : role.kind === 'pet' ? [3, 14] : [12, 55];
     return this.#wayInView(walker.x, walker.z, near, far);
   }
@@ -452,7 +456,7 @@ export class Townsfolk {
     far: number,
   ): { readonly x: number; readonly z: number } | null {
     let found: PathPoint | null = null;
-    for (let tries = 0; tries < LOOKS; tries++) {
+    for (let tries = 0; tries < DESTINATION_TRIES; tries++) {
       const at = this.grid.wayNear(x, z, near, far, this.random);
       found = at ?? found;
       if (at && this.grid.sees(...at, ...this.#seenFrom)) break;

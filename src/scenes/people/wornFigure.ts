@@ -75,12 +75,12 @@ function layOver(under: Bitmap, over: Bitmap): Bitmap {
 }
 
 /** Above all archive numbers of the data folder, including coloured ones. */
-const FIRST = 5_000_000;
+const FIRST_ARCHIVE = 5_000_000;
 /**
  * The most recent looks always stay in the cache, because a figure may be about to use them. Older ones stay
  * only while a visible figure uses them.
  */
-const NEWEST = 64;
+const CACHE_SIZE = 64;
 
 interface KnownLook {
   readonly number: number;
@@ -90,7 +90,7 @@ interface KnownLook {
 export class WornFigures {
   /** In order of use, the most recent last. */
   readonly #known = new Map<string, KnownLook>();
-  #next = FIRST;
+  #next = FIRST_ARCHIVE;
 
   constructor(private readonly art: SceneArt) {}
 
@@ -98,10 +98,10 @@ export class WornFigures {
   dollOf(look: PeerLook): Promise<number> {
     const { race, gender, face, doll } = look;
     const key = JSON.stringify([race, gender, face, doll, 'doll']);
-    return this.#remembered(key, (number) => this.#paint(look, number));
+    return this.#cached(key, (number) => this.#paint(look, number));
   }
 
-  #remembered(key: string, make: (number: number) => Promise<number>): Promise<number> {
+  #cached(key: string, make: (number: number) => Promise<number>): Promise<number> {
     let look = this.#known.get(key);
     if (look) this.#known.delete(key);
     else {
@@ -109,7 +109,7 @@ export class WornFigures {
       look = { number, archive: make(number) };
     }
     this.#known.set(key, look);
-    let older = this.#known.size - NEWEST;
+    let older = this.#known.size - CACHE_SIZE;
     for (const [old, { number }] of this.#known) {
       if (older-- <= 0) break;
       if (this.art.renderer.removeArchive(number)) this.#known.delete(old);
@@ -142,7 +142,7 @@ export class WornFigures {
   archiveOf(look: PeerLook): Promise<number> {
     const { race, gender, worn } = look;
     const key = JSON.stringify([race, gender, worn]);
-    return this.#remembered(key, (number) => this.#dress(look, number));
+    return this.#cached(key, (number) => this.#dress(look, number));
   }
 
   async #dress({ race, gender, worn, figure }: PeerLook, number: number): Promise<number> {

@@ -43,7 +43,7 @@ export class OwnBody {
 
   /** The body is still loading, so no sprite need replace it yet. */
   get comes(): boolean {
-    return this.#isRound && this.#round.comes;
+    return this.#isRound && this.#round.isLoading;
   }
 
   get isSeen(): boolean {
@@ -105,7 +105,7 @@ export class OwnBody {
     const put: ArmsKept = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
     const look = playerBuildOpts(player, isArmed ? 'drawn' : put);
     const key = JSON.stringify(look);
-    if (key === this.#look && !this.#round.isOutworn) return;
+    if (key === this.#look && !this.#round.isOutdated) return;
     this.#look = key;
     this.#round.wear(look);
     // Loads the other variant early, so that drawing or sheathing causes no delay.

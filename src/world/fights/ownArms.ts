@@ -40,8 +40,8 @@ export class OwnArms {
       return;
     }
     this.#dress();
-    const { stock, isDressed, isOutworn } = this.#round;
-    if (!isDressed || !stock || isOutworn || this.rig.round || this.#isRefused) return;
+    const { stock, isDressed, isOutdated } = this.#round;
+    if (!isDressed || !stock || isOutdated || this.rig.round || this.#isRefused) return;
     try {
       this.rig.round = new RoundArms(stock.skeleton);
       setTarnwickArms(true);
@@ -55,9 +55,9 @@ export class OwnArms {
   #dress(): void {
     const look = playerBuildOpts(this.world.player, 'drawn');
     const key = JSON.stringify(look);
-    if (key === this.#look && !this.#round.isOutworn) return;
+    if (key === this.#look && !this.#round.isOutdated) return;
     // Other files may have a different skeleton.
-    if (this.#round.isOutworn) this.#putAway();
+    if (this.#round.isOutdated) this.#putAway();
     this.#look = key;
     this.#round.wear(look);
   }

@@ -79,7 +79,7 @@ export class PlayerBlows {
     const reach = this.reachOf(weapon);
     const foe = this.foeWithin(reach);
     if (foe) {
-      if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.bite();
+      if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.stopOnHit();
       this.fights.tellBroken();
       return;
     }

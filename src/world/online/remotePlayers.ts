@@ -292,7 +292,7 @@ export class RemotePlayers {
       figure.visible = true;
       return figure.inSight;
     }
-    body.round ??= this.#bodies.bring();
+    body.round ??= this.#bodies.create();
     const { round } = body;
     round.dress(look, (shown.mv & ARMED) === 0 ? this.#keeps : 'drawn');
     round.follow(shown, seconds);

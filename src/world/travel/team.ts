@@ -222,7 +222,7 @@ export class Team {
     // If the body files change during loading, the next check rebuilds the horse.
     const { generation } = world.wardrobe;
     await stage.art.showArchives([archive]);
-    const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.lead();
+    const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.createHorse();
     if (life.over) {
       round?.release();
       return;
