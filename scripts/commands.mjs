@@ -23,15 +23,26 @@ export const start = {
 export const online = /** @type {const} */ ({
   does: 'Hosts a shared world, and prints the address that friends enter. See docs/hosting.md.',
   runs: ['scripts/online.mjs'],
+  words: '[backup FILE | restore FILE]',
+  /** @param {readonly string[]} words @param {{ port?: string, windows?: string, cert?: string, key?: string }} values */
+  fault([command, file, ...more], { port = '0', windows = '1', cert, key }) {
+    if (command !== undefined && !['backup', 'restore'].includes(command))
+      return `"${command}" is no command.`;
+    if (command !== undefined && (!file || more.length > 0)) return 'Name one file.';
+    if (!/^\d+$/.test(port) || Number(port) > 65_535) return `"${port}" is not a port.`;
+    if (!/^[1-9]$/.test(windows)) return `"${windows}" is not a number of games.`;
+    return (cert === undefined) === (key === undefined)
+      ? undefined
+      : 'A certificate and its key go together.';
+  },
   options: {
     port: { type: 'string', default: '4190', value: 'PORT', does: 'where it listens' },
     public: { type: 'string', value: 'NAME[:PORT]', does: 'how players elsewhere reach this machine' },
     local: { type: 'boolean', default: false, does: 'this machine alone' },
     folder: {
       type: 'string',
-      default: 'build/online',
       value: 'FOLDER',
-      does: 'where its key and its database are',
+      does: 'where the world is stored (default: among your data; the start prints it)',
     },
     database: { type: 'string', value: 'URL', does: 'a PostgreSQL of your own; better in CORVEL_DATABASE' },
     cert: { type: 'string', value: 'FILE', does: 'a certificate that everybody trusts' },

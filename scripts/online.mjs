@@ -1,4 +1,6 @@
-// Hosts the shared world: npm run online
+// Hosts the shared world, and writes and restores its backups: npm run online
+import { parseArgs } from 'node:util';
+import { online } from './commands.mjs';
 import { installService } from './install.mjs';
 import { runWithRestarts } from './restart.mjs';
 import { buildTool } from './run.mjs';
@@ -9,7 +11,11 @@ const args = process.argv.slice(2);
 try {
   await installService();
   const service = await buildTool('service/main.ts');
-  if (args.includes('--windows')) {
+  const [command] = parseArgs({ args, ...online, allowPositionals: true }).positionals;
+  if (command)
+    // The service has said what went wrong.
+    await run(process.execPath, ['--enable-source-maps', service, ...args]).catch(() => process.exit(1));
+  else if (args.includes('--windows')) {
     await prepareWithProvince();
     await run(process.execPath, ['--enable-source-maps', await buildTool('tools/online/main.ts'), ...args]);
   } else await runWithRestarts(['--enable-source-maps', service, ...args]);

@@ -20,8 +20,7 @@ export function keysFrom(certFile: string, keyFile: string): Keys {
  * Self-signed: a game trusts it because the address that the player enters contains the key's fingerprint.
  */
 export async function ownKeys(folder: string): Promise<Keys> {
-  const files = [path.join(folder, 'cert.pem'), path.join(folder, 'key.pem')] as const;
-  if (!files.every(existsSync)) {
+  if (!hasKeys(folder)) {
     const now = new Date();
     const { cert, private: key } = await generate([{ name: 'commonName', value: 'localhost' }], {
       keyType: 'ec',
@@ -38,11 +37,20 @@ export async function ownKeys(folder: string): Promise<Keys> {
         },
       ],
     });
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(files[1], key, { mode: 0o600 });
-    writeFileSync(files[0], cert);
+    storeKeys(folder, { cert, key });
   }
-  return keysFrom(...files);
+  return keysFrom(...filesIn(folder));
+}
+
+const filesIn = (folder: string) => [path.join(folder, 'cert.pem'), path.join(folder, 'key.pem')] as const;
+
+export const hasKeys = (folder: string): boolean => filesIn(folder).every(existsSync);
+
+export function storeKeys(folder: string, { cert, key }: Keys): void {
+  const [certFile, keyFile] = filesIn(folder);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(keyFile, key, { mode: 0o600 });
+  writeFileSync(certFile, cert);
 }
 
 /** The fingerprint that a game trusts, and no other key. */

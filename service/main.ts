@@ -1,16 +1,22 @@
-/** `npm run online`: hosts the shared world on this machine and prints the address that a friend enters. */
+/**
+ * `npm run online`: hosts the shared world on this machine and prints the address that a friend enters. Also writes
+ * and restores its backups.
+ */
 
 import { networkInterfaces } from 'node:os';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { version } from '../package.json';
 import { online } from '../scripts/commands.mjs';
+import { worldFolder } from './database/dataFolder';
 import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { documentsFrom } from './documents';
 import { fingerprint, keysFrom, ownKeys } from './keys';
 import { Service } from './service';
+import { backUp, databaseIn, deleteOldWorld, restore, takeOverOldWorld } from './worldFolder';
 
-const { values } = parseArgs(online);
+const { values, positionals } = parseArgs({ ...online, allowPositionals: true });
+const folder = path.resolve(values.folder ?? worldFolder());
 /** From the environment: other users of the machine can read a command line, and with it the password. */
 const database = values.database ?? process.env['CORVEL_DATABASE'] ?? '';
 
@@ -24,10 +30,12 @@ const namesIn = (list: string | undefined): readonly string[] | undefined =>
   list?.split(',').flatMap((name) => name.trim() || []);
 
 async function begin(): Promise<void> {
-  const { cert, key, folder, local } = values;
-  const keys = cert && key ? keysFrom(cert, key) : await ownKeys(folder);
+  const { cert, key, local } = values;
+  if (folder === worldFolder()) await takeOverOldWorld(folder);
+  const self = await ownKeys(folder);
+  const keys = cert && key ? keysFrom(cert, key) : self;
   let own: OwnPostgres | null = null;
-  if (database === '') own = await startOwnPostgres(path.join(folder, 'database'));
+  if (database === '') own = await startOwnPostgres(databaseIn(folder));
   const name = values.public ?? (local ? '127.0.0.1' : ownNumber());
   const hasPort = /:\d+$/.test(name);
   const service = await Service.start({
@@ -41,6 +49,7 @@ async function begin(): Promise<void> {
     host: local ? '127.0.0.1' : '0.0.0.0',
     ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),
   });
+  deleteOldWorld(folder);
   const place = `https://${hasPort ? name : `${name}:${service.port}`}`;
   // A certificate from an authority is trusted anyway. A self-signed one needs its fingerprint in the
   // address.
@@ -49,6 +58,7 @@ async function begin(): Promise<void> {
   console.log(
     `\nThe shared world is open. Friends choose "Play together" in the menu and enter this:\n\n  ${address}\n`,
   );
+  console.log(`The world is stored in ${own?.home.startsWith(folder) === false ? own.home : folder}.`);
   if (!local && values.public === undefined)
     console.log(
       `That reaches this machine from its own network. For friends elsewhere, let port ${service.port} through\nyour router and start with --public and your name or number there: docs/hosting.md shows how.\n`,
@@ -63,7 +73,14 @@ async function begin(): Promise<void> {
   process.once('disconnect', () => void end());
 }
 
-begin().catch((error: Error) => {
-  console.error(`The shared world could not be opened. ${error.message}`);
+async function run(): Promise<void> {
+  const [command, file = ''] = positionals;
+  if (command === 'backup') await backUp(folder, database, file);
+  else if (command === 'restore') await restore(folder, database, file);
+  else await begin();
+}
+
+run().catch((error: Error) => {
+  console.error(`${positionals[0] ? '' : 'The shared world could not be opened. '}${error.message}`);
   process.exit(1);
 });

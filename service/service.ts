@@ -14,7 +14,7 @@ import { appoint } from './accounts/reports';
 import { maxBodyBytes, RequestHandler } from './accounts/requestHandler';
 import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
-import { type Database, openDatabase, subscribe } from './database/database';
+import { type Database, isInUse, openDatabase, subscribe } from './database/database';
 import type { Keys } from './keys';
 import { MAX_FRAME_BYTES } from './relay/limits';
 import { Relay } from './relay/relay';
@@ -90,9 +90,9 @@ export class Service {
     this.sockets.close();
     this.server.close();
     this.server.closeAllConnections();
-    const others = await this.database`select from relays where until > now()`.catch(() => []);
+    const isLast = !(await isInUse(this.database));
     await this.database.end({ timeout: 5 });
-    return others.length === 0;
+    return isLast;
   }
 }
 

@@ -5,15 +5,17 @@
 
 import { spawn } from 'node:child_process';
 import path from 'node:path';
+import { parseArgs } from 'node:util';
 import { writeAtomic } from '../../app/lib/atomicFile';
 import { createFileStorage } from '../../app/lib/fileStorage';
+import { online } from '../../scripts/commands.mjs';
+import { worldFolder } from '../../service/database/dataFolder';
 import { AccountClient } from '../../src/net/account/accountClient';
 import { host } from './host';
 
 /** All other arguments go to the service. */
 const args = process.argv.slice(2);
-const [, windows] = args.splice(args.indexOf('--windows'), 2);
-const folder = 'build/online';
+const { windows, folder = worldFolder() } = parseArgs({ args, ...online }).values;
 
 const hosted = await host(folder, args);
 console.log(`The shared world is open: ${hosted.invitation}`);
