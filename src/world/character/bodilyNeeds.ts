@@ -21,9 +21,9 @@ import { tileAt } from '../openGround';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Wetness (0 to 1) above which the character sheet adds that the player is wet. */
-const SOAKED = 0.3;
+const WET_FROM = 0.3;
 /** Metres within which a campfire warms. */
-const WARMS = 5;
+const FIRE_RANGE_M = 5;
 const RULES = 'climatesCalories';
 
 export class BodilyNeeds {
@@ -31,22 +31,22 @@ export class BodilyNeeds {
   byFire = false;
   /** A fire in the open is near enough. Updated once per game minute. */
   #isWarmed = false;
-  #lookedAt = Number.NaN;
+  #checkedMinute = Number.NaN;
   /** Whether the temperature is shown beside the clock. */
-  #isRead = false;
+  #showsTemperature = false;
   readonly end: () => void;
 
   constructor(private readonly world: WorldRuntime) {
     const choose = () => {
       const chosen = readModSetting<string>(RULES, 'Rules', 'boons');
       switches.needs = (modEnabled(RULES) && NEEDS_RULES.find((rule) => rule === chosen)) || 'off';
-      this.#isRead = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
+      this.#showsTemperature = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
     };
     choose();
     this.end = watchMod(RULES, choose);
   }
 
-  airs(): Airs {
+  surroundings(): Airs {
     const { world } = this;
     const { clock, body, controller, sky } = world;
     const { air } = sky.environment;
@@ -57,31 +57,31 @@ export class BodilyNeeds {
       rain: fallIn(air),
       sheltered: controller.mode !== 'exterior',
       inWater: body.isPlayerSwimming,
-      byFire: this.byFire || this.#standsByFire(),
+      byFire: this.byFire || this.#isNearFire(),
     };
   }
 
   /** Fires only matter outdoors; buildings and dungeons are warm enough. */
-  #standsByFire(): boolean {
+  #isNearFire(): boolean {
     const { clock, controller, crafts, body } = this.world;
     const minute = Math.floor(clock.ownMinutes);
-    if (minute === this.#lookedAt) return this.#isWarmed;
-    this.#lookedAt = minute;
+    if (minute === this.#checkedMinute) return this.#isWarmed;
+    this.#checkedMinute = minute;
     const [x, , z] = body.pos;
-    const isNear = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < WARMS;
+    const isNear = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < FIRE_RANGE_M;
     this.#isWarmed = controller.mode === 'exterior' && crafts.fires.all().flat().some(isNear);
     return this.#isWarmed;
   }
 
   /** For the HUD. Null if the player has turned it off. */
-  readonly degreesShown = (): number | null => (this.#isRead ? this.#degrees() : null);
+  readonly degreesShown = (): number | null => (this.#showsTemperature ? this.#degrees() : null);
 
   /** For the character sheet: felt temperature, and whether the player is wet. Null if needs are off. */
   felt(): string | null {
     if (switches.needs === 'off') return null;
     const { wet } = this.#survival();
     const degrees = this.#degrees();
-    return t(wet > SOAKED ? 'sheet.feltWet' : 'sheet.felt', { degrees });
+    return t(wet > WET_FROM ? 'sheet.feltWet' : 'sheet.felt', { degrees });
   }
 
   #survival() {
@@ -90,12 +90,12 @@ export class BodilyNeeds {
   }
 
   #degrees(): number {
-    return Math.round(feltTemperature(this.world.player, this.airs(), this.#survival().wet));
+    return Math.round(feltTemperature(this.world.player, this.surroundings(), this.#survival().wet));
   }
 
   pass(from: number, to: number): void {
     const { player } = this.world;
-    for (const { need, stage } of updateNeeds(player, from, to, this.airs(), Math.random))
+    for (const { need, stage } of updateNeeds(player, from, to, this.surroundings(), Math.random))
       hudText(t(`life.need.${need}.${stage}`));
     if (switches.needs !== 'off' && this.#standsInFreshWater() && drinkAtWater(player, to))
       hudText(t('life.drank'));

@@ -8,7 +8,7 @@ import type { Uses } from '../uses';
 
 const FRAMES_PER_SECOND = 10;
 /** Metres in front of the player. */
-const AWAY = 2.2;
+const DISTANCE_M = 2.2;
 
 export class Camp {
   readonly #fires: CampFires<BillboardBatch>;
@@ -40,10 +40,10 @@ export class Camp {
         return file instanceof TextureFile ? file : null;
       },
     );
-    world.drawn.on((seconds) => this.#burn(seconds));
+    world.drawn.on((seconds) => this.#animate(seconds));
   }
 
-  #burn(seconds: number): void {
+  #animate(seconds: number): void {
     this.#time += seconds;
     const frame = Math.floor(this.#time * FRAMES_PER_SECOND);
     for (const batch of this.#burning) batch.frame = frame % Math.max(1, this.#fires.frames);
@@ -51,7 +51,7 @@ export class Camp {
 
   open(): void {
     if (this.#putOut) return;
-    const spot = dryGroundAhead(this.world, AWAY);
+    const spot = dryGroundAhead(this.world, DISTANCE_M);
     if (spot) this.#putOut = this.#fires.add(spot);
   }
 

@@ -11,21 +11,21 @@ import type { WorldRuntime } from '../worldRuntime';
 export const FLAME: Vec3 = [1, 0.74, 0.46];
 const SPELL: Vec3 = [0.78, 0.88, 1];
 /** Metres. Dungeon light of a player who has turned the need for torches off. */
-const REACH = 9;
+const FREE_LIGHT_M = 9;
 /** Game minutes. A longer step is sleep or a journey, and uses up no fuel. */
-const LONGEST_BURN = 5;
+const MAX_STEP_MIN = 5;
 /** Daylight (0 to 1) above which no torch is needed. */
-const BRIGHT = 0.4;
+const BRIGHT_DAYLIGHT = 0.4;
 
 export class CarriedLight {
   #light: Light | null = null;
   /** Game minute up to which fuel was used. */
-  #burned: number;
+  #burnedUntil: number;
   readonly #undo: (() => void)[];
 
   constructor(private readonly world: WorldRuntime) {
     const { controller, drawing, played } = world;
-    this.#burned = world.clock.ownMinutes;
+    this.#burnedUntil = world.clock.ownMinutes;
     this.#undo = [
       controller.entered.on(({ mode }) => this.#enter(mode)),
       played.on(() => this.#burn()),
@@ -36,14 +36,14 @@ export class CarriedLight {
   /** Lights a torch on entering a dungeon; puts it out in lit rooms and by day. */
   #enter(mode: string): void {
     const { player } = this.world;
-    const isBright = mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT);
+    const isBright = mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT_DAYLIGHT);
     if (isBright && switches.sparesLight) putOut(player);
     if (mode !== 'dungeon' || !switches.torches || burningLight(player) || spellLight(player) > 0) return;
     if (!kindleAny(player)) hudText(t('life.dark'));
   }
 
   /** Puts the light out under water. */
-  #drown(): void {
+  #putOutUnderWater(): void {
     const { player, body, controller } = this.world;
     const surface = controller.scene.waterAt(body.eye[0], body.eye[2]);
     if (surface === null || body.eye[1] > surface || !burningLight(player)) return;
@@ -53,29 +53,31 @@ export class CarriedLight {
 
   #burn(): void {
     const { clock, player } = this.world;
-    this.#drown();
-    const minutes = clock.ownMinutes - this.#burned;
+    this.#putOutUnderWater();
+    const minutes = clock.ownMinutes - this.#burnedUntil;
     if (minutes < 1 && minutes >= 0) return;
-    this.#burned = clock.ownMinutes;
-    if (minutes < 0 || minutes > LONGEST_BURN || !burnDown(player, minutes)) return;
+    this.#burnedUntil = clock.ownMinutes;
+    if (minutes < 0 || minutes > MAX_STEP_MIN || !burnDown(player, minutes)) return;
     const next = this.world.controller.mode === 'dungeon' && kindleAny(player);
     hudText(t(next ? 'life.lightNext' : 'life.lightOut'));
   }
 
   /** Reach of the light in metres, without spells. */
-  #flame(): number {
+  #reachWithoutSpells(): number {
     if (this.world.sky.environment.submerged) return 0;
     const carried = burningLight(this.world.player)?.reach ?? 0;
     // Players who have turned torches off get a free light in dungeons.
-    return switches.torches || this.world.controller.mode !== 'dungeon' ? carried : Math.max(carried, REACH);
+    return switches.torches || this.world.controller.mode !== 'dungeon'
+      ? carried
+      : Math.max(carried, FREE_LIGHT_M);
   }
 
   /** Places the light to the left of the camera and slightly ahead. */
   #shine(): void {
     const { renderer, control } = this.world;
     const magic = spellLight(this.world.player);
-    const reach = Math.max(magic, this.#flame());
-    if (this.#light && this.#light.radius !== reach) this.#snuff();
+    const reach = Math.max(magic, this.#reachWithoutSpells());
+    if (this.#light && this.#light.radius !== reach) this.#releaseLight();
     if (reach === 0) return;
     const { position, yaw } = control.camera;
     if (!this.#light) {
@@ -88,13 +90,13 @@ export class CarriedLight {
     at[2] = position[2] + Math.cos(yaw) * 0.5 + Math.sin(yaw) * 0.45;
   }
 
-  #snuff(): void {
+  #releaseLight(): void {
     this.#light?.release();
     this.#light = null;
   }
 
   end(): void {
     for (const undo of this.#undo) undo();
-    this.#snuff();
+    this.#releaseLight();
   }
 }

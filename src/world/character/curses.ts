@@ -27,12 +27,12 @@ import type { WorldRuntime } from '../worldRuntime';
 const SHAPECHANGE = effectType('shapechange');
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
-const SUN_BURNS = 0.6;
-const CLOUDS_HIDE = 0.95;
+const BURNING_DAYLIGHT = 0.6;
+const SAFE_CLOUD_COVER = 0.95;
 /** Seconds between two warnings. */
-const WARNS_EVERY = 12;
+const WARNING_INTERVAL_S = 12;
 /** Metres within which foes may flee from the roar. */
-const ROAR_HEARD = 20;
+const ROAR_RANGE_M = 20;
 
 /** Why the player cannot open the pack now, for example as a beast. Null if they can. */
 export const handsRefusal = (player: Entity): string | null =>
@@ -40,8 +40,8 @@ export const handsRefusal = (player: Entity): string | null =>
 
 export class Curses {
   readonly #undo: (() => void)[];
-  #growl = 0;
-  #warned = 0;
+  #untilGrowl = 0;
+  #untilWarning = 0;
   /** Game minutes in sunlight that have not caused damage yet. */
   #inSun = 0;
   #minutes: number | null = null;
@@ -61,10 +61,10 @@ export class Curses {
         if (liveLycanthropy(world.player) && effects.some(({ type }) => type === SHAPECHANGE)) this.#change();
       }),
       events.foeDied.on(({ entity }, byPlayer) => {
-        if (byPlayer && entity.affinity === 'Human') this.#sate();
+        if (byPlayer && entity.affinity === 'Human') this.#satisfyHunger();
       }),
-      events.personSlain.on(() => this.#sate()),
-      world.played.on((seconds) => this.#live(seconds)),
+      events.personSlain.on(() => this.#satisfyHunger()),
+      world.played.on((seconds) => this.#update(seconds)),
     ];
   }
 
@@ -89,7 +89,7 @@ export class Curses {
         !foe.ourSide &&
         !fights.holdsStill(foe) &&
         !enemyBasics[foe.entity.careerIndex]?.fearless &&
-        flatDistance(foe.feet, fights.player.feet) < ROAR_HEARD,
+        flatDistance(foe.feet, fights.player.feet) < ROAR_RANGE_M,
     );
     const afraid = frightenRoar(
       world.player,
@@ -99,7 +99,7 @@ export class Curses {
     for (const foe of near) if (afraid.includes(foe.entity)) foe.panic(fights.player);
   }
 
-  #sate(): void {
+  #satisfyHunger(): void {
     const { player, clock } = this.world;
     if (isTransformedLycanthrope(player)) updateSatiation(player, clock.ownMinutes);
     if (liveVampirism(player)) {
@@ -108,17 +108,17 @@ export class Curses {
     }
   }
 
-  #live(seconds: number): void {
+  #update(seconds: number): void {
     const { player, clock } = this.world;
     const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
     this.#minutes = clock.ownMinutes;
     if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
-    if (liveLycanthropy(player)) this.#howl(seconds);
+    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds);
     // Longer steps are sleep or a journey: the player is assumed to have been under cover.
-    else if (minutes > 0 && minutes < 5) this.#burn(seconds, minutes);
+    else if (minutes > 0 && minutes < 5) this.#applySunlight(seconds, minutes);
   }
 
-  #howl(seconds: number): void {
+  #updateLycanthropy(seconds: number): void {
     const { world } = this;
     const { player, clock } = world;
     const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
@@ -129,27 +129,32 @@ export class Curses {
       !isWearingHircineRing(player)
     )
       this.#change(true);
-    this.#growl -= seconds;
-    if (this.#growl > 0) return;
+    this.#untilGrowl -= seconds;
+    if (this.#untilGrowl > 0) return;
     const next = lycanthropeMoveSound(player, Math.random);
-    this.#growl = next?.seconds ?? 1;
+    this.#untilGrowl = next?.seconds ?? 1;
     if (next) world.playAt(next.sound, world.body.eye, 0.5);
   }
 
-  #burn(seconds: number, minutes: number): void {
+  #applySunlight(seconds: number, minutes: number): void {
     const { world, fights } = this;
     const { player, controller, sky } = world;
-    this.#warned -= seconds;
+    this.#untilWarning -= seconds;
     const { cloudCover } = sky.environment.air;
-    if (controller.mode !== 'exterior' || world.daylight() < SUN_BURNS || cloudCover > CLOUDS_HIDE) return;
+    if (
+      controller.mode !== 'exterior' ||
+      world.daylight() < BURNING_DAYLIGHT ||
+      cloudCover > SAFE_CLOUD_COVER
+    )
+      return;
     this.#inSun += minutes;
     if (this.#inSun < 1) return;
     const before = player.health;
     standInSun(player, this.#inSun);
     this.#inSun = 0;
     fights.playerStruck(before - player.health, null, 'sun');
-    if (this.#warned > 0) return;
-    this.#warned = WARNS_EVERY;
+    if (this.#untilWarning > 0) return;
+    this.#untilWarning = WARNING_INTERVAL_S;
     hudText(t('life.vampire.sun'));
   }
 

@@ -3,9 +3,9 @@
 import type { Uses } from '../uses';
 
 /** Fade-out in milliseconds. */
-const DARKENS = 700;
+const FADE_MS = 700;
 /** Milliseconds after which the scene is cut short, for example on a slow machine. */
-const WATCHDOG = 5000;
+const TIMEOUT_MS = 5000;
 
 export interface DeathOptions {
   /** Plays the scene. Must call `begin` once something is visible. */
@@ -22,7 +22,7 @@ export async function playDeath({
   play,
   begin,
   after,
-  watchdogMs = WATCHDOG,
+  watchdogMs = TIMEOUT_MS,
   setTimer = setTimeout,
 }: DeathOptions): Promise<void> {
   let over = false;
@@ -52,7 +52,7 @@ export function fallDown(world: Uses<'control' | 'until'>, stage: HTMLElement): 
     const veil = document.createElement('div');
     veil.style.cssText = 'position:absolute;inset:0;background:#0a0202;pointer-events:none';
     stage.append(veil);
-    await veil.animate([{ opacity: 0 }, { opacity: 1 }], { duration: DARKENS }).finished;
-    setTimeout(() => veil.remove(), DARKENS);
+    await veil.animate([{ opacity: 0 }, { opacity: 1 }], { duration: FADE_MS }).finished;
+    setTimeout(() => veil.remove(), FADE_MS);
   };
 }

@@ -26,13 +26,13 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-const LINES = 4;
+const REFUSAL_TEXTS = 4;
 /** Fraction of strangers who refuse to talk to a giant. */
-const AFRAID = 0.5;
+const REFUSING_FRACTION = 0.5;
 /** Seconds after which a guard attacks a giant with a drawn weapon, and the range in metres. */
-const [PATIENCE, WATCHES_FROM] = [8, 14];
-const LOOK_EVERY = 1;
-const MEETS_WITHIN = 24;
+const [GUARD_PATIENCE_S, GUARD_RANGE_M] = [8, 14];
+const CHECK_INTERVAL_S = 1;
+const MEETING_RANGE_M = 24;
 
 const SAVED = savedForm('giants', {
   honour: v.optional(v.number(), 0),
@@ -49,8 +49,8 @@ export class GiantLife {
    * out.
    */
   #honouredOn = -1;
-  #bare = 0;
-  #untilLook = 0;
+  #drawnFor = 0;
+  #untilCheck = 0;
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -63,17 +63,17 @@ export class GiantLife {
       const isNarrow = buildingType >= BUILDING.House1 && buildingType <= BUILDING.House6;
       return this.#isGiant && isNarrow ? { why: t('giant.door.barred') } : null;
     });
-    talk.begins.answer('giant', (person) => (this.#isGiant && this.#isShooed(person) ? true : null));
+    talk.begins.answer('giant', (person) => (this.#isGiant && this.#refusesToTalk(person) ? true : null));
     this.#undo = [
       events.foeDied.on((foe, byPlayer) => {
         if (this.#isGiant && byPlayer) this.#slain(foe);
       }),
       played.on((seconds) => {
-        this.#untilLook -= seconds;
-        if (this.#untilLook > 0 || !this.#isGiant) return;
-        this.#untilLook = LOOK_EVERY;
+        this.#untilCheck -= seconds;
+        if (this.#untilCheck > 0 || !this.#isGiant) return;
+        this.#untilCheck = CHECK_INTERVAL_S;
         this.#meetKin();
-        this.#bareBlade();
+        this.#checkDrawnWeapon();
       }),
     ];
   }
@@ -85,27 +85,27 @@ export class GiantLife {
   // --- Townspeople
 
   /** People who know the player, or who work for them, do not mind. */
-  #isShooed({ who, scene }: StandingPerson): boolean {
+  #refusesToTalk({ who, scene }: StandingPerson): boolean {
     if (!who || !scene.location || scene.mode !== 'exterior') return false;
     if (this.world.living.standing(scene.location, who) !== null) return false;
     const day = Math.floor(this.world.minutes() / 1440);
     const roll = chanceOf(who.seed + day * 31);
-    if (roll >= AFRAID) return false;
-    hudText(t(`giant.shooed.${Math.floor((roll / AFRAID) * LINES)}`));
+    if (roll >= REFUSING_FRACTION) return false;
+    hudText(t(`giant.shooed.${Math.floor((roll / REFUSING_FRACTION) * REFUSAL_TEXTS)}`));
     return true;
   }
 
-  #bareBlade(): void {
+  #checkDrawnWeapon(): void {
     const { world, fights } = this;
     const { controller, body } = world;
     const inTown = isTown(world.townHere()?.plan.location.mapTableData.locationType);
     const guard =
       controller.mode === 'exterior' && inTown && fights.weapon.arm.drawn
-        ? controller.scene.stage.creatures.near(body.pos, WATCHES_FROM).find(({ takesArms }) => takesArms)
+        ? controller.scene.stage.creatures.near(body.pos, GUARD_RANGE_M).find(({ takesArms }) => takesArms)
         : undefined;
-    this.#bare = guard ? this.#bare + LOOK_EVERY : 0;
-    if (!guard || this.#bare < PATIENCE) return;
-    this.#bare = 0;
+    this.#drawnFor = guard ? this.#drawnFor + CHECK_INTERVAL_S : 0;
+    if (!guard || this.#drawnFor < GUARD_PATIENCE_S) return;
+    this.#drawnFor = 0;
     hudText(t('giant.town.draws', { name: nameOf('foe', 'Knight') }));
     void fights.provoke(guard);
   }
@@ -117,7 +117,7 @@ export class GiantLife {
     for (const foe of this.fights.stage?.foes ?? []) {
       const { ai, entity, feet, dead } = foe;
       const away = Math.hypot(feet[0] - pos[0], feet[2] - pos[2]);
-      if (dead || entity.careerIndex !== FOE.Giant || away > MEETS_WITHIN || this.#met.has(foe)) continue;
+      if (dead || entity.careerIndex !== FOE.Giant || away > MEETING_RANGE_M || this.#met.has(foe)) continue;
       this.#met.add(foe);
       if (foe.quest || rankAmongGiants(this.#standing) === 'outcast') continue;
       const today = Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);

@@ -38,36 +38,36 @@ const LANTERN = templateNamed('Lantern').index;
 const THROW_SPEED = 25;
 const GRAVITY = 9.8;
 /** Fraction of the speed that a throw without windup has. */
-const LEAST_THROW = 0.35;
+const MIN_THROW = 0.35;
 /** Metres in front of the eyes where the throw starts. */
-const HAND = 0.5;
+const HAND_DISTANCE_M = 0.5;
 /** Metres per second below which it no longer bounces, and the gap in metres kept from the surface it hit. */
-const LIES_STILL = 2;
-const OFF_THE_WALL = 0.08;
+const REST_SPEED = 2;
+const WALL_GAP_M = 0.08;
 const DEGREE = Math.PI / 180;
 /** Quieter than a campfire, which uses the same sound. */
 const CRACKLE = { tag: 'heldTorch', volume: 0.35, fades: 0.4 } as const;
 
 const isOn = (setting: string, fallback = true) => readModSetting<boolean>(MOD, setting, fallback);
-const figure = (setting: string, fallback = 1) => readModSetting(MOD, setting, fallback);
-const word = (setting: string, fallback: string) => readModSetting<string>(MOD, setting, fallback);
+const numberSetting = (setting: string, fallback = 1) => readModSetting(MOD, setting, fallback);
+const textSetting = (setting: string, fallback: string) => readModSetting<string>(MOD, setting, fallback);
 
 export class HeldTorch {
-  readonly #lying: LyingLights;
+  readonly #lights: LyingLights;
   /** Put away because no hand was free. It is lit again when one is. */
   #stowed = false;
   /** Template index of the last light that burned. */
   #last: number | null = null;
   /** Windup of the throw, 0 to 1. Null while no throw is prepared. */
   #windup: number | null = null;
-  #crackles = false;
+  #isCrackling = false;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    this.#lying = new LyingLights(world, fights, () => figure('Throwing.Emission'));
+    this.#lights = new LyingLights(world, fights, () => numberSetting('Throwing.Emission'));
     world.loot.guarded.answer('torch', (pile) => this.#pick(pile));
     this.#style();
     this.#undo = [
@@ -80,7 +80,7 @@ export class HeldTorch {
     ];
   }
 
-  get #works(): boolean {
+  get #isEnabled(): boolean {
     return modEnabled(MOD) && switches.torches;
   }
 
@@ -92,23 +92,23 @@ export class HeldTorch {
     lamp.style = works
       ? {
           shown: isOn('Modules.Sprite'),
-          size: figure('Presentation.Scale') / figure('Compatibility.TextureScaleFactor'),
-          flicker: figure('Presentation.Speed'),
+          size: numberSetting('Presentation.Scale') / numberSetting('Compatibility.TextureScaleFactor'),
+          flicker: numberSetting('Presentation.Speed'),
           stretched: !isOn('Presentation.LockAspectRatio'),
           tinted: isOn('Presentation.Tint'),
           changesHands: isOn('Presentation.Ambidexterity'),
-          atBelt: this.#hangs(LANTERN) ? LANTERN : null,
+          atBelt: this.#hangsAtBelt(LANTERN) ? LANTERN : null,
         }
       : USUAL_LIGHT;
   }
 
-  #hangs(light: number): boolean {
+  #hangsAtBelt(light: number): boolean {
     return light === LANTERN && isOn('Handling.LanternsAtWaist', false);
   }
 
   /** Whether a hand is free for this kind of light. */
   #hasHandFor(light: number): boolean {
-    if (this.#hangs(light)) return true;
+    if (this.#hangsAtBelt(light)) return true;
     const { player, control, body } = this.world;
     const { arm } = this.fights.weapon;
     if (control.climber.hanging && isOn('Handling.StowWhenClimbing')) return false;
@@ -123,8 +123,8 @@ export class HeldTorch {
   }
 
   #update(seconds: number): void {
-    this.#lying.update(seconds);
-    if (!this.#works) {
+    this.#lights.update(seconds);
+    if (!this.#isEnabled) {
       this.#crackle(false);
       return;
     }
@@ -141,9 +141,9 @@ export class HeldTorch {
   }
 
   #crackle(on: boolean): void {
-    if (on === this.#crackles) return;
-    this.#crackles = on;
-    const volume = CRACKLE.volume * figure('Presentation.AudioVolume', 0.5);
+    if (on === this.#isCrackling) return;
+    this.#isCrackling = on;
+    const volume = CRACKLE.volume * numberSetting('Presentation.AudioVolume', 0.5);
     if (on) audio.playFar(CRACKLE.tag, SOUND.FireLoop, volume, true, CRACKLE.fades);
     else audio.fadeFar(CRACKLE.tag, CRACKLE.fades);
   }
@@ -153,10 +153,10 @@ export class HeldTorch {
       this.#windup = null;
       return;
     }
-    if (input.pressedKey(word('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
-    if (input.pressedKey(word('Handling.ManualDropInput', 'KeyX'))) this.#drop();
-    if (input.heldKey(word('Throwing.ThrowTorchInput', 'Backquote'))) {
-      this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * figure('Throwing.ThrowScaleSpeed'));
+    if (input.pressedKey(textSetting('Handling.ToggleLightInput', 'KeyG'))) this.#toggle();
+    if (input.pressedKey(textSetting('Handling.ManualDropInput', 'KeyX'))) this.#drop();
+    if (input.heldKey(textSetting('Throwing.ThrowTorchInput', 'Backquote'))) {
+      this.#windup = Math.min(1, (this.#windup ?? 0) + seconds * numberSetting('Throwing.ThrowScaleSpeed'));
     } else if (this.#windup !== null) {
       this.#throw(this.#windup);
       this.#windup = null;
@@ -186,7 +186,7 @@ export class HeldTorch {
   }
 
   #stow(): void {
-    if (word('Handling.OnStow', 'unequip') === 'drop') {
+    if (textSetting('Handling.OnStow', 'unequip') === 'drop') {
       this.#drop();
       return;
     }
@@ -196,15 +196,15 @@ export class HeldTorch {
 
   #drop(): void {
     const item = burningLight(this.world.player) && putAwayLight(this.world.player);
-    if (item) this.#lying.lay(item, this.world.body.pos);
+    if (item) this.#lights.lay(item, this.world.body.pos);
   }
 
   /** Answers a click on a pile: true if it was a burning light and has been taken. */
   #pick(pile: ItemPile): true | null {
     const { player } = this.world;
-    const item = this.#works ? this.#lying.take(pile) : null;
+    const item = this.#isEnabled ? this.#lights.take(pile) : null;
     if (!item) return null;
-    const how = word('Handling.OnPick', 'equip');
+    const how = textSetting('Handling.OnPick', 'equip');
     const isWanted = how === 'forceEquip' || (how === 'equip' && !burningLight(player));
     const kept = addItemToList(player.items, item);
     if (isWanted && this.#hasHandFor(item.templateIndex)) kindle(player, kept);
@@ -226,14 +226,18 @@ export class HeldTorch {
     if (!item) return;
     item.alight = true;
     const { camera, look } = world.control;
-    const spread = () => (Math.random() - 0.5) * figure('Throwing.ThrowDispersion', 2) * DEGREE;
-    const up = clamp(camera.pitch + figure('Throwing.ThrowAngleOffset', 10) * DEGREE + spread(), -1.5, 1.5);
+    const spread = () => (Math.random() - 0.5) * numberSetting('Throwing.ThrowDispersion', 2) * DEGREE;
+    const up = clamp(
+      camera.pitch + numberSetting('Throwing.ThrowAngleOffset', 10) * DEGREE + spread(),
+      -1.5,
+      1.5,
+    );
     const aside = camera.yaw + spread();
-    const arm = (attributeOf(world.player, 'strength') / 100) * figure('Throwing.ThrowStrength');
-    const speed = THROW_SPEED * arm * (LEAST_THROW + (1 - LEAST_THROW) * windup);
+    const arm = (attributeOf(world.player, 'strength') / 100) * numberSetting('Throwing.ThrowStrength');
+    const speed = THROW_SPEED * arm * (MIN_THROW + (1 - MIN_THROW) * windup);
     const flat = Math.cos(up) * speed;
     world.playAt(SOUND.SwingLowPitch, world.body.eye, 0.6);
-    const hand = pointAlong(world.body.eye, look, HAND);
+    const hand = pointAlong(world.body.eye, look, HAND_DISTANCE_M);
     this.#fly(hand, [Math.sin(aside) * flat, Math.sin(up) * speed, Math.cos(aside) * flat], item);
   }
 
@@ -245,7 +249,7 @@ export class HeldTorch {
       load: {
         kind: 'thrown',
         item,
-        falls: GRAVITY * figure('Throwing.GravityStrength'),
+        falls: GRAVITY * numberSetting('Throwing.GravityStrength'),
         lands: (hit) => this.#land(hit, item),
       },
       age: 0,
@@ -257,22 +261,23 @@ export class HeldTorch {
   #land({ missile: { position, velocity }, target, normal }: MissileHit, item: ItemRecord): void {
     const { stage, player } = this.fights;
     if (target && stage) {
-      const lost = stage.hit(player, target, { weapon: null, aim: figure('Throwing.Accuracy', 0) });
-      const catches = isOn('Throwing.Combustion') && Math.random() * 100 < figure('Throwing.Chance', 50);
-      if (lost > 0 && catches) setOnFire(target.entity, figure('Throwing.Duration', 3), Math.random);
+      const lost = stage.hit(player, target, { weapon: null, aim: numberSetting('Throwing.Accuracy', 0) });
+      const catches =
+        isOn('Throwing.Combustion') && Math.random() * 100 < numberSetting('Throwing.Chance', 50);
+      if (lost > 0 && catches) setOnFire(target.entity, numberSetting('Throwing.Duration', 3), Math.random);
     }
-    const back = normal && bounce(velocity, normal, figure('Throwing.Bounciness', 0.3));
-    if (!back || Math.hypot(...back) < LIES_STILL) {
-      this.#lying.lay(item, position);
+    const back = normal && bounce(velocity, normal, numberSetting('Throwing.Bounciness', 0.3));
+    if (!back || Math.hypot(...back) < REST_SPEED) {
+      this.#lights.lay(item, position);
       return;
     }
-    this.#fly(pointAlong(position, back, OFF_THE_WALL / Math.hypot(...back)), back, item);
+    this.#fly(pointAlong(position, back, WALL_GAP_M / Math.hypot(...back)), back, item);
   }
 
   end(): void {
     for (const undo of this.#undo) undo();
     this.#crackle(false);
-    this.#lying.end();
+    this.#lights.end();
   }
 }
 

@@ -32,7 +32,7 @@ interface Moment {
   readonly looksAt: ThingKind | null;
   /** Seconds in this place, and metres walked since the start. */
   readonly here: number;
-  readonly gone: number;
+  readonly walked: number;
   readonly hasStruck: boolean;
   readonly hasCast: boolean;
   /** The player has more items than at the start. */
@@ -84,7 +84,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
   walk: {
     keys: ['moveForwards', 'moveLeft', 'moveBackwards', 'moveRight'],
     when: () => true,
-    done: ({ gone }) => gone > 3,
+    done: ({ walked: gone }) => gone > 3,
   },
   speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
   use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
@@ -122,10 +122,10 @@ const HINTS: Readonly<Record<string, Hint>> = {
 };
 
 /** Check interval in seconds, and how long a hint stays after its condition has ended. */
-const EVERY = 0.25;
-const STAYS = 2;
+const CHECK_INTERVAL_S = 0.25;
+const LINGER_S = 2;
 /** Seconds on screen after which a hint counts as read. */
-const READ = 25;
+const READ_AFTER_S = 25;
 
 const SAVED = savedForm('hints', { wanted: flag(), known: list(text(40), 100) });
 
@@ -133,16 +133,16 @@ export class Hints {
   #wanted = false;
   readonly #known = new Set<string>();
   /** Seconds for which each hint has been shown. */
-  readonly #told = new Map<string, number>();
+  readonly #shownFor = new Map<string, number>();
   readonly #card: HintCard;
   readonly #undo: readonly (() => void)[];
   #shown: string | null = null;
-  #left = 0;
-  #stays = 0;
-  #here = 0;
-  #gone = 0;
+  #untilCheck = 0;
+  #lingers = 0;
+  #secondsHere = 0;
+  #metresWalked = 0;
   #at: Vec3 | null = null;
-  #things = Number.POSITIVE_INFINITY;
+  #itemsBefore = Number.POSITIVE_INFINITY;
   #looksAt: ThingKind | null = null;
   #hasStruck = false;
   #hasCast = false;
@@ -171,29 +171,29 @@ export class Hints {
         this.#hasGathered = true;
       }),
       controller.entered.on(() => {
-        this.#here = 0;
+        this.#secondsHere = 0;
       }),
       controller.left.on(() => {
-        this.#here = 0;
+        this.#secondsHere = 0;
       }),
-      played.on((seconds) => this.#pass(seconds)),
+      played.on((seconds) => this.#update(seconds)),
     ];
   }
 
   /** Sets whether the player wants hints, as asked at the start of a new game. */
-  explain(wanted: boolean): void {
+  setWanted(wanted: boolean): void {
     this.#wanted = wanted;
-    this.#things = this.world.player.items.length;
+    this.#itemsBefore = this.world.player.items.length;
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     if (!this.#wanted) return;
-    this.#here += seconds;
-    this.#walk();
-    this.#left -= seconds;
-    if (this.#left > 0) return;
-    this.#left = EVERY;
-    this.#look(this.#moment());
+    this.#secondsHere += seconds;
+    this.#addSteps();
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
+    this.#choose(this.#moment());
   }
 
   /** Pressing the key while the hint applies counts as learnt. */
@@ -202,14 +202,14 @@ export class Hints {
     const now = this.#moment();
     for (const [name, { keys, when, done }] of Object.entries(HINTS))
       if (!done && keys.includes(key) && when(now)) this.#known.add(name);
-    this.#left = 0;
+    this.#untilCheck = 0;
   }
 
   /** Adds up steps. Jumps of more than a metre are journeys or doors, and do not count. */
-  #walk(): void {
+  #addSteps(): void {
     const { pos } = this.world.body;
     const step = this.#at ? Math.hypot(pos[0] - this.#at[0], pos[2] - this.#at[2]) : 0;
-    if (step < 1) this.#gone += step;
+    if (step < 1) this.#metresWalked += step;
     this.#at = [...pos];
   }
 
@@ -220,16 +220,16 @@ export class Hints {
       fights,
       fight: fights.enemiesNearby,
       looksAt: this.#looksAt,
-      here: this.#here,
-      gone: this.#gone,
+      here: this.#secondsHere,
+      walked: this.#metresWalked,
       hasStruck: this.#hasStruck,
       hasCast: this.#hasCast,
       hasGathered: this.#hasGathered,
-      hasFound: world.player.items.length > this.#things,
+      hasFound: world.player.items.length > this.#itemsBefore,
     };
   }
 
-  #look(now: Moment): void {
+  #choose(now: Moment): void {
     let next: string | null = null;
     for (const [name, hint] of Object.entries(HINTS)) {
       if (this.#known.has(name)) continue;
@@ -237,13 +237,13 @@ export class Hints {
       if (hint.done?.(now)) this.#known.add(name);
       else if (isCalledFor) next ??= name;
     }
-    this.#stays = next === null ? this.#stays - EVERY : STAYS;
+    this.#lingers = next === null ? this.#lingers - CHECK_INTERVAL_S : LINGER_S;
     // Leaves the old hint for a moment, so that it can be read to its end.
-    if (next === null && this.#stays > 0 && this.#shown !== null && !this.#known.has(this.#shown)) return;
+    if (next === null && this.#lingers > 0 && this.#shown !== null && !this.#known.has(this.#shown)) return;
     if (next !== null) {
-      const told = (this.#told.get(next) ?? 0) + EVERY;
-      this.#told.set(next, told);
-      if (told > READ) this.#known.add(next);
+      const told = (this.#shownFor.get(next) ?? 0) + CHECK_INTERVAL_S;
+      this.#shownFor.set(next, told);
+      if (told > READ_AFTER_S) this.#known.add(next);
     }
     this.#shown = next;
     this.#card.show(next === null ? null : { keys: this.#keysOf(next), text: this.#textOf(next) });
@@ -266,7 +266,7 @@ export class Hints {
       this.#wanted = wanted;
       this.#known.clear();
       for (const name of known) this.#known.add(name);
-      this.#things = this.world.player.items.length;
+      this.#itemsBefore = this.world.player.items.length;
       this.#shown = null;
       this.#card.show(null);
     },

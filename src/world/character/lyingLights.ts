@@ -15,11 +15,11 @@ import type { Uses } from '../uses';
 import { FLAME } from './carriedLight';
 
 /** Size of the flame in metres, and height of its light above the ground. */
-const FLAME_SIZE = 0.22;
-const ABOVE = 0.9;
+const FLAME_SIZE_M = 0.22;
+const LIGHT_HEIGHT_M = 0.9;
 /** Metres from the ground to the flame. */
-const TOP = 0.28;
-const PICTURES_A_SECOND = 12;
+const FLAME_HEIGHT_M = 0.28;
+const FRAMES_PER_SECOND = 12;
 
 interface Lying {
   readonly pile: ItemPile;
@@ -32,7 +32,7 @@ export class LyingLights {
   #lying: Lying[] = [];
   #stage: FightStage | null = null;
   /** Game minute up to which fuel was used. */
-  #burned: number;
+  #burnedUntil: number;
   #seconds = 0;
 
   constructor(
@@ -41,7 +41,7 @@ export class LyingLights {
     /** Reach compared with the same light in the hand. */
     private readonly brightness: () => number,
   ) {
-    this.#burned = world.clock.ownMinutes;
+    this.#burnedUntil = world.clock.ownMinutes;
   }
 
   /** Puts a burning light on the ground below a point. */
@@ -73,7 +73,7 @@ export class LyingLights {
       item,
       light: renderer.createLight(pile.position, FLAME, reach, true),
       flame: hasFlame
-        ? renderer.createBillboardBatch(MISSILES_ARCHIVE, FLAME_RECORD, FLAME_SIZE, [pile.position])
+        ? renderer.createBillboardBatch(MISSILES_ARCHIVE, FLAME_RECORD, FLAME_SIZE_M, [pile.position])
         : null,
     });
   }
@@ -97,15 +97,15 @@ export class LyingLights {
     this.#seconds += seconds;
     const { clock } = this.world;
     if (this.fights.stage !== this.#stage) this.#enter(this.fights.stage);
-    const minutes = Math.max(0, Math.floor(clock.ownMinutes - this.#burned));
-    this.#burned += minutes;
+    const minutes = Math.max(0, Math.floor(clock.ownMinutes - this.#burnedUntil));
+    this.#burnedUntil += minutes;
     for (const lying of [...this.#lying]) {
       const { pile, item, light, flame } = lying;
       const [x, y, z] = pile.position;
-      copyPoint(light.position, [x, y + ABOVE, z]);
+      copyPoint(light.position, [x, y + LIGHT_HEIGHT_M, z]);
       if (flame) {
-        copyPoint(flame.positions[0]!, [x, y + TOP, z]);
-        flame.frame = Math.floor(this.#seconds * PICTURES_A_SECOND);
+        copyPoint(flame.positions[0]!, [x, y + FLAME_HEIGHT_M, z]);
+        flame.frame = Math.floor(this.#seconds * FRAMES_PER_SECOND);
       }
       item.burnsFor = (item.burnsFor ?? 0) - minutes;
       if (!pile.items.includes(item)) this.#putOut(lying);
@@ -117,7 +117,7 @@ export class LyingLights {
   #enter(stage: FightStage | null): void {
     this.#leave();
     this.#stage = stage;
-    this.#burned = this.world.clock.ownMinutes;
+    this.#burnedUntil = this.world.clock.ownMinutes;
     void this.fights.peopled.then(() => {
       if (!stage || this.#stage !== stage || stage.life.over) return;
       for (const pile of stage.piles.ofOwner(DROPPED))

@@ -16,12 +16,12 @@ import type { Uses } from '../uses';
  * Metres per second, up or down, that count as falling. Slower without ground under the feet: something
  * carries the player.
  */
-const FALLS = 0.6;
+const FALLING_SPEED = 0.6;
 /** Fraction of the standing height below which a carried player is shown sitting. */
-const SEATED = 0.85;
+const SEATED_HEIGHT = 0.85;
 /** Fractions of an attack animation: arm lifted, blow landed, bow drawn. */
-const HURTS = 0.4;
-const WALKS_FROM = 0.4;
+const HURT_SHOWN_S = 0.4;
+const WALKING_SPEED = 0.4;
 /** Shares of a blow's movement at which the arm is lifted, at which it has struck, and at which a string is drawn. */
 const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 
@@ -68,8 +68,8 @@ export class OwnBearing {
     if (control.climber.grip || control.climber.move) return 'wall';
     if (body.isPlayerSwimming) return 'water';
     if (body.grounded || body.levitating) return 'ground';
-    if (Math.abs(body.velocity[1]) > FALLS || this.now.footing === 'air') return 'air';
-    return body.height < STAND_HEIGHT * SEATED && !body.crouching ? 'seat' : 'ground';
+    if (Math.abs(body.velocity[1]) > FALLING_SPEED || this.now.footing === 'air') return 'air';
+    return body.height < STAND_HEIGHT * SEATED_HEIGHT && !body.crouching ? 'seat' : 'ground';
   }
 
   #readArms(): void {
@@ -90,7 +90,7 @@ export class OwnBearing {
     else {
       now.done = null;
       const rests = phase === 'sheathed' ? 'rest' : guarding ? 'block' : 'ready';
-      now.arms = this.#sinceHurt < HURTS ? 'hurt' : rests;
+      now.arms = this.#sinceHurt < HURT_SHOWN_S ? 'hurt' : rests;
     }
   }
 
@@ -103,7 +103,7 @@ export class OwnBearing {
     const known = HANDS_TAKEN.has(footing) ? ofLegs : (ofArms ?? ofLegs);
     if (known) return known;
     if (crouches && footing === 'ground') return 'sneak';
-    return Math.hypot(velocity[0], velocity[2]) > WALKS_FROM ? 'walk' : 'stand';
+    return Math.hypot(velocity[0], velocity[2]) > WALKING_SPEED ? 'walk' : 'stand';
   }
 
   end(): void {

@@ -13,19 +13,19 @@ import { getPref } from '../../systems/settings/uiPrefs';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { OwnBearing } from './ownBearing';
-import { setting, turnedTo, WALKS_FROM } from './ownFigure';
+import { nextYaw, setting, WALKING_SPEED } from './ownFigure';
 
 /** Seconds between checks of the worn items. */
-const LOOKS_EVERY = 0.2;
+const CHECK_INTERVAL_S = 0.2;
 /** Metres between camera and eye at which the body starts to fade, and at which it is invisible. */
-const [NEAR, TOO_NEAR] = [1.1, 0.5];
+const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
 
 export class OwnBody {
   readonly #round: RoundBody;
   readonly #bearing: OwnBearing;
   /** The last build options, as JSON. */
-  #look = '';
-  #untilLook = 0;
+  #options = '';
+  #untilCheck = 0;
   #isArmed = false;
   #seconds = 0;
   readonly #concealed: { entity: Entity; hitAt: number; phase: number };
@@ -42,8 +42,8 @@ export class OwnBody {
   }
 
   /** The body is still loading, so no sprite need replace it yet. */
-  get comes(): boolean {
-    return this.#isRound && this.#round.isLoading;
+  get isLoading(): boolean {
+    return this.#usesBody && this.#round.isLoading;
   }
 
   get isSeen(): boolean {
@@ -51,13 +51,13 @@ export class OwnBody {
   }
 
   /** False for transformed players and for the setting that prefers sprites. */
-  get #isRound(): boolean {
+  get #usesBody(): boolean {
     return !isTransformedLycanthrope(this.world.player) && !readSetting('Video', 'BillboardLook');
   }
 
   /** Once per frame. In first person only its shadow is drawn. Returns false if there is no body to show. */
   show(seconds: number, fromWithin: boolean): boolean {
-    if (!this.#isRound) return false;
+    if (!this.#usesBody) return false;
     const round = this.#round;
     this.#dress(seconds);
     this.#bearing.update(seconds);
@@ -67,10 +67,10 @@ export class OwnBody {
     const { world } = this;
     const { control } = world;
     const { now } = this.#bearing;
-    const walks = Math.hypot(now.velocity[0], now.velocity[2]) > WALKS_FROM;
+    const walks = Math.hypot(now.velocity[0], now.velocity[2]) > WALKING_SPEED;
     const seat = control.sitter.seatPose();
     if (fromWithin || Number.isNaN(this.#yaw)) this.#yaw = control.camera.yaw;
-    else this.#yaw = turnedTo(this.#yaw, world, { strikes: this.fights.weapon.arm.drawn, walks }, seconds);
+    else this.#yaw = nextYaw(this.#yaw, world, { strikes: this.fights.weapon.arm.drawn, walks }, seconds);
     now.yaw = seat?.yaw ?? this.#yaw;
     copyPoint(body.position, world.body.shown);
     body.yaw = now.yaw;
@@ -81,10 +81,10 @@ export class OwnBody {
     const [x, y, z] = control.camera.position;
     const [eastwards, up, northwards] = world.body.eye;
     const away = Math.hypot(x - eastwards, y - up, z - northwards);
-    body.opacity = fromWithin ? 1 : smoothstep(TOO_NEAR, NEAR, away) * this.#conceal(seconds);
+    body.opacity = fromWithin ? 1 : smoothstep(HIDDEN_FROM_M, FADE_FROM_M, away) * this.#conceal(seconds);
     round.step(seconds);
     round.pose(control.camera.position);
-    this.#tread(walks && !fromWithin, rig.steps);
+    this.#playSteps(walks && !fromWithin, rig.steps);
     return true;
   }
 
@@ -97,23 +97,23 @@ export class OwnBody {
 
   #dress(seconds: number): void {
     const isArmed = this.fights.weapon.arm.drawn;
-    this.#untilLook -= seconds;
-    if (this.#untilLook > 0 && isArmed === this.#isArmed) return;
-    this.#untilLook = LOOKS_EVERY;
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0 && isArmed === this.#isArmed) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     this.#isArmed = isArmed;
     const { player, wardrobe } = this.world;
     const put: ArmsKept = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
     const look = playerBuildOpts(player, isArmed ? 'drawn' : put);
     const key = JSON.stringify(look);
-    if (key === this.#look && !this.#round.isOutdated) return;
-    this.#look = key;
+    if (key === this.#options && !this.#round.isOutdated) return;
+    this.#options = key;
     this.#round.wear(look);
     // Loads the other variant early, so that drawing or sheathing causes no delay.
     wardrobe.prepare(playerBuildOpts(player, isArmed ? put : 'drawn'));
   }
 
   /** Plays a footstep when a foot touches the ground. */
-  #tread(walks: boolean, steps: number): void {
+  #playSteps(walks: boolean, steps: number): void {
     const { control, body } = this.world;
     control.bob.paced = walks && setting('Animation.SyncFootsteps', true);
     if (control.bob.paced && body.grounded && steps !== this.#steps)

@@ -20,7 +20,7 @@ export const setting = <Value extends number | boolean | string>(key: string, ot
   readModSetting<Value>(MOD, key, otherwise);
 
 /** The foe class whose sprite the player uses. */
-const LOOKS: Readonly<Record<string, number>> = {
+const FOE_OF_LOOK: Readonly<Record<string, number>> = {
   mageMale: FOE.Mage,
   mageFemale: FOE.Sorceror,
   fighterMageMale: FOE.Spellsword,
@@ -35,11 +35,11 @@ const LOOKS: Readonly<Record<string, number>> = {
   heavyFighterMale: FOE.Knight,
 };
 /** Length of an attack in the sprite's frames, in seconds. */
-const STROKE = 0.6;
+const ATTACK_S = 0.6;
 /** Metres per second above which the figure walks. */
-export const WALKS_FROM = 0.4;
+export const WALKING_SPEED = 0.4;
 /** Turn rate per second. */
-const TURNS = 12;
+const TURN_RATE = 12;
 
 export interface Deed {
   readonly strikes: boolean;
@@ -58,7 +58,7 @@ const FACES_VIEW: Readonly<Record<string, (deed: Deed) => boolean>> = {
  * The new yaw of the player's figure: along the view, the movement, a boat's heading, or towards the wall
  * that they climb.
  */
-export function turnedTo(
+export function nextYaw(
   yaw: number,
   { control, body, sea }: WorldRuntime,
   deed: Deed,
@@ -72,7 +72,7 @@ export function turnedTo(
   if (!faces(deed) && !deed.walks) return yaw;
   const [x, , z] = body.velocity;
   const wished = faces(deed) ? control.camera.yaw : yawOf(x, z);
-  return yaw + yawBetween(yaw, wished) * (1 - Math.exp(-seconds * TURNS));
+  return yaw + yawBetween(yaw, wished) * (1 - Math.exp(-seconds * TURN_RATE));
 }
 
 export class OwnFigure {
@@ -93,7 +93,7 @@ export class OwnFigure {
     if (mount.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
     const beast = beastOf(player);
     if (beast) return foeArchive(BEAST_FOES[beast]);
-    return foeArchive(LOOKS[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
+    return foeArchive(FOE_OF_LOOK[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
   }
 
   /** In first person only its shadow is drawn. */
@@ -117,11 +117,11 @@ export class OwnFigure {
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     figure.scale = clamp(wished, 0.4, 2.2) * statureOf(world.player);
     figure.onlyShade = fromWithin;
-    const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKS_FROM;
+    const walks = Math.hypot(body.velocity[0], body.velocity[2]) > WALKING_SPEED;
     const strikes = this.fights.weapon.arm.busy;
     if (fromWithin) figure.yaw = control.camera.yaw;
-    else figure.yaw = turnedTo(figure.yaw, world, { strikes, walks }, seconds);
-    this.#alternate(figure, strikes, seconds);
+    else figure.yaw = nextYaw(figure.yaw, world, { strikes, walks }, seconds);
+    this.#mirrorAttacks(figure, strikes, seconds);
     if (strikes) this.#strike(figure);
     else if (walks) this.#walk(figure, seconds);
     else this.#stand(figure);
@@ -129,7 +129,7 @@ export class OwnFigure {
   }
 
   /** Mirrors every second attack. */
-  #alternate(figure: Figure, strikes: boolean, seconds: number): void {
+  #mirrorAttacks(figure: Figure, strikes: boolean, seconds: number): void {
     const alternates = ['mirror', 'mixed'].includes(setting('Graphics.AttackStrings', 'mirror'));
     const comesBack = setting('Graphics.MirrorTime', 1);
     this.#rested = strikes ? 0 : this.#rested + seconds;
@@ -142,7 +142,7 @@ export class OwnFigure {
     const { arm } = this.fights.weapon;
     const lifted = arm.phase === 'lifting' || arm.phase === 'drawing' || arm.phase === 'casting';
     figure.pose = 'strike';
-    figure.poseTime = lifted ? arm.share * STROKE * 0.5 : STROKE * (0.5 + arm.share * 0.5);
+    figure.poseTime = lifted ? arm.share * ATTACK_S * 0.5 : ATTACK_S * (0.5 + arm.share * 0.5);
   }
 
   #walk(figure: Figure, seconds: number): void {

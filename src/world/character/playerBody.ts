@@ -29,21 +29,21 @@ const VIEWS = {
 } as const;
 const distance = modCatalogue[MOD]?.keys['LongitudinalDistance'];
 /** Greatest camera distance in metres, from the mod's slider. */
-const FARTHEST = distance?.kind === 'slider' ? distance.max : 0;
+const MAX_DISTANCE_M = distance?.kind === 'slider' ? distance.max : 0;
 /** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
 /** Camera placement: a factor for the distance, and metres to the side and above the head. */
-interface Stand {
+interface CameraPlacement {
   readonly far: number;
   readonly aside: number;
   readonly above: number;
 }
-const USUAL: Stand = { far: 1, aside: 0.55, above: 0.15 };
-const ARMED: Stand = { far: 0.7, aside: 0.75, above: 0.1 };
-const MOUNTED: Stand = { far: 1.5, aside: 0.2, above: 0.5 };
+const USUAL: CameraPlacement = { far: 1, aside: 0.55, above: 0.15 };
+const ARMED: CameraPlacement = { far: 0.7, aside: 0.75, above: 0.1 };
+const MOUNTED: CameraPlacement = { far: 1.5, aside: 0.2, above: 0.5 };
 /** Camera placements aboard a boat. */
-const ABOARD: Readonly<Record<string, Stand>> = {
+const ABOARD: Readonly<Record<string, CameraPlacement>> = {
   selfie: { far: 1.3, aside: 0.4, above: 0.3 },
   hull: { far: 3, aside: 0, above: 1.6 },
   masthead: { far: 3, aside: 0, above: 5 },
@@ -56,9 +56,9 @@ export class PlayerBody {
   readonly #body: OwnBody;
   readonly #view = new ShoulderView();
   /** The last occasion, to notice a change. */
-  #goes: keyof typeof VIEWS = 'foot';
+  #occasion: keyof typeof VIEWS = 'foot';
   /** The view switches automatically. A key turns this off. */
-  #changes = true;
+  #switchesView = true;
   /** 3D bodies are installed. They allow third person without the mod. */
   #hasBodies = false;
   readonly #undo: (() => void)[];
@@ -74,12 +74,12 @@ export class PlayerBody {
       this.#hasBodies = (await loadBodyStock()) !== null;
     };
     world.deferWork(() => void lookForBodies());
-    world.hands.eyeLeaves.answer('playerBody', () => this.#looks);
+    world.hands.eyeLeaves.answer('playerBody', () => this.#isAllowed);
     this.#undo = [
       tarnwickDataChanged.on(() => void lookForBodies()),
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(({ mode }) => {
-        this.#change(mode === 'exterior' ? 'outside' : 'inside');
+        this.#switchView(mode === 'exterior' ? 'outside' : 'inside');
       }),
     ];
   }
@@ -88,45 +88,45 @@ export class PlayerBody {
     return setting('LongitudinalDistance', 3);
   }
 
-  #look(distance: number): void {
-    if (distance > 0 !== this.#distance > 0) this.#tell(distance > 0 ? 'view.behind' : 'view.within');
+  #setDistance(distance: number): void {
+    if (distance > 0 !== this.#distance > 0) this.#showMessage(distance > 0 ? 'view.behind' : 'view.within');
     this.#distance = distance;
   }
 
-  #tell(words: string): void {
+  #showMessage(words: string): void {
     if (setting('Debug.ShowMessages', false)) hudText(t(words));
   }
 
-  #change(occasion: keyof typeof VIEWS): void {
-    if (!modEnabled(MOD) || !this.#changes) return;
+  #switchView(occasion: keyof typeof VIEWS): void {
+    if (!modEnabled(MOD) || !this.#switchesView) return;
     const wish = setting<string>(VIEWS[occasion], '');
-    if (wish === 'firstPerson') this.#look(0);
-    else if (wish === 'thirdPerson' && this.#distance === 0) this.#look(this.#usual);
+    if (wish === 'firstPerson') this.#setDistance(0);
+    else if (wish === 'thirdPerson' && this.#distance === 0) this.#setDistance(this.#usual);
   }
 
   /** Switches the view when the player mounts, transforms, or draws another kind of weapon. */
-  #heed(): void {
+  #noticeOccasion(): void {
     const { arm } = this.fights.weapon;
     const armed = !arm.drawn ? 'foot' : isBow(arm.weapon) ? 'bow' : 'blade';
     const onFoot = arm.phase === 'casting' ? 'spell' : armed;
     const ridden = arm.drawn ? 'horseReady' : 'horse';
     const upright = this.world.mount.pace() > 1 ? ridden : onFoot;
     const goes = isTransformedLycanthrope(this.world.player) ? 'beast' : upright;
-    if (goes === this.#goes) return;
-    this.#goes = goes;
-    this.#change(goes);
+    if (goes === this.#occasion) return;
+    this.#occasion = goes;
+    this.#switchView(goes);
   }
 
-  #heedKeys(): void {
+  #readKeys(): void {
     const isPressed = (key: string) => input.pressedKey(setting(key, '-'));
     if (isPressed('Camera.SwitchShoulder')) {
       this.#view.mirror();
-      this.#tell(this.#view.side === 1 ? 'view.right' : 'view.left');
+      this.#showMessage(this.#view.side === 1 ? 'view.right' : 'view.left');
     }
-    if (isPressed('Camera.TogglePerspective')) this.#look(this.#distance === 0 ? this.#usual : 0);
+    if (isPressed('Camera.TogglePerspective')) this.#setDistance(this.#distance === 0 ? this.#usual : 0);
     if (isPressed('AutoTogglePerspective.ToggleInput')) {
-      this.#changes = !this.#changes;
-      hudText(t(this.#changes ? 'view.changes' : 'view.stays'));
+      this.#switchesView = !this.#switchesView;
+      hudText(t(this.#switchesView ? 'view.changes' : 'view.stays'));
     }
   }
 
@@ -137,24 +137,24 @@ export class PlayerBody {
     const step = steps ? setting('CameraScrolling.ScrollIncrement', 0.5) : 0;
     const least = this.#usual / 2;
     if (input.pressed('viewFarther')) {
-      this.#look(this.#distance === 0 ? this.#usual : Math.min(FARTHEST, this.#distance + step));
+      this.#setDistance(this.#distance === 0 ? this.#usual : Math.min(MAX_DISTANCE_M, this.#distance + step));
     } else if (input.pressed('viewNearer') && this.#distance > 0) {
-      this.#look(!steps || this.#distance - step < least ? 0 : this.#distance - step);
+      this.#setDistance(!steps || this.#distance - step < least ? 0 : this.#distance - step);
     }
   }
 
-  get #looks(): boolean {
+  get #isAllowed(): boolean {
     return modEnabled(MOD) || (this.#hasBodies && !readSetting('Video', 'BillboardLook'));
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
-    const looks = this.#looks;
+    const looks = this.#isAllowed;
     if (looks) {
       if (!world.hands.wheelTaken()) this.#scroll();
-      this.#heed();
-      this.#heedKeys();
+      this.#noticeOccasion();
+      this.#readKeys();
     }
     const { control } = world;
     // Journeys have their own camera, and a sprite cannot fall.
@@ -164,7 +164,7 @@ export class PlayerBody {
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
-    if (outside) this.#lookOver(seconds);
+    if (outside) this.#followPlayer(seconds);
     else this.#view.begin();
     const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
     const isThere = !isGone && setting('Graphics.Enable', true);
@@ -173,13 +173,13 @@ export class PlayerBody {
 
   /** Shows the 3D body if there is one, otherwise the sprite. */
   #show(isShown: boolean, fromWithin: boolean, seconds: number): void {
-    const isRound = isShown && (this.#body.show(seconds, fromWithin) || this.#body.comes);
+    const isRound = isShown && (this.#body.show(seconds, fromWithin) || this.#body.isLoading);
     if (!isRound) this.#body.hide();
     if (isShown && !isRound) this.#figure.show(seconds, fromWithin);
     else this.#figure.release();
   }
 
-  #lookOver(seconds: number): void {
+  #followPlayer(seconds: number): void {
     const { control, body } = this.world;
     const { camera } = control;
     if (control.fallen !== null) {
@@ -195,7 +195,7 @@ export class PlayerBody {
   }
 
   /** Camera placement for a boat, a mount or a drawn weapon. */
-  get #stand(): Stand {
+  get #placement(): CameraPlacement {
     const { mount, sea } = this.world;
     if (sea.steers() && setting('CameraOverrideBoat.Enable', true))
       return ABOARD[setting('CameraOverrideBoat.Target', '')] ?? USUAL;
@@ -205,7 +205,7 @@ export class PlayerBody {
   }
 
   #wishes(): ShoulderWishes {
-    const { far, aside, above } = this.#stand;
+    const { far, aside, above } = this.#placement;
     const ridden = this.world.mount.rides() ? setting('Camera.RidingOffset', 1) : 0;
     return {
       distance: this.#distance * far + ridden + (this.world.control.fallen ?? 0) * FALL.away,

@@ -33,35 +33,35 @@ const LESSON_SECONDS = { Running: 10, Swimming: 10, Climbing: 3, Stealth: 10 } a
 type Gait = NonNullable<Parameters<typeof paceOf>[1]>;
 type BodySkill = keyof typeof LESSON_SECONDS;
 /** Metres within which sneaking past an unaware foe trains Stealth. */
-const PAST_SOMEBODY = 18;
+const SNEAK_RANGE_M = 18;
 /** Metres per second above which the player is running. */
 const RUNNING_SPEED = 4;
 /**
  * Fatigue regained per second while walking or standing, up to SECOND_WIND (a fraction of the maximum).
  * Beyond that only sleep helps.
  */
-const BREATHER = 0.4;
-const SECOND_WIND = 0.5;
-const LADEN_AGAIN = 8;
+const RECOVERY_PER_S = 0.4;
+const RECOVERY_LIMIT = 0.5;
+const BURDEN_MESSAGE_INTERVAL_S = 8;
 /** Seconds between updates of speed, jump power and spell effects, which change slowly. */
-const FEELS_EVERY = 0.1;
+const UPDATE_INTERVAL_S = 0.1;
 /** Fraction of maximum health lost per second without air. */
-const DROWNING = 0.06;
+const DROWNING_DAMAGE = 0.06;
 
 export class PlayerLife {
   /** Game minute up to which effects, illness and needs were applied. */
-  #lived: number | null = null;
-  #tired = false;
-  #breath = 0;
+  #appliedUntil: number | null = null;
+  #isTired = false;
+  #secondsUnderWater = 0;
   /** Seconds until the message about too much weight may repeat. */
-  #ladenTold = 0;
+  #untilBurdenMessage = 0;
   #gait: Gait = 'walk';
   /** The player floated while placing a piece of furniture: the next fall does no damage. */
   #floated = false;
-  #untilFelt = 0;
+  #untilUpdate = 0;
   /** Speed factor for the current gait, and movement effects of spells. */
   #pace = 1;
-  #marvels: ReturnType<typeof magicMovementOf> | null = null;
+  #movementSpells: ReturnType<typeof magicMovementOf> | null = null;
   readonly #moved: Partial<Record<BodySkill, number>> = {};
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
@@ -77,7 +77,7 @@ export class PlayerLife {
     this.#undo = [
       this.needs.end,
       this.#strokes.end,
-      world.played.on((seconds) => this.#live(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       body.jumped.on(() => {
         exert(world.player, 'jump');
         practise(world.player, 'Jumping');
@@ -91,16 +91,16 @@ export class PlayerLife {
 
   /** Fraction of breath left. Null if the head is above water. */
   get breathLeft(): number | null {
-    if (this.#breath === 0) return null;
+    if (this.#secondsUnderWater === 0) return null;
     const most = breathSeconds(this.world.player);
-    return Number.isFinite(most) ? Math.max(0, 1 - this.#breath / most) : null;
+    return Number.isFinite(most) ? Math.max(0, 1 - this.#secondsUnderWater / most) : null;
   }
 
   /** Applies all game time since the last call, whether it passed by playing, resting or travelling. */
   catchUp(journey?: { readonly atInns: boolean }): void {
     const { player, clock } = this.world;
-    const from = this.#lived ?? clock.ownMinutes;
-    this.#lived = clock.ownMinutes;
+    const from = this.#appliedUntil ?? clock.ownMinutes;
+    this.#appliedUntil = clock.ownMinutes;
     // Loading an earlier save sets the clock back.
     if (clock.ownMinutes <= from) return;
     const { over, ill, line, became, died } = passTime(player, from, clock.ownMinutes);
@@ -117,58 +117,60 @@ export class PlayerLife {
     }
   }
 
-  #live(seconds: number): void {
+  #update(seconds: number): void {
     const { player, clock, body } = this.world;
-    if (this.#lived === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#lived)) this.catchUp();
+    if (this.#appliedUntil === null || Math.floor(clock.ownMinutes) !== Math.floor(this.#appliedUntil))
+      this.catchUp();
     const speed = lengthOf(body.velocity[0], body.velocity[2]);
     const carried = this.world.mount.pace() * this.#strokes.pace(seconds);
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
     const gait = body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk';
-    this.#untilFelt -= seconds;
-    if (this.#untilFelt <= 0 || gait !== this.#gait) this.#feel(gait);
+    this.#untilUpdate -= seconds;
+    if (this.#untilUpdate <= 0 || gait !== this.#gait) this.#updateAbilities(gait);
     body.pace = carried * this.#pace;
     const { floats } = this.world.hands;
-    body.levitating = this.#marvels?.levitates || floats;
+    body.levitating = this.#movementSpells?.levitates || floats;
     if (floats) this.#floated = true;
     else if (body.grounded) this.#floated = false;
     if (body.isPlayerSwimming && speed > 0.5) this.#move('Swimming', 'swim', seconds);
     else if (runs) this.#move('Running', 'run', seconds);
-    else if (player.fatigue < player.maxFatigue * SECOND_WIND) restoreFatigue(player, BREATHER * seconds);
+    else if (player.fatigue < player.maxFatigue * RECOVERY_LIMIT)
+      restoreFatigue(player, RECOVERY_PER_S * seconds);
     const { climber } = this.world.control;
-    this.#tellOfBurden(climber.burden, seconds);
+    this.#showBurden(climber.burden, seconds);
     climber.handsFull = !switches.climbsArmed && this.fights.weapon.arm.drawn;
     if (climber.hanging) this.#move('Climbing', 'climb', seconds);
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
-    this.#breathe(seconds);
-    this.#tellOfSkills();
-    if (player.fatigue > 0) this.#tired = false;
-    else if (!this.#tired) {
-      this.#tired = true;
+    this.#updateBreath(seconds);
+    this.#showSkills();
+    if (player.fatigue > 0) this.#isTired = false;
+    else if (!this.#isTired) {
+      this.#isTired = true;
       hudText(t(this.fights.enemiesNearby ? 'rest.exhausted.fighting' : 'life.tired'));
     }
   }
 
-  #feel(gait: Gait): void {
+  #updateAbilities(gait: Gait): void {
     const { player, body, control } = this.world;
-    this.#untilFelt = FEELS_EVERY;
+    this.#untilUpdate = UPDATE_INTERVAL_S;
     this.#gait = gait;
     this.#pace = paceOf(player, gait);
-    this.#marvels = magicMovementOf(player);
+    this.#movementSpells = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
     body.standCapsule = STAND_HEIGHT * statureOf(player);
-    body.walksOnWater = this.#marvels.walksOnWater;
-    control.climber.clings = this.#marvels.clings;
+    body.walksOnWater = this.#movementSpells.walksOnWater;
+    control.climber.clings = this.#movementSpells.clings;
     control.climber.skill = skillOf(player, 'Climbing');
     control.climber.burden = burden(player);
   }
 
   /** Explains why an overloaded player cannot move, and repeats it while they keep trying. */
-  #tellOfBurden(load: number, seconds: number): void {
-    this.#ladenTold = load > 1 ? this.#ladenTold - seconds : 0;
-    if (load <= 1 || this.#ladenTold > 0) return;
+  #showBurden(load: number, seconds: number): void {
+    this.#untilBurdenMessage = load > 1 ? this.#untilBurdenMessage - seconds : 0;
+    if (load <= 1 || this.#untilBurdenMessage > 0) return;
     const { x, y } = input.move();
     if (x === 0 && y === 0) return;
-    this.#ladenTold = LADEN_AGAIN;
+    this.#untilBurdenMessage = BURDEN_MESSAGE_INTERVAL_S;
     const { player } = this.world;
     const kg = Math.round(goldWeight(player));
     hudText(t(isHeldByGold(player) ? 'life.ladenGold' : 'life.laden', { kg, key: keyOf('inventory') }));
@@ -178,7 +180,7 @@ export class PlayerLife {
     const [x, , z] = this.world.body.pos;
     const fighters = this.fights.stage?.fighters ?? [];
     return fighters.some(
-      ({ detected, feet }) => !detected && Math.hypot(feet[0] - x, feet[2] - z) < PAST_SOMEBODY,
+      ({ detected, feet }) => !detected && Math.hypot(feet[0] - x, feet[2] - z) < SNEAK_RANGE_M,
     );
   }
 
@@ -194,21 +196,22 @@ export class PlayerLife {
     if (moved >= lesson) practise(this.world.player, skill);
   }
 
-  #breathe(seconds: number): void {
+  #updateBreath(seconds: number): void {
     const { player, body, controller } = this.world;
     const surface = controller.scene.waterAt(body.eye[0], body.eye[2]);
     if (surface === null || body.eye[1] > surface) {
-      this.#breath = 0;
+      this.#secondsUnderWater = 0;
       return;
     }
-    const before = this.#breath;
-    this.#breath += seconds;
+    const before = this.#secondsUnderWater;
+    this.#secondsUnderWater += seconds;
     const most = breathSeconds(player);
-    if (before < most * 0.7 && this.#breath >= most * 0.7) hudText(t('life.breath'));
-    if (this.#breath > most) this.fights.harmPlayer(player.maxHealth * DROWNING * seconds, 'drowning');
+    if (before < most * 0.7 && this.#secondsUnderWater >= most * 0.7) hudText(t('life.breath'));
+    if (this.#secondsUnderWater > most)
+      this.fights.harmPlayer(player.maxHealth * DROWNING_DAMAGE * seconds, 'drowning');
   }
 
-  #tellOfSkills(): void {
+  #showSkills(): void {
     const { player } = this.world;
     if (!player.risen?.length) return;
     for (const skill of new Set(takeRisenSkills(player))) {

@@ -33,7 +33,7 @@ import { QuickLoot } from './quickLoot';
 import type { Resting } from './resting';
 
 /** Metres within which the inventory opens a pile that the player has dropped. */
-const AT_ONES_FEET = 2;
+const PILE_RANGE_M = 2;
 
 /** Count of each kind of item, including gold. */
 function countsOf({
@@ -57,7 +57,7 @@ interface Haul {
 const asHaul = (item: ItemRecord): Haul => ({ key: item.name, haul: item, count: countOf(item) });
 
 /** Shows what was taken: as cards at the side, or as a line of text. */
-function tellHaul(taken: readonly Haul[]): void {
+function showHaul(taken: readonly Haul[]): void {
   if (taken.length > 0 && !showPickupFeedCards(taken))
     hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)).join(', ') }));
 }
@@ -77,8 +77,8 @@ export class PlayerWindows {
     },
   ) {
     world.loot.open.answer('windows', (pile, changed) => this.openPile(pile, changed));
-    this.#loot = new QuickLoot(world, fights, stage, (taken) => tellHaul(taken.map(asHaul)));
-    resting.risen = () => this.offerLevel();
+    this.#loot = new QuickLoot(world, fights, stage, (taken) => showHaul(taken.map(asHaul)));
+    resting.finished = () => this.offerLevel();
     this.#undo = [
       resting.end,
       () => this.#loot.end(),
@@ -102,7 +102,7 @@ export class PlayerWindows {
     const piles = this.fights.stage?.piles;
     let pile = piles
       ?.ofOwner(DROPPED)
-      .find(({ position }) => Math.hypot(position[0] - x, position[2] - z) < AT_ONES_FEET);
+      .find(({ position }) => Math.hypot(position[0] - x, position[2] - z) < PILE_RANGE_M);
     const items: ItemRecord[] = pile?.items ?? [];
     this.#showInventory({ title: t('gear.ground'), items }, false, () => {
       // The first dropped item creates the pile.
@@ -144,7 +144,7 @@ export class PlayerWindows {
           haul: item,
           count: count - (before.get(key)?.count ?? 0),
         }));
-        tellHaul(haul.filter(({ count }) => count > 0));
+        showHaul(haul.filter(({ count }) => count > 0));
       },
     });
   }

@@ -22,11 +22,11 @@ type Wish = 'one' | 'all' | 'window';
 export class QuickLoot {
   readonly #list: LootList;
   readonly #undo: (() => void)[];
-  #on = false;
+  #isEnabled = false;
   /** The container that the player looks at, and its pile. */
   #thing: Thing | null = null;
   #pile: ItemPile | null = null;
-  #lit = 0;
+  #selected = 0;
   #shown = '';
   #wish: Wish = 'one';
 
@@ -40,14 +40,14 @@ export class QuickLoot {
     world.hands.wheelTaken.answer('quickLoot', () => this.#pile !== null);
     this.#undo = [
       watchSetting('Gameplay', 'QuickLoot', (on) => {
-        this.#on = on;
-        if (!on) this.#look(null);
+        this.#isEnabled = on;
+        if (!on) this.#setTarget(null);
       }),
       world.events.aimed.on((aim, inReach) => {
-        if (this.#on) this.#look(inReach && aim?.thing.kind === 'loot' ? aim.thing : null);
+        if (this.#isEnabled) this.#setTarget(inReach && aim?.thing.kind === 'loot' ? aim.thing : null);
       }),
       input.onPressed('takeAll', () => this.#use('all')),
-      world.played.on(() => this.#turn()),
+      world.played.on(() => this.#readWheel()),
       () => this.#list.end(),
     ];
   }
@@ -73,7 +73,7 @@ export class QuickLoot {
     const { player } = this.world;
     const taken: ItemRecord[] = [];
     let short = false;
-    for (const item of wish === 'all' ? [...pile.items] : [pile.items[this.#lit]!]) {
+    for (const item of wish === 'all' ? [...pile.items] : [pile.items[this.#selected]!]) {
       const plan = planCarryTransfer(player, item);
       short ||= plan.short;
       if (plan.amount === 0) continue;
@@ -97,29 +97,31 @@ export class QuickLoot {
     return true;
   }
 
-  #look(thing: Thing | null): void {
+  #setTarget(thing: Thing | null): void {
     const pile = thing && (this.fights.stage?.piles.pileOf(thing) ?? null);
-    if (pile !== this.#pile) this.#lit = 0;
+    if (pile !== this.#pile) this.#selected = 0;
     this.#thing = thing;
     this.#pile = pile?.items.length ? pile : null;
     this.#show();
   }
 
-  #turn(): void {
+  #readWheel(): void {
     if (!this.#pile) return;
     const way = Number(input.pressedKey('WheelDown')) - Number(input.pressedKey('WheelUp'));
-    this.#lit += way;
+    this.#selected += way;
     this.#show();
   }
 
   #show(): void {
     const items = this.#pile?.items ?? [];
-    this.#lit = Math.max(0, Math.min(items.length - 1, this.#lit));
+    this.#selected = Math.max(0, Math.min(items.length - 1, this.#selected));
     const shown =
-      items.length === 0 ? '' : `${this.#lit} ${items.map(({ name, stackCount }) => `${name}${stackCount}`)}`;
+      items.length === 0
+        ? ''
+        : `${this.#selected} ${items.map(({ name, stackCount }) => `${name}${stackCount}`)}`;
     if (shown === this.#shown) return;
     this.#shown = shown;
-    this.#list.show(shown ? { items: [...items], lit: this.#lit } : null);
+    this.#list.show(shown ? { items: [...items], lit: this.#selected } : null);
   }
 
   end(): void {

@@ -35,8 +35,8 @@ import { handsRefusal } from './curses';
 import { usePlayerItem } from './itemUse';
 
 /** Seconds between updates of the bar, and for which a weapon change waits until the arm is free. */
-const LOOKS = 0.15;
-const WAITS = 1.2;
+const UPDATE_INTERVAL_S = 0.15;
+const WEAPON_WAIT_S = 1.2;
 
 const isWorn = (item: ItemRecord) => typeof item.equipSlot === 'number';
 
@@ -46,10 +46,10 @@ export class QuickSlots implements QuickShelf {
   #slots = quickSlotsOf([]);
   readonly #bar: QuickBar;
   readonly #undo: (() => void)[];
-  #looked = 0;
+  #sinceUpdate = 0;
   /** Weapon chosen during an attack. */
   #next: ItemRecord | null = null;
-  #waits = 0;
+  #waitLeft = 0;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -59,7 +59,7 @@ export class QuickSlots implements QuickShelf {
     this.#bar = new QuickBar(stage);
     this.#undo = [
       ...this.#slots.map((_, slot) => input.onPressed(quickAction(slot), () => this.use(slot))),
-      input.onPressed('quickWheel', () => this.#turnWheel()),
+      input.onPressed('quickWheel', () => this.#openWheel()),
       world.played.on((seconds) => this.#update(seconds)),
       () => this.#bar.end(),
     ];
@@ -91,7 +91,7 @@ export class QuickSlots implements QuickShelf {
     const { world, fights } = this;
     const refused = isAffected(world.player, 'paralyze') ? t('combat.held') : handsRefusal(world.player);
     if (refused) hudText(refused);
-    else if (weaponKind(item) || (slotsFor(item).length > 0 && !hasUse(item))) this.#hold(item);
+    else if (weaponKind(item) || (slotsFor(item).length > 0 && !hasUse(item))) this.#toggleEquipped(item);
     else {
       const line = usePlayerItem(world, item, (spell) => fights.weapon.releaseSpell(spell));
       if (line) hudText(line);
@@ -99,12 +99,12 @@ export class QuickSlots implements QuickShelf {
   }
 
   /** Equips an item. If it is equipped already, draws or sheathes a weapon and takes off anything else. */
-  #hold(item: ItemRecord): void {
+  #toggleEquipped(item: ItemRecord): void {
     const { player } = this.world;
     const { arm } = this.fights.weapon;
     if (arm.busy) {
       this.#next = item;
-      this.#waits = WAITS;
+      this.#waitLeft = WEAPON_WAIT_S;
       return;
     }
     const isWeapon = weaponKind(item) !== undefined;
@@ -124,7 +124,7 @@ export class QuickSlots implements QuickShelf {
     if (!arm.drawn) arm.toggle();
   }
 
-  #turnWheel(): void {
+  #openWheel(): void {
     if (input.crossbar) return;
     const filled = this.#view().slots.filter(({ name }) => name !== '');
     if (filled.length === 0) hudText(t('quick.none'));
@@ -133,14 +133,15 @@ export class QuickSlots implements QuickShelf {
 
   #update(seconds: number): void {
     if (this.#next) {
-      this.#waits -= seconds;
+      this.#waitLeft -= seconds;
       const item = this.#next;
-      if (!this.fights.weapon.arm.busy || this.#waits <= 0) this.#next = null;
-      if (!this.#next && this.#waits > 0 && this.world.player.items.includes(item)) this.#hold(item);
+      if (!this.fights.weapon.arm.busy || this.#waitLeft <= 0) this.#next = null;
+      if (!this.#next && this.#waitLeft > 0 && this.world.player.items.includes(item))
+        this.#toggleEquipped(item);
     }
-    this.#looked += seconds;
-    if (this.#looked < LOOKS) return;
-    this.#looked = 0;
+    this.#sinceUpdate += seconds;
+    if (this.#sinceUpdate < UPDATE_INTERVAL_S) return;
+    this.#sinceUpdate = 0;
     this.#bar.update(this.#view());
   }
 

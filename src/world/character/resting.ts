@@ -41,9 +41,9 @@ const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
 const [NIGHT_FALLS, DAY_BREAKS] = [20, 6];
 /** Hour of the day at which "until morning" ends, shortly before shops open. */
-const MORNING = 7;
+const WAKE_HOUR = 7;
 /** Metres within which the compass no longer marks the bed. */
-const BED_IN_SIGHT = 2.5;
+const BED_MARK_FROM_M = 2.5;
 const NONE: readonly CompassMark[] = [];
 
 export class Resting {
@@ -52,7 +52,7 @@ export class Resting {
   /** Beds of the building or dungeon that the player is in. */
   #beds: Thing[] = [];
   /** Called when the rest is over. */
-  risen: () => void = () => {};
+  finished: () => void = () => {};
 
   constructor(
     private readonly world: WorldRuntime,
@@ -99,7 +99,7 @@ export class Resting {
     const [bed] = this.#beds;
     if (!bed || controller.mode !== 'interior' || !this.#isOwn(controller.scene)) return NONE;
     const [x, , z] = bed.position;
-    const isNear = Math.hypot(x - body.pos[0], z - body.pos[2]) < BED_IN_SIGHT;
+    const isNear = Math.hypot(x - body.pos[0], z - body.pos[2]) < BED_MARK_FROM_M;
     return isNear ? NONE : [{ xz: [x, z], mark: 'quest', a: 1 }];
   }
 
@@ -109,7 +109,7 @@ export class Resting {
   }
 
   /** Outside settlements the player sleeps by a campfire. */
-  get #camps(): boolean {
+  get #isCamping(): boolean {
     return this.world.controller.mode === 'exterior' && !this.#inSettlement;
   }
 
@@ -134,11 +134,11 @@ export class Resting {
   #terms(): RestTerms {
     const has = (index: number) =>
       this.world.player.items.some(({ templateIndex }) => templateIndex === index);
-    return { bedroll: has(BEDROLL), tent: has(TENT) && this.#camps, fire: this.#camps };
+    return { bedroll: has(BEDROLL), tent: has(TENT) && this.#isCamping, fire: this.#isCamping };
   }
 
   /** Why sleep is not allowed here. Waiting and meditating always are. */
-  #noSleep(place: RestPlace): string | null {
+  #sleepRefusal(place: RestPlace): string | null {
     const { site } = this.world.controller.scene;
     if (place.inTownOutside) return t('rest.refusal.inTown');
     if (!site || place.bed) return null;
@@ -150,7 +150,7 @@ export class Resting {
   /** Sleeps along with another player for `hours`. False if sleeping is not possible here. */
   sleepAlong(hours: number): boolean {
     const place = this.#place(false);
-    return (place.bed || this.#camps) && this.open(hours);
+    return (place.bed || this.#isCamping) && this.open(hours);
   }
 
   /**
@@ -162,7 +162,7 @@ export class Resting {
     const { isPlayerSwimming, grounded } = body;
     const warning = isThirsty(player, clock.ownMinutes)
       ? t('rest.refusal.thirst')
-      : (this.company.keepsUp ?? poisonWarning(player));
+      : (this.company.restRefusal ?? poisonWarning(player));
     const isBeast = isTransformedLycanthrope(player);
     const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning, isBeast);
     if (verdict.kind !== 'rest') {
@@ -171,7 +171,7 @@ export class Resting {
     }
     const place = this.#place(inOwnBed);
     const session = restSession({
-      ...(this.#camps && !inOwnBed ? { camp: this.#camp } : {}),
+      ...(this.#isCamping && !inOwnBed ? { camp: this.#camp } : {}),
       restPlace: () => place,
       vitals: () => player,
       onNightSlept: () => {
@@ -182,7 +182,7 @@ export class Resting {
       },
       endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
     });
-    showRestWindow(this.#hostOf(session, place), () => this.risen(), hours);
+    showRestWindow(this.#hostOf(session, place), () => this.finished(), hours);
     return true;
   }
 
@@ -192,13 +192,13 @@ export class Resting {
     const { player, clock } = world;
     const terms = this.#terms();
     const rate = restRate(place, terms);
-    const camps = this.#camps && !place.bed;
+    const camps = this.#isCamping && !place.bed;
     const tired = hoursToSleepOff(player, clock.ownMinutes);
     return {
       preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
       hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
-      hoursUntilMorning: () => Math.ceil((MORNING + 24 - clock.hour) % 24) || 24,
-      noSleep: this.#noSleep(place),
+      hoursUntilMorning: () => Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
+      noSleep: this.#sleepRefusal(place),
       begin: (mode, hours) => {
         if (mode === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
         life.needs.byFire = camps && mode === 'rest';

@@ -10,15 +10,15 @@ import { isSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Check interval in seconds. */
-const LOOKS = 0.2;
+const CHECK_INTERVAL_S = 0.2;
 /** Within this multiple of a foe's detection range, it becomes suspicious. */
-const NEARLY = 1.5;
-const ONLOOKERS = 12;
+const SUSPICION_FACTOR = 1.5;
+const WITNESS_RANGE_M = 12;
 
 export class Sneaking {
   readonly #eye: SneakEye;
   readonly #undo: () => void;
-  #left = 0;
+  #untilCheck = 0;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -27,9 +27,9 @@ export class Sneaking {
   ) {
     this.#eye = new SneakEye(stage);
     this.#undo = world.played.on((seconds) => {
-      this.#left -= seconds;
-      if (this.#left > 0) return;
-      this.#left = LOOKS;
+      this.#untilCheck -= seconds;
+      if (this.#untilCheck > 0) return;
+      this.#untilCheck = CHECK_INTERVAL_S;
       const sneaks = world.body.crouching || input.held('sneak');
       this.#eye.show(sneaks ? this.#noticed() : null);
     });
@@ -39,11 +39,11 @@ export class Sneaking {
     const { player, stage } = this.fights;
     const foes = (stage?.fighters ?? []).filter(({ ourSide }) => !ourSide);
     if (foes.some((foe) => foe.target === player && !foe.searches)) return 'seen';
-    if (isSeen(this.world, this.world.body.eye, ONLOOKERS)) return 'seen';
-    return foes.some((foe) => foe.target === player || this.#nearlyNotices(foe)) ? 'suspected' : 'hidden';
+    if (isSeen(this.world, this.world.body.eye, WITNESS_RANGE_M)) return 'seen';
+    return foes.some((foe) => foe.target === player || this.#suspects(foe)) ? 'suspected' : 'hidden';
   }
 
-  #nearlyNotices(foe: EnemyAI): boolean {
+  #suspects(foe: EnemyAI): boolean {
     const { player } = this.fights;
     const away = flatDistance(foe.feet, player.feet);
     const ahead =
@@ -51,7 +51,7 @@ export class Sneaking {
         (player.feet[2] - foe.feet[2]) * Math.cos(foe.yaw) >
       0;
     const reach = Math.max(HEARING_RADIUS * player.heard, ahead ? foe.sightRadius * player.seen : 0);
-    return away < reach * NEARLY && Math.abs(player.feet[1] - foe.feet[1]) < foe.height * 2;
+    return away < reach * SUSPICION_FACTOR && Math.abs(player.feet[1] - foe.feet[1]) < foe.height * 2;
   }
 
   end(): void {

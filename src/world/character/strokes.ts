@@ -13,7 +13,7 @@ import type { Uses } from '../uses';
  */
 const STROKE = { more: 1.1, lasts: 0.9, again: 1.1 } as const;
 /** A stroke costs as much fatigue as this many seconds of swimming. */
-const TIRES = 4;
+const STROKE_COST_S = 4;
 
 export class Strokes {
   #since = Infinity;
@@ -45,7 +45,7 @@ export class Strokes {
       wantsSea('General.EnableSwimStroke')
     ) {
       this.#since = 0;
-      exert(player, 'swim', TIRES);
+      exert(player, 'swim', STROKE_COST_S);
     }
     const burst = Math.max(0, 1 - this.#since / STROKE.lasts) * STROKE.more;
     return (seaWish('General.SwimSpeedMultiplier', 1) || 1) * (1 + burst);

@@ -23,7 +23,7 @@ export interface Fellow extends Person {
   /** Where they were asked to join. Others appear behind the player. */
   readonly beginsAt?: () => MutableVec3;
   /** Needed by the main quest: recovers without help when knocked down. */
-  readonly endures?: boolean;
+  readonly isEssential?: boolean;
   /** Called when the player talks to them. */
   speak(): void;
 }
@@ -44,17 +44,17 @@ export const fightsAs = (look: PersonLook): number | undefined =>
 
 const WORDS = 6;
 /** Small talk, which changes every seven minutes. */
-export const wordOnTheWay = (minutes: number): string => t(`company.word.${Math.floor(minutes / 7) % WORDS}`);
+export const smallTalk = (minutes: number): string => t(`company.word.${Math.floor(minutes / 7) % WORDS}`);
 
 /** Shows small talk with the choice to part from the companion. Resolves to true if the player does. */
-export async function partsFrom(name: string, farewell: string, minutes: number): Promise<boolean> {
+export async function askToPart(name: string, farewell: string, minutes: number): Promise<boolean> {
   const buttons = [farewell, t('company.goOn')];
-  return (await messageBox(wordOnTheWay(minutes), { title: name, buttons, destroys: true })) === 0;
+  return (await messageBox(smallTalk(minutes), { title: name, buttons, destroys: true })) === 0;
 }
 
 /** Health fraction after being helped up, and the fraction regained per hour without fights. */
-const UP_WITH = 0.25;
-const HEALS_AN_HOUR = 0.12;
+const REVIVED_HEALTH = 0.25;
+const HEALING_PER_HOUR = 0.12;
 
 export class Companion implements PartyMember {
   readonly kind = 'resident';
@@ -66,7 +66,7 @@ export class Companion implements PartyMember {
   down: number | null = null;
   foe: Foe | null = null;
   thing: Thing | null = null;
-  coming = false;
+  isLoading = false;
   /** Where they appear the first time. Null: behind the player. */
   beginsAt: (() => MutableVec3) | null;
   /** Seconds since they were last near the player. */
@@ -119,10 +119,10 @@ export class Companion implements PartyMember {
 
   getUp(): void {
     this.down = null;
-    this.health = UP_WITH;
+    this.health = REVIVED_HEALTH;
   }
 
   heal(minutes: number): void {
-    if (this.down === null && this.health < 1) this.health += (minutes / 60) * HEALS_AN_HOUR;
+    if (this.down === null && this.health < 1) this.health += (minutes / 60) * HEALING_PER_HOUR;
   }
 }

@@ -47,7 +47,7 @@ test.each([true, false])(
 
 test('a wounded companion keeps the player from leaving and sleeping', () => {
   const { world, company } = onTheRoad();
-  const whyNot = () => [world.doors.barredIn.first(), company.keepsUp];
+  const whyNot = () => [world.doors.barredIn.first(), company.restRefusal];
   company.keep('friends', [friend]);
   expect(whyNot()).toEqual([null, null]);
   company.keep('friends', []);

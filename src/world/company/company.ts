@@ -23,17 +23,17 @@ import type { WorldRuntime } from '../worldRuntime';
 import { Companion, type Fellow } from './companion';
 
 /** Seconds between updates of companions' positions and targets. */
-const LOOK_EVERY = 0.4;
+const UPDATE_INTERVAL_S = 0.4;
 /** Game minutes until a companion who is down dies. */
-const HOLD_OUT = 60;
+const MAX_DOWN_MIN = 60;
 /** Metres from which a companion counts as left behind, and seconds until they are moved to the player. */
-const LOST = 16;
-const FINDS_AFTER = 4;
+const LOST_AFTER_M = 16;
+const RETURN_AFTER_S = 4;
 /** Where they appear: behind the player if there is room. */
-const BESIDE = { minDistance: 1.3, maxDistance: 4.5, lineOfSightCheck: false } as const;
-const NOT_BEFORE_THE_EYES = 150;
-const WADES = 0.6;
-const DEFENDS_WITHIN = 28;
+const SPAWN_RANGE = { minDistance: 1.3, maxDistance: 4.5, lineOfSightCheck: false } as const;
+const HIDDEN_VIEW = 150;
+const MAX_WATER_M = 0.6;
+const DEFENCE_RANGE_M = 28;
 
 const COMPANION = v.object({
   level: v.optional(count(1000)),
@@ -51,7 +51,7 @@ export class Company {
   /** Saved state of companions whose feature has not added them again yet. */
   readonly #saved = new Map<string, Value<typeof COMPANION>>();
   #stage: FightStage | null = null;
-  #untilLook = 0;
+  #untilUpdate = 0;
   #minute: number;
   readonly #undo: (() => void)[];
 
@@ -62,8 +62,11 @@ export class Company {
     const { played, doors, events, hud } = world;
     this.#minute = world.clock.ownMinutes;
     hud.party.answer('company', () => this.#companions);
-    doors.barredIn.answer('wounded', () => this.#forWounded('company.notWithout'));
-    this.#undo = [events.foeDied.on((foe) => this.#fallen(foe)), played.on((seconds) => this.#pass(seconds))];
+    doors.barredIn.answer('wounded', () => this.#downMessage('company.notWithout'));
+    this.#undo = [
+      events.foeDied.on((foe) => this.#fallen(foe)),
+      played.on((seconds) => this.#update(seconds)),
+    ];
   }
 
   /** Sets the companions of a feature. Those who are no longer listed leave. */
@@ -90,20 +93,20 @@ export class Company {
 
   // --- Updates
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     // A boat under sail has no deck to stand on, so companions are hidden while the player steers.
     if (this.world.sea.steers()) for (const companion of this.#companions) this.#takeDown(companion);
     for (const { thing, foe } of this.#companions) if (thing && foe) copyPoint(thing.position, foe.shown);
-    this.#untilLook -= seconds;
-    if (this.#untilLook > 0 || this.#companions.length === 0) return;
-    this.#untilLook = LOOK_EVERY;
+    this.#untilUpdate -= seconds;
+    if (this.#untilUpdate > 0 || this.#companions.length === 0) return;
+    this.#untilUpdate = UPDATE_INTERVAL_S;
     const { stage } = this.fights;
     const now = this.world.clock.ownMinutes;
     if (stage !== this.#stage) this.#followInto(stage);
     const isQuiet = !this.fights.enemiesNearby;
     for (const companion of [...this.#companions]) {
-      if (companion.down !== null) this.#lie(companion, now - companion.down, isQuiet);
-      if (!companion.foe) void this.#bring(companion);
+      if (companion.down !== null) this.#updateDown(companion, now - companion.down, isQuiet);
+      if (!companion.foe) void this.#spawn(companion);
       else if (companion.down === null) this.#keepUp(companion, companion.foe);
       if (isQuiet) companion.heal(now - this.#minute);
     }
@@ -125,8 +128,8 @@ export class Company {
   #keepUp(companion: Companion, { ai, dead }: Foe): void {
     const { pos } = this.world.body;
     const away = Math.hypot(ai.feet[0] - pos[0], (ai.feet[1] - pos[1]) * 3, ai.feet[2] - pos[2]);
-    companion.behind = away < LOST || ai.target ? 0 : companion.behind + LOOK_EVERY;
-    if (dead || companion.behind < FINDS_AFTER) return;
+    companion.behind = away < LOST_AFTER_M || ai.target ? 0 : companion.behind + UPDATE_INTERVAL_S;
+    if (dead || companion.behind < RETURN_AFTER_S) return;
     const spot = this.#spot();
     if (spot) ai.place(spot);
     // There is no room, for example on a boat or for a rider: hidden until there is.
@@ -143,7 +146,7 @@ export class Company {
       const away = ({ feet }: (typeof foes)[number]) =>
         Math.hypot(feet[0] - foe.feet[0], feet[2] - foe.feet[2]);
       const nearest = foes.reduce((best, one) => (away(one) < away(best) ? one : best));
-      if (away(nearest) < DEFENDS_WITHIN) foe.ai.struckBy(nearest, 0, stage);
+      if (away(nearest) < DEFENCE_RANGE_M) foe.ai.struckBy(nearest, 0, stage);
     }
   }
 
@@ -156,7 +159,7 @@ export class Company {
     if (!stage || body.isPlayerSwimming || mount.rides() || sea.steers() || combat.alone()) return null;
     const [x, y, z] = body.pos;
     const isTaken = (px: number, py: number, pz: number) =>
-      (stage.waterAt(px, pz) ?? py) > py + WADES ||
+      (stage.waterAt(px, pz) ?? py) > py + MAX_WATER_M ||
       stage.fighters.some(({ feet }) => Math.hypot(feet[0] - px, feet[2] - pz) < 0.8);
     const search = (view: number) =>
       new SpawnSearch(
@@ -166,18 +169,18 @@ export class Company {
         view,
         isTaken,
         stage.random,
-      ).find(BESIDE);
-    return search(NOT_BEFORE_THE_EYES) ?? search(0);
+      ).find(SPAWN_RANGE);
+    return search(HIDDEN_VIEW) ?? search(0);
   }
 
-  async #bring(companion: Companion): Promise<void> {
+  async #spawn(companion: Companion): Promise<void> {
     const { stage } = this.fights;
-    if (!stage || companion.coming) return;
+    if (!stage || companion.isLoading) return;
     const { look, coat } = companion.who;
     const archive = coatedArchive(figureArchive(look), coat);
-    companion.coming = true;
+    companion.isLoading = true;
     await stage.stage.art.showArchives([archive]).finally(() => {
-      companion.coming = false;
+      companion.isLoading = false;
     });
     if (stage.life.over || !this.#companions.includes(companion)) return;
     const spot = companion.beginsAt?.() ?? this.#spot();
@@ -235,18 +238,18 @@ export class Company {
     if (pile) this.#stage?.piles.removePile(pile);
   }
 
-  #lie(companion: Companion, minutes: number, isQuiet: boolean): void {
-    if (companion.who.endures ? isQuiet : minutes > HOLD_OUT) this.#lose(companion);
+  #updateDown(companion: Companion, minutes: number, isQuiet: boolean): void {
+    if (companion.who.isEssential ? isQuiet : minutes > MAX_DOWN_MIN) this.#lose(companion);
   }
 
   /** Why the player cannot rest now. Null if they can. */
-  get keepsUp(): string | null {
-    return this.#forWounded('company.noRest');
+  get restRefusal(): string | null {
+    return this.#downMessage('company.noRest');
   }
 
   /** Names the companion who is down: leaving or sleeping would let them die by mistake. */
-  #forWounded(why: string): string | null {
-    const down = this.#companions.find(({ down, who }) => down !== null && !who.endures);
+  #downMessage(why: string): string | null {
+    const down = this.#companions.find(({ down, who }) => down !== null && !who.isEssential);
     return down ? t(why, { name: down.name }) : null;
   }
 
@@ -259,7 +262,7 @@ export class Company {
 
   #lose(companion: Companion): void {
     const { who, foe, name } = companion;
-    if (who.endures) {
+    if (who.isEssential) {
       this.#helpUp(companion);
       return;
     }

@@ -11,7 +11,7 @@ const orla = { town: 3, res: { id: '9.1', name: 'Orla', job: 'hand', look: 'guar
 const piers = { town: 3, res: { id: '9.2', name: 'Piers', job: 'hand', look: 'guard' } };
 
 function begin() {
-  const living = { emigrants: [], fell: vi.fn() };
+  const living = { emigrants: [], recordDeath: vi.fn() };
   const company = { lost: new Emitter<[who: Fellow]>(), keep: vi.fn() };
   const world = testWorld({ talk: new Talk(), living });
   const friends = new Friends(world, company as unknown as Company, {} as Household);
@@ -23,7 +23,7 @@ test('a friend who dies as a companion stays dead and is listed as fallen after 
   const first = begin();
   first.friends.section.load([orla, piers]);
   first.company.lost.emit({ id: '3/9.1' } as Fellow);
-  expect(first.living.fell).toHaveBeenCalledWith(3, '9.1');
+  expect(first.living.recordDeath).toHaveBeenCalledWith(3, '9.1');
   const later = begin();
   later.friends.section.load(first.friends.section.write());
   later.friends.section.loaded?.();

@@ -17,7 +17,7 @@ import { hudText } from '../../ui/notify';
 import type { TalkTopic } from '../../ui/talk/useTalk';
 import type { Household } from '../towns/household';
 import type { WorldRuntime } from '../worldRuntime';
-import { type Fellow, partsFrom } from './companion';
+import { askToPart, type Fellow } from './companion';
 import type { Company } from './company';
 
 interface Friend {
@@ -26,9 +26,9 @@ interface Friend {
   readonly res: Resident;
 }
 
-const MOST = 2;
+const MAX_FRIENDS = 2;
 /** Jobs that can be left. Other people are needed at work, or are too young or old. */
-const FREE: readonly Job[] = ['hand', 'guest', 'guildsman'];
+const FREE_JOBS: readonly Job[] = ['hand', 'guest', 'guildsman'];
 
 /** Friends with the player, and those who have died. */
 const SAVED = savedForm(
@@ -63,7 +63,11 @@ export class Friends {
     if (!who || !scene.location || who.from || this.household.isKin(person)) return [];
     if (this.world.living.standing(scene.location, who) !== 'friend') return [];
     const town = scene.location.mapTableData.mapId;
-    const refusal = !FREE.includes(who.job) ? 'busy' : this.#friends.length >= MOST ? 'many' : null;
+    const refusal = !FREE_JOBS.includes(who.job)
+      ? 'busy'
+      : this.#friends.length >= MAX_FRIENDS
+        ? 'many'
+        : null;
     const label = t('family.come');
     if (refusal) return [{ label, answer: () => t(`company.refusal.${refusal}`) }];
     return [{ label, answer: () => this.#takeAlong({ town, res: who }, position), ends: true }];
@@ -81,10 +85,10 @@ export class Friends {
   #sendHome(friend: Friend): void {
     this.world.living.moveAway(friend.town, friend.res.id, false);
     this.#goWith(this.#friends.filter((one) => one !== friend));
-    this.#tellWhereToFind(friend);
+    this.#sayWhereToFind(friend);
   }
 
-  #tellWhereToFind({ town, res }: Friend): void {
+  #sayWhereToFind({ town, res }: Friend): void {
     const { maps } = this.world.data;
     const { x, y } = pixelOf(town);
     const home = maps.placeOn(x, y);
@@ -122,7 +126,7 @@ export class Friends {
 
   async #speak(friend: Friend): Promise<void> {
     const { ownMinutes } = this.world.clock;
-    if (await partsFrom(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
+    if (await askToPart(friend.res.name, t('company.goHome'), ownMinutes)) this.#sendHome(friend);
   }
 
   /** Friends who have died, for the character sheet. */

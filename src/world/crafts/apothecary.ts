@@ -3,12 +3,12 @@
 import { BUILDING } from '../../core/codes/places';
 import type { Uses } from '../uses';
 
-const GOOD = 14;
+const MIN_QUALITY = 14;
 
 /** The bonus in this town, in steps. */
 export const apothecarySteps = (world: Uses<'townHere'>): number =>
   Number(
     (world.townHere()?.sites ?? []).some(
-      ({ building: { data } }) => data.buildingType === BUILDING.Alchemist && data.quality >= GOOD,
+      ({ building: { data } }) => data.buildingType === BUILDING.Alchemist && data.quality >= MIN_QUALITY,
     ),
   );

@@ -13,7 +13,7 @@ import type { Uses } from '../uses';
 import type { NodeBook } from './nodeBook';
 
 /** Minimum distance in metres from chests and other objects. */
-const BESIDE = 1.8;
+const MIN_GAP_M = 1.8;
 
 interface Vein {
   readonly site: NodeSite;
@@ -58,7 +58,7 @@ export class DeepVeins {
     for (const at of walls) {
       const site = sites[veins.length];
       if (!site) break;
-      const isTaken = things.some(([x, , z]) => Math.hypot(x - at[0], z - at[2]) < BESIDE);
+      const isTaken = things.some(([x, , z]) => Math.hypot(x - at[0], z - at[2]) < MIN_GAP_M);
       const isFlooded = (inner.waterAt() ?? -Infinity) > at[1];
       if (!isTaken && !isFlooded) veins.push({ site, at: inner.fromScene(at) });
     }
@@ -77,7 +77,7 @@ export class DeepVeins {
     const { art, things } = inner.stage;
     const plants = this.world.plantsAt(streamer.current);
     await art.showArchives([WORK_NODES_ARCHIVE, plants]);
-    const flats = veins.flatMap(({ site, at }) => this.book.pictureOf(site, at, plants));
+    const flats = veins.flatMap(({ site, at }) => this.book.spritesOf(site, at, plants));
     const standing = await runInSlices(renderer.createFlats(flats, () => inner.toScene([0, 0, 0])));
     if (coming.over) {
       standing.release();

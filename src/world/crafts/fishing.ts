@@ -17,19 +17,19 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { Work } from './work';
 
 /** Minimum water depth in metres when wading. */
-const KNEE = 0.25;
-const AHEAD = 2.4;
+const MIN_DEPTH_M = 0.25;
+const AHEAD_M = 2.4;
 /** Greatest height in metres above the water from which a net can be cast. */
-const OVER = 4.5;
-const HEIGHT = 4;
+const MAX_HEIGHT_M = 4.5;
+const THING_HEIGHT_M = 4;
 /** Metres that the usable area rises above the surface, so that the player can aim at it from above. */
-const SWELL = 0.5;
-const EVERY = 0.3;
+const AIM_MARGIN_M = 0.5;
+const CHECK_INTERVAL_S = 0.3;
 
 export class Fishing {
   readonly #water: Thing;
-  #takeAway: (() => void) | null = null;
-  #left = 0;
+  #removeThing: (() => void) | null = null;
+  #untilCheck = 0;
   /** Height of the water below a bank or deck. Null while wading or without water. */
   #level: number | null = null;
   readonly #undo: (() => void)[];
@@ -43,14 +43,14 @@ export class Fishing {
       kind: 'thing',
       position,
       radius: 0.9,
-      height: HEIGHT,
+      height: THING_HEIGHT_M,
       solid: null,
-      reach: AHEAD + OVER,
+      reach: AHEAD_M + MAX_HEIGHT_M,
       name: () => t('prof.cast'),
       use: () => this.#cast(),
     };
-    work.putTo('fishing', () => {
-      if (!this.#takeAway) return null;
+    work.registerToolUse('fishing', () => {
+      if (!this.#removeThing) return null;
       this.#cast();
       return t('prof.cast');
     });
@@ -63,22 +63,22 @@ export class Fishing {
 
   #update(seconds: number): void {
     const { body, control, controller, player, hands, combat } = this.world;
-    this.#left -= seconds;
-    if (this.#takeAway) {
+    this.#untilCheck -= seconds;
+    if (this.#removeThing) {
       const [east, , north] = facing(control.camera.yaw);
       const { position } = this.#water;
-      position[0] = body.pos[0] + east * AHEAD;
-      position[1] = this.#level === null ? body.pos[1] - 1 : this.#level + SWELL - HEIGHT;
-      position[2] = body.pos[2] + north * AHEAD;
+      position[0] = body.pos[0] + east * AHEAD_M;
+      position[1] = this.#level === null ? body.pos[1] - 1 : this.#level + AIM_MARGIN_M - THING_HEIGHT_M;
+      position[2] = body.pos[2] + north * AHEAD_M;
     }
-    if (this.#left > 0) return;
-    this.#left = EVERY;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     const isFree = !hands.atWork() && !combat.inBattle() && !hands.keysTaken;
     const hasNet = isFree && hasTool(player, 'Fishing-Net');
     const wades = hasNet && this.#standsInWater();
     this.#level = hasNet && !wades ? this.#waterBelow() : null;
     const can = wades || this.#level !== null;
-    if (can && !this.#takeAway) this.#takeAway = controller.scene.stage.things.add(this.#water);
+    if (can && !this.#removeThing) this.#removeThing = controller.scene.stage.things.add(this.#water);
     else if (!can) this.#leave();
   }
 
@@ -87,23 +87,23 @@ export class Fishing {
     const [x, y, z] = body.pos;
     const surface = controller.scene.waterAt(x, z);
     const isInRiver = controller.mode === 'exterior' && tileAt(this.world, x, z) === GROUND.Water;
-    return isInRiver || (surface !== null && surface > y + KNEE);
+    return isInRiver || (surface !== null && surface > y + MIN_DEPTH_M);
   }
 
   /** Height of the water in front of the player, if nothing is in between. Otherwise null. */
   #waterBelow(): number | null {
     const { body, control, controller } = this.world;
     const [east, , north] = facing(control.camera.yaw);
-    const [x, y, z] = [body.pos[0] + east * AHEAD, body.pos[1] + 1, body.pos[2] + north * AHEAD];
+    const [x, y, z] = [body.pos[0] + east * AHEAD_M, body.pos[1] + 1, body.pos[2] + north * AHEAD_M];
     const level = controller.scene.waterAt(x, z);
-    if (level === null || y <= level || y > level + OVER) return null;
+    if (level === null || y <= level || y > level + MAX_HEIGHT_M) return null;
     const { collider } = controller.scene.stage;
     return collider.raycast([x, y, z], [0, -1, 0], y - level) >= y - level ? level : null;
   }
 
   #leave(): void {
-    this.#takeAway?.();
-    this.#takeAway = null;
+    this.#removeThing?.();
+    this.#removeThing = null;
   }
 
   #cast(): void {

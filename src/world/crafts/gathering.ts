@@ -10,7 +10,7 @@ import { playHands } from '../handSounds';
 import type { Uses } from '../uses';
 
 /** Metres from which the work is broken off. */
-const TOO_FAR = 4.6;
+const MAX_DISTANCE_M = 4.6;
 const DEGREES = 180 / Math.PI;
 
 export interface GatheringWork {
@@ -23,7 +23,7 @@ export interface GatheringWork {
   readonly isHeld?: boolean;
   done(end: HandEnd): void;
   /** Called if the player stops before the end. */
-  brokenOff?(): void;
+  interrupted?(): void;
 }
 
 export class Gathering {
@@ -57,7 +57,7 @@ export class Gathering {
   stop(): void {
     const work = this.#work;
     this.#end();
-    work?.brokenOff?.();
+    work?.interrupted?.();
   }
 
   #end(): void {
@@ -83,7 +83,7 @@ export class Gathering {
       work.at[2] - camera.position[2],
     ];
     const away = Math.hypot(work.at[0] - body.pos[0], work.at[2] - body.pos[2]);
-    if (away > TOO_FAR || combat.inBattle()) {
+    if (away > MAX_DISTANCE_M || combat.inBattle()) {
       this.stop();
       return;
     }

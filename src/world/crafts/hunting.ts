@@ -17,9 +17,9 @@ import type { Uses } from '../uses';
 import type { Work } from './work';
 
 /** Seconds after which a press starts skinning. */
-const HELD = 0.28;
+const HOLD_S = 0.28;
 /** Greatest distance in metres between a body and the thing that the player looks at on it. */
-const BESIDE = 1;
+const MAX_OFFSET_M = 1;
 const KNIFE = 'Skinning Knife';
 
 export class Hunting {
@@ -35,10 +35,10 @@ export class Hunting {
     loot.guarded.answer('hunting', (pile, changed) => this.#reach(pile, changed));
     loot.remainsSign.answer('hunting', (foe, name) => this.#signOf(foe, name));
     // From the quick keys, the knife needs no held button: the player only follows the line.
-    work.putTo('hunting', () => {
+    work.registerToolUse('hunting', () => {
       const [x, , z] = world.lookedAt()?.thing.position ?? [Infinity, 0, 0];
       const foe = this.fights.stage?.foes.find(
-        (body) => this.#canSkin(body) && Math.hypot(body.feet[0] - x, body.feet[2] - z) < BESIDE,
+        (body) => this.#canSkin(body) && Math.hypot(body.feet[0] - x, body.feet[2] - z) < MAX_OFFSET_M,
       );
       if (!foe) return null;
       this.#skin(foe, true);
@@ -60,11 +60,11 @@ export class Hunting {
       rankIn(work.record.practice, 'hunting') >= hide.rank &&
       hasTool(world.player, KNIFE) &&
       !world.combat.inBattle() &&
-      !this.#hadEnough(hide.rank)
+      !this.#reachedDailyLimit(hide.rank)
     );
   }
 
-  #hadEnough(rank: number): boolean {
+  #reachedDailyLimit(rank: number): boolean {
     const { record, today } = this.work;
     return rank >= GREAT_BEASTS.rank && greatToday(record, today) >= GREAT_BEASTS.most;
   }
@@ -74,7 +74,8 @@ export class Hunting {
     const hide = foe.isGame ? hideOf(foe.entity.name) : undefined;
     if (!hide || !hasTool(this.world.player, KNIFE)) return name;
     if (this.#canSkin(foe)) return t('prof.skin', { name, key: nameOfUseKey() });
-    if (this.#hadEnough(hide.rank)) return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
+    if (this.#reachedDailyLimit(hide.rank))
+      return t('account.refusal.profHuntHigh', { max: GREAT_BEASTS.most });
     return t('prof.node.needsRank', { name, profession: t('prof.name.hunting'), rank: hide.rank });
   }
 
@@ -92,7 +93,7 @@ export class Hunting {
     if (!input.held('activate')) {
       this.#pressed = null;
       pressed.search();
-    } else if (pressed.seconds >= HELD) {
+    } else if (pressed.seconds >= HOLD_S) {
       this.#pressed = null;
       this.#skin(pressed.foe, false);
     }

@@ -22,7 +22,7 @@ const HERBS: Size = { radius: 0.6, height: 0.6 };
 const SCHOOL: Size = { radius: 1.3, height: 0.6 };
 const SIZES = { chop: TREE, strike: ROCK, steady: HERBS, net: SCHOOL } as const;
 /** Plants or rocks that replace each kind if the data has no node sprites. */
-const LIKE = { chop: 28, strike: 20, steady: 4, net: 4 } as const;
+const FALLBACK_RECORDS = { chop: 28, strike: 20, steady: 4, net: 4 } as const;
 
 export interface NodeHost {
   /** The text at the crosshair. */
@@ -76,12 +76,14 @@ export class NodeBook {
    * The sprite for its current state, or nothing if it is gone. Without node sprites in the data, an ordinary
    * plant or rock.
    */
-  pictureOf(site: NodeSite, position: Vec3, plants: number): FlatPlacement[] {
+  spritesOf(site: NodeSite, position: Vec3, plants: number): FlatPlacement[] {
     const { node, leaves, skill } = site.kind;
     const isSpent = this.isSpent(site);
     const sways = !isSpent && (skill === 'chop' || skill === 'steady');
     if (!this.world.renderer.hasArchive(WORK_NODES_ARCHIVE))
-      return isSpent || skill === 'net' ? [] : [{ archive: plants, record: LIKE[skill], position, sways }];
+      return isSpent || skill === 'net'
+        ? []
+        : [{ archive: plants, record: FALLBACK_RECORDS[skill], position, sways }];
     const shown: WorkNode | null = isSpent ? leaves : node;
     if (shown === null) return [];
     return [{ archive: WORK_NODES_ARCHIVE, record: WORK_NODES.indexOf(shown), position, sways }];

@@ -10,9 +10,9 @@ import type { WorldRuntime } from '../worldRuntime';
 const TINDERBOX = templateNamed('Tinderbox').index;
 const FUEL = ['Firewood', 'Pine Log', 'Pine Plank', 'Charcoal'].map((name) => templateNamed(name).index);
 /** Game minutes. */
-const BURNS = 120;
+const BURN_MINUTES = 120;
 /** Metres in front of the player. */
-const AWAY = 1.7;
+const DISTANCE_M = 1.7;
 
 export class OwnFire {
   #out: (() => void) | null = null;
@@ -38,13 +38,13 @@ export class OwnFire {
 
   #light(): string {
     const { controller, body, player, clock } = this.world;
-    const spot = dryGroundAhead(this.world, AWAY);
+    const spot = dryGroundAhead(this.world, DISTANCE_M);
     if (controller.mode !== 'exterior' || body.isPlayerSwimming || !spot) return t('prof.fire.notHere');
     const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
     this.#out = this.fires.light(CAMP_FIRE, [spot]);
-    this.#until = clock.ownMinutes + BURNS;
+    this.#until = clock.ownMinutes + BURN_MINUTES;
     return t('prof.fire.lit');
   }
 

@@ -27,11 +27,11 @@ import { apothecarySteps } from './apothecary';
 import { carriesGoods, type Work } from './work';
 
 /** Seconds between searches for fires outdoors, and the range in metres. */
-const EVERY = 2;
-const NEAR = 14;
-const SAME_PLACE = 0.5;
+const SEARCH_INTERVAL_S = 2;
+const FIRE_RANGE_M = 14;
+const SAME_PLACE_M = 0.5;
 /** Keys of the texts `prof.page.cold.<word>`, for stations that may not be used here. */
-const COLD: Partial<Record<StationId, string>> = {
+const UNUSABLE_TEXTS: Partial<Record<StationId, string>> = {
   forge: 'forge',
   anvil: 'forge',
   bench: 'workbench',
@@ -40,22 +40,22 @@ const COLD: Partial<Record<StationId, string>> = {
   jewel: 'jeweller',
 };
 
-const known = new WeakMap<ScenePart, readonly Vec3[]>();
+const firesByPart = new WeakMap<ScenePart, readonly Vec3[]>();
 /** Cached: a block is used in many towns and has thousands of flats. */
 function firesOf(part: ScenePart): readonly Vec3[] {
   const fires =
-    known.get(part) ??
+    firesByPart.get(part) ??
     part.flats
       .filter(({ archive, record }) => stationShown(archive, record)?.station === 'fire')
       .map(({ position }) => position);
-  known.set(part, fires);
+  firesByPart.set(part, fires);
   return fires;
 }
 
 export class Stations {
   /** Usable stations, each with the function that removes it. */
   readonly #things = new Map<Thing, () => void>();
-  #left = 0;
+  #untilSearch = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -72,7 +72,7 @@ export class Stations {
       return station !== undefined;
     });
     this.#undo = [
-      controller.entered.on((scene) => this.#furnish(scene)),
+      controller.entered.on((scene) => this.#addStations(scene)),
       controller.left.on(() => this.#clear()),
       world.departing.on(() => this.#clear()),
       world.played.on((seconds) => this.#lookForFires(seconds)),
@@ -82,7 +82,7 @@ export class Stations {
   // --- Stations in the scene
 
   /** Adds the stations of a room. Those that the player may not use only say where they can work. */
-  #furnish(scene: Scene): void {
+  #addStations(scene: Scene): void {
     this.#clear();
     const { inner } = this.world.controller;
     if (!inner) return;
@@ -90,7 +90,7 @@ export class Stations {
       for (const { archive, record, position } of part.flats) {
         const station = stationShown(archive, record);
         if (!station) continue;
-        const isCold = scene.site !== null && COLD[station.station] !== undefined;
+        const isCold = scene.site !== null && UNUSABLE_TEXTS[station.station] !== undefined;
         if (!isCold && !this.#mayUse(station, scene.site)) continue;
         this.#add(station.station, inner.toScene(placedPoint(position, place)));
       }
@@ -111,16 +111,16 @@ export class Stations {
   }
 
   #lookForFires(seconds: number): void {
-    this.#left -= seconds;
+    this.#untilSearch -= seconds;
     const { controller, crafts, body } = this.world;
-    if (this.#left > 0 || controller.mode !== 'exterior') return;
-    this.#left = EVERY;
+    if (this.#untilSearch > 0 || controller.mode !== 'exterior') return;
+    this.#untilSearch = SEARCH_INTERVAL_S;
     const near = crafts.fires
       .all()
       .flat()
-      .filter((at) => Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < NEAR);
+      .filter((at) => Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < FIRE_RANGE_M);
     const isAt = ([x, , z]: Vec3) => {
-      return (other: Vec3) => Math.hypot(other[0] - x, other[2] - z) < SAME_PLACE;
+      return (other: Vec3) => Math.hypot(other[0] - x, other[2] - z) < SAME_PLACE_M;
     };
     // Keeps existing things, so that the player's target does not change.
     for (const thing of this.#things.keys()) if (!near.some(isAt(thing.position))) this.#remove(thing);
@@ -134,7 +134,7 @@ export class Stations {
   *#firesOfPlaces(): Generator<Vec3> {
     const { streamer, body } = this.world;
     const { town, wild } = streamer.here ?? {};
-    const reach = TOWN_BLOCK_METRES + NEAR;
+    const reach = TOWN_BLOCK_METRES + FIRE_RANGE_M;
     for (const group of town?.groups ?? []) {
       const { origin, parts } = group;
       if (Math.abs(origin[0] - body.pos[0]) > reach || Math.abs(origin[2] - body.pos[2]) > reach) continue;
@@ -174,7 +174,7 @@ export class Stations {
     if (station === 'fire' || !site) this.#open([station], station, 'here');
     else if (this.world.homes.owns(site)) this.#open([station], station, 'home');
     else if (this.#lentBy(site).includes(station)) this.#open(this.#lentBy(site), station, 'shop');
-    else hudText(t(`prof.page.cold.${COLD[station]}`));
+    else hudText(t(`prof.page.cold.${UNUSABLE_TEXTS[station]}`));
   }
 
   #topics({ scene, who, factionId }: StandingPerson): readonly TalkTopic[] {

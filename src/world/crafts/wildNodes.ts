@@ -14,7 +14,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import type { NodeBook } from './nodeBook';
 
 /** Seconds between updates. */
-const EVERY = 0.7;
+const UPDATE_INTERVAL_S = 0.7;
 interface Grove {
   readonly pixel: MapPixel;
   readonly nodes: readonly StandingNode[];
@@ -27,7 +27,7 @@ interface Grove {
 
 export class WildNodes {
   readonly #groves = new Map<string, Grove>();
-  #left = 0;
+  #untilUpdate = 0;
   #day = 0;
   readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #trunks: (SoftBody & { readonly feet: MutableVec3 })[] = [];
@@ -44,15 +44,15 @@ export class WildNodes {
       book.changed.on((site) => {
         for (const grove of this.#groves.values())
           if (!site || grove.nodes.some((node) => node.site === site)) grove.stale = true;
-        this.#left = 0;
+        this.#untilUpdate = 0;
       }),
     ];
   }
 
   #update(seconds: number): void {
-    this.#left -= seconds;
-    if (this.#left > 0 || this.world.controller.mode !== 'exterior') return;
-    this.#left = EVERY;
+    this.#untilUpdate -= seconds;
+    if (this.#untilUpdate > 0 || this.world.controller.mode !== 'exterior') return;
+    this.#untilUpdate = UPDATE_INTERVAL_S;
     if (this.#day !== this.book.today) {
       this.#day = this.book.today;
       for (const grove of this.#groves.values()) grove.stale = true;
@@ -88,7 +88,7 @@ export class WildNodes {
     const { stage } = controller.scene;
     const plants = this.world.plantsAt(grove.pixel);
     await stage.art.showArchives([WORK_NODES_ARCHIVE, plants]);
-    const flats = grove.nodes.flatMap(({ site, position }) => this.book.pictureOf(site, position, plants));
+    const flats = grove.nodes.flatMap(({ site, position }) => this.book.spritesOf(site, position, plants));
     const corner = () => streamer.pixelTranslation(grove.pixel.x, grove.pixel.y);
     const standing = flats.length > 0 ? await runInSlices(renderer.createFlats(flats, corner)) : null;
     grove.busy = false;

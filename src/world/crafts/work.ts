@@ -57,7 +57,7 @@ import { WildNodes } from './wildNodes';
 const FATIGUE = 3;
 const BASKET_FINDS = 2;
 /** Metres above the ground where the player looks while working. */
-const LOOK_UP = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
+const LOOK_HEIGHT_M = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
 /** Profession of each tool. */
 const TOOLS: ReadonlyMap<number, Profession> = new Map(
   (
@@ -87,7 +87,7 @@ export class Work {
   readonly gathering: Gathering;
   readonly #book: NodeBook;
   /** The work that was interrupted last. */
-  #hold: HoldRecord | null = null;
+  #interruptedWork: HoldRecord | null = null;
   readonly #nodes: readonly { end(): void }[];
   /** Uses of tools away from nodes. They return null if there is nothing to do here. */
   readonly #uses = new Map<Profession, () => string | null>();
@@ -167,15 +167,15 @@ export class Work {
       return;
     }
     // A half-felled tree keeps its progress.
-    const worked = this.#hold?.label === site.key ? this.#hold.seconds : 0;
+    const worked = this.#interruptedWork?.label === site.key ? this.#interruptedWork.seconds : 0;
     const hand = this.#handFor(kind.skill, kind.rank, worked);
     this.gathering.begin({
       hand,
       at,
-      up: LOOK_UP[kind.skill],
+      up: LOOK_HEIGHT_M[kind.skill],
       done: (end) => this.#finish(site, at, end),
-      brokenOff: () => {
-        this.#hold = readHoldRecord({ seconds: hand.worked, label: site.key });
+      interrupted: () => {
+        this.#interruptedWork = readHoldRecord({ seconds: hand.worked, label: site.key });
       },
     });
   }
@@ -196,7 +196,7 @@ export class Work {
   /** Marks the node as used up before its yield is added. */
   #finish(site: NodeSite, at: Vec3, end: HandEnd): void {
     // Progress is for this tree only, not for the one that grows here later.
-    if (this.#hold?.label === site.key) this.#hold = null;
+    if (this.#interruptedWork?.label === site.key) this.#interruptedWork = null;
     if (end === 'spoilt') hudText(t('prof.netEmpty'));
     if (end === 'spoilt' || this.#book.isSpent(site)) return;
     const isClean = end === 'clean';
@@ -216,13 +216,13 @@ export class Work {
         ? new GentleHold({ first: 'hold.hold', meanwhile: 'basket.searching' })
         : new Strike(BASKET_FINDS, Math.random, () => {}, 'basket'),
       at,
-      up: LOOK_UP.steady,
+      up: LOOK_HEIGHT_M.steady,
       done: (end) => this.gain('herbalism', foodAround(end === 'clean', Math.random), gatherXp(0, false)),
     });
   }
 
   /** Registers a use of a tool away from nodes. `use` returns the message, or null. */
-  putTo(profession: Profession, use: () => string | null): void {
+  registerToolUse(profession: Profession, use: () => string | null): void {
     this.#uses.set(profession, use);
   }
 
@@ -257,12 +257,12 @@ export class Work {
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(`${t('prof.gathered', { things })} ${lesson}`);
-    this.tellRank(profession, before);
+    this.showNewRank(profession, before);
     this.world.events.gathered.emit();
   }
 
   /** Shows a message if the rank has risen. */
-  tellRank(profession: Profession, before: number): void {
+  showNewRank(profession: Profession, before: number): void {
     const rank = rankIn(this.record.practice, profession);
     if (rank <= before) return;
     hudText(t('prof.risen', { profession: t(`prof.name.${profession}`), rankName: t(`prof.rank.${rank}`) }));
@@ -282,12 +282,15 @@ export class Work {
     write: () => ({
       ...writeWork(this.record),
       spent: this.#book.write(),
-      hold: this.#hold && { seconds: this.#hold.seconds, label: this.#hold.label },
+      hold: this.#interruptedWork && {
+        seconds: this.#interruptedWork.seconds,
+        label: this.#interruptedWork.label,
+      },
     }),
     load: ({ spent, hold, ...work }) => {
       this.gathering.stop();
       this.record = readWork(work);
-      this.#hold = readHoldRecord(hold);
+      this.#interruptedWork = readHoldRecord(hold);
       this.#book.load(spent.day, spent.keys);
     },
   });

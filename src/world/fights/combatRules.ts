@@ -7,7 +7,7 @@ import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { switches } from '../../rules/switches';
 import { isModSwitchOn, watchMod } from '../../systems/settings/modSettings';
 import { watchSetting } from '../../systems/settings/settings';
-import { watchWaysToGrow } from '../character/waysToGrow';
+import { watchLevelingMod } from '../character/levelingMod';
 import { watchMeanerMonsters } from './meanerMonsters';
 import { watchRealism } from './realism';
 import { watchUnleveledLoot } from './unleveledLoot';
@@ -38,7 +38,7 @@ export function watchCombatRules(player: () => Entity): () => void {
     watchRealism(),
     watchMeanerMonsters(),
     watchUnleveledLoot(),
-    watchWaysToGrow(),
+    watchLevelingMod(),
     watchSetting('Gameplay', 'LootRarity', (on) => {
       switches.lootRarity = on;
       reapplyHeldEnchantments(player());

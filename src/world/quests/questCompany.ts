@@ -7,7 +7,7 @@ import type { QuestResource } from '../../quests/machine/resources';
 import { isStory } from '../../quests/script/definition';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
-import { type Fellow, wordOnTheWay } from '../company/companion';
+import { type Fellow, smallTalk } from '../company/companion';
 import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
@@ -41,9 +41,9 @@ export class QuestCompany {
       id,
       seed: seedOf(npc),
       ...(resource.kind === 'Foe' ? { fights: resource.type } : {}),
-      endures: isStory(definition.key),
+      isEssential: isStory(definition.key),
       speak: () => {
-        const word = wordOnTheWay(this.world.clock.ownMinutes);
+        const word = smallTalk(this.world.clock.ownMinutes);
         hudText(t('company.says', { name: resource.name, word }));
       },
     };

@@ -139,7 +139,7 @@ export class WorldQuests {
       ...playerAnswers(world, random),
       ...landAnswers(world, this.sites, random),
       ...telling,
-      ...throughSmallVoice(telling, (wanted) => this.near.hints.explain(wanted)),
+      ...throughSmallVoice(telling, (wanted) => this.near.hints.setWanted(wanted)),
       ...this.foes.answers,
       whereabouts: () => travels.whereabouts(),
       moveTo: (site, marker) => void travels.moveTo(site, marker),

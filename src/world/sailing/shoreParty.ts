@@ -10,7 +10,7 @@ import { list } from '../../core/schema';
 import { handsAmong } from '../../life/sea/crew';
 import { drawName } from '../../rules/character/names';
 import { t } from '../../text/textManager';
-import { type Fellow, partsFrom } from '../company/companion';
+import { askToPart, type Fellow } from '../company/companion';
 import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import type { Boat } from './boat';
@@ -80,7 +80,7 @@ export class ShoreParty {
   }
 
   async #speak(seed: number, name: string): Promise<void> {
-    if (await partsFrom(name, t('sea.companion.back'), this.world.clock.ownMinutes))
+    if (await askToPart(name, t('sea.companion.back'), this.world.clock.ownMinutes))
       this.#setSailors(this.#seeds.filter((one) => one !== seed));
   }
 

@@ -10,13 +10,13 @@ import { type Atlas, buildAtlas } from '../../ui/map/atlas';
 import { paperGrain } from '../../ui/map/paintLand';
 
 /** Milliseconds per slice while the player waits for the map. */
-const AWAITED = 150;
+const AWAITED_SLICE_MS = 150;
 
 /**
  * In short slices in the background; in long ones if `isAwaited`, as it would take minutes on a slow machine.
  */
 export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
-  const slice = () => (isAwaited() ? AWAITED : SLICE_MS);
+  const slice = () => (isAwaited() ? AWAITED_SLICE_MS : SLICE_MS);
   const heights = new WoodsWldReader();
   heights.load(await readFile(WOODS_FILE));
   const names: string[] = [];

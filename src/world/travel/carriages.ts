@@ -15,13 +15,13 @@ import { offerWays, type Way } from './fares';
 
 const MOD = 'immersive-travel';
 const TOWNS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet];
-const DRIVES_TO = 16;
+const MAX_DESTINATIONS = 16;
 /** Gold per hour in a carriage and per map pixel by sea, and the minimum fare. */
 const HOUR_PRICE = 3;
 const SEA_PRICE = 0.6;
-const LEAST_FARE = 5;
+const MIN_FARE = 5;
 /** Fraction of the usual travel time, as carriages change their horses. */
-const FASTER = 0.6;
+const TIME_FACTOR = 0.6;
 const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true };
 
 /** Adds the journeys to the topics of drivers and seafarers. */
@@ -72,24 +72,24 @@ function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly 
   const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
   const { name, mapPixel: pixel, regionIndex } = location;
   const region = maps.getRegion(regionIndex)?.name ?? '';
-  const minutes = plan.minutes * FASTER;
-  const price = Math.max(LEAST_FARE, Math.round((minutes / 60) * HOUR_PRICE));
+  const minutes = plan.minutes * TIME_FACTOR;
+  const price = Math.max(MIN_FARE, Math.round((minutes / 60) * HOUR_PRICE));
   return { name, region, pixel, minutes, price, bySea: plan.bySea };
 }
 
 const overLand = (world: WorldRuntime): readonly Way[] =>
   nearest(world, () => true)
-    .slice(0, DRIVES_TO * 2)
+    .slice(0, MAX_DESTINATIONS * 2)
     .map((location) => wayTo(world, location))
     .filter(({ bySea }) => bySea === 0)
-    .slice(0, DRIVES_TO);
+    .slice(0, MAX_DESTINATIONS);
 
 const overSea = (world: WorldRuntime): readonly Way[] =>
   nearest(world, isPort)
-    .slice(0, DRIVES_TO)
+    .slice(0, MAX_DESTINATIONS)
     .map((location) => {
       const way = wayTo(world, location);
       const { x, y } = world.streamer.current;
       const far = Math.hypot(location.mapPixel.x - x, location.mapPixel.y - y);
-      return { ...way, price: Math.max(LEAST_FARE, Math.round(far * SEA_PRICE)) };
+      return { ...way, price: Math.max(MIN_FARE, Math.round(far * SEA_PRICE)) };
     });

@@ -12,7 +12,7 @@ it('an explored map is the same after loading, also from the cell lists of older
   expect(map.cellsOf(2)).toEqual([]);
   // Cells explored after loading are saved as well.
   const before = map.write();
-  map.look([0, 0, 0], [0, 0, 0], { raycast: () => 6 } as unknown as ColliderQueries);
+  map.explore([0, 0, 0], [0, 0, 0], { raycast: () => 6 } as unknown as ColliderQueries);
   const again = new ExploredMap(readSaved(SAVED_MAP, JSON.parse(JSON.stringify(map.write())), unread));
   expect(again.floors.get(0)?.size).toBeGreaterThan(20);
   expect(again.floors).toEqual(map.floors);

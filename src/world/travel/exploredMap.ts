@@ -7,10 +7,10 @@ import type { ColliderQueries } from '../../physics/collider';
 
 /** Metres per cell, and between two floors. */
 export const CELL = 1.6;
-const FLOOR = 4.2;
-const SIGHT = 16;
+const FLOOR_HEIGHT = 4.2;
+const SIGHT_M = 16;
 /** Rays per look: enough that they are at most a cell apart at full distance. */
-const LOOKS = Math.ceil((2 * Math.PI * SIGHT) / CELL);
+const RAYS = Math.ceil((2 * Math.PI * SIGHT_M) / CELL);
 
 /** A floor as a bitmap, starting at its first explored row and column. */
 const PACKED_FLOOR = v.object({
@@ -45,11 +45,11 @@ export class ExploredMap {
 
   /** Floor number for a height in dungeon coordinates. */
   static floorOf(height: number): number {
-    return Math.round(height / FLOOR);
+    return Math.round(height / FLOOR_HEIGHT);
   }
 
   static heightOf(floor: number): number {
-    return floor * FLOOR;
+    return floor * FLOOR_HEIGHT;
   }
 
   cellsOf(floor: number): (readonly [column: number, row: number])[] {
@@ -60,15 +60,15 @@ export class ExploredMap {
   }
 
   /** Adds what is visible around `eye` (scene coordinates). `at` is the player in dungeon coordinates. */
-  look(eye: Vec3, at: Vec3, collider: ColliderQueries): void {
+  explore(eye: Vec3, at: Vec3, collider: ColliderQueries): void {
     const floor = ExploredMap.floorOf(at[1]);
     const seen = this.floors.get(floor) ?? new Set<string>();
     this.floors.set(floor, seen);
     this.#saved = null;
-    for (let look = 0; look < LOOKS; look++) {
-      const angle = (look / LOOKS) * Math.PI * 2;
+    for (let look = 0; look < RAYS; look++) {
+      const angle = (look / RAYS) * Math.PI * 2;
       const [east, north] = [Math.sin(angle), Math.cos(angle)];
-      const far = Math.min(SIGHT, collider.raycast(eye, [east, 0, north], SIGHT));
+      const far = Math.min(SIGHT_M, collider.raycast(eye, [east, 0, north], SIGHT_M));
       for (let step = 0; step < far - 0.2; step += CELL / 2) {
         seen.add(`${Math.floor((at[0] + east * step) / CELL)},${Math.floor((at[2] + north * step) / CELL)}`);
       }

@@ -20,7 +20,7 @@ export interface Way {
 }
 
 /** Hours of rest that a journey can give at most. */
-const MOST_RESTED = 24;
+const MAX_REST_HOURS = 24;
 
 /** Shows the destinations. Paying moves the player to the landing that `getOff` returns. */
 export function offerWays(
@@ -34,7 +34,7 @@ export function offerWays(
   const go = async ({ name, pixel, minutes }: Way): Promise<void> => {
     clock.advance(minutes);
     life.catchUp({ atInns: true });
-    for (let hour = 0; hour < Math.min(MOST_RESTED, minutes / 60); hour++) recoverHour(player, 1);
+    for (let hour = 0; hour < Math.min(MAX_REST_HOURS, minutes / 60); hour++) recoverHour(player, 1);
     await world.moveTo(getOff(world.data, pixel));
     hudText(name);
   };

@@ -16,9 +16,9 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
 /** Tools that also find something when the work is done for a quest. */
-const WORTH_THE_WORK: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
+const TOOLS_WITH_FINDS: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
 /** Metres within which water is near enough for a net. */
-const BANK = 12;
+const WATER_RANGE_M = 12;
 
 export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife, quests: WorldQuests): void {
   const byWater = () => {
@@ -26,8 +26,8 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
     const [x, , z] = world.body.pos;
     return [0, 1, 2, 3].some((quarter) => {
       const [px, pz] = [
-        x + Math.sin((quarter * Math.PI) / 2) * BANK,
-        z + Math.cos((quarter * Math.PI) / 2) * BANK,
+        x + Math.sin((quarter * Math.PI) / 2) * WATER_RANGE_M,
+        z + Math.cos((quarter * Math.PI) / 2) * WATER_RANGE_M,
       ];
       const surface = scene.waterAt(px, pz);
       return surface !== null && surface > world.groundHeight(px, pz);
@@ -53,7 +53,7 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
     };
     if (forageRefusal(player, tool, site) === null && quests.tellWork(tool)) {
       playTool(world, tool);
-      const own = WORTH_THE_WORK.includes(tool) ? findWith(tool, site, Math.random) : null;
+      const own = TOOLS_WITH_FINDS.includes(tool) ? findWith(tool, site, Math.random) : null;
       if (own) addItemToList(player.items, own);
       return own ? t('forage.found', { thing: itemLabel(own) }) : t('forage.worked');
     }

@@ -5,11 +5,11 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres per nod of the head. NOD is its size as a fraction of the view. */
-export const STRIDE = 2.6;
+export const STRIDE_M = 2.6;
 const NOD = 0.022;
 const FRAMES = 2;
 /** Fraction of the view height by which the head is lowered, so that the player can see over it. */
-const LOW = 0.1;
+const LOWERED_BY = 0.1;
 
 /** Draws the neck and ears. They nod with the distance `ridden`, in metres. */
 export function drawHorseHead(
@@ -18,14 +18,14 @@ export function drawHorseHead(
   ridden: number,
 ): void {
   if (!hands.shown || hands.horseHidden) return;
-  const step = (ridden / STRIDE) * Math.PI * 2;
+  const step = (ridden / STRIDE_M) * Math.PI * 2;
   const down = Math.max(0, -control.camera.pitch) * 0.35;
   renderer.drawOverlay({
     archive: HANDS_VIEW_ARCHIVE,
     record: HANDS_VIEW.saddle,
-    frame: Math.floor(ridden / STRIDE / 2) % FRAMES,
+    frame: Math.floor(ridden / STRIDE_M / 2) % FRAMES,
     x: 0.5 + Math.sin(step / 2) * NOD * 0.4,
-    y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOW,
+    y: Math.sin(step) * NOD + down - Math.max(0, control.camera.pitch) * 0.6 - VIEW_BEYOND - LOWERED_BY,
     height: 1 + VIEW_BEYOND * 2,
     mirrored: false,
   });

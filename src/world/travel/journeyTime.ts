@@ -50,7 +50,7 @@ export function planFromHere(
 }
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
-const WORN = 0.35;
+const FATIGUE_AFTER_HURRY = 0.35;
 
 export function passJourney(
   { player, clock }: WorldRuntime,
@@ -62,5 +62,5 @@ export function passJourney(
   life.catchUp({ atInns });
   if (rests) {
     for (let hour = 0; hour < Math.min(24, minutes / 60); hour++) recoverHour(player, atInns ? 1 : 0.5);
-  } else player.fatigue = Math.min(player.fatigue, player.maxFatigue * WORN);
+  } else player.fatigue = Math.min(player.fatigue, player.maxFatigue * FATIGUE_AFTER_HURRY);
 }

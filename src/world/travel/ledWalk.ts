@@ -5,7 +5,7 @@ import type { Vec3 } from '../../core/units';
 import type { LedWalkWish } from '../../scenes/arena/pitEscort';
 import type { Uses } from '../uses';
 
-const ARRIVED = 0.5;
+const ARRIVED_M = 0.5;
 
 export class LedWalk {
   #stop: (() => void) | null = null;
@@ -42,7 +42,7 @@ export class LedWalk {
     this.#stop = played.on((seconds) => {
       left -= seconds;
       const at = points[next] ?? to;
-      if (Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < ARRIVED) next++;
+      if (Math.hypot(at[0] - body.pos[0], at[2] - body.pos[2]) < ARRIVED_M) next++;
       if (next < points.length && left > 0) return;
       if (left <= 0) body.place([...to]);
       end();

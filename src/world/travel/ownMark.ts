@@ -11,9 +11,9 @@ import type { Uses } from '../uses';
 
 const HALF = MAP_PIXEL_METRES / 2;
 /** Metres from the middle of the marked map pixel at which the player has arrived. */
-const REACHED = 250;
+const ARRIVED_M = 250;
 /** Check interval in seconds. */
-const EVERY = 0.5;
+const CHECK_INTERVAL_S = 0.5;
 
 const PIXEL = v.pipe(v.number(), v.safeInteger());
 /** Both are absent if there is no mark. */
@@ -22,14 +22,14 @@ const SAVED = savedForm('ownMark', { x: v.optional(PIXEL), y: v.optional(PIXEL) 
 export class OwnMark {
   #at: MapPixel | null = null;
   readonly #marks: CompassMark[] = [];
-  #left = 0;
-  readonly #unheard: () => void;
+  #untilCheck = 0;
+  readonly #unsubscribe: () => void;
 
   constructor(private readonly world: Uses<'body' | 'controller' | 'data' | 'hud' | 'played' | 'streamer'>) {
     world.hud.compassMarks.answer('ownMark', () => this.#marks);
-    this.#unheard = world.played.on((seconds) => {
-      this.#left -= seconds;
-      if (this.#left <= 0) this.#point();
+    this.#unsubscribe = world.played.on((seconds) => {
+      this.#untilCheck -= seconds;
+      if (this.#untilCheck <= 0) this.#update();
     });
   }
 
@@ -43,17 +43,17 @@ export class OwnMark {
 
   put(at: MapPixel | null): void {
     this.#at = at && { x: at.x, y: at.y };
-    this.#left = 0;
+    this.#untilCheck = 0;
   }
 
-  #point(): void {
+  #update(): void {
     const { controller, streamer, body } = this.world;
-    this.#left = EVERY;
+    this.#untilCheck = CHECK_INTERVAL_S;
     this.#marks.length = 0;
     if (!this.#at || controller.mode !== 'exterior') return;
     const [west, , south] = streamer.pixelTranslation(this.#at.x, this.#at.y);
     const xz = [west + HALF, south + HALF] as const;
-    if (Math.hypot(xz[0] - body.pos[0], xz[1] - body.pos[2]) > REACHED) {
+    if (Math.hypot(xz[0] - body.pos[0], xz[1] - body.pos[2]) > ARRIVED_M) {
       this.#marks.push({ xz, mark: 'spot', a: 1 });
       return;
     }
@@ -69,6 +69,6 @@ export class OwnMark {
   });
 
   end(): void {
-    this.#unheard();
+    this.#unsubscribe();
   }
 }

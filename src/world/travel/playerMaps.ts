@@ -37,7 +37,7 @@ import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
 import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
-const LOOK_EVERY = 0.5;
+const EXPLORE_INTERVAL_S = 0.5;
 /** Number of explored dungeons and houses that a save keeps. The most recently visited ones stay. */
 const MAX_MAPS = 200;
 const SAVED = savedForm('maps', book(SAVED_MAP, MAX_MAPS));
@@ -55,7 +55,7 @@ const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
 };
 
 export class PlayerMaps {
-  readonly #seen = new Map<string, ExploredMap>();
+  readonly #explored = new Map<string, ExploredMap>();
   #untilLook = 0;
   #atlas: Promise<Atlas> | null = null;
   #atlasIs: 'unasked' | 'awaited' | 'drawn' = 'unasked';
@@ -78,23 +78,23 @@ export class PlayerMaps {
       this.#atlas ??= this.#drawAtlas();
     });
     this.#undo = [
-      world.played.on((seconds) => this.#look(seconds)),
+      world.played.on((seconds) => this.#explore(seconds)),
       input.onPressed('automap', () => this.openAutomap()),
       input.onPressed('travelMap', () => void this.openTravelMap()),
     ];
   }
 
-  #look(seconds: number): void {
+  #explore(seconds: number): void {
     this.#untilLook -= seconds;
     const { inner } = this.world.controller;
     if (!inner || this.#untilLook > 0) return;
-    this.#untilLook = LOOK_EVERY;
-    const map = this.#seen.get(inner.plan.key) ?? new ExploredMap();
+    this.#untilLook = EXPLORE_INTERVAL_S;
+    const map = this.#explored.get(inner.plan.key) ?? new ExploredMap();
     // Moved to the end, so that the map is in order of the last visit.
-    this.#seen.delete(inner.plan.key);
-    this.#seen.set(inner.plan.key, map);
+    this.#explored.delete(inner.plan.key);
+    this.#explored.set(inner.plan.key, map);
     const { body } = this.world;
-    map.look(body.eye, inner.fromScene(body.pos), inner.stage.collider);
+    map.explore(body.eye, inner.fromScene(body.pos), inner.stage.collider);
   }
 
   async #drawAtlas(): Promise<Atlas> {
@@ -164,7 +164,7 @@ export class PlayerMaps {
   #openDungeonMap(): void {
     const { world } = this;
     const { inner } = world.controller;
-    const map = inner && this.#seen.get(inner.plan.key);
+    const map = inner && this.#explored.get(inner.plan.key);
     if (!inner || !map) return;
     const levels = [...map.floors.keys()].sort((a, b) => a - b);
     const [x, height, z] = inner.fromScene(world.body.pos);
@@ -325,10 +325,11 @@ export class PlayerMaps {
   }
 
   readonly section = section(SAVED, {
-    write: () => Object.fromEntries([...this.#seen].slice(-MAX_MAPS).map(([key, map]) => [key, map.write()])),
+    write: () =>
+      Object.fromEntries([...this.#explored].slice(-MAX_MAPS).map(([key, map]) => [key, map.write()])),
     load: (maps) =>
       refill(
-        this.#seen,
+        this.#explored,
         Object.entries(maps).map(([key, map]) => [key, new ExploredMap(map)]),
       ),
   });

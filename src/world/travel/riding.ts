@@ -43,25 +43,25 @@ import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { AtHand } from './atHand';
 import { Gallop } from './gallop';
-import { drawHorseHead, STRIDE } from './horseHead';
-import { type Buyer, NewTeam } from './newTeam';
+import { drawHorseHead, STRIDE_M } from './horseHead';
 import { Saddle } from './saddle';
 import { Team } from './team';
+import { type Buyer, TeamPurchases } from './teamPurchases';
+import { TeamReach } from './teamReach';
 import { horseCartSettings } from './transportWishes';
 import { WagonWear } from './wagonWear';
 import { Whistle } from './whistle';
 
 /** Speed compared with walking, and the same for long journeys with all rests. */
-const PACES = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
-const LONG_PACES = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
+const SPEED_FACTORS = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
+const JOURNEY_FACTORS = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
 /** Metres that a wagon rolls per hour of a long journey, for its wear. */
 const METRES_AN_HOUR = 3500;
 /** Metres that the eye is higher in the saddle. */
-const SADDLE = 0.75;
+const SADDLE_HEIGHT_M = 0.75;
 /** Seconds between checks of settings and possessions. */
-const LOOK_EVERY = 0.5;
+const CHECK_INTERVAL_S = 0.5;
 
 const SAVED = savedForm('transport', {
   record: v.optional(TRANSPORT, freshTransport),
@@ -75,15 +75,15 @@ export class Riding implements Buyer {
   wishes = horseCartSettings();
   cover = '';
   readonly #team: Team;
-  readonly #atHand: AtHand;
+  readonly #reach: TeamReach;
   readonly #whistle: Whistle;
   readonly #gallop: Gallop;
   readonly #saddle: Saddle;
   readonly #wear: WagonWear;
-  readonly #bought: NewTeam;
+  readonly #purchases: TeamPurchases;
   /** What the mount key uses. */
   #last: Exclude<Transport, 'Foot'> = 'Horse';
-  #gone = 0;
+  #metresRidden = 0;
   #untilLook = 0;
   /** Set while horse and wagon accompany the player on a journey. */
   #comesAlong: { readonly wagon: boolean; readonly from: number } | null = null;
@@ -95,15 +95,15 @@ export class Riding implements Buyer {
     hud: HTMLElement,
   ) {
     this.#team = new Team(world, this);
-    this.#atHand = new AtHand(world, this, this.#team);
+    this.#reach = new TeamReach(world, this, this.#team);
     this.#whistle = new Whistle(world, this, this.#team, () => this.standBy());
     this.#gallop = new Gallop(world, hud);
     this.#saddle = new Saddle(world);
     this.#wear = new WagonWear(world);
-    this.#bought = new NewTeam(world, this);
+    this.#purchases = new TeamPurchases(world, this);
     const { mount, controller, clock } = world;
     mount.dismount.answer('riding', () => this.#getOff());
-    mount.pace.answer('riding', () => PACES[this.transport] * this.#care());
+    mount.pace.answer('riding', () => SPEED_FACTORS[this.transport] * this.#conditionFactor());
     mount.rides.answer('riding', () => this.transport !== 'Foot');
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     registerUpkeepItems(
@@ -113,8 +113,8 @@ export class Riding implements Buyer {
       ),
       {
         reach: () => ({
-          horse: hasHorse(world.player) && this.#atHand.horse,
-          wagon: hasWagon(world.player) && this.#atHand.wagon(),
+          horse: hasHorse(world.player) && this.#reach.horse,
+          wagon: hasWagon(world.player) && this.#reach.wagon(),
         }),
         horseCare: () => readSetting('World', 'HorseCare') !== 'off',
         wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
@@ -134,7 +134,7 @@ export class Riding implements Buyer {
       world.played.on((seconds) => this.#ride(seconds)),
       world.drawing.on(() => {
         this.#team.draw();
-        if (this.transport !== 'Foot') drawHorseHead(world, fights.weapon, this.#gone);
+        if (this.transport !== 'Foot') drawHorseHead(world, fights.weapon, this.#metresRidden);
       }),
     ];
   }
@@ -144,7 +144,7 @@ export class Riding implements Buyer {
   }
 
   /** Speed factor from care, wear and galloping. */
-  #care(): number {
+  #conditionFactor(): number {
     if (this.transport === 'Foot') return 1;
     const now = this.world.clock.ownMinutes;
     const care = readSetting('World', 'HorseCare');
@@ -155,15 +155,15 @@ export class Riding implements Buyer {
   }
 
   get wagonAtHand(): boolean {
-    return this.#atHand.reachesWagon();
+    return this.#reach.reachesWagon();
   }
 
   /** Speed factor for journeys over land. Above 1 if a horse comes along. */
   #journeyPace(): number {
-    if (!hasHorse(this.world.player) || !this.#atHand.horse) return 1;
+    if (!hasHorse(this.world.player) || !this.#reach.horse) return 1;
     const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
     const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
-    return Math.max(1, LONG_PACES[way] * care);
+    return Math.max(1, JOURNEY_FACTORS[way] * care);
   }
 
   // --- Commands
@@ -193,10 +193,10 @@ export class Riding implements Buyer {
 
   #deeds(): readonly SaddleAction[] {
     const { player } = this.world;
-    const where = this.#atHand.whereabouts();
+    const where = this.#reach.whereabouts();
     if (where === 'stabled')
-      return [{ label: this.#atHand.stableName, act: () => hudText(t('ride.fetchIt')) }];
-    if (!this.#atHand.horse)
+      return [{ label: this.#reach.stableName, act: () => hudText(t('ride.fetchIt')) }];
+    if (!this.#reach.horse)
       return [{ label: t('ride.call'), note: t('ride.tooFar'), act: () => this.call() }];
     const ways = (['Foot', 'Horse', 'Cart'] as const).filter(
       (way) => way !== this.transport && (way !== 'Cart' || hasWagon(player)),
@@ -225,14 +225,14 @@ export class Riding implements Buyer {
   #changeCover(): void {
     const covers = ['', ...Object.keys(CART_COVERS)];
     this.cover = covers[(covers.indexOf(this.cover) + 1) % covers.length]!;
-    this.#team.takeDown();
+    this.#team.hide();
   }
 
   /** Calls the horse, however far away it is. */
   call(): void {
     const { controller, player } = this.world;
     const isFree = this.transport === 'Foot' && controller.mode === 'exterior' && this.wishes.persistence;
-    if (!isFree || !hasHorse(player) || this.#atHand.whereabouts() === 'stabled') return;
+    if (!isFree || !hasHorse(player) || this.#reach.whereabouts() === 'stabled') return;
     this.#whistle.call();
   }
 
@@ -257,18 +257,18 @@ export class Riding implements Buyer {
     if (stays) record.Mode = 'Deployed';
     if (transport === 'Cart') record.Mode = 'FollowingPlayer';
     record.HorseMode = 'WithPlayer';
-    world.body.saddle = SADDLE;
-    this.#team.takeDown();
+    world.body.saddle = SADDLE_HEIGHT_M;
+    this.#team.hide();
     world.playAt(SOUND.HoofsTrot, world.body.pos, 0.7);
   }
 
   /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
-    if (this.#atHand.whereabouts() === 'stabled') return this.#atHand.stableName;
-    if (!this.#atHand.horse) return t('ride.tooFar');
+    if (this.#reach.whereabouts() === 'stabled') return this.#reach.stableName;
+    if (!this.#reach.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
     if (!hasWagon(this.world.player)) return t('upkeep.noWagon');
-    if (!this.#atHand.wagon()) return t('ride.wagonFar');
+    if (!this.#reach.wagon()) return t('ride.wagonFar');
     return this.#isBroken ? t('ride.broken') : null;
   }
 
@@ -283,7 +283,7 @@ export class Riding implements Buyer {
     const drove = this.transport === 'Cart';
     this.transport = 'Foot';
     world.body.saddle = 0;
-    this.#team.takeDown();
+    this.#team.hide();
     if (wagon) {
       deploy(this.record, wagon.x, wagon.z, wagon.yaw, 'HitchedToWagon');
       this.#stepAside(wagon.yaw);
@@ -316,7 +316,7 @@ export class Riding implements Buyer {
 
   besideWithWagon(): readonly [x: number, z: number, yaw: number] {
     const { controller, control } = this.world;
-    const spot = controller.inner ? null : this.#team.roomNear(control.camera.yaw);
+    const spot = controller.inner ? null : this.#team.findRoom(control.camera.yaw);
     return spot ? [...this.#team.toWorld(spot.x, spot.z), spot.yaw] : this.#beside(2.6);
   }
 
@@ -324,8 +324,8 @@ export class Riding implements Buyer {
   standBy(): void {
     const { player } = this.world;
     if (!this.wishes.persistence || this.transport !== 'Foot' || !hasHorse(player)) return;
-    this.#team.takeDown();
-    if (hasWagon(player) && this.#atHand.wagon()) this.#leaveTeam();
+    this.#team.hide();
+    if (hasWagon(player) && this.#reach.wagon()) this.#leaveTeam();
     else this.#leaveHorse();
   }
 
@@ -362,11 +362,11 @@ export class Riding implements Buyer {
   #depart(): void {
     const { world, wishes } = this;
     const comes =
-      hasHorse(world.player) && this.#atHand.horse && (wishes.travelsAlong || this.transport !== 'Foot');
+      hasHorse(world.player) && this.#reach.horse && (wishes.travelsAlong || this.transport !== 'Foot');
     const wagon = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
     this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
     if (!comes && follows(this.record)) command(this.record, false);
-    this.#team.takeDown();
+    this.#team.hide();
   }
 
   #arrive(): void {
@@ -385,9 +385,9 @@ export class Riding implements Buyer {
   /** Leaves both in the stable here. */
   giveIntoStable(): void {
     this.#getOff();
-    this.#team.takeDown();
+    this.#team.hide();
     const [x, z] = this.#beside(0);
-    stable(this.record, x, z, hasWagon(this.world.player) && this.#atHand.wagon());
+    stable(this.record, x, z, hasWagon(this.world.player) && this.#reach.wagon());
   }
 
   /** Brings both out to the player. */
@@ -398,12 +398,12 @@ export class Riding implements Buyer {
 
   /** The horse is in the stable of this place. */
   get stabled(): boolean {
-    return this.#atHand.isStabledHere;
+    return this.#reach.isStabledHere;
   }
 
   /** The player's horse is in reach. */
-  get atHand(): boolean {
-    return hasHorse(this.world.player) && this.#atHand.horse;
+  get hasHorseHere(): boolean {
+    return hasHorse(this.world.player) && this.#reach.horse;
   }
 
   // --- Frame
@@ -417,9 +417,9 @@ export class Riding implements Buyer {
     if (this.transport !== 'Foot') {
       if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-      const before = Math.floor(this.#gone / STRIDE);
-      this.#gone += body.grounded ? speed * seconds : 0;
-      const steps = Math.floor(this.#gone / STRIDE) !== before && world.mount.stepsHeard();
+      const before = Math.floor(this.#metresRidden / STRIDE_M);
+      this.#metresRidden += body.grounded ? speed * seconds : 0;
+      const steps = Math.floor(this.#metresRidden / STRIDE_M) !== before && world.mount.stepsHeard();
       if (steps) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
       if (metres > 0) rollWagon(this.#upkeep, metres);
       if (this.transport === 'Cart' && this.#isBroken) {
@@ -431,11 +431,11 @@ export class Riding implements Buyer {
     this.#gallop.update(seconds, this.transport !== 'Foot', this.#upkeep, this.#saddle.forbidsGallop);
     this.#untilLook -= seconds;
     if (this.#untilLook > 0) return;
-    this.#untilLook = LOOK_EVERY;
+    this.#untilLook = CHECK_INTERVAL_S;
     this.#followSettings();
     // A stabled horse is always fed.
-    if (this.#atHand.whereabouts() === 'stabled') this.#upkeep.fedAt = world.clock.ownMinutes;
-    this.#bought.look();
+    if (this.#reach.whereabouts() === 'stabled') this.#upkeep.fedAt = world.clock.ownMinutes;
+    this.#purchases.check();
     this.#wear.look(this.#upkeep);
   }
 
@@ -452,7 +452,7 @@ export class Riding implements Buyer {
     const { persistence } = this.wishes;
     this.wishes = horseCartSettings();
     if (persistence === this.wishes.persistence) return;
-    this.#team.takeDown();
+    this.#team.hide();
     recall(this.record);
     if (!this.record.HorseStabled) this.standBy();
   }
@@ -461,7 +461,7 @@ export class Riding implements Buyer {
   lines(): readonly Holding[] {
     const { player, clock } = this.world;
     const [care, wear] = [readSetting('World', 'HorseCare'), readSetting('World', 'WagonUpkeep')];
-    const where = t(`ride.where.${this.#atHand.whereabouts()}`);
+    const where = t(`ride.where.${this.#reach.whereabouts()}`);
     const mood =
       care === 'off' ? '' : t(`holdings.horse.${care}.${horseState(this.#upkeep, clock.ownMinutes)}`);
     const state = wear === 'off' ? '' : t(`holdings.wagon.${wear}.${wagonState(this.#upkeep)}`);
@@ -474,17 +474,17 @@ export class Riding implements Buyer {
   readonly section = section(SAVED, {
     write: () => ({ record: this.record, transport: this.transport, cover: this.cover }),
     load: ({ record, transport, cover }) => {
-      this.#team.takeDown();
+      this.#team.hide();
       this.record = record;
       this.cover = cover;
-      this.#bought.remember();
+      this.#purchases.noteOwned();
       this.transport = transport;
-      this.world.body.saddle = transport === 'Foot' ? 0 : SADDLE;
+      this.world.body.saddle = transport === 'Foot' ? 0 : SADDLE_HEIGHT_M;
     },
   });
 
   end(): void {
-    this.#team.takeDown();
+    this.#team.hide();
     this.#gallop.end();
     for (const undo of this.#undo) undo();
   }

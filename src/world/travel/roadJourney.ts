@@ -34,35 +34,35 @@ import {
   junctionMapSettings,
   watchJourneySettings,
 } from './journeySettings';
-import { plainPicture, TravelView } from './travelView';
+import { hideForJourney, TravelView } from './travelView';
 import { WayAhead } from './wayAhead';
 
 /** Time steps of 1/20 s that are simulated per frame while travelling, and their limits. */
-const HASTE = 5;
-const [SLOWEST, FASTEST] = [1, 10];
+const DEFAULT_SPEED = 5;
+const [MIN_SPEED, MAX_SPEED] = [1, 10];
 const BY_JUMPING = { faster: 'jump', slower: 'crouch' } as const;
 const PACE_KEYS = {
   keys: { faster: 'floatUp', slower: 'floatDown' },
   pad: BY_JUMPING,
   touch: BY_JUMPING,
 } as const;
-const UNTOLD = { left: -1, haste: 0 } as const;
+const NOTHING_SHOWN = { left: -1, haste: 0 } as const;
 /** Length of a road compared with the straight line. */
-const BENDS = 1.15;
+const ROAD_LENGTH_FACTOR = 1.15;
 /** Metres from a point of the road at which the player turns to the next one. */
-const TURNING = 6;
+const TURNING_M = 6;
 /** Seconds without progress until a way around is tried, and until the journey stops. */
-const HELD_UP = 0.8;
-const STUCK_AFTER = 14;
+const BLOCKED_AFTER_S = 0.8;
+const GIVE_UP_AFTER_S = 14;
 /** Seconds for which one side of an obstacle is tried, and metres that must be free there. */
-const SIDE_FOR = 4;
-const FEELER = 2.5;
+const SIDE_CHANGE_S = 4;
+const LOOKAHEAD_M = 2.5;
 const TURNS = [0.5, 0.9, 1.3, 1.8, 2.3] as const;
 const TURN_SPEED = 3.5;
 /** Hours between which a journey stops at an inn. */
 const [DUSK, DAWN] = [20, 5];
 
-interface Halted {
+interface InterruptedJourney {
   readonly place: MapPlace;
   readonly cautious: boolean;
 }
@@ -85,19 +85,19 @@ export class RoadJourney {
   readonly #travel: TravelOptions<MapPlace>;
   readonly #way: WayAhead;
   #seconds = 0;
-  #best = Infinity;
+  #nearest = Infinity;
   #stuck = 0;
   /** Still in the town where the journey began. */
   #leaving = false;
-  #haste = HASTE;
+  #stepsPerFrame = DEFAULT_SPEED;
   /** What the key bar shows now. */
-  #told: { readonly left: number; readonly haste: number; readonly device?: Device } = UNTOLD;
+  #shownKeys: { readonly left: number; readonly haste: number; readonly device?: Device } = NOTHING_SHOWN;
   /** The minimap stays visible after the journey. */
   #keepsMap = false;
   /** Restores the grass and weather that the journey turned off. */
-  #showAll: (() => void) | null = null;
+  #restoreView: (() => void) | null = null;
   /** An interrupted journey that can be continued. */
-  #halted: Halted | null = null;
+  #interrupted: InterruptedJourney | null = null;
   #settings: JourneySettings = journeySettings();
   #followKeys = followKeys();
   readonly #junctions: JunctionMap;
@@ -126,10 +126,10 @@ export class RoadJourney {
         showMessage: (message) => hudText(t(`walk.${message}`)),
         seconds: () => this.#seconds,
         start: () => {
-          this.#take();
+          this.#started();
           return camera;
         },
-        stopped: () => this.#release(),
+        stopped: () => this.#stopped(),
       },
       this.#settings,
     );
@@ -138,12 +138,12 @@ export class RoadJourney {
       watchJourneySettings(() => {
         this.#followKeys = followKeys();
       }),
-      world.played.on((seconds) => this.#pass(seconds)),
+      world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(() => this.stop()),
       world.departing.on(() => {
-        this.#halted = null;
+        this.#interrupted = null;
       }),
-      input.windowsChanged.on((open) => open && this.#travel.autopilot && this.#halt()),
+      input.windowsChanged.on((open) => open && this.#travel.autopilot && this.#interrupt()),
     ];
   }
 
@@ -171,9 +171,9 @@ export class RoadJourney {
     this.#settings = journeySettings();
     this.#travel.settings = this.#settings;
     this.#way.begin(way);
-    this.#best = Infinity;
+    this.#nearest = Infinity;
     this.#leaving = isNearTown(world);
-    this.#haste = Math.round(HASTE * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
+    this.#stepsPerFrame = Math.round(DEFAULT_SPEED * (cautious ? 1 - this.#settings.speedPenalty / 100 : 1));
     this.#travel.beginJourneyTo(place, cautious, this.#minutesFor(way.length - 1));
   }
 
@@ -181,7 +181,7 @@ export class RoadJourney {
   #minutesFor(pixels: number): number {
     const { mount } = this.world;
     const speed = mount.pace() > 1 ? RUN_SPEED * mount.pace() : WALK_SPEED;
-    return (pixels * MAP_PIXEL_METRES * BENDS * GAME_SECONDS_PER_SECOND) / speed / 60;
+    return (pixels * MAP_PIXEL_METRES * ROAD_LENGTH_FACTOR * GAME_SECONDS_PER_SECOND) / speed / 60;
   }
 
   /** Continues the interrupted journey, or follows the road under the player. */
@@ -190,9 +190,9 @@ export class RoadJourney {
     const isFree = world.target === '' && !world.hands.keysTaken;
     if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree) return;
     const { current } = world.streamer;
-    const goal = this.#halted?.place.pixel;
-    if (this.#halted && (goal?.x !== current.x || goal.y !== current.y)) {
-      this.begin(this.#halted.place, this.#halted.cautious);
+    const goal = this.#interrupted?.place.pixel;
+    if (this.#interrupted && (goal?.x !== current.x || goal.y !== current.y)) {
+      this.begin(this.#interrupted.place, this.#interrupted.cautious);
       return;
     }
     const { maps } = world.data;
@@ -210,13 +210,13 @@ export class RoadJourney {
     this.begin(spotNamed(name, pixel), false, way);
   }
 
-  #take(): void {
+  #started(): void {
     const { world } = this;
-    world.stepsPerFrame = this.#haste;
+    world.stepsPerFrame = this.#stepsPerFrame;
     if (!this.#settings.firstPerson) void this.#view.begin();
-    this.#showAll ??= plainPicture(world, this.#settings);
+    this.#restoreView ??= hideForJourney(world, this.#settings);
     this.#stuck = 0;
-    this.#halted = null;
+    this.#interrupted = null;
     world.control.pilot = (wish, camera, seconds) => {
       const yaw = this.#pastObstacles(this.#way.heading);
       const turn = yawBetween(camera.yaw, yaw);
@@ -233,31 +233,33 @@ export class RoadJourney {
 
   /** Steers around an obstacle: first to the right, after a while to the left. */
   #pastObstacles(yaw: number): number {
-    if (!this.#settings.avoidsObstacles || this.#stuck < HELD_UP) return yaw;
+    if (!this.#settings.avoidsObstacles || this.#stuck < BLOCKED_AFTER_S) return yaw;
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
-    const side = Math.floor(this.#stuck / SIDE_FOR) % 2 === 0 ? 1 : -1;
+    const side = Math.floor(this.#stuck / SIDE_CHANGE_S) % 2 === 0 ? 1 : -1;
     const { collider } = controller.scene.stage;
     const free = TURNS.find((turn) => {
       const aside = yaw + turn * side;
-      return collider.raycast([x, y + 1, z], [Math.sin(aside), 0, Math.cos(aside)], FEELER) >= FEELER;
+      return (
+        collider.raycast([x, y + 1, z], [Math.sin(aside), 0, Math.cos(aside)], LOOKAHEAD_M) >= LOOKAHEAD_M
+      );
     });
     return yaw + (free ?? Math.PI / 2) * side;
   }
 
-  #release(): void {
+  #stopped(): void {
     this.world.stepsPerFrame = 0;
     this.world.control.pilot = null;
     this.#view.end();
-    this.#showAll?.();
-    this.#showAll = null;
+    this.#restoreView?.();
+    this.#restoreView = null;
     this.#keys.hide();
-    this.#told = UNTOLD;
+    this.#shownKeys = NOTHING_SHOWN;
     this.#keepsMap = junctionMapSettings().stays;
     if (!this.#keepsMap) this.#junctions.hide();
   }
 
-  #pass(seconds: number): void {
+  #update(seconds: number): void {
     const { world, fights } = this;
     this.#seconds += seconds;
     if (this.#travel.autopilot || this.#keepsMap) this.#showJunctions();
@@ -267,18 +269,18 @@ export class RoadJourney {
     }
     this.#view.follow();
     this.#changePace();
-    this.#tellKeys();
+    this.#showKeys();
     const lean = input.move();
     if (lean.x !== 0 || lean.y !== 0 || world.body.isPlayerSwimming) {
-      this.#halt(world.body.isPlayerSwimming ? t('walk.water') : '');
+      this.#interrupt(world.body.isPlayerSwimming ? t('walk.water') : '');
     } else if (
       fights.enemiesNearby &&
       this.#travel.stopsForEncounters() &&
       !this.#travel.tryAvoidEncounter()
     ) {
-      this.#halt();
-    } else if (this.#isSpent()) {
-      this.#halt(t('walk.spent'));
+      this.#interrupt();
+    } else if (this.#isExhausted()) {
+      this.#interrupt(t('walk.spent'));
     } else this.#walk(seconds);
   }
 
@@ -286,7 +288,7 @@ export class RoadJourney {
     const { world } = this;
     const comesByTown = isNearTown(world);
     if (!comesByTown) this.#leaving = false;
-    const isLast = this.#way.ends;
+    const isLast = this.#way.isLast;
     if (comesByTown && !this.#leaving) {
       // Any building of the destination counts as arrival. Inside a town there is no road to follow.
       if (isLast || this.#isGoal) {
@@ -295,29 +297,29 @@ export class RoadJourney {
       }
       const sleeps = this.#wantsBed();
       if (sleeps || !this.#passesBy()) {
-        this.#halt(t(sleeps ? 'walk.inn' : 'walk.passes', { place: world.placeName() }));
+        this.#interrupt(t(sleeps ? 'walk.inn' : 'walk.passes', { place: world.placeName() }));
         return;
       }
     }
     // Read only now: passing around a town has changed the next point.
     const { away } = this.#way;
-    if (away < TURNING) {
+    if (away < TURNING_M) {
       if (isLast) {
         this.#arrive();
         return;
       }
-      this.#way.turn();
-      this.#best = Infinity;
-    } else if (away < this.#best - 0.5) {
-      this.#best = away;
+      this.#way.next();
+      this.#nearest = Infinity;
+    } else if (away < this.#nearest - 0.5) {
+      this.#nearest = away;
       this.#stuck = 0;
     } else {
       this.#stuck += seconds;
-      if (this.#stuck >= STUCK_AFTER) this.#halt(t('walk.stuck'));
+      if (this.#stuck >= GIVE_UP_AFTER_S) this.#interrupt(t('walk.stuck'));
     }
   }
 
-  get #goal(): Halted | null {
+  get #goal(): InterruptedJourney | null {
     const { destinationSummary: place, destinationCautious: cautious } = this.#travel;
     return place && { place, cautious };
   }
@@ -365,17 +367,17 @@ export class RoadJourney {
   }
 
   /** Interrupts the journey, and shows how to continue it. */
-  #halt(why = ''): void {
+  #interrupt(why = ''): void {
     const { destinationName } = this.#travel;
     this.stop();
-    this.#halted = this.#goal;
+    this.#interrupted = this.#goal;
     const on = this.#followKey && t('walk.goOn', { key: this.#followKey, place: destinationName });
     const told = [why, on].filter(Boolean).join(' ');
     if (told) hudText(told);
   }
 
   /** Careful travellers stop before they are exhausted. */
-  #isSpent(): boolean {
+  #isExhausted(): boolean {
     const { health, maxHealth, fatigue } = this.world.player;
     const { leastHealth, leastFatigue } = this.#settings;
     return (
@@ -390,7 +392,7 @@ export class RoadJourney {
     if (!here || pause === 'nearby') return false;
     if (pause === 'entered') return !this.#way.isInside(here.rect, this.world.body.pos);
     if (!this.#way.passRound(here.rect)) return false;
-    this.#best = Infinity;
+    this.#nearest = Infinity;
     this.#leaving = true;
     return true;
   }
@@ -400,16 +402,16 @@ export class RoadJourney {
     const { faster, slower } = PACE_KEYS[input.device];
     const by = Number(input.pressed(faster)) - Number(input.pressed(slower));
     if (by === 0) return;
-    this.#haste = Math.min(FASTEST, Math.max(SLOWEST, this.#haste + by));
-    this.world.stepsPerFrame = this.#haste;
+    this.#stepsPerFrame = Math.min(MAX_SPEED, Math.max(MIN_SPEED, this.#stepsPerFrame + by));
+    this.world.stepsPerFrame = this.#stepsPerFrame;
   }
 
-  #tellKeys(): void {
-    const { left } = this.#way;
+  #showKeys(): void {
+    const { pixelsLeft: left } = this.#way;
     const { device } = input;
-    const told = this.#told;
-    if (told.left === left && told.haste === this.#haste && told.device === device) return;
-    this.#told = { left, haste: this.#haste, device };
+    const told = this.#shownKeys;
+    if (told.left === left && told.haste === this.#stepsPerFrame && told.device === device) return;
+    this.#shownKeys = { left, haste: this.#stepsPerFrame, device };
     const { faster, slower } = PACE_KEYS[device];
     const nameOf = device === 'touch' ? actionName : keyOf;
     const km = (left * MAP_PIXEL_METRES) / 1000;
@@ -417,7 +419,7 @@ export class RoadJourney {
     this.#keys.show([
       [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km), hours })],
       [
-        t('walk.pace', { n: this.#haste }),
+        t('walk.pace', { n: this.#stepsPerFrame }),
         t('walk.paceKeys', { faster: nameOf(faster), slower: nameOf(slower) }),
       ],
       [t('walk.halt'), t('walk.haltKeys')],
@@ -451,11 +453,11 @@ export class RoadJourney {
   /** A journey can be continued after loading. */
   readonly section = section(SAVED, {
     write: () => {
-      const goal = this.#travel.autopilot ? this.#goal : this.#halted;
+      const goal = this.#travel.autopilot ? this.#goal : this.#interrupted;
       return goal && { name: goal.place.name, ...goal.place.pixel, cautious: goal.cautious };
     },
     load: (goal) => {
-      this.#halted = goal && {
+      this.#interrupted = goal && {
         place: spotNamed(goal.name, { x: goal.x, y: goal.y }),
         cautious: goal.cautious,
       };

@@ -14,7 +14,7 @@ const isOn = (setting: string) =>
   isModSwitchOn(REALISM, 'EnhancedRiding.enhancedRiding') && isModSwitchOn(REALISM, setting);
 
 /** How much slower a horse accelerates, turns and stops than a person on foot. */
-const HEFT = 5;
+const INERTIA = 5;
 /** Minimum speed in m/s for hitting people, range in metres, and seconds until the next hit. */
 const TRAMPLES = { from: 6, within: 1.3, every: 1.5 } as const;
 /** Damage factor of attacks at full gallop, and the speed in m/s that counts as full. */
@@ -48,7 +48,7 @@ export class Saddle {
     const { body } = this.world;
     const moves = rides && isOn('EnhancedRiding.enhancedRiding');
     this.#speed = moves ? Math.hypot(body.velocity[0], body.velocity[2]) : 0;
-    body.heft = rides && isOn('EnhancedRiding.RealisticMovement') ? HEFT : 1;
+    body.heft = rides && isOn('EnhancedRiding.RealisticMovement') ? INERTIA : 1;
     this.#follow(seconds, rides && isOn('EnhancedRiding.followTerrainEnabled') ? this.#slope() : 0);
     this.#untilTrample -= seconds;
     if (this.#speed >= TRAMPLES.from && this.#untilTrample <= 0 && isOn('EnhancedRiding.TrampleCivilians'))

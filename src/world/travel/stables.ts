@@ -13,12 +13,14 @@ import type { Riding } from './riding';
 
 const STABLE_PRICE = 4;
 /** Gold per percent of wear. */
-const MENDING = 1.5;
+const REPAIR_PRICE = 1.5;
 
 export function keepStables(world: WorldRuntime, riding: Riding): void {
   world.talk.topics.answer('stables', (person) => [
     ...(isInnkeeper(person) ? stableTopics(world, riding) : []),
-    ...(person.factionId === FACTION.CarriageDrivers ? [...stableTopics(world, riding), ...yard(world)] : []),
+    ...(person.factionId === FACTION.CarriageDrivers
+      ? [...stableTopics(world, riding), ...repairTopics(world)]
+      : []),
   ]);
 }
 
@@ -37,7 +39,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
       },
     ];
   }
-  if (!riding.atHand) return [];
+  if (!riding.hasHorseHere) return [];
   return [
     {
       label: t('stable.take'),
@@ -50,7 +52,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
   ];
 }
 
-function yard({ player, clock }: WorldRuntime): readonly TalkTopic[] {
+function repairTopics({ player, clock }: WorldRuntime): readonly TalkTopic[] {
   if (!hasWagon(player)) return [];
   return [
     {
@@ -58,7 +60,7 @@ function yard({ player, clock }: WorldRuntime): readonly TalkTopic[] {
       answer: () => {
         const upkeep = upkeepOf(player, clock.ownMinutes);
         if (wagonState(upkeep) === 'sound') return t('stable.fine');
-        const gold = Math.ceil(upkeep.wear * MENDING);
+        const gold = Math.ceil(upkeep.wear * REPAIR_PRICE);
         if (!pay(player, gold)) return t('trade.refuse.tooPoor');
         upkeep.wear = 0;
         return t('stable.mended', { gold });

@@ -26,19 +26,19 @@ import type { TransportWishes } from './transportWishes';
  * Greatest speed in m/s of a horse that follows, and the distance in metres at which it is moved to the
  * player.
  */
-const FASTEST = 9;
-const LOST = 90;
+const MAX_SPEED = 9;
+const LOST_AFTER_M = 90;
 /** Metres that it keeps from a fight. */
-const OUT_OF_IT = 22;
+const FIGHT_DISTANCE_M = 22;
 /** Detours around obstacles, in radians. */
 const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
 /** Half the width that a wagon needs, and the height at which walls are tested, in metres. */
-const [BREADTH, BREAST] = [1.3, 0.9];
+const [HALF_WIDTH_M, PROBE_HEIGHT_M] = [1.3, 0.9];
 /** Directions in which to look for room around the player: right and left first. */
 const ASIDE = [0.5, -0.5, 0.25, -0.25, 0.75, -0.75, 1, 0].map((turns) => turns * Math.PI);
 /** Check interval in seconds. ROLLS_EVERY: metres between two wagon sounds. */
-const LOOK_EVERY = 0.5;
-const ROLLS_EVERY = 6;
+const CHECK_INTERVAL_S = 0.5;
+const ROLL_SOUND_M = 6;
 
 interface Standing {
   readonly creature: Creature;
@@ -67,7 +67,7 @@ export class Team {
   #wagonLife: Lifetime | null = null;
   /** Metres per second of a following horse. */
   #pace = 0;
-  #untilLook = 0;
+  #untilSync = 0;
   #rolled = 0;
 
   constructor(
@@ -97,14 +97,14 @@ export class Team {
   }
 
   /** Metres from the player, or from the door that they went in by, to a place in world units. */
-  away(x: number, z: number): number {
+  distanceTo(x: number, z: number): number {
     const [px, , pz] = this.world.controller.outsidePosition;
     const [lx, lz] = this.world.streamer.localFromWorld(x, z);
     return Math.hypot(lx - px, lz - pz);
   }
 
   /** Metres to the horse that is shown here. Null if there is none. */
-  get horseAway(): number | null {
+  get horseDistance(): number | null {
     const feet = this.#horse?.creature.feet;
     const { pos } = this.world.body;
     return feet ? Math.hypot(feet[0] - pos[0], feet[2] - pos[2]) : null;
@@ -119,7 +119,7 @@ export class Team {
   }
 
   /** A place near the player with room for wagon and horse. Null if there is none. */
-  roomNear(yaw: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
+  findRoom(yaw: number): { readonly x: number; readonly z: number; readonly yaw: number } | null {
     const [px, , pz] = this.world.body.pos;
     for (const away of [2.6, 4, 5.5, 7.5]) {
       for (const around of ASIDE) {
@@ -136,28 +136,29 @@ export class Team {
     const { world } = this;
     const { collider } = world.controller.scene.stage;
     const [px, , pz] = world.body.pos;
-    const y = world.groundHeight(x, z) + BREAST;
+    const y = world.groundHeight(x, z) + PROBE_HEIGHT_M;
     const isFree = (fromX: number, fromZ: number, turn: number, metres: number) =>
       collider.raycast([fromX, y, fromZ], [Math.sin(turn), 0, Math.cos(turn)], metres) === Infinity;
     const [hx, hz] = [x + Math.sin(yaw) * POLE, z + Math.cos(yaw) * POLE];
-    const isInPlayersWay = Math.hypot(hx - px, hz - pz) < BREADTH;
+    const isInPlayersWay = Math.hypot(hx - px, hz - pz) < HALF_WIDTH_M;
     if (isInPlayersWay || !isFree(x, z, Math.atan2(px - x, pz - z), Math.hypot(px - x, pz - z))) return false;
-    if (!isFree(x, z, yaw, POLE + BREADTH) || !isFree(x, z, yaw + Math.PI, BREADTH * 1.5)) return false;
+    if (!isFree(x, z, yaw, POLE + HALF_WIDTH_M) || !isFree(x, z, yaw + Math.PI, HALF_WIDTH_M * 1.5))
+      return false;
     return [Math.PI / 2, -Math.PI / 2].every(
       (turn) =>
-        isFree(x, z, yaw + turn, BREADTH) &&
-        isFree(hx, hz, yaw + turn, BREADTH) &&
-        isFree(x - Math.sin(yaw) * BREADTH, z - Math.cos(yaw) * BREADTH, yaw + turn, BREADTH),
+        isFree(x, z, yaw + turn, HALF_WIDTH_M) &&
+        isFree(hx, hz, yaw + turn, HALF_WIDTH_M) &&
+        isFree(x - Math.sin(yaw) * HALF_WIDTH_M, z - Math.cos(yaw) * HALF_WIDTH_M, yaw + turn, HALF_WIDTH_M),
     );
   }
 
   // --- Showing and hiding
 
   update(seconds: number): number {
-    this.#untilLook -= seconds;
-    if (this.#untilLook <= 0) {
-      this.#untilLook = LOOK_EVERY;
-      this.#look();
+    this.#untilSync -= seconds;
+    if (this.#untilSync <= 0) {
+      this.#untilSync = CHECK_INTERVAL_S;
+      this.#sync();
     }
     if (this.world.controller.mode !== 'exterior') return 0;
     this.#pace = 0;
@@ -170,7 +171,7 @@ export class Team {
   }
 
   /** Shows and removes both as the record requires. */
-  #look(): void {
+  #sync(): void {
     const { world, host } = this;
     const { record, transport, wishes } = host;
     const { player, controller } = world;
@@ -187,7 +188,7 @@ export class Team {
       this.#isNear(x, z);
     const isOutworn = this.#horse !== null && this.#horse.generation !== world.wardrobe.generation;
     if (!wantsHorse || isOutworn) this.#releaseHorse();
-    else if (!this.#horseLife) void this.#putUpHorse();
+    else if (!this.#horseLife) void this.#showHorse();
     const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
     const wantsWagon =
       outside &&
@@ -195,12 +196,12 @@ export class Team {
       (transport === 'Cart' ? wishes.showWagon : stands && wishes.persistence) &&
       (transport === 'Cart' || this.#isNear(record.WorldX, record.WorldZ));
     if (!wantsWagon) this.#releaseWagon();
-    else if (!this.#wagonLife) void this.#putUpWagon();
-    this.#note();
+    else if (!this.#wagonLife) void this.#showWagon();
+    this.#saveToRecord();
   }
 
   /** Saves the positions of a following horse and wagon to the record. */
-  #note(): void {
+  #saveToRecord(): void {
     const { record, transport } = this.host;
     const horse = this.#horse?.creature;
     if (horse && record.HorseMode === 'FollowingPlayer') {
@@ -213,7 +214,7 @@ export class Team {
     [record.HeadingX, record.HeadingZ] = [Math.sin(place.yaw), Math.cos(place.yaw)];
   }
 
-  async #putUpHorse(): Promise<void> {
+  async #showHorse(): Promise<void> {
     const { world, host } = this;
     const { stage } = world.controller.scene;
     const archive = foeArchive(FOE.Horse);
@@ -279,7 +280,7 @@ export class Team {
     this.#horseLife = null;
   }
 
-  async #putUpWagon(): Promise<void> {
+  async #showWagon(): Promise<void> {
     const { world, host } = this;
     const { stage } = world.controller.scene;
     const { art } = stage;
@@ -323,10 +324,10 @@ export class Team {
     this.#wagonLife = null;
   }
 
-  takeDown(): void {
+  hide(): void {
     this.#releaseHorse();
     this.#releaseWagon();
-    this.#untilLook = 0;
+    this.#untilSync = 0;
   }
 
   // --- Movement
@@ -338,13 +339,13 @@ export class Team {
     const { avoidsCombat, distance } = host.wishes;
     const [dx, dz] = [pos[0] - horse.feet[0], pos[2] - horse.feet[2]];
     const away = Math.hypot(dx, dz);
-    if (away > LOST) {
+    if (away > LOST_AFTER_M) {
       this.#place(horse, pos[0] - (dx / away) * distance, pos[2] - (dz / away) * distance);
       return;
     }
-    const flees = avoidsCombat && world.combat.inBattle() && away < OUT_OF_IT;
-    const short = flees ? OUT_OF_IT - away : away - distance;
-    const speed = clamp(short * 1.4, 0, FASTEST);
+    const flees = avoidsCombat && world.combat.inBattle() && away < FIGHT_DISTANCE_M;
+    const short = flees ? FIGHT_DISTANCE_M - away : away - distance;
+    const speed = clamp(short * 1.4, 0, MAX_SPEED);
     const walks = speed > 0.5;
     if (horse.figure) horse.figure.pose = walks ? 'walk' : 'stand';
     if (!walks) return;
@@ -388,7 +389,7 @@ export class Team {
     const { position } = wagon.body;
     [wagon.thing.position[0], wagon.thing.position[1], wagon.thing.position[2]] = position;
     this.#rolled += metres;
-    if (this.#rolled > ROLLS_EVERY) {
+    if (this.#rolled > ROLL_SOUND_M) {
       this.#rolled = 0;
       world.playAt(SOUND.WagonRoll, position, 0.6, 40);
     }

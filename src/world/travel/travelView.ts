@@ -13,7 +13,7 @@ import type { JourneySettings } from './journeySettings';
 /**
  * Hides grass and weather for the journey, as the player has set. Returns the function that restores them.
  */
-export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySettings): () => void {
+export function hideForJourney({ renderer, sky }: WorldRuntime, wishes: JourneySettings): () => void {
   const { grass } = renderer.look;
   const grow = (amount: number) => renderer.setLook({ ...renderer.look, grass: amount });
   if (!wishes.grass) grow(0);
@@ -28,25 +28,25 @@ export function plainPicture({ renderer, sky }: WorldRuntime, wishes: JourneySet
  * Metres above the shoulders on level ground, and the maximum when the land rises ahead. AHEAD: metres ahead
  * at which the rise is measured.
  */
-const HEIGHT = 3.6;
-const FULL_HEIGHT = 8;
-const AHEAD = 14;
+const HEIGHT_M = 3.6;
+const MAX_HEIGHT_M = 8;
+const AHEAD_M = 14;
 /** Fraction of a height change that is applied per time step. */
-const RISES = 0.01;
+const HEIGHT_RATE = 0.01;
 /**
  * Smallest downward tilt in radians, and metres to the right, so that the traveller does not hide the road.
  */
 const TILT = 0.42;
-const ASIDE = 0.9;
+const ASIDE_M = 0.9;
 /** Metres above the ground of the point that the camera looks at. */
-const SHOULDERS = 1.4;
+const SHOULDERS_M = 1.4;
 /** Fraction of the tilt that the camera uses, to look past the traveller at the road ahead. */
-const LOOKS_AHEAD = 0.92;
+const TILT_FRACTION = 0.92;
 
 export class TravelView {
   #figure: Figure | null = null;
   #wanted = false;
-  #height = HEIGHT;
+  #height = HEIGHT_M;
 
   constructor(
     private readonly world: Uses<
@@ -75,25 +75,25 @@ export class TravelView {
     figure.yaw = camera.yaw;
     figure.pose = 'walk';
     const [x, y, z] = body.pos;
-    const target: Vec3 = [x, y + SHOULDERS, z];
-    this.#height += (this.#heightOver(target) - this.#height) * RISES;
+    const target: Vec3 = [x, y + SHOULDERS_M, z];
+    this.#height += (this.#heightOver(target) - this.#height) * HEIGHT_RATE;
     const { height, tilt } = clearTilt(TILT, (wished) => {
       const { eye } = chaseEye(target, camera.yaw, wished, this.#height);
       return { clear: this.#sees(target, eye), height: this.#height };
     });
     const { eye } = chaseEye(target, camera.yaw, tilt, height);
     const [east, , north] = sideOf(camera.yaw);
-    copyPoint(camera.position, [eye[0] + east * ASIDE, eye[1], eye[2] + north * ASIDE]);
-    camera.pitch = -tilt * LOOKS_AHEAD;
+    copyPoint(camera.position, [eye[0] + east * ASIDE_M, eye[1], eye[2] + north * ASIDE_M]);
+    camera.pitch = -tilt * TILT_FRACTION;
   }
 
   #heightOver([x, y, z]: Vec3): number {
     const { control, controller } = this.world;
     const { yaw } = control.camera;
     const { collider } = controller.scene.stage;
-    const ahead = collider.groundHeight(x + Math.sin(yaw) * AHEAD, z + Math.cos(yaw) * AHEAD);
+    const ahead = collider.groundHeight(x + Math.sin(yaw) * AHEAD_M, z + Math.cos(yaw) * AHEAD_M);
     const rise = Math.max(0, (Number.isFinite(ahead) ? ahead : y) - y);
-    return FULL_HEIGHT * quantise(FULL_HEIGHT, Math.min(FULL_HEIGHT, HEIGHT + rise));
+    return MAX_HEIGHT_M * quantise(MAX_HEIGHT_M, Math.min(MAX_HEIGHT_M, HEIGHT_M + rise));
   }
 
   #sees(target: Vec3, eye: Vec3): boolean {

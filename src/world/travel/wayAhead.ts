@@ -7,16 +7,16 @@ import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
 import type { Uses } from '../uses';
 
 /** Metres of grass between the outermost blocks of a walled town and its walls. */
-const GREEN = 24;
+const WALL_GAP_M = 24;
 /** Map pixels of road that are computed at a time: all at once would stall a frame. */
-const AHEAD = 8;
+const PIXELS_AHEAD = 8;
 
 export class WayAhead {
   /** The route in map pixels, and how many of them have been computed. */
   #pixels: readonly MapPixel[] = [];
-  #laid = 0;
+  #computed = 0;
   /** How many map pixels have been passed. */
-  #gone = 0;
+  #passed = 0;
   /** In metres from the south-west corner of the province. */
   #points: readonly Point[] = [];
   #next = 0;
@@ -26,22 +26,22 @@ export class WayAhead {
 
   begin(pixels: readonly MapPixel[]): void {
     this.#pixels = pixels;
-    this.#laid = 0;
-    this.#gone = 0;
-    this.#layAhead();
+    this.#computed = 0;
+    this.#passed = 0;
+    this.#computeAhead();
     const first = this.#nearest(this.#points);
     this.#points = [...this.#roundTown(this.#points[first]!), ...this.#points.slice(first)];
   }
 
   /** Computes the next stretch of the road. */
-  #layAhead(): void {
+  #computeAhead(): void {
     const { maps } = this.world.data;
-    const end = this.#laid + AHEAD;
+    const end = this.#computed + PIXELS_AHEAD;
     // One more map pixel at each end determines how the road enters and leaves the stretch.
-    const stretch = this.#pixels.slice(Math.max(0, this.#laid - 1), end + 1);
+    const stretch = this.#pixels.slice(Math.max(0, this.#computed - 1), end + 1);
     const line = roadLine(maps.planes, stretch, (x, y) => maps.locationAt(x, y) !== null);
-    this.#points = line.slice(this.#laid > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
-    this.#laid = end;
+    this.#points = line.slice(this.#computed > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
+    this.#computed = end;
     this.#next = 0;
   }
 
@@ -51,7 +51,7 @@ export class WayAhead {
     const plan = this.world.townHere()?.plan;
     if (!plan) return [];
     const { rect, location } = plan;
-    const green = location.exterior.exteriorData.walled ? GREEN : 0;
+    const green = location.exterior.exteriorData.walled ? WALL_GAP_M : 0;
     const land = this.#land;
     const corner = streamer.pixelTranslation(streamer.current.x, streamer.current.y);
     const [x, z] = [corner[0] - land[0], corner[2] - land[2]];
@@ -93,22 +93,22 @@ export class WayAhead {
   }
 
   /** The next point is the last one. */
-  get ends(): boolean {
-    return this.#next === this.#points.length - 1 && this.#laid >= this.#pixels.length;
+  get isLast(): boolean {
+    return this.#next === this.#points.length - 1 && this.#computed >= this.#pixels.length;
   }
 
   /** Moves on to the next point. */
-  turn(): void {
+  next(): void {
     this.#next++;
-    if (this.#next === this.#points.length) this.#layAhead();
+    if (this.#next === this.#points.length) this.#computeAhead();
   }
 
   /** Map pixels left. Off the route: as many as when the player left it. */
-  get left(): number {
+  get pixelsLeft(): number {
     const { x, y } = this.world.streamer.current;
     const at = this.#pixels.findIndex((pixel) => pixel.x === x && pixel.y === y);
-    if (at >= 0) this.#gone = at;
-    return this.#pixels.length - 1 - this.#gone;
+    if (at >= 0) this.#passed = at;
+    return this.#pixels.length - 1 - this.#passed;
   }
 
   /** Leads the route around the town here. Returns false if it ends in the town. */

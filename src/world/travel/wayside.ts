@@ -12,7 +12,7 @@ import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
 
 /** Map pixels along the road within which a town is named on a signpost. */
-const FARTHEST = 60;
+const MAX_ROAD_PIXELS = 60;
 
 /** Returns a cached reader of signposts: finding the next town can mean a long search. */
 export function signReader(data: WorldData): (pixel: MapPixel) => string {
@@ -46,7 +46,7 @@ function signAt(data: WorldData, pixel: MapPixel): string {
 function firstTown({ maps }: WorldData, from: MapPixel, first: MapPixel): string | null {
   const seen = new Set([mapIdOf(from), mapIdOf(first)]);
   let front = [first];
-  for (let far = 0; far < FARTHEST && front.length > 0; far++) {
+  for (let far = 0; far < MAX_ROAD_PIXELS && front.length > 0; far++) {
     const next: MapPixel[] = [];
     for (const { x, y } of front) {
       const at = maps.locationAt(x, y);

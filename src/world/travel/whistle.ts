@@ -8,11 +8,11 @@ import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
 /** If it is farther away, it appears this many metres behind the player. */
-const COMES_FROM = 34;
+const APPEARS_AT_M = 34;
 /** Seconds after which it is placed beside the player, if houses block its way. */
-const PATIENCE = 14;
+const TIMEOUT_S = 14;
 /** Tolerance in metres around its usual distance. */
-const NEAR_ENOUGH = 2.5;
+const ARRIVED_M = 2.5;
 
 export class Whistle {
   /** Seconds left for it to arrive. */
@@ -32,19 +32,19 @@ export class Whistle {
     const { body, control } = world;
     const hitched = record.HorseMode === 'HitchedToWagon';
     const [x, z] = hitched ? [record.WorldX, record.WorldZ] : [record.HorseWorldX, record.HorseWorldZ];
-    if (team.away(x, z) > COMES_FROM || record.HorseMode === 'WithPlayer') {
+    if (team.distanceTo(x, z) > APPEARS_AT_M || record.HorseMode === 'WithPlayer') {
       const { yaw } = control.camera;
       const [px, , pz] = body.pos;
-      const from = world.freeGround(px - Math.sin(yaw) * COMES_FROM, pz - Math.cos(yaw) * COMES_FROM);
+      const from = world.freeGround(px - Math.sin(yaw) * APPEARS_AT_M, pz - Math.cos(yaw) * APPEARS_AT_M);
       const [wx, wz] = team.toWorld(from[0], from[2]);
       const towards = Math.atan2(px - from[0], pz - from[2]);
       if (hitched) deploy(record, wx, wz, towards, 'HitchedToWagon');
       else leaveHorse(record, wx, wz, towards);
-      team.takeDown();
-      world.playAt(SOUND.HorseWhinny, from, 1, COMES_FROM * 2);
+      team.hide();
+      world.playAt(SOUND.HorseWhinny, from, 1, APPEARS_AT_M * 2);
     } else world.playAt(SOUND.HorseWhinny, body.pos, 0.7);
     command(record, true);
-    this.#left = PATIENCE;
+    this.#left = TIMEOUT_S;
     hudText(t('ride.called'));
   }
 
@@ -53,9 +53,9 @@ export class Whistle {
     this.#left -= seconds;
     const { record, transport, wishes } = this.host;
     const isOver = transport !== 'Foot' || this.world.controller.mode !== 'exterior';
-    const away = this.team.horseAway;
+    const away = this.team.horseDistance;
     if (isOver) this.#left = 0;
-    else if (away !== null && away < wishes.distance + NEAR_ENOUGH) {
+    else if (away !== null && away < wishes.distance + ARRIVED_M) {
       this.#left = 0;
       command(record, false);
       hudText(t('ride.comes'));

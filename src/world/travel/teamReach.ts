@@ -12,10 +12,10 @@ import type { Uses } from '../uses';
 import type { Team, TeamHost } from './team';
 
 /** Metres within which both can be used, and within which the player reaches into the wagon. */
-const NEAR = 40;
-const ARMS_LENGTH = 9;
+const NEAR_M = 40;
+const WAGON_REACH_M = 9;
 /** Distances in metres at which the compass marks them. Nearer, the player sees them. */
-const SHOWN = { from: 12, to: 1500 } as const;
+const COMPASS_RANGE_M = { from: 12, to: 1500 } as const;
 
 interface Waiting {
   readonly what: 'yourHorse' | 'yourWagon';
@@ -23,9 +23,9 @@ interface Waiting {
   readonly x: number;
   readonly z: number;
 }
-const NOBODY: readonly Waiting[] = [];
+const NONE: readonly Waiting[] = [];
 
-export class AtHand {
+export class TeamReach {
   readonly #marks: CompassMark[] = [];
 
   constructor(
@@ -51,16 +51,16 @@ export class AtHand {
     if (where !== 'waiting') return where === 'with';
     return record.HorseMode === 'HitchedToWagon'
       ? this.wagon()
-      : this.team.away(record.HorseWorldX, record.HorseWorldZ) < NEAR;
+      : this.team.distanceTo(record.HorseWorldX, record.HorseWorldZ) < NEAR_M;
   }
 
   /** A wagon that was never parked counts as being with the player. */
-  wagon(metres = NEAR): boolean {
+  wagon(metres = NEAR_M): boolean {
     const { record, wishes } = this.host;
     if (record.WagonStabled) return false;
     if (!wishes.persistence || (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon'))
       return true;
-    return this.team.away(record.WorldX, record.WorldZ) < metres;
+    return this.team.distanceTo(record.WorldX, record.WorldZ) < metres;
   }
 
   /** Whether the player can open the wagon's inventory from here. */
@@ -68,7 +68,7 @@ export class AtHand {
     const inside = this.world.controller.mode !== 'exterior';
     // From inside a building only a parked wagon can be reached.
     if (inside && this.host.record.Mode !== 'Deployed') return false;
-    return this.wagon(inside ? this.host.wishes.reachFromInside : ARMS_LENGTH);
+    return this.wagon(inside ? this.host.wishes.reachFromInside : WAGON_REACH_M);
   }
 
   // --- Stable
@@ -97,7 +97,7 @@ export class AtHand {
     const { HorseMode, HorseWorldX, HorseWorldZ, Mode, WorldX, WorldZ } = this.host.record;
     const horse = HorseMode === 'LooseStationary' && hasHorse(player);
     const wagon = Mode === 'Deployed' && hasWagon(player);
-    if (!(horse || wagon) || !this.host.wishes.persistence) return NOBODY;
+    if (!(horse || wagon) || !this.host.wishes.persistence) return NONE;
     return [
       ...(horse ? [{ what: 'yourHorse', x: HorseWorldX, z: HorseWorldZ } as const] : []),
       ...(wagon ? [{ what: 'yourWagon', x: WorldX, z: WorldZ } as const] : []),
@@ -109,8 +109,8 @@ export class AtHand {
     this.#marks.length = 0;
     if (controller.mode !== 'exterior') return this.#marks;
     for (const { x, z } of this.#waiting()) {
-      const away = this.team.away(x, z);
-      if (away < SHOWN.from || away > SHOWN.to) continue;
+      const away = this.team.distanceTo(x, z);
+      if (away < COMPASS_RANGE_M.from || away > COMPASS_RANGE_M.to) continue;
       this.#marks.push({ xz: streamer.localFromWorld(x, z), mark: 'horse', a: 1 });
     }
     return this.#marks;
@@ -119,7 +119,7 @@ export class AtHand {
   #onMap(): readonly MapPlace[] {
     const { maps } = this.world.data;
     const { HorseWorldX: x, HorseWorldZ: z } = this.host.record;
-    const stabled = this.#stable ? [{ what: 'yourHorse', x, z } as const] : NOBODY;
+    const stabled = this.#stable ? [{ what: 'yourHorse', x, z } as const] : NONE;
     return [...this.#waiting(), ...stabled].map(({ what, x, z }) => {
       const pixel = mapPixelAt(x, z);
       const region = maps.getRegion(maps.getRegionIndex(pixel.x, pixel.y) ?? -1)?.name ?? '';

@@ -21,7 +21,7 @@ export interface Buyer extends TeamHost {
   standBy(): void;
 }
 
-export class NewTeam {
+export class TeamPurchases {
   #horses = 0;
   #wagon = false;
 
@@ -31,19 +31,19 @@ export class NewTeam {
   ) {}
 
   /** Called after loading: what the save contains is not new. */
-  remember(): void {
+  noteOwned(): void {
     const { player } = this.world;
     [this.#horses, this.#wagon] = [horsesOf(player), hasWagon(player)];
   }
 
   /** New animals and wagons appear once the player is outdoors. */
-  look(): void {
+  check(): void {
     const { buyer } = this;
     const { player, controller } = this.world;
     if (!hasWagon(player)) this.#unload();
     if (controller.mode !== 'exterior') return;
     const [had, hadWagon] = [this.#horses, this.#wagon];
-    this.remember();
+    this.noteOwned();
     const isNewHorse = this.#horses > had;
     // The new horse must not take over the place where the old one was left.
     if (isNewHorse || (had > 0 && !hasHorse(player))) freeHorse(buyer.record);

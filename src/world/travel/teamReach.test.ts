@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { makeByName } from '../../rules/items/makeItem';
 import { freshTransport, leaveHorse, stable } from '../../rules/property/transport';
 import { testWorld } from '../testWorld';
-import { AtHand } from './atHand';
 import type { Team, TeamHost } from './team';
+import { TeamReach } from './teamReach';
 
 type Horse = ReturnType<typeof freshTransport>;
 
@@ -18,10 +18,10 @@ it.each<[string, (horse: Horse) => void, number, boolean]>([
   const world = testWorld({
     player: { items: [makeByName('Horse')] },
   });
-  const atHand = new AtHand(
+  const atHand = new TeamReach(
     world,
     { record, transport: 'Foot', wishes: { persistence: true } } as unknown as TeamHost,
-    { away: () => away } as unknown as Team,
+    { distanceTo: () => away } as unknown as Team,
   );
   expect(atHand.horse).toBe(isAtHand);
 });

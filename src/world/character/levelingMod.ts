@@ -6,7 +6,7 @@ import { readModSetting, watchMod } from '../../systems/settings/modSettings';
 const MOD = 'ulmenreachRemasterLeveling';
 
 /** Applies the settings now and after every change. Returns the unsubscribe function. */
-export function watchWaysToGrow(): () => void {
+export function watchLevelingMod(): () => void {
   const figure = (setting: string, fallback: number) => readModSetting(MOD, setting, fallback);
   const choose = () => {
     switches.growth = {
