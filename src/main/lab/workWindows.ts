@@ -60,7 +60,7 @@ export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = 
       desk: townsCrafters(sampleWork(), player, HERE),
       ownName: player.name,
       region: regionName(1),
-      told: () => {},
+      onPosted: () => {},
     }),
   guildWrit: () =>
     showOrderForm({

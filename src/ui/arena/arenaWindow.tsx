@@ -51,11 +51,11 @@ export function arenaHallCard({ title, sub, rows, empty }: HallCard) {
 }
 
 function Others({ cards }: { readonly cards: ArenaHost['others'] }) {
-  const [told, tell] = useState<readonly HallCard[]>([]);
+  const [loaded, setLoaded] = useState<readonly HallCard[]>([]);
   useEffect(() => {
-    void cards.then(tell, () => {});
+    void cards.then(setLoaded, () => {});
   }, [cards]);
-  return told.map(arenaHallCard);
+  return loaded.map(arenaHallCard);
 }
 
 export function mountArenaWindow(host: ArenaHost): () => void {

@@ -53,7 +53,7 @@ export function NimbrelBoard(props: {
   const lays = useRef<Laying[]>([]);
   const [, draw] = useState({});
   const [chosen, choose] = useState<number | null>(null);
-  const [told, tell] = useState<string | null>(null);
+  const [shownCard, showCard] = useState<string | null>(null);
   const body = useRef<HTMLDivElement>(null);
   const known = useRef(game);
   if (known.current !== game) {
@@ -83,7 +83,7 @@ export function NimbrelBoard(props: {
   const pieces = (at: number, side: Side) => (
     <ul class="pieces">
       {holdings[at]!.sides[side].map((piece, index) => (
-        <li key={index}>{pieceOf(game, at, side, piece, tell)}</li>
+        <li key={index}>{pieceOf(game, at, side, piece, showCard)}</li>
       ))}
     </ul>
   );
@@ -114,7 +114,7 @@ export function NimbrelBoard(props: {
               <button
                 type="button"
                 class={`choosable holding${open ? ' open' : ''}`}
-                onFocus={() => tell(id)}
+                onFocus={() => showCard(id)}
                 onClick={() => open && layAt(at)}
               >
                 <span class={theirs > mine ? 'leads' : ''}>{theirs}</span>
@@ -132,9 +132,10 @@ export function NimbrelBoard(props: {
             <b>{verdict(result)}.</b> {cardGameResultText({ ...result, names: [you, foe] })}
           </>
         ) : (
-          told && (
+          shownCard && (
             <>
-              <b>{cardName(told)}.</b> {rulesOf(told)} <i>{t(`cards.nimbrelSet.${told}.flavor`)}</i>
+              <b>{cardName(shownCard)}.</b> {rulesOf(shownCard)}{' '}
+              <i>{t(`cards.nimbrelSet.${shownCard}.flavor`)}</i>
             </>
           )
         )}
@@ -151,7 +152,7 @@ export function NimbrelBoard(props: {
               class={`choosable nimbrel-card ${card.kind}${chosen === at ? ' chosen' : ''}`}
               aria-disabled={cost > magicka || waits || result !== null}
               data-first={at === 0 && !result ? '' : undefined}
-              onFocus={() => tell(id)}
+              onFocus={() => showCard(id)}
               onClick={() => choose(chosen === at ? null : at)}
             >
               <span class="cost" title={t('cards.nimbrel.cost', { cost })}>
@@ -207,11 +208,11 @@ function verdict({ how, winner }: GameResult): string {
   return t(winner === YOU ? 'cards.nimbrel.verdict.won' : 'cards.nimbrel.verdict.lost');
 }
 
-function pieceOf(game: NimbrelGame, at: number, side: Side, piece: Piece, tell: (id: string) => void) {
+function pieceOf(game: NimbrelGame, at: number, side: Side, piece: Piece, showCard: (id: string) => void) {
   if (piece.down && side === FOE) return <span class="piece down" />;
   const { id } = formOf(piece);
   return (
-    <button type="button" class={`choosable piece${piece.down ? ' laid' : ''}`} onFocus={() => tell(id)}>
+    <button type="button" class={`choosable piece${piece.down ? ' laid' : ''}`} onFocus={() => showCard(id)}>
       <span>{cardName(id)}</span>
       <b>{powerOf(game, at, side, piece)}</b>
     </button>

@@ -58,7 +58,11 @@ export function SpellsPage({ host, close }: SheetPageProps) {
             <KeyPrompt code="Enter" pad="Pad0" /> {t('spells.cast')}
           </span>{' '}
           <ActionPrompt action="recastSpell" label={t('spells.again')} />{' '}
-          <QuickKeyButton shelf={host.quick} thing={focused.value} told={(line) => (message.value = line)} />
+          <QuickKeyButton
+            shelf={host.quick}
+            thing={focused.value}
+            showMessage={(line) => (message.value = line)}
+          />
         </p>
         {message.value && <p class="plain">{message.value}</p>}
         <div>

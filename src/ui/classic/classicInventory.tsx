@@ -51,7 +51,7 @@ export function ClassicInventory({
         items={own}
         first={!host.looting}
         marked={isWorn}
-        onLight={(item, place) => (focused.value = { item, side: 'own', place })}
+        onFocused={(item, place) => (focused.value = { item, side: 'own', place })}
         onPress={press}
       />
       <Place art={SHELVES_ART} part="figure" class="figure">
@@ -63,7 +63,7 @@ export function ClassicInventory({
         <QuickKeys
           shelf={host.quick}
           thing={focused.value?.side === 'own' ? focused.value.item : null}
-          told={did}
+          showMessage={did}
         />
       </Place>
       <ArtButton
@@ -97,7 +97,7 @@ export function ClassicInventory({
         items={sorted(other.items)}
         first={host.looting === true}
         marked={isWorn}
-        onLight={(item, place) => (focused.value = { item, side: 'other', place })}
+        onFocused={(item, place) => (focused.value = { item, side: 'other', place })}
         onPress={(item) => mode.value !== 'info' && take(item)}
       />
       <Place art={SHELVES_ART} part="weight" class="paper line">

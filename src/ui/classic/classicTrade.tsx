@@ -19,7 +19,7 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
   const price = t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) });
   const shelf = {
     marked: (item: ItemRecord) => staged.value.has(item),
-    onLight: (item: ItemRecord) => (focused.value = item),
+    onFocused: (item: ItemRecord) => (focused.value = item),
     onPress: toggle,
   };
   const nothing = staged.value.size === 0;

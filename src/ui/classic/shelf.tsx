@@ -44,10 +44,10 @@ export function Shelf(props: {
   readonly items: readonly ItemRecord[];
   readonly first: boolean;
   readonly marked: (item: ItemRecord) => boolean;
-  onLight(item: ItemRecord, place: number): void;
+  onFocused(item: ItemRecord, place: number): void;
   onPress(item: ItemRecord): void;
 }) {
-  const { part, items, first, marked, onLight, onPress } = props;
+  const { part, items, first, marked, onFocused, onPress } = props;
   return (
     <ScrolledPlace art={SHELVES_ART} part={part} class="shelf">
       {items.map((item, place) => (
@@ -58,7 +58,7 @@ export function Shelf(props: {
           aria-label={itemName(item)}
           data-first={first && place === 0 ? '' : undefined}
           data-tells=""
-          onFocus={() => onLight(item, place)}
+          onFocus={() => onFocused(item, place)}
           onClick={() => onPress(item)}
         >
           <ItemPicture item={item} />

@@ -35,7 +35,7 @@ export interface Commissioned {
 /** Whether it succeeded, and the text for the player. */
 export interface Posted {
   readonly ok: boolean;
-  readonly told: string;
+  readonly message: string;
 }
 
 /** All other actions return only the text. */

@@ -21,11 +21,11 @@ interface FormProps {
   readonly desk: CommissionDesk;
   readonly ownName: string;
   readonly region: string;
-  told(line: string): void;
+  onPosted(line: string): void;
   close(): void;
 }
 
-function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
+function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
   const family = useSignal<Family>('weapons');
   const recipe = useSignal<Recipe | null>(null);
   const quality = useSignal(0);
@@ -71,8 +71,8 @@ function CommissionForm({ desk, ownName, region, told, close }: FormProps) {
       .finally(() => (isBusy.value = false));
     if (posted.ok) {
       close();
-      told(posted.told);
-    } else notice.value = posted.told;
+      onPosted(posted.message);
+    } else notice.value = posted.message;
   };
   return (
     <Window

@@ -19,7 +19,7 @@ interface Props {
   readonly desk: CommissionDesk;
   readonly player: Entity;
   readonly region: string;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }
 
 /** Asks which of the player's own pieces to deliver. */
@@ -40,7 +40,7 @@ export function choosePiece(
   pickFromList(labels, (at) => hand(pieces[at]!), title);
 }
 
-export function Commissions({ desk, player, region, tell }: Props) {
+export function Commissions({ desk, player, region, showMessage }: Props) {
   const rows = useSignal<readonly Commissioned[]>([]);
   const armed = useSignal('');
   const alive = useMounted();
@@ -52,7 +52,7 @@ export function Commissions({ desk, player, region, tell }: Props) {
   const act = async (deed: Promise<string>) => {
     const line = await deed;
     if (!alive.current) return;
-    tell(line);
+    showMessage(line);
     await reload();
   };
   const press = (row: Commissioned) => {
@@ -62,7 +62,7 @@ export function Commissions({ desk, player, region, tell }: Props) {
       const pieces = madeFor(row, player.items, player.name);
       if (pieces.length > 0) choosePiece(row.other, pieces, (piece) => void act(desk.fill(row, piece)));
       else
-        tell(
+        showMessage(
           t(
             madeFor(row, player.items, player.name, true).length > 0
               ? 'prof.work.fill.blocked'
@@ -120,7 +120,7 @@ export function Commissions({ desk, player, region, tell }: Props) {
               desk,
               ownName: player.name,
               region,
-              told: (line) => void act(Promise.resolve(line)),
+              onPosted: (line) => void act(Promise.resolve(line)),
             })
           }
         >

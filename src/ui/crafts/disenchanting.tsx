@@ -14,9 +14,9 @@ export function Disenchanting(props: {
   readonly bench: Bench;
   /** Runs `act` after a short delay. */
   wait(act: () => void): void;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }) {
-  const { bench, wait, tell } = props;
+  const { bench, wait, showMessage } = props;
   const { work, maker, fee } = bench;
   const armed = useSignal<ItemRecord | null>(null);
   const pieces = maker.items.filter((item) => essenceIn(item, work));
@@ -26,7 +26,7 @@ export function Disenchanting(props: {
   const press = (item: ItemRecord) => {
     const room = essenceRoom(maker);
     if (essenceIn(item, work)!.essence > room) {
-      tell(t('prof.page.enchant.full', { n: room }));
+      showMessage(t('prof.page.enchant.full', { n: room }));
       return;
     }
     if (armed.value !== item) {
@@ -35,13 +35,13 @@ export function Disenchanting(props: {
     }
     armed.value = null;
     if (maker.gold < fee) {
-      tell(t('prof.page.purse.enchanter', { fee, have: maker.gold }));
+      showMessage(t('prof.page.purse.enchanter', { fee, have: maker.gold }));
       return;
     }
-    tell(t('prof.page.enchant.busy'));
+    showMessage(t('prof.page.enchant.busy'));
     wait(() => {
       const left = disenchant(maker, item, work, fee);
-      if (left) tell(textOf(left));
+      if (left) showMessage(textOf(left));
     });
   };
   return (

@@ -45,24 +45,24 @@ export interface OfficesHost {
 
 interface Props {
   readonly host: OfficesHost;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }
 
-export const GuildOffices = ({ host, tell }: Props) => (
+export const GuildOffices = ({ host, showMessage }: Props) => (
   <>
     {officesOf(host.player).map((guild) => (
-      <GuildOffice key={guild.key} guild={guild} host={host} tell={tell} />
+      <GuildOffice key={guild.key} guild={guild} host={host} showMessage={showMessage} />
     ))}
   </>
 );
 
-function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }) {
+function GuildOffice({ guild, host, showMessage }: Props & { readonly guild: GuildRow }) {
   const { work, player, here, day } = host;
   const office = openOffice(work.offices, guild.key, day);
   const budget = budgetOf(guild.key, membershipIn(player, guild.key)!, office);
   const left = budget === null ? office.silver : Math.max(0, budget - office.spent);
   const name = guildName(guild.name);
-  const posted = () => tell(t('prof.work.posted', { region: here.name }));
+  const posted = () => showMessage(t('prof.work.posted', { region: here.name }));
   const post = (kind: GuildOrder['kind']) =>
     showOrderForm({ kind, guild: name, office, budget, here, day, posted });
   const money =
@@ -86,7 +86,7 @@ function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }
           })}${order.kind === 'writ' ? `. ${t('prof.work.seat.for', { place: goalText(order.goal, here.seat, false) })}` : ''}`}
           value={order.state === 'open' ? t('prof.work.withdraw') : ''}
           disabled={order.state !== 'open'}
-          onPress={() => withdrawOrder(office, order) && tell(t('prof.work.withdrawnGuild'))}
+          onPress={() => withdrawOrder(office, order) && showMessage(t('prof.work.withdrawnGuild'))}
         />
       ))}
       {[...office.stores].map(([index, kept]) => (
@@ -96,7 +96,7 @@ function GuildOffice({ guild, host, tell }: Props & { readonly guild: GuildRow }
           note={t('prof.work.writ.guildStores')}
           value={t('prof.takeFromGuild')}
           onPress={() =>
-            tell(
+            showMessage(
               t('prof.tookFromGuild', {
                 n: takeFromGuild(office, work.goods.stores, index),
                 name: materialName(index),

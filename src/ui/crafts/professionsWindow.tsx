@@ -54,9 +54,9 @@ function WorkPages({ host, close }: { readonly host: WorkPagesHost; readonly clo
       footer={<span aria-live="polite">{notice.value}</span>}
     >
       {rail.value === 'professions' ? (
-        <Professions host={host} tell={(line) => (notice.value = line)} />
+        <Professions host={host} showMessage={(line) => (notice.value = line)} />
       ) : (
-        <StoresPage host={host} tell={(line) => (notice.value = line)} />
+        <StoresPage host={host} showMessage={(line) => (notice.value = line)} />
       )}
     </Window>
   );
@@ -68,7 +68,7 @@ const rankOf = (work: WorkRecord, id: Profession): string =>
     rank: levelIn(work.practice, id),
   });
 
-function Professions(props: { readonly host: WorkPagesHost; tell(line: string): void }) {
+function Professions(props: { readonly host: WorkPagesHost; showMessage(line: string): void }) {
   const { work } = props.host;
   const chosen = useSignal<Profession>('logging');
   const gentle = useSignal(readSetting('Gameplay', 'GentleHands'));
@@ -106,11 +106,11 @@ function Professions(props: { readonly host: WorkPagesHost; tell(line: string): 
 function ProfessionPage({
   id,
   host,
-  tell,
+  showMessage,
 }: {
   readonly id: Profession;
   readonly host: WorkPagesHost;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }) {
   const { work, today } = host;
   const row = PROFESSIONS.find((other) => other.id === id)!;
@@ -187,7 +187,7 @@ function ProfessionPage({
           {t(`prof.page.${station}.away`, { fee })}
         </p>
       ))}
-      <Paths id={id} host={host} tell={tell} />
+      <Paths id={id} host={host} showMessage={showMessage} />
     </div>
   );
 }
@@ -205,11 +205,11 @@ function todayText(work: WorkRecord, id: Profession, today: number): string {
 function Paths({
   id,
   host,
-  tell,
+  showMessage,
 }: {
   readonly id: Profession;
   readonly host: WorkPagesHost;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }) {
   const { work, today } = host;
   const armed = useSignal<PathId | null>(null);
@@ -234,7 +234,9 @@ function Paths({
     }
     armed.value = null;
     const refusal = choosePath(work, id, path, today);
-    tell(refusal ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days }) : t(`prof.path.${path}.name`));
+    showMessage(
+      refusal ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days }) : t(`prof.path.${path}.name`),
+    );
   };
   return (
     <>

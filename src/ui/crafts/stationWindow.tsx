@@ -108,7 +108,7 @@ function Station({
   const usual = useMemo(() => recipes.find((row) => makeRefusal(row, bench) === null), [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? recipes[0] ?? null;
 
-  const tell = (line: string) => {
+  const showMessage = (line: string) => {
     notice.value = line;
     redraw.value++;
   };
@@ -122,12 +122,12 @@ function Station({
       Math.random,
     );
     if (typeof made === 'string') {
-      tell(refusalText(host, recipe, made));
+      showMessage(refusalText(host, recipe, made));
       return;
     }
     host.finished(recipe, made);
     const lesson = craftResultText(made.piece, made.result, t(`prof.name.${professionOf(recipe)}`));
-    tell(`${madeText(recipe, made)} ${lesson}`);
+    showMessage(`${madeText(recipe, made)} ${lesson}`);
   };
   const begin = (hand: Hand) => {
     if (!recipe) return;
@@ -189,7 +189,7 @@ function Station({
         <div class="workbench">
           <div class="rows">
             <p class="plain">{placeText(host, at.value, bench)}</p>
-            <TemperingRows station={at.value} bench={bench} tell={tell} />
+            <TemperingRows station={at.value} bench={bench} showMessage={showMessage} />
             <RecipeList
               recipes={recipes}
               chosen={recipe}
@@ -199,7 +199,7 @@ function Station({
                 notice.value = '';
               }}
             />
-            {at.value === 'enchant' && <Disenchanting bench={bench} wait={wait} tell={tell} />}
+            {at.value === 'enchant' && <Disenchanting bench={bench} wait={wait} showMessage={showMessage} />}
           </div>
           <div class="rows">
             {recipe && (
@@ -240,7 +240,7 @@ function Station({
                 </div>
               </>
             )}
-            {host.at === 'shop' && <Goods station={station} bench={bench} tell={tell} />}
+            {host.at === 'shop' && <Goods station={station} bench={bench} showMessage={showMessage} />}
             {NOTES[at.value] && <p class="note">{t(`prof.page.${NOTES[at.value]}`)}</p>}
           </div>
         </div>
@@ -281,15 +281,19 @@ function RecipeList(props: {
 }
 
 /** Materials that the station's keeper sells for silver. */
-function Goods(props: { readonly station: StationRow; readonly bench: Bench; tell(line: string): void }) {
-  const { station, bench, tell } = props;
+function Goods(props: {
+  readonly station: StationRow;
+  readonly bench: Bench;
+  showMessage(line: string): void;
+}) {
+  const { station, bench, showMessage } = props;
   const { work, maker } = bench;
   if (station.sells.length === 0) return null;
   const countOf = (index: number) => (priceOfGoods(index) < SINGLE_PRICE ? LOT_SIZE : 1);
   const buy = (index: number) => {
     const n = countOf(index);
     const cost = buyGoods(work, maker, index, n);
-    tell(cost === null ? purseText(work, maker) : t('prof.page.stores.bought', { n }));
+    showMessage(cost === null ? purseText(work, maker) : t('prof.page.stores.bought', { n }));
   };
   return (
     <>

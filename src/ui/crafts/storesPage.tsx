@@ -53,7 +53,13 @@ const originText = ({ own, bought, loose }: Kept): string =>
 const lineOf = ({ material: { name, tier, worth }, kept }: Lying): string =>
   t('prof.page.stores.matLine', { name: thingName(name), n: allOf(kept), tier, value: worth });
 
-export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(line: string): void }) {
+export function StoresPage({
+  host,
+  showMessage,
+}: {
+  readonly host: WorkPagesHost;
+  showMessage(line: string): void;
+}) {
   const { goods } = host.work;
   const { carrying } = host;
   const isOpen = host.inTown || !carrying;
@@ -67,8 +73,8 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
   const shown = stored
     .filter(({ material }) => thingName(material.name).toLocaleLowerCase().includes(wanted))
     .sort(ORDERS[order.value]);
-  const showMessage = (line: string) => {
-    tell(line);
+  const done = (line: string) => {
+    showMessage(line);
     redraw.value++;
   };
   const take = ({ material, kept }: Lying) => {
@@ -83,7 +89,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
           bag + pack > 0 && t('prof.taken', { n: bag + pack, noun: nounFor(name, bag + pack), where }),
           over > 0 && t('prof.takenOver', { over }),
         ];
-        showMessage(lines.filter(Boolean).join(' '));
+        done(lines.filter(Boolean).join(' '));
       },
       { deed: t('prof.page.stores.withdraw') },
     );
@@ -140,7 +146,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
               value={t('prof.unpack')}
               onPress={() => {
                 const n = unpack(goods, host.player.items, row.material.index);
-                showMessage(t('prof.unpacked', { n, name: thingName(row.material.name) }));
+                done(t('prof.unpacked', { n, name: thingName(row.material.name) }));
               }}
             />
           ))}
@@ -153,7 +159,7 @@ export function StoresPage({ host, tell }: { readonly host: WorkPagesHost; tell(
         <div class="buttons">
           <Button
             disabled={!isOpen}
-            onPress={() => showMessage(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
+            onPress={() => done(t('prof.stored', { n: storeAll(goods, host.player.items) }))}
           >
             {t('prof.putIn')}
           </Button>

@@ -16,23 +16,23 @@ const qualityOf = ({ quality }: Tempering) => t(`prof.quality.${QUALITIES[qualit
 export function TemperingRows(props: {
   readonly station: StationId;
   readonly bench: Bench;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }) {
-  const { station, bench, tell } = props;
+  const { station, bench, showMessage } = props;
   const pieces = temperable(station, bench);
   if (pieces.length === 0) return null;
   const press = (piece: Tempering) => {
     const refusal = temper(piece, bench);
     const name = itemName(piece.item);
-    if (refusal === null) tell(t('prof.temper.done', { name, quality: qualityOf(piece) }));
+    if (refusal === null) showMessage(t('prof.temper.done', { name, quality: qualityOf(piece) }));
     else if (refusal === 'fee')
-      tell(
+      showMessage(
         t(`prof.page.purse.${station === 'loom' ? 'temperLoom' : 'temperAnvil'}`, {
           fee: piece.fee,
           have: bench.maker.gold,
         }),
       );
-    else tell(t('prof.page.craft.wants'));
+    else showMessage(t('prof.page.craft.wants'));
   };
   return (
     <div>

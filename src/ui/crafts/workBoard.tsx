@@ -56,7 +56,7 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
   const notice = useSignal('');
   const redraw = useSignal(0);
   void redraw.value;
-  const tell = (line: string) => {
+  const showMessage = (line: string) => {
     notice.value = line;
     redraw.value++;
   };
@@ -80,13 +80,15 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
       </p>
       {posted.filter(isOpen).map((row) => {
         if (row.kind === 'writ')
-          return <WritCard key={row.id} writ={row} host={host} open={open} tell={tell} />;
+          return <WritCard key={row.id} writ={row} host={host} open={open} showMessage={showMessage} />;
         if (row.kind === 'comm')
-          return <CommissionCard key={row.id} commission={row} host={host} open={open} tell={tell} />;
-        return <ContractCard key={row.id} contract={row} host={host} open={open} tell={tell} />;
+          return (
+            <CommissionCard key={row.id} commission={row} host={host} open={open} showMessage={showMessage} />
+          );
+        return <ContractCard key={row.id} contract={row} host={host} open={open} showMessage={showMessage} />;
       })}
-      <Commissions desk={commissions} player={player} region={region} tell={tell} />
-      <GuildOffices host={host} tell={tell} />
+      <Commissions desk={commissions} player={player} region={region} showMessage={showMessage} />
+      <GuildOffices host={host} showMessage={showMessage} />
       {done.map((row) => (
         <p key={row.id} class="note">
           {t('prof.work.yours.where', { where: titleOf(row, host), said: t('prof.work.said.filled') })}
@@ -99,7 +101,7 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
             const { silver: paid } = work.goods;
             player.gold += paid;
             work.goods.silver = 0;
-            tell(t('prof.changed', { n: paid }));
+            showMessage(t('prof.changed', { n: paid }));
           }}
         >
           {t('prof.change')}
@@ -123,10 +125,10 @@ interface CardProps {
   readonly host: WorkBoardHost;
   /** Shows the full description, and how to get the goods. */
   open(row: PostedWork): void;
-  tell(line: string): void;
+  showMessage(line: string): void;
 }
 
-function WritCard({ writ, host, open, tell }: CardProps & { readonly writ: Writ }) {
+function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ: Writ }) {
   const { work, carrying } = host;
   const done = doneOf(work, writ);
   const held = ownHeld(work, writ.index);
@@ -134,7 +136,7 @@ function WritCard({ writ, host, open, tell }: CardProps & { readonly writ: Writ 
   const units = isOwn ? 0 : Math.min(held, writ.units - done);
   const hand = (wished: number) => {
     const paid = deliver(work, writ, wished);
-    tell(
+    showMessage(
       t('prof.work.writ.delivered', {
         n: paid.units,
         material: materialName(writ.index),
@@ -172,7 +174,12 @@ function WritCard({ writ, host, open, tell }: CardProps & { readonly writ: Writ 
   );
 }
 
-function CommissionCard({ commission, host, open, tell }: CardProps & { readonly commission: Commission }) {
+function CommissionCard({
+  commission,
+  host,
+  open,
+  showMessage,
+}: CardProps & { readonly commission: Commission }) {
   const { work, player } = host;
   const pieces = madeFor(commission, player.items, player.name);
   const lacks =
@@ -182,7 +189,8 @@ function CommissionCard({ commission, host, open, tell }: CardProps & { readonly
   const hand = (piece: ItemRecord) => {
     const paid = fill(work, commission, player.items, piece);
     const { poster } = commission;
-    if (paid) tell(t('prof.work.fill.filled', { piece: itemName(piece), poster, paid: paidText(paid) }));
+    if (paid)
+      showMessage(t('prof.work.fill.filled', { piece: itemName(piece), poster, paid: paidText(paid) }));
   };
   return (
     <ActionRow

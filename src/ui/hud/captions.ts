@@ -28,7 +28,7 @@ const CAPTIONS: Readonly<Record<number, string>> = {
 const REPEAT_DELAY_MS = 6000;
 
 export function showCaptions(): () => void {
-  const toldAt = new Map<string, number>();
+  const shownAt = new Map<string, number>();
   const stop = watchSetting('Audio', 'Captions', (on) =>
     setOneShotObserver(
       on
@@ -40,8 +40,8 @@ export function showCaptions(): () => void {
               : word && t(`caption.${word}`);
             if (!what) return;
             const now = performance.now();
-            if (now - (toldAt.get(what) ?? -REPEAT_DELAY_MS) < REPEAT_DELAY_MS) return;
-            toldAt.set(what, now);
+            if (now - (shownAt.get(what) ?? -REPEAT_DELAY_MS) < REPEAT_DELAY_MS) return;
+            shownAt.set(what, now);
             hudText(t('caption.heard', { what, side: turn === null ? 'around' : sideOfTurn(turn) }));
           }
         : null,

@@ -34,13 +34,13 @@ interface Laying {
   /** The selected item or spell; null if it is not the player's. */
   readonly thing: ItemRecord | SpellRecord | null;
   /** Called with a message after each change. */
-  told(line: string): void;
+  showMessage(line: string): void;
 }
 
-function lay({ shelf, thing, told }: Laying, slot: number): void {
+function lay({ shelf, thing, showMessage }: Laying, slot: number): void {
   if (!thing) return;
   shelf.put(slot, thing);
-  told(t('quick.laid', { name: shelf.names()[slot] ?? thing.name, key: quickKeyName(slot) }));
+  showMessage(t('quick.laid', { name: shelf.names()[slot] ?? thing.name, key: quickKeyName(slot) }));
 }
 
 /** In windows that show the player's things, each quick key assigns the selected one to its slot. */

@@ -104,7 +104,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         key={itemId(item)}
         item={item}
         first={place === 0 && side === (host.looting ? 'other' : 'own')}
-        onLight={() => (focused.value = { item, side, place })}
+        onFocused={() => (focused.value = { item, side, place })}
         onPress={() => (side === 'own' ? act(item) : take(item))}
         onSecond={() => move(item, side)}
         onGrab={(press) => beginDrag(press, dragOf(item, side))}
@@ -144,7 +144,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
           {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
             <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
-          <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} told={did} />
+          <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} showMessage={did} />
           <KeyButton
             // The key that opens a container also takes everything from it.
             code={host.looting ? 'KeyE' : 'KeyR'}

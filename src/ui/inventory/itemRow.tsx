@@ -43,12 +43,12 @@ export interface ItemRowProps {
   readonly staged?: boolean;
   onPress(): void;
   onSecond?(): void;
-  onLight?(): void;
+  onFocused?(): void;
   /** Starts to drag it. */
   onGrab?(press: PointerEvent): void;
 }
 
-export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight, onGrab }: ItemRowProps) {
+export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocused, onGrab }: ItemRowProps) {
   const full = item.maxCondition ?? 0;
   const share = full > 0 && !isArrow(item) ? (item.currentCondition ?? 0) / full : null;
   const worn = typeof item.equipSlot === 'number';
@@ -58,8 +58,8 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onLight
       class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''} ${item.rarity ?? ''}`}
       data-first={first ? '' : undefined}
       data-item={itemId(item)}
-      data-tells={onLight ? '' : undefined}
-      onFocus={onLight}
+      data-tells={onFocused ? '' : undefined}
+      onFocus={onFocused}
       onClick={onPress}
       onPointerDown={onGrab}
       onContextMenu={(event) => {

@@ -62,7 +62,7 @@ interface ReforgeAction {
   /** A question for actions that cannot be undone. */
   readonly ask?: string;
   /** Does it. Returns the refusal, or the message for the player. */
-  act(): ReforgeRefusal | { readonly told: string };
+  act(): ReforgeRefusal | { readonly message: string };
 }
 
 export const reforgeLabel = (item: ItemRecord): string =>
@@ -76,7 +76,7 @@ export const reforgePriceText = ({ gold, essence }: Price): string => {
 export const reforgePurseText = (entity: Entity): string =>
   t('reforge.purse', { gold: entity.gold, essence: forgeOf(entity).essence });
 
-const told = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? { told: line() };
+const resultOf = (refusal: ReforgeRefusal | null, line: () => string) => refusal ?? { message: line() };
 
 /** The actions of each page for a piece. */
 const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) => readonly ReforgeAction[]>> =
@@ -85,7 +85,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
       linesOf(entity, 'reforge', item, (line) => ({
         note: t('reforge.reforge.note'),
         act: () =>
-          told(reforgeLine(entity, item, line, Math.random), () =>
+          resultOf(reforgeLine(entity, item, line, Math.random), () =>
             t('reforge.reforged', { power: lineWords(item, line) }),
           ),
       })),
@@ -106,7 +106,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         });
         if (typeof at.gem === 'number') {
           const out = (way: 'liftGem' | 'breakGem') => () =>
-            told(takeGem(entity, item, line, way), () => t(`reforge.${way}.done`));
+            resultOf(takeGem(entity, item, line, way), () => t(`reforge.${way}.done`));
           return [
             deed('liftGem', t('reforge.liftGem'), out('liftGem'), t('reforge.liftGem.ask')),
             deed('breakGem', t('reforge.breakGem'), out('breakGem'), t('reforge.breakGem.ask')),
@@ -114,7 +114,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         }
         return entity.items.filter(isSettable).map((gem) => ({
           ...deed('setGem', t('reforge.setGem', { gem: itemName(gem) }), () =>
-            told(setGem(entity, item, line, gem), () =>
+            resultOf(setGem(entity, item, line, gem), () =>
               t('reforge.gemSet', { power: lineWords(item, line) }),
             ),
           ),
@@ -127,7 +127,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         note: t('reforge.hone.note'),
         price: PRICES.hone(item),
         refusal: reforgeRefusal(entity, 'hone', item),
-        act: () => told(hone(entity, item), () => t('reforge.honed', { name: itemName(item) })),
+        act: () => resultOf(hone(entity, item), () => t('reforge.honed', { name: itemName(item) })),
       },
     ],
     imprint: (entity, item) =>
@@ -137,12 +137,13 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         price: PRICES.imprint(item),
         refusal: reforgeRefusal(entity, 'imprint', item),
         ask: t('reforge.imprint.ask'),
-        act: () => told(imprint(entity, item, id), () => t('reforge.imprinted', { name: itemName(item) })),
+        act: () =>
+          resultOf(imprint(entity, item, id), () => t('reforge.imprinted', { name: itemName(item) })),
       })),
     lift: (entity, item) =>
       linesOf(entity, 'lift', item, (line) => ({
         ask: t('reforge.lift.ask', { name: itemName(item) }),
-        act: () => told(liftLine(entity, item, line), () => t('reforge.lifted')),
+        act: () => resultOf(liftLine(entity, item, line), () => t('reforge.lifted')),
       })),
     salvage: (entity, item) => [
       {
@@ -151,7 +152,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         price: { gold: 0, essence: 0 },
         refusal: null,
         ask: t('reforge.salvage.ask', { name: itemName(item) }),
-        act: () => ({ told: t('reforge.salvaged', { essence: salvage(entity, [item]) }) }),
+        act: () => ({ message: t('reforge.salvaged', { essence: salvage(entity, [item]) }) }),
       },
     ],
     scry: (entity, item) => [
@@ -161,7 +162,7 @@ const ACTIONS: Partial<Record<ReforgePage, (entity: Entity, item: ItemRecord) =>
         price: PRICES.scry(),
         refusal: reforgeRefusal(entity, 'scry', item),
         act: () =>
-          told(scry(entity, item), () => {
+          resultOf(scry(entity, item), () => {
             const set = setOf(item);
             return t('reforge.scried', { name: set ? setName(set) : '' });
           }),
@@ -212,7 +213,7 @@ function Bench(props: {
   const notice = useSignal('');
   const redraw = useSignal(0);
   void redraw.value;
-  const tell = (line: string) => {
+  const showMessage = (line: string) => {
     notice.value = line;
     redraw.value++;
   };
@@ -223,16 +224,16 @@ function Bench(props: {
     (await messageBox(question, { title: t('reforge.title'), buttons: yesNo(), destroys: true })) === 0;
   const begin = async ({ refusal, ask, act }: ReforgeAction) => {
     if (refusal || !(await isSure(ask))) {
-      if (refusal) tell(t(`reforge.refuse.${refusal}`));
+      if (refusal) showMessage(t(`reforge.refuse.${refusal}`));
       return;
     }
     const done = act();
-    tell(typeof done === 'string' ? t(`reforge.refuse.${done}`) : done.told);
+    showMessage(typeof done === 'string' ? t(`reforge.refuse.${done}`) : done.message);
   };
   const every = everyMagic(entity);
   const salvageEvery = async () => {
     if (await isSure(t('reforge.everyMagic.ask', { n: every.length })))
-      tell(t('reforge.salvaged', { essence: salvage(entity, every) }));
+      showMessage(t('reforge.salvaged', { essence: salvage(entity, every) }));
   };
   const deeds = (piece && ACTIONS[page.value]?.(entity, piece)) ?? [];
   return (

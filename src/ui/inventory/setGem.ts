@@ -41,7 +41,7 @@ export const gemPlaces = (entity: Entity): readonly Place[] =>
     }),
   );
 
-export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string) => void): void {
+export function askGemPlace(entity: Entity, gem: ItemRecord, showMessage: (line: string) => void): void {
   const places = gemPlaces(entity);
   const labels = places.map(({ piece, line }) =>
     t('reforge.place', {
@@ -57,13 +57,15 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, told: (line: string
       if (answer !== 0) return;
       // Breaks the old gem only if the player can pay for the new one.
       if (entity.gold < PRICES.setGem(piece).gold) {
-        told(t('reforge.refuse.gold'));
+        showMessage(t('reforge.refuse.gold'));
         return;
       }
       takeGem(entity, piece, line, 'breakGem');
     }
     const refusal = setGem(entity, piece, line, gem);
-    told(refusal ? t(`reforge.refuse.${refusal}`) : t('reforge.gemSet', { power: lineWords(piece, line) }));
+    showMessage(
+      refusal ? t(`reforge.refuse.${refusal}`) : t('reforge.gemSet', { power: lineWords(piece, line) }),
+    );
   };
   pickFromList(labels, (index) => void set(places[index]!), t('reforge.setGem', { gem: itemName(gem) }));
 }

@@ -421,7 +421,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
       {at === 'in' && (
         <>
           {record.value ? <Record record={record.value} /> : <p>{t('account.card.title.loading')}</p>}
-          <Wear service={service} held={held.value} ask={ask} tell={(text) => (notice.value = text)} />
+          <Wear service={service} held={held.value} ask={ask} showMessage={(text) => (notice.value = text)} />
           {guest ? (
             <ActionRow
               label={t('account.card.act.giveUsername')}
@@ -452,9 +452,9 @@ function Wear(props: {
   readonly service: AccountClient;
   readonly held: UnknownRecord;
   readonly ask: Ask;
-  tell(text: string): void;
+  showMessage(text: string): void;
 }) {
-  const { service, held, ask, tell } = props;
+  const { service, held, ask, showMessage } = props;
   const worn = useSignal(service.session);
   const holds = (list: unknown, one: string) => Array.isArray(list) && list.includes(one);
   const glyphs = GLYPHS.filter((glyph) => holds(held['glyphs'], glyph));
@@ -469,7 +469,7 @@ function Wear(props: {
     if (!answer) return;
     service.updateHonours(answer);
     worn.value = service.session;
-    tell(told);
+    showMessage(told);
   };
   return (
     <>

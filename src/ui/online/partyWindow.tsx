@@ -47,8 +47,8 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
   const { state, self } = host;
   const leads = state?.leader === self;
   const act = (work: Promise<string | null>) =>
-    void work.then((told) => {
-      notice.value = told ?? '';
+    void work.then((message) => {
+      notice.value = message ?? '';
     });
   const isThere = (id: string) => id !== self && host.placeOf(id) !== null;
   const copy = async () => {

@@ -29,7 +29,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       first={first}
       staged={staged.value.has(item)}
       value={t('trade.price', { gold: priceOf(item) })}
-      onLight={() => (focused.value = item)}
+      onFocused={() => (focused.value = item)}
       onPress={() => toggle(item)}
     />
   );

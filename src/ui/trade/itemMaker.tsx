@@ -41,8 +41,8 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   const notice = useSignal('');
   const redraw = useSignal(0);
   void redraw.value;
-  const did = (told = '') => {
-    notice.value = told;
+  const did = (message = '') => {
+    notice.value = message;
     redraw.value++;
   };
   const things = sorted(entity.items).filter(

@@ -56,12 +56,12 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     },
     async post({ recipe, quality, pay }) {
       const refusal = commission(work, player, { region, recipe, quality, pay, day });
-      if (refusal === 'full') return { ok: false, told: t('prof.work.comm.full', { n: MAX_COMMISSIONS }) };
+      if (refusal === 'full') return { ok: false, message: t('prof.work.comm.full', { n: MAX_COMMISSIONS }) };
       if (refusal) {
         const balance = silver(purseOf(work.goods, player));
-        return { ok: false, told: t('prof.work.comm.short', { balance }) };
+        return { ok: false, message: t('prof.work.comm.short', { balance }) };
       }
-      return { ok: true, told: t('prof.work.posted', { region: regionName(region) }) };
+      return { ok: true, message: t('prof.work.posted', { region: regionName(region) }) };
     },
     async withdraw(row) {
       const found = own(row);

@@ -60,14 +60,14 @@ export function commissionDesks(
       told: string,
     ): Promise<Posted> => {
       const answer = await askAs(service, character, request, body);
-      if (!answer.ok) return { ok: false, told: refusalText(answer) };
+      if (!answer.ok) return { ok: false, message: refusalText(answer) };
       const granted: UnknownRecord = answer;
       const [deal] = readDeals([granted['deal']]);
       if (deal) settle(deal);
-      return { ok: true, told };
+      return { ok: true, message: told };
     };
     const change = async <N extends OwnRequest>(...asked: Parameters<typeof tryChange<N>>): Promise<string> =>
-      (await tryChange(...asked)).told;
+      (await tryChange(...asked)).message;
     return {
       takesNames: true,
       most: MAX_COMMISSIONS,

@@ -53,13 +53,13 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
   const notice = useSignal('');
   const alive = useMounted();
   const reload = async () => {
-    const [told, guild] = await Promise.all([
+    const [answer, guild] = await Promise.all([
       service.ask('charter', { character, seat }),
       service.ask('guild', { character }),
     ]);
     if (!alive.current) return;
-    if (told.ok) charter.value = readCharter(told);
-    else notice.value = refusalText(told);
+    if (answer.ok) charter.value = readCharter(answer);
+    else notice.value = refusalText(answer);
     if (guild.ok) own.value = readGuildNews(guild);
   };
   useEffect(() => void reload(), []);

@@ -55,11 +55,11 @@ function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord
     (item) => typeof item.equipSlot !== 'number' && !isUnlisted(item) && readItemRecord(item) && of(item),
   );
   const give = (item: ItemRecord) => {
-    const told = t('guilds.gave', { name: itemName(item) });
+    const message = t('guilds.gave', { name: itemName(item) });
     const all = countOf(item);
     const hand = (stackCount: number) => {
       const piece = readItemRecord({ ...item, stackCount });
-      if (piece) desk.act('giveGuild', { item: piece }, told);
+      if (piece) desk.act('giveGuild', { item: piece }, message);
     };
     if (all === 1) hand(1);
     else askAmount(itemName(item), all, hand);
