@@ -58,14 +58,14 @@ function restoredTo(specialisation: Entity['specialisation']): readonly number[]
 
 test.each<[what: string, is: () => unknown, expected: unknown]>([
   [
-    'a greatsword of the best metal hits several times harder than a dagger',
+    "a greatsword of the best material does several times a dagger's damage",
     () => blowsWith('Daedric:Greatsword') / blowsWith('Iron:Dagger') > 3,
     true,
   ],
-  ['nobody drinks more health than there is', () => drunkFrom(2), 2],
-  ['an hour of sleep gives an eighth of all magicka', () => restedFor(() => {}), 10],
+  ["draining takes at most the target's health", () => drunkFrom(2), 2],
+  ['an hour of sleep restores an eighth of the spell points', () => restedFor(() => {}), 10],
   [
-    'and four tenths of that to a stunted talent',
+    'and 40 percent of that with StuntedMagicka',
     () =>
       restedFor((ada) =>
         Object.assign(ada, {
@@ -77,8 +77,8 @@ test.each<[what: string, is: () => unknown, expected: unknown]>([
       ),
     4,
   ],
-  ['a kill gives a necromancer a tenth', () => restoredTo('necromancer'), [30, 20]],
-  ['and others nothing', () => restoredTo(undefined), [10, 10]],
+  ['a kill restores a tenth to a necromancer', () => restoredTo('necromancer'), [30, 20]],
+  ['and nothing to others', () => restoredTo(undefined), [10, 10]],
 ])('%s', (_, is, expected) => expect(is()).toEqual(expected));
 
 test('a vampire catches no disease that others catch', () => {

@@ -243,7 +243,7 @@ export class SceneController implements PositionHolder {
       await this.#moving;
       return true;
     } catch (error) {
-      console.error('[scene] the way is closed:', error);
+      console.error('[scene] the change failed:', error);
       return false;
     } finally {
       this.#moving = null;

@@ -29,11 +29,11 @@ describe('the object that the player is aiming at', () => {
     ['a bed through the ceiling', thing('bed', [0, 3, 1], 0.8, 1), towards(0, 1, 0.7), 1.35, false],
     ['a bed in the room', thing('bed', [0, 0, 2], 0.8, 1), towards(0, -0.6, 1), 2.9, true],
     // In a wide doorway, facing the hall with the door behind.
-    ['a door that one has come through', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, 1), 9, false],
-    ['a door that one turns back to', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, -1), 0.9, true],
-    ['a board in the face of a wall', thing('sign', [0, 0, 3], 0.1, 2), towards(0, 0, 1), 2.8, true],
+    ['a door behind the player', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, 1), 9, false],
+    ['a door after turning around', thing('portal', [0, 0, -0.9], 1.5, 3), towards(0, 0, -1), 0.9, true],
+    ['a sign on a wall', thing('sign', [0, 0, 3], 0.1, 2), towards(0, 0, 1), 2.8, true],
     ['a person behind a wall', thing('person', [0, 0, 3.2], 0.3, 1.8), towards(0, 0, 1), 2.8, false],
-    ['a heap at one’s feet', thing('loot', [0, 0, 0.1], 0.45, 0.6), towards(0, -1, 0.1), 1.7, true],
+    ["a heap at the player's feet", thing('loot', [0, 0, 0.1], 0.45, 0.6), towards(0, -1, 0.1), 1.7, true],
   ] as const)('%s', (_, what, look, wall, isSeen) => {
     const things = new Things();
     things.add(what);
@@ -41,8 +41,8 @@ describe('the object that the player is aiming at', () => {
   });
 
   it.each([
-    ['the boat behind a friend who sits in her', true, 2.5, 'thing'],
-    ['a friend who stands before her', false, 2.5, 'person'],
+    ['the boat behind a friend who sits in it', true, 2.5, 'thing'],
+    ['a friend who stands in front of the boat', false, 2.5, 'person'],
     ['a friend who sits in a boat, with something out of reach behind them', true, 7, 'person'],
   ] as const)('%s', (_, aboard, away, seen) => {
     const things = new Things();

@@ -86,7 +86,7 @@ it.each([
   ['from behind', [0, 0, -2], true, 10],
   ['from the side of a small shield', [2, 0, 0.2], true, 10],
   ['with the shield down', [0, 0, 2], false, 10],
-  ['from nobody that can be made out', null, true, 10],
+  ['from an unknown attacker', null, true, 10],
 ] as const)('a shield stops a blow %s or not', (_where, from, guarding, through) => {
   const player = armed('Buckler');
   const pushed: number[] = [];

@@ -387,13 +387,13 @@ describe('a saved character', () => {
       { legal: { 3: { reputation: 0, charges: ['Theft'] } } },
     ],
     [
-      'timers that never end',
+      'timers that never expire',
       { standing: { penance: { a: 5, b: 'soon', c: null }, pardons: 3 } },
       { standing: { challengeAt: {}, graceUntil: {}, penance: { a: 5 }, pardons: {}, warned: {} } },
     ],
     ['an unknown foe', { revenants: [{ mobileType: 9999 }, null] }, { revenants: [] }],
     [
-      'a spell of a later version',
+      'a spell of a newer version',
       {
         spells: [
           { name: 'Tide', effects: [{ type: 0 }, { type: 9999 }] },
@@ -402,7 +402,7 @@ describe('a saved character', () => {
       },
       { spells: [{ name: 'Heal', element: 4, rangeType: 1, icon: 0, effects: [{ type: 0 }] }] },
     ],
-    ['a light that is none', { light: { kind: 3, minutesLeft: 5 } }, { light: undefined }],
+    ['an invalid light source', { light: { kind: 3, minutesLeft: 5 } }, { light: undefined }],
   ])('with %s loses only that value, and the save keeps it', (_, fields, expected) => {
     const unread: Unread[] = [];
     const loaded = loadCharacter({ ...(writeCharacter(testCharacter()) as object), ...fields }, unread)!;

@@ -56,7 +56,7 @@ describe('a class bonus against a kind of foe', () => {
     ['the dead', hunter(), foe(FOE.Zombie), 4],
     ['beasts', hunter(), foe(FOE.GiantRat), -4],
     ['people', hunter(), foe(FOE.Thief), 4],
-    ['orcs, who are no people', hunter(), foe(FOE.Orc), 0],
+    ['orcs, which are not humans', hunter(), foe(FOE.Orc), 0],
     ['imps', hunter(), foe(FOE.Imp), 0],
     ['the player', hunter(), testCharacter(), 4],
     ['a player who is a vampire', hunter(), vampire, 4],
@@ -258,10 +258,10 @@ describe('a telegraphed blow', () => {
   const { TELL_MIN_WINDUP: floor, IRON_EXTRA: iron, WINDUP_ELITE: elite, WINDUP_RANK: rank } = BLOW_TUNING;
   it.each<[string, number, Parameters<typeof tellWindup>[1], Parameters<typeof tellWindup>[2], number]>([
     ['varies', 1, null, { roll: 1 }, BLOW_TUNING.WINDUP_VARY[1]],
-    ['does not vary when told so', 1, { rank: 0 }, { roll: null }, 1],
-    ['is quicker from the elite', 1, { elite: true, rank: 2 }, { roll: null }, elite * (1 - rank * 2)],
-    ['takes longer in iron', 1, null, { roll: null, guard: 'iron' }, 1 + iron],
-    ['is never too quick to answer, iron and all', 0.01, null, { roll: null, guard: 'iron' }, floor],
+    ['does not vary if `roll` is null', 1, { rank: 0 }, { roll: null }, 1],
+    ['is shorter for elite foes', 1, { elite: true, rank: 2 }, { roll: null }, elite * (1 - rank * 2)],
+    ['is longer for iron blows', 1, null, { roll: null, guard: 'iron' }, 1 + iron],
+    ['has a minimum length, also for iron blows', 0.01, null, { roll: null, guard: 'iron' }, floor],
     [
       'is a revenant’s own',
       1,

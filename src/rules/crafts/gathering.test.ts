@@ -93,7 +93,7 @@ describe('gathering mini-games', () => {
     ['pick at the glint', () => new Strike(3, seededRandom(1)), onGlint, 'clean'],
     ['pick at random', () => new Strike(3, seededRandom(1)), () => ({ pressed: true, right: 12 }), 'plain'],
     ['still hand', () => new Steady(), () => ({ held: true }), 'clean'],
-    ['hand that lets go', () => new Steady(), () => ({}), null],
+    ['hand that releases the button', () => new Steady(), () => ({}), null],
     ['knife on the line', () => new Trace(seededRandom(1)), alongCut(), 'clean'],
     ['net held well', () => new Net(seededRandom(3), false), fisher(), 'clean'],
     [

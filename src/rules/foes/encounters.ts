@@ -43,7 +43,7 @@ const levelOf = (foe: number, visitor: number) => (isHumanFoe(foe) ? visitor : f
 
 function rowOf(place: EncounterPlace): (typeof ENCOUNTERS)[number] {
   const row = ENCOUNTERS.find(({ key }) => key === String(place));
-  if (!row) throw new Error(`nobody is known to live at "${place}"`);
+  if (!row) throw new Error(`[tables] encounters: "${place}" is missing`);
   return row;
 }
 

@@ -26,7 +26,7 @@ function haunted(...given: readonly Partial<Revenant>[]) {
 test.each([
   { name: 'gave up', foe: { ...orc(), yielded: true }, ally: friend },
   { name: 'fell too', foe: { ...orc(), dead: true }, ally: friend },
-  { name: 'felled nobody of ours', foe: orc(), ally: null },
+  { name: 'defeated no ally', foe: orc(), ally: null },
 ])('a foe that $name does not come back', ({ foe, ally }) => {
   expect(recordRevenant(testCharacter(), foe, ally, null, { now: 0 })).toBeNull();
 });
@@ -39,7 +39,7 @@ it('of the revenants that are due, the highest rank comes out, one at a time; ni
 
   const stalked = haunted({ rank: 2, dueAt: 1, learned: ['nightStalker'] });
   const never = () => {
-    throw new Error('nobody is due');
+    throw new Error('no revenant is due');
   };
   expect(nextRevenantOut(stalked, { now: 10, isDay: true, rolls: never })).toBeNull();
   expect(nextRevenantOut(stalked, { now: 10, isDay: false, rolls: () => 0 })?.rank).toBe(2);

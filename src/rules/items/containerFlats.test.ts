@@ -5,7 +5,7 @@ test.each([
   ['any cupboard', 41_877, true],
   ['a chest of drawers', 41_003, true],
   ['a table', 41_005, false],
-  ['what stands in the next archive', 41_150, false],
+  ['a record of the next archive', 41_150, false],
 ])('%s is a container: %s %s', (_, id, holds) => expect(isContainerFlat(id)).toBe(holds));
 
 test('a record above 99 is not taken for a container of the next archive', () => {

@@ -30,7 +30,7 @@ test.each([
     gives: at(RAMP.dark, 14),
     what: 'the lightest black is not the mask',
   },
-  { dye: DYES.White, of: MASK, gives: MASK, what: 'what is see-through stays so' },
+  { dye: DYES.White, of: MASK, gives: MASK, what: 'transparent pixels stay transparent' },
   {
     dye: DYES.Unchanged,
     of: at(CLOTH_RAMP, 6),

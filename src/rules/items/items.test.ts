@@ -145,15 +145,15 @@ describe('an item from outside', () => {
     ['no record', 'sword'],
     ['an unknown kind', { ...sword, templateIndex: 9999 }],
     ['another group than its kind', { ...sword, group: 'Gems' }],
-    ['a value that is no number', { ...sword, value: Number.NaN }],
+    ['a value of NaN', { ...sword, value: Number.NaN }],
     ['a value as text', { ...sword, value: '5' }],
-    ['a stack of what does not stack', { ...sword, stackCount: 500 }],
+    ['a stack of items that do not stack', { ...sword, stackCount: 500 }],
     ['more condition than it can have', { ...sword, currentCondition: 99_999 }],
-    ['a power out of all proportion', { ...sword, enchantments: [{ type: 10, param: 1e9 }] }],
+    ['a power that is too strong', { ...sword, enchantments: [{ type: 10, param: 1e9 }] }],
     ['an unknown power', { ...sword, enchantments: [{ type: 999, param: 1 }] }],
     ['quest things', { ...sword, questItem: true }],
     ['lent arms', { ...sword, lent: 'arms' }],
-    ['a sword that says it is an artifact', { ...sword, artifact: true }],
+    ['a sword marked as an artifact', { ...sword, artifact: true }],
   ])('is refused with %s', (_, raw) => {
     expect(readItemRecord(raw)).toBeNull();
   });
@@ -217,7 +217,7 @@ it('mods can add kinds after the end of the table, and the last registration cou
 
 it.each<[string, Partial<ItemRecord>, number]>([
   ['an artifact keeps its colours', { ...makeByName('Dagger'), artifact: true, dyeColor: 4 }, 99],
-  ['colour 0 is a colour', { ...makeByName('Dagger'), dyeColor: 0 }, 0],
+  ['colour 0 is valid', { ...makeByName('Dagger'), dyeColor: 0 }, 0],
   ['steel looks like steel', makeByName('Steel:Helm'), 13],
   ['a shirt without a dye may still be coloured', { ...makeItem(167), dyeColor: 7 }, 7],
 ])('%s', (_, item, colour) => {

@@ -14,13 +14,13 @@ it.each([
   ['a story that is believed', {}, 'ask', {}, 0, 'letIn', true],
   ['a story that is not', {}, 'ask', {}, 0.99, 'refused', false],
   ['the same story again', { refused: true }, 'ask', {}, 0, 'refusedBefore', false],
-  ['a face from the list', {}, 'ask', { wanted: true }, 0, 'known', false],
-  ['a bad name', {}, 'ask', { reputation: -5 }, 0, 'shut', false],
+  ['a wanted character', {}, 'ask', { wanted: true }, 0, 'known', false],
+  ['a character with a bad reputation', {}, 'ask', { reputation: -5 }, 0, 'shut', false],
   ['a familiar face', { letIn: 2 }, 'ask', {}, 0.99, 'waved', true],
-  ['somebody who lives here', {}, 'ask', { atHome: true }, 0.99, 'waved', true],
+  ['a house owner', {}, 'ask', { atHome: true }, 0.99, 'waved', true],
   ['gold', {}, 'bribe', {}, 0, 'bribed', true],
   ['an empty purse', {}, 'bribe', { player: { ...player, gold: bribeFor(player) - 1 } }, 0, 'noGold', false],
-  ['anybody after an alarm', { barred: true }, 'bribe', {}, 0, 'barred', false],
+  ['any character after an alarm', { barred: true }, 'bribe', {}, 0, 'barred', false],
 ] as const)('%s before a locked gate', (_, gate, plea, asker, roll, answer, open) => {
   const night = { ...newNight(9), ...gate };
   expect(answerAtGate(night, plea, { ...stranger, ...asker }, VENAL, roll)).toBe(answer);

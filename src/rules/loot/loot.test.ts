@@ -19,25 +19,30 @@ const sword = (fields: Partial<ItemRecord>): ItemRecord => ({ ...makeByName('Ste
 
 it.each<[string, Partial<ItemRecord>, number, number | null]>([
   ['a rare line', { rarity: 'rare', affixes: [{ id: 'bear' }] }, 0, 6],
-  ['a line with a gem in it', { rarity: 'rare', affixes: [{ id: 'bear', gem: 1 }] }, 0, null],
-  ['a line that nobody knows', { rarity: 'rare', affixes: [{ id: 'dodo' }] }, 0, null],
-  ['no line at all', { rarity: 'rare' }, 0, null],
+  ['an affix with a gem', { rarity: 'rare', affixes: [{ id: 'bear', gem: 1 }] }, 0, null],
+  ['an unknown affix', { rarity: 'rare', affixes: [{ id: 'dodo' }] }, 0, null],
+  ['an item without affixes', { rarity: 'rare' }, 0, null],
   [
-    'the technique of a legend, wherever it stands',
+    'the technique affix of a legendary item at any position',
     { rarity: 'legendary', affixes: [{ id: 'technique' }] },
     0,
     6,
   ],
-  ['a legend that has not woken', { rarity: 'legendary', affixes: [{ id: 'bear' }, { id: 'cat' }] }, 1, null],
+  [
+    'a legendary item that is not exalted',
+    { rarity: 'legendary', affixes: [{ id: 'bear' }, { id: 'cat' }] },
+    1,
+    null,
+  ],
   ['an exalted one', { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }, { id: 'cat' }] }, 1, 10],
   [
-    'an exalted one before its threshold',
+    'an exalted item before the threshold',
     { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }, { id: 'cat' }] },
     0,
     null,
   ],
   [
-    'an exalted one without a threshold',
+    'an exalted item without a threshold',
     { rarity: 'legendary', exalted: true, affixes: [{ id: 'bear' }] },
     0,
     null,

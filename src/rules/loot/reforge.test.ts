@@ -66,8 +66,8 @@ it('reforging replaces an affix and the name, and costs more each time', () => {
 });
 
 it.each<[why: string, fields: Partial<ItemRecord>, gold: number, essence: number, refusal: string]>([
-  ['nobody has told what it is', { unidentified: true }, 5000, 50, 'unidentified'],
-  ['legends stay what they are', { rarity: 'legendary' }, 5000, 50, 'fixed'],
+  ['the item is unidentified', { unidentified: true }, 5000, 50, 'unidentified'],
+  ['the item is legendary', { rarity: 'legendary' }, 5000, 50, 'fixed'],
   ['no gold', {}, 3, 50, 'gold'],
   ['no essence', {}, 5000, 0, 'essence'],
 ])('nothing is changed or paid when %s', (_, fields, gold, essence, refusal) => {

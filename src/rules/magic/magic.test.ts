@@ -218,7 +218,7 @@ describe('a disease', () => {
 
   it.each([
     ['the first evening', 0, DAY - 1, []],
-    ['the day on which it shows', DAY - 1, DAY, ['Cholera']],
+    ['the day on which it appears', DAY - 1, DAY, ['Cholera']],
     ['the days after', DAY, 3 * DAY, []],
   ])('is reported once when it appears: %s', (_, from, to, felt) => {
     const ada = testCharacter();
@@ -229,7 +229,7 @@ describe('a disease', () => {
   it.each<[string, Partial<Entity>, boolean, boolean]>([
     ['anybody', {}, false, false],
     ['a Sun Elf', { race: 'sunelf' }, true, false],
-    ['a Sun Elf who is no player', { race: 'sunelf', isPlayer: false }, false, false],
+    ['a Sun Elf NPC', { race: 'sunelf', isPlayer: false }, false, false],
     ['a Wood Elf', { race: 'woodelf' }, false, true],
     ['a werewolf', { racialOverride: { kind: 'werewolf', fedAt: 0 } }, false, true],
     [
@@ -239,7 +239,7 @@ describe('a disease', () => {
       false,
     ],
     ['a vampire', { racialOverride: { kind: 'vampire', fedAt: 0, immuneParalysis: true } }, true, true],
-    ['somebody bitten', { racialOverridePending: 'vampire' }, false, true],
+    ['an infected character', { racialOverridePending: 'vampire' }, false, true],
   ])('or paralysis can affect %s or not', (_, changes, paralysis, disease) => {
     const character = testCharacter(changes);
     expect([isParalysisImmune(character), isDiseaseImmune(character)]).toEqual([paralysis, disease]);
@@ -314,8 +314,8 @@ const heal: SpellEffect = { type: effectType('heal') };
 
 describe('a spell record', () => {
   it.each<[string, unknown, unknown]>([
-    ['keeps its first three good effects', [{ type: -1 }, heal, heal, heal, heal], [heal, heal, heal]],
-    ['with no good effect is refused', [{ type: 1.5 }, null, { type: '3' }], undefined],
+    ['keeps its first three valid effects', [{ type: -1 }, heal, heal, heal, heal], [heal, heal, heal]],
+    ['without a valid effect is refused', [{ type: 1.5 }, null, { type: '3' }], undefined],
   ])('%s', (_, effects, kept) => {
     expect(normalizeSpellRecord({ effects })?.effects).toEqual(kept);
   });
@@ -351,11 +351,11 @@ it.each<[string, Partial<Entity>, number]>([
     50,
   ],
   ['a mastered school is cheaper', { masterSkills: { on: true, mastered: ['Destruction'] } }, 90],
-  ['and leaves other schools alone', { masterSkills: { on: true, mastered: ['Illusion'] } }, 100],
-  ['a specialisation is worth more below half of one’s magic', { magicka: 49, specialisation: 'x' }, 85],
+  ['and does not affect other schools', { masterSkills: { on: true, mastered: ['Illusion'] } }, 100],
+  ['a specialisation gives more below half of the spell points', { magicka: 49, specialisation: 'x' }, 85],
   ['and less at exactly half', { magicka: 50, specialisation: 'x' }, 95],
-  ['nothing ever makes a spell dearer', { activeEffects: [worn('Focus', -40)] }, 100],
-  ['foes pay in full', { isPlayer: false, activeEffects: [worn('Focus', 30)] }, 100],
+  ['a reduction is never negative', { activeEffects: [worn('Focus', -40)] }, 100],
+  ['foes have no reduction', { isPlayer: false, activeEffects: [worn('Focus', 30)] }, 100],
 ])('%s', (_, changes, cost) => {
   const ada = { ...testCharacter(), maxMagicka: 100, ...changes };
   expect(reducedSpellCost(ada, 100, spell('Fireball'))).toBe(cost);

@@ -61,7 +61,7 @@ describe('a furnished house', () => {
     ['a bed on the floor', ['floor', 'up', false], true],
     ['a bed on a table', ['floor', 'up', true], false],
     ['a candle on a table', ['top', 'up', true], true],
-    ['a bed before the wall that one points at', ['floor', 'wall', false], true],
+    ['a bed aimed at a wall', ['floor', 'wall', false], true],
     ['a tapestry on the floor', ['wall', 'up', false], false],
     ['a chandelier under the ceiling', ['ceiling', 'down', false], true],
   ])('accepts %s: %s %s', (_, where, may) => expect(goesOn(...where)).toBe(may));
@@ -77,8 +77,8 @@ describe('placed items', () => {
   const sword = makeByName('Steel:Broadsword');
   it.each([
     ['a sword', sword, true],
-    ['one that is worn', { ...sword, equipSlot: 3 }, false],
-    ['one that a quest wants', { ...sword, questItem: true }, false],
+    ['a worn item', { ...sword, equipSlot: 3 }, false],
+    ['a quest item', { ...sword, questItem: true }, false],
     ['money', makeByName('Gold Pieces'), false],
   ])('%s', (_, item, may) => expect(itemDecorPlacement(item) !== null).toBe(may));
 

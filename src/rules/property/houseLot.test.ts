@@ -16,6 +16,6 @@ test('a house has a yard around its walls, relative to its block', () => {
 
 test.each([
   ['without a width', [3, 0, 1, 3, 4, 9]],
-  ['that breaks off', [3, 0, 1, 5, 4]],
+  ['that is incomplete', [3, 0, 1, 5, 4]],
   ['of nothing', [1, 0, 1, Number.NaN, 2, 2]],
 ])('a box %s has none', (_, bounds) => expect(houseLotRect([0, 0, 0], bounds)).toBeNull());

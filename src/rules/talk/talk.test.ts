@@ -52,7 +52,7 @@ describe('the way to a building', () => {
     ['seldom marked on the map', 0.2, false, false, [9]],
     ['mostly told', 0.5, false, false, []],
     ['always marked for a quest', 0.9, false, true, [9]],
-    ['always told indoors', 0.1, true, true, []],
+    ['always described indoors', 0.1, true, true, []],
   ] as const)('is %s', (_, random, inside, quest, marked) => {
     const place: QuestPlace | null = quest ? { questPlaceResourceHintTypeReceived: 'None' } : null;
     const answer = answers(random, inside, place);

@@ -52,9 +52,9 @@ describe('travel on foot', () => {
 describe('a walled town next to the way', () => {
   const town = { west: 0, south: 0, east: 100, north: 100 };
   it.each([
-    ['is passed by its nearer corner', [50, -20], [-20, 80], [[-12, -12]]],
+    ['is passed by the nearer corner', [50, -20], [-20, 80], [[-12, -12]]],
     [
-      'takes two to go round',
+      'is passed by two corners',
       [50, -20],
       [40, 200],
       [
@@ -63,7 +63,7 @@ describe('a walled town next to the way', () => {
       ],
     ],
     ['is not in the way', [50, -20], [300, -20], []],
-    ['holds whoever stands in it', [50, 50], [300, 50], []],
+    ['has no way around for a start inside it', [50, 50], [300, 50], []],
   ] as const)('%s', (_, from, to, corners) => {
     expect(aroundPlace(from, to, town)).toEqual(corners);
   });

@@ -22,7 +22,7 @@ export function dungeonPlan(
   getBlock: (name: string) => DungeonBlock | null,
 ): InnerPlan {
   const { dungeon, mapTableData, name } = location;
-  if (!dungeon) throw new Error(`[world] there is nothing under ${name}`);
+  if (!dungeon) throw new Error(`[world] ${name} has no dungeon`);
   const parts: PlacedPart[] = [];
   // The entrance block comes first, so that the entrance is portal 0.
   const blocks = [...dungeon.blocks].sort((a, b) => Number(b.start) - Number(a.start));

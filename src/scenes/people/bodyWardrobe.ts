@@ -142,7 +142,7 @@ export class BodyWardrobe {
     } catch (error) {
       outfit.isLost = true;
       this.told(error);
-      console.warn('[tarn] a body could not be put together:', error);
+      console.warn('[tarn] a body could not be built:', error);
     }
   }
 

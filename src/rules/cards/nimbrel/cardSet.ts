@@ -43,7 +43,7 @@ const effect: Cell<Effect> = (source) => {
   const [does = '', value = ''] = deed.split(':');
   const known: readonly string[] = [...WHOSE, ...PICKS, ...COSTS, ...BREEDS, 'all'];
   const strange = words.find((word) => !known.includes(word));
-  if (strange !== undefined) throw new Error(`"${strange}" says nothing of whom`);
+  if (strange !== undefined) throw new Error(`"${strange}" is an unknown word in an effect`);
   const said = <Word extends string>(choices: readonly Word[]) =>
     choices.find((choice) => words.includes(choice)) ?? null;
   return {

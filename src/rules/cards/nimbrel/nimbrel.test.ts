@@ -80,10 +80,16 @@ test.each([
   ['a unit', 'unit', 'magesGuildHall', [], 2],
   ['a spell', 'spell', 'wayrest', [], 2],
   ['a spell at its own hall', 'spell', 'magesGuildHall', [], 1],
-  ['a spell with help from afar', 'spell', 'magesGuildHall', [piece('clavicusVile')], 0],
-  ['never less than nothing', 'spell', 'magesGuildHall', [piece('clavicusVile'), piece('clavicusVile')], 0],
-  ['a card face down helps nobody', 'spell', 'wayrest', [piece('clavicusVile', { down: true })], 2],
-  ['what it has become counts', 'spell', 'wayrest', [piece('rat', { form: 'clavicusVile' })], 1],
+  ['a spell with a discount card elsewhere', 'spell', 'magesGuildHall', [piece('clavicusVile')], 0],
+  ['at a cost of at least 0', 'spell', 'magesGuildHall', [piece('clavicusVile'), piece('clavicusVile')], 0],
+  ['with a card that is face down', 'spell', 'wayrest', [piece('clavicusVile', { down: true })], 2],
+  [
+    'with a card that was turned into another',
+    'spell',
+    'wayrest',
+    [piece('rat', { form: 'clavicusVile' })],
+    1,
+  ],
 ] as const)('what a card costs: %s', (_, kind, holding, own, cost) =>
   expect(handCardCost(table([], [...own], [], holding), { kind, cost: 2 }, 0, 0)).toBe(cost),
 );
