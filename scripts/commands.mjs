@@ -38,6 +38,11 @@ export const online = /** @type {const} */ ({
   options: {
     port: { type: 'string', default: '4190', value: 'PORT', does: 'where it listens' },
     public: { type: 'string', value: 'NAME[:PORT]', does: 'how players elsewhere reach this machine' },
+    'behind-proxy': {
+      type: 'boolean',
+      default: false,
+      does: 'a load balancer names each player in a line of the PROXY protocol',
+    },
     local: { type: 'boolean', default: false, does: 'this machine alone' },
     folder: {
       type: 'string',

@@ -45,6 +45,7 @@ async function begin(): Promise<void> {
     build: version,
     moderators: namesIn(values.moderators),
     developers: namesIn(values.developers),
+    behindProxy: values['behind-proxy'],
     port: Number(values.port),
     host: local ? '127.0.0.1' : '0.0.0.0',
     ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),

@@ -5,7 +5,7 @@
 
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Server as Listener, Socket } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { parseRecord, type UnknownRecord } from '../src/core/loose';
 import { versionFault } from '../src/rules/online/frames';
@@ -16,6 +16,7 @@ import type { Documents, Reply } from './accounts/requests';
 import { digest } from './accounts/secrets';
 import { type Database, isInUse, openDatabase, subscribe } from './database/database';
 import type { Keys } from './keys';
+import { networkOf, ProxyListener } from './proxy';
 import { MAX_FRAME_BYTES } from './relay/limits';
 import { Relay } from './relay/relay';
 
@@ -28,6 +29,8 @@ export interface ServiceOptions {
   readonly host?: string;
   /** Name and port at which players reach this process, if there are several. */
   readonly address?: string;
+  /** A load balancer passes all connections on. Without it anybody could claim any address. */
+  readonly behindProxy?: boolean;
   readonly build?: string;
   readonly mostInRoom?: number;
   readonly now?: () => number;
@@ -47,6 +50,7 @@ export class Service {
   private constructor(
     readonly port: number,
     private readonly server: Server,
+    private readonly listener: Listener,
     private readonly sockets: WebSocketServer,
     private readonly database: Database,
     private readonly requests: RequestHandler,
@@ -60,15 +64,21 @@ export class Service {
     if (options.developers) await appoint(database, 'dev', options.developers);
     const answering = new RequestHandler(database, now);
     const server = createServer(keys, (request, response) => {
-      answer(request, response, answering, documents).catch(() => response.destroy());
+      answer(request, addressOf(request.socket), response, answering, documents).catch(() =>
+        response.destroy(),
+      );
     });
+    const proxy = options.behindProxy ? new ProxyListener(server) : null;
+    const listener = proxy?.listener ?? server;
+    const addressOf = (socket: Socket) =>
+      networkOf(proxy ? proxy.addressOf(socket) : (socket.remoteAddress ?? ''));
     // Longer than the usual pause between two requests, so that a client seldom needs a new TLS handshake.
     server.keepAliveTimeout = 65_000;
     await new Promise<void>((resolve, reject) => {
-      server.once('error', reject);
-      server.listen(port, host, resolve);
+      listener.once('error', reject);
+      listener.listen(port, host, resolve);
     });
-    const at = (server.address() as AddressInfo).port;
+    const at = (listener.address() as AddressInfo).port;
     const relay = new Relay(database, {
       url: `wss://${options.address ?? `127.0.0.1:${at}`}/relay`,
       now,
@@ -78,8 +88,8 @@ export class Service {
     await subscribe(database, (message) => relay.receive(message));
     await relay.begin();
     const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: MAX_FRAME_BYTES });
-    sockets.on('connection', (socket) => relay.attach(socket));
-    return new Service(at, server, sockets, database, answering, relay);
+    sockets.on('connection', (socket, request) => relay.attach(socket, addressOf(request.socket)));
+    return new Service(at, server, listener, sockets, database, answering, relay);
   }
 
   /** Returns true if no other process uses the database. */
@@ -88,6 +98,7 @@ export class Service {
     this.requests.end();
     for (const socket of this.sockets.clients) socket.terminate();
     this.sockets.close();
+    this.listener.close();
     this.server.close();
     this.server.closeAllConnections();
     const isLast = !(await isInUse(this.database));
@@ -98,6 +109,7 @@ export class Service {
 
 async function answer(
   request: IncomingMessage,
+  address: string,
   response: ServerResponse,
   answering: RequestHandler,
   documents: Documents,
@@ -112,7 +124,7 @@ async function answer(
     response.writeHead(204).end();
     return;
   }
-  const reply = await replyTo(request, answering, documents);
+  const reply = await replyTo(request, address, answering, documents);
   // Readers of plain documents look at the status; answers to requests have their own `code`.
   const status = reply.ok || request.method !== 'GET' ? 200 : 404;
   response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
@@ -133,6 +145,7 @@ function askedAt(url: string): Address {
 
 async function replyTo(
   request: IncomingMessage,
+  address: string,
   answering: RequestHandler,
   documents: Documents,
 ): Promise<Reply> {
@@ -141,8 +154,7 @@ async function replyTo(
   if (request.method !== (told ? 'GET' : 'POST')) return { ok: false, code: 'method' };
   const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1];
   const device = token === undefined ? '' : digest(token);
-  if (!answering.countRequest(name, device, request.socket.remoteAddress ?? ''))
-    return { ok: false, code: 'rate' };
+  if (!answering.countRequest(name, device, address)) return { ok: false, code: 'rate' };
   const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
   if (length > maxBodyBytes(name)) return { ok: false, code: 'body' };
   if (!(await answering.maySendBody(device, length))) return { ok: false, code: 'auth' };

@@ -23,7 +23,7 @@ import { PARTIES } from './parties';
 import { RENOWN } from './renown';
 import { REPORTS } from './reports';
 import { type Answers, type Caller, checkRight, Refusal, type Reply } from './requests';
-import { digest } from './secrets';
+import { digest, nameKey } from './secrets';
 import { STAKES, updateGrandmaster } from './stakes';
 import { STARS } from './stars';
 import { TRADES } from './trades';
@@ -76,13 +76,14 @@ const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown
 };
 
 /**
- * Request limits: per device, per address (a whole school may share one), for guessed passwords and codes,
- * and for new accounts.
+ * Request limits: per device, per address (a whole school may share one), for passwords and codes guessed from one
+ * address or for one account, and for new accounts.
  */
 const RULES = {
   device: bucketOf(60, 10),
   address: bucketOf(1500, 300),
   guess: bucketOf(10, 1 / 6),
+  account: bucketOf(20, 1 / 6),
   newcomer: bucketOf(40, 0.5),
 } as const;
 
@@ -160,6 +161,9 @@ export class RequestHandler {
     const row = rowOf(name);
     const body = readStrict(row.body, sent);
     if (body === undefined) return { ok: false, code: 'badEntry' };
+    const { name: account } = recordOf(body);
+    if (row.limit === 'guess' && typeof account === 'string' && !this.#take('account', nameKey(account)))
+      return { ok: false, code: 'rate' };
     // `Answers` ties each handler to its row. TypeScript cannot follow a name that is known only at run time.
     const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<UnknownRecord>;
     const rid = row.once ? textOf(sent['rid']) : '';

@@ -76,7 +76,11 @@ class Connection {
   #refusals = 0;
   #refusedAt = 0;
 
-  constructor(readonly socket: WebSocket) {}
+  constructor(
+    readonly socket: WebSocket,
+    /** Network address of the player. */
+    readonly address: string,
+  ) {}
 
   refuse(code: string, now: number): void {
     const forgiven = ((now - this.#refusedAt) / 1000) * FORGIVEN_PER_SECOND;
@@ -130,8 +134,8 @@ export class Relay {
     for (const { member } of this.#connections) if (member?.seated) yield member;
   }
 
-  attach(socket: WebSocket): void {
-    const connection = new Connection(socket);
+  attach(socket: WebSocket, address: string): void {
+    const connection = new Connection(socket, address);
     this.#connections.add(connection);
     socket.on('pong', () => {
       connection.unanswered = 0;
