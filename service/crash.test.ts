@@ -24,7 +24,7 @@ import { ask, LOOK, newPlayer, type Player, temporaryFolder } from '../tools/dri
 import { type Hosted, host } from '../tools/online/host';
 
 const DEALS = Number(process.env['CORVEL_DEALS'] ?? 80);
-const [PLAYERS, GOLD, THINGS, PRICE] = [6, 500, 6, 20];
+const [PLAYERS, GOLD, THINGS, PRICE] = [6, 300, 6, 20];
 const REGION = 'r1';
 const THING = readItemRecord(makeItem(templateNamed('Dagger').index))!;
 const thing = { items: [THING], gold: 0 };

@@ -9,16 +9,17 @@ import { mapIdOf } from '../src/core/units';
 import { CROWNS } from '../src/life/sea/crowns';
 import { readCharter, readGuildNews } from '../src/net/account/guild';
 import { MATERIALS_OF_WORK } from '../src/rules/crafts/stores';
+import { GUILDS } from '../src/rules/guilds/guilds';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { FIGHT_MS, GATHER_MS } from '../src/rules/online/guilds/battle';
+import { MAX_MERIT, MERIT_HOURLY } from '../src/rules/online/guilds/chapters';
 import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crownChampions } from './accounts/guilds/tourney';
-import { openDatabase } from './database/database';
-import { at, databaseUrl, join, register, start, until } from './testing/realm';
+import { at, database, join, register, start, trust, until } from './testing/realm';
 
 const [material = 0] = MATERIALS_OF_WORK.keys();
 const logs = readItemRecord(makeItem(material, 30))!;
@@ -30,6 +31,7 @@ async function comes(name: string, where?: Parameters<typeof join>[1]): Promise<
   const player = await join(name, where);
   await register(player);
   const { service, character: id } = player;
+  await trust(player);
   const save = { info: { stamp: name }, sections: { character: { gold: 5000, items: [logs, dagger] } } };
   await ask(service, 'save', { id, save, seq: 0 });
   await ask(service, 'deeds', { character: id, raids: 1 });
@@ -84,6 +86,8 @@ test('a guild accepts members, has its own channel, and gives its goods to the l
   expect(await refused(ann, 'leaveGuild')).toBe('guildMasterLeaves');
   await as(ann, 'setRank', { who: ben.character, rank: 0 });
   await as(ann, 'leaveGuild');
+  // Deleted with the character, the guild's goods would be lost.
+  expect(await ben.service.ask('delete', { id: ben.character })).toMatchObject({ code: 'guildHolds' });
   await as(ben, 'leaveGuild');
   const deals = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']);
   const gets = deals.flatMap((deal) =>
@@ -106,6 +110,16 @@ test('parallel requests cannot take more pieces from the vault than a day allows
   const { pieces } = readGuildNews(await as(ben, 'guild')).guild!;
   const took = await Promise.all(pieces.map(({ id }) => refused(ben, 'takePiece', { piece: id })));
   expect(took.sort()).toEqual(['guildVaultLimit', null]);
+});
+
+test('no more Merit than an hour allows, however often it is reported', async () => {
+  const ann = await comes('Ann');
+  const [{ key: guild } = { key: '' }] = GUILDS;
+  const guilds = Array.from({ length: 12 }, () => ({ guild, merit: MAX_MERIT, high: false }));
+  await Promise.all([1, 2, 3].map(() => as(ann, 'merit', { guilds })));
+  const sql = await database();
+  const rows = await sql`select merit from merits where character = ${ann.character}`;
+  expect([...rows]).toEqual([{ merit: MERIT_HOURLY }]);
 });
 
 test('a Charter is bought, fought for, and goes to the side that is left standing', async () => {
@@ -159,9 +173,8 @@ test('bouts in a capital make a ladder, and the best of a week gets the prize on
   const ladder = readCharter(await as(ann, 'charter', { seat })).tourney?.ladder ?? [];
   expect(ladder.slice(0, 2)).toMatchObject([{ wins: 4, losses: 0 }, { losses: 1 }]);
   ahead += 7 * 24 * 3_600_000;
-  const database = await openDatabase(databaseUrl());
-  for (let turn = 0; turn < 2; turn++) await database.begin((sql) => crownChampions(sql, Date.now() + ahead));
-  await database.end();
+  const sql = await database();
+  for (let turn = 0; turn < 2; turn++) await sql.begin((inner) => crownChampions(inner, Date.now() + ahead));
   const deals = readDeals((await ask(ann.service, 'deals', { id: ann.character }))['deals']);
   expect(deals.map(({ gets }) => gets.gold)).toEqual([TOURNEY_PRIZE]);
   expect(recordOf((await ask(ann.service, 'record'))['held'])['titles']).toEqual(['champion']);

@@ -4,16 +4,17 @@
  */
 
 import { intUpTo, plainText, recordOf, type UnknownRecord } from '../../src/core/loose';
+import { characterIdentity } from '../../src/rules/character/savedCharacter';
 import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterSave, newCredit, silverInSave } from './goods';
-import { leaveGuild } from './guilds/members';
+import { afterSave, earnedCredit, newCredit, ownedInSave, silverInSave } from './goods';
+import { leaveGuild, refuseToLeaveHoard } from './guilds/members';
 import { packSave, savedBody } from './packing';
 import { leaveParty } from './parties';
 import { ladderOf } from './renown';
 import { type Answers, type Call, type Character, lock, Refusal } from './requests';
-import { nameKey, newId } from './secrets';
+import { digest, nameKey, newId } from './secrets';
 import { storeYards } from './yards';
 
 const MAX_CHARACTERS = 12;
@@ -32,7 +33,7 @@ const entryOf = ({ id, name, level, place, savedAt, origin }: Character): Unknow
 
 /** A name that is taken gets a number: the second Ann is called Ann II. */
 async function create(
-  { sql, account, now }: Call<'account'>,
+  { sql, account }: Call<'account'>,
   wish: { readonly name: string; readonly level: number },
   origin: string | null,
 ): Promise<Character> {
@@ -42,17 +43,26 @@ async function create(
   if (own.length >= MAX_CHARACTERS) throw new Refusal('tooManyCharacters');
   if (origin !== null && own.some((one) => one.origin === origin)) throw new Refusal('customsAlready');
   const wished = plainText(wish.name, 40).trim() || '?';
-  const { credit, creditAt } = newCredit(now);
   for (const numeral of [...NUMERALS, ` ${newId().slice(0, 4)}`]) {
     const name = wished + numeral;
     const [character] = await sql<Character[]>`
-      insert into characters (id, account, name, key, level, origin, credit, credit_at)
-      values (${newId()}, ${account.id}, ${name}, ${nameKey(name)}, ${wish.level},
-        ${origin}, ${credit}, ${creditAt})
+      insert into characters (id, account, name, key, level, origin, credit)
+      values (${newId()}, ${account.id}, ${name}, ${nameKey(name)}, ${wish.level}, ${origin}, ${newCredit()})
       on conflict (key) do nothing returning *`;
     if (character) return character;
   }
   throw new Refusal('busy');
+}
+
+/** The same for all copies of a character, whichever account brings them in. */
+const birthOf = (save: UnknownRecord): string =>
+  digest(characterIdentity(recordOf(recordOf(save['sections'])['character'])));
+
+/** Whether the character was here before, so that its goods may have been traded already. */
+async function wasHere({ sql }: Pick<Call, 'sql'>, birth: string): Promise<boolean> {
+  const known = await sql`
+    select from characters where birth = ${birth} union all select from past_births where birth = ${birth}`;
+  return known.length > 0;
 }
 
 const stampOf = (save: UnknownRecord): string => plainText(recordOf(save['info'])['stamp'], 100);
@@ -70,9 +80,13 @@ async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Prom
 }
 
 /** Takes the character out of its party and its guild first. */
-async function remove(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+export async function remove(call: Pick<Call, 'sql'>, character: string): Promise<void> {
   await leaveParty(call, character);
   await leaveGuild(call, character);
+  // Without time played it could hardly trade anything.
+  await call.sql`
+    insert into past_births select birth from characters
+    where id = ${character} and birth is not null and minutes_played > 0 on conflict do nothing`;
   await call.sql`delete from characters where id = ${character}`;
 }
 
@@ -108,10 +122,18 @@ export const CHARACTERS: Answers<
 
   create: async (call, wish) => ({ character: entryOf(await create(call, wish, null)) }),
 
-  /** Brings an offline character into the shared world. Each may be brought in once. */
+  /**
+   * Brings an offline character into the shared world. Each account may bring it in once. A copy of a character
+   * that is known here can use what it brings, but not trade it: otherwise copying would double it.
+   */
   async bring(call, { save, origin, ...wish }) {
+    const { sql } = call;
+    const birth = birthOf(save);
+    const bound = (await wasHere(call, birth)) ? ownedInSave(save) : null;
     const character = await create(call, wish, origin);
-    await storeSave(call.sql, character.id, save);
+    await sql`
+      update characters set birth = ${birth}, bound = ${bound && sql.typed.json(bound)} where id = ${character.id}`;
+    await storeSave(sql, character.id, save);
     return { character: entryOf(character) };
   },
 
@@ -130,6 +152,7 @@ export const CHARACTERS: Answers<
     if (staked.length > 0) throw new Refusal('cardsHeld');
     const bids = await sql`select from auctions where character = ${id} and bid is not null`;
     if (bids.length > 0) throw new Refusal('bidStanding');
+    await refuseToLeaveHoard(call, id);
     await remove(call, id);
     return {};
   },
@@ -147,19 +170,24 @@ export const CHARACTERS: Answers<
     const known = recordOf(recordOf(save['sections'])['online'])['deals'];
     const named = Array.isArray(known) ? known.filter(isPeerId) : [];
     if (named.length > 0)
-      await sql`delete from deals where character = ${character.id} and id in ${sql(named)}`;
-    const owned = afterSave(character, save, await unsavedDeals(call, character.id), now);
+      await sql`delete from deals where character = ${character.id} and id = any(${named})`;
     const info = recordOf(save['info']);
     const pause = now - (character.savedAt ?? 0);
+    const minutes = pause < MAX_SAVE_GAP_MS ? Math.max(0, pause / 60_000) : 0;
+    const [owner] = await sql<
+      { guest: boolean }[]
+    >`select guest from accounts where id = ${character.account}`;
+    const credit = earnedCredit(minutes, owner?.guest !== false);
+    const owned = afterSave(character, save, await unsavedDeals(call, character.id), credit);
     const ladder = ladderOf(save);
     const told = sql`
       update characters set
         seq = seq + 1, saved_at = ${now},
         level = ${intUpTo(info['level'], 999) ?? character.level},
         place = ${plainText(info['place'], 200)},
-        minutes_played = minutes_played + ${pause < MAX_SAVE_GAP_MS ? Math.round(pause / 60_000) : 0},
+        minutes_played = minutes_played + ${Math.round(minutes)},
         gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
-        credit = ${owned.credit}, credit_at = ${owned.creditAt},
+        credit = ${owned.credit}, bound = ${owned.bound && sql.typed.json(owned.bound)}, birth = ${birthOf(save)},
         champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
       where id = ${character.id}`;
     await Promise.all([told, storeSave(sql, character.id, save), storeYards(sql, character.id, save, now)]);

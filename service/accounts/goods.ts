@@ -1,7 +1,7 @@
 /**
  * What the service believes that a character owns, read from its saves.
- * Losses are believed at once, gains only up to a credit that grows with time. The player keeps the rest in
- * the game, but can neither spend nor sell it to others.
+ * Losses are believed at once, gains only up to a credit that grows with time played. The player keeps the
+ * rest in the game, but can neither spend nor sell it to others.
  */
 
 import { isRecord, numberOf, recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
@@ -10,10 +10,12 @@ import { fieldsThat } from '../../src/rules/items/itemFields';
 import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
 import type { Deal } from '../../src/rules/online/trade';
+import { worthOf } from '../../src/rules/online/worth';
 
-/** Credit in gold: its maximum, and how fast it grows. */
-const MAX_CREDIT = 250_000;
-const CREDIT_PER_MINUTE = 5000;
+/** Credit in gold. A new character's covers what it starts with, which any player may give away. */
+const [FIRST_CREDIT, MAX_CREDIT] = [500, 250_000];
+/** Anybody can become a guest, any number of times. */
+const CREDIT_PER_MINUTE = { guest: 500, member: 5000 } as const;
 
 export interface Owned {
   readonly gold: number;
@@ -21,12 +23,17 @@ export interface Owned {
   readonly goods: readonly ItemRecord[];
 }
 
-export interface Credit {
+export interface Believed extends Owned {
   readonly credit: number;
-  readonly creditAt: number;
+  /** What a copied character has brought in. It stays with the character; null for all others. */
+  readonly bound: Owned | null;
 }
 
-export const newCredit = (now: number): Credit => ({ credit: MAX_CREDIT, creditAt: now });
+export const newCredit = (): number => FIRST_CREDIT;
+
+/** Credit for time between two saves. */
+export const earnedCredit = (minutes: number, isGuest: boolean): number =>
+  minutes * CREDIT_PER_MINUTE[isGuest ? 'guest' : 'member'];
 
 /** Fields that change with use and do not make it a different item. */
 const STATE_FIELDS = fieldsThat('state');
@@ -103,18 +110,30 @@ export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'g
   return { gold: owned.gold - gives.gold + gets.gold, goods: store.list() };
 }
 
+/** The part of `bound` that the character still has. What it uses up or sells is taken from the rest first. */
+function stillBound(bound: Owned, told: Owned): Owned {
+  const has = new Store(told.goods);
+  const goods = bound.goods.flatMap((item) => {
+    const { stackCount: _count, ...one } = item;
+    const stackCount = Math.min(countOf(item), has.count(item));
+    return stackCount > 0 ? { ...one, stackCount } : [];
+  });
+  return { gold: Math.min(bound.gold, told.gold), goods };
+}
+
 /** What the service believes after a save. `unsaved` are deals that the save does not contain yet. */
 export function afterSave(
-  believed: Owned & Credit,
+  believed: Believed,
   save: UnknownRecord,
   unsaved: readonly Pick<Deal, 'gives' | 'gets'>[],
-  now: number,
-): Owned & Credit {
-  const minutes = Math.max(0, now - believed.creditAt) / 60_000;
-  let credit = Math.min(MAX_CREDIT, believed.credit + minutes * CREDIT_PER_MINUTE);
+  earnedSince: number,
+): Believed {
+  let credit = Math.min(MAX_CREDIT, believed.credit + earnedSince);
   const told = ownedInSave(save);
   const has = new Store(told.goods);
-  let { gold } = told;
+  const bound = believed.bound && stillBound(believed.bound, told);
+  for (const item of bound?.goods ?? []) has.take(item, countOf(item));
+  let gold = told.gold - (bound?.gold ?? 0);
   for (const { gives, gets } of unsaved) {
     for (const item of gives.items) has.take(item, Math.min(countOf(item), has.count(item)));
     for (const item of gets.items) has.add(item, countOf(item));
@@ -127,10 +146,10 @@ export function afterSave(
   for (const item of has.list()) {
     const count = countOf(item);
     const known = Math.min(count, before.count(item));
-    const worth = Math.max(1, item.value);
+    const worth = worthOf(item);
     const found = Math.min(count - known, Math.floor(credit / worth));
-    credit -= found * worth;
+    if (found > 0) credit -= found * worth;
     after.add(item, known + found);
   }
-  return { gold: Math.min(gold, believed.gold + earned), goods: after.list(), credit, creditAt: now };
+  return { gold: Math.min(gold, believed.gold + earned), goods: after.list(), credit, bound };
 }

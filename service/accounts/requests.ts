@@ -4,6 +4,7 @@ import type { UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import type { Body, ReplyField, RequestName, Right, RightTo, Row } from '../../src/rules/online/requests';
 import type { Query } from '../database/database';
+import type { Believed } from './goods';
 
 export type Reply =
   | (UnknownRecord & { readonly ok: true })
@@ -61,7 +62,7 @@ export interface Bearer extends Character {
   readonly gold: number;
   readonly goods: readonly ItemRecord[];
   readonly credit: number;
-  readonly creditAt: number;
+  readonly bound: Believed['bound'];
 }
 
 export interface Caller {

@@ -7,6 +7,7 @@ import { textOf } from '../../src/core/loose';
 import type { Pose } from '../../src/rules/online/frames';
 import { ask, newPlayer, type Player, temporaryFolder } from '../../tools/drive/onlinePlayer';
 import type { Place } from '../../tools/online/host';
+import { type Database, openDatabase } from '../database/database';
 import { type OwnPostgres, startOwnPostgres } from '../database/ownPostgres';
 import { documentsFrom } from '../documents';
 import { type Keys, ownKeys } from '../keys';
@@ -30,6 +31,19 @@ export async function start(more: Partial<ServiceOptions> = {}): Promise<{ servi
   return { service, place: { address: `https://127.0.0.1:${service.port}`, cert: keys.cert } };
 }
 
+let connection: Promise<Database> | null = null;
+/** For what no request can show or do. */
+export const database = (): Promise<Database> => {
+  connection ??= openDatabase(databaseUrl(), 1);
+  return connection;
+};
+
+/** As if the player had earned this much: the service believes it in the next save. */
+export async function trust({ character }: Pick<Player, 'character'>, credit = 100_000): Promise<void> {
+  const sql = await database();
+  await sql`update characters set credit = ${credit} where id = ${character}`;
+}
+
 beforeAll(async () => {
   keys = await ownKeys(folder);
   if (!process.env['CORVEL_DATABASE']) own = await startOwnPostgres(path.join(folder, 'database'));
@@ -40,6 +54,7 @@ afterEach(() => {
 });
 afterAll(async () => {
   await Promise.all(running.map((service) => service.stop()));
+  await (await connection)?.end();
   await own?.stop();
   rmSync(folder, { recursive: true, force: true });
 });

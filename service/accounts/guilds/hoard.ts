@@ -7,6 +7,7 @@ import { readItemRecord } from '../../../src/rules/items/readItem';
 import { countOf, sameKind } from '../../../src/rules/items/stacks';
 import { MAX_STORED_MATERIAL, mayDo, VAULT_SLOTS } from '../../../src/rules/online/guilds/guild';
 import { MAX_GOODS, NO_GOODS } from '../../../src/rules/online/trade';
+import type { Query } from '../../database/database';
 import { gold, goods, MAX_PRICE, refuseUnlisted, send, settle } from '../counter';
 import { type Answers, type Call, Refusal } from '../requests';
 import { newId } from '../secrets';
@@ -19,6 +20,14 @@ const isPlainMaterial = (item: ItemRecord): boolean =>
 /** In the form that items are compared in. */
 const materialItem = (material: number, count: number): ItemRecord =>
   readItemRecord(makeItem(material, count))!;
+
+/** Whether a guild has pieces in its vault or materials in its Stores. */
+export async function ownsGoods(sql: Query, { id }: Pick<Guild, 'id'>): Promise<boolean> {
+  const goods = await sql`
+    select from guild_pieces where guild = ${id}
+    union all select from guild_materials where guild = ${id} and count > 0 limit 1`;
+  return goods.length > 0;
+}
 
 /** Gives everything to the last member, in deals of limited size. */
 export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: string): Promise<void> {

@@ -36,7 +36,7 @@ import {
   promoteNextLeader,
   spend,
 } from './guild';
-import { emptyHoard } from './hoard';
+import { emptyHoard, ownsGoods } from './hoard';
 import { guildWindowData, WISH_TTL_MS } from './news';
 
 /** Guilds that a character may have asked at a time. */
@@ -85,6 +85,17 @@ async function addMember(call: Pick<Call, 'sql'>, guild: string, character: stri
   await sql`insert into guild_members ${sql({ character, guild, rank: LOWEST_RANK })}`;
   await sql`delete from guild_wishes where character = ${character}`;
   await notifyGuildChange(sql, guild, character);
+}
+
+/** Refuses to delete the last member of a guild that owns something: all of it would be lost. */
+export async function refuseToLeaveHoard(call: Pick<Call, 'sql'>, character: string): Promise<void> {
+  const { sql } = call;
+  const guild = await lockGuild(call, character);
+  if (!guild) return;
+  const others = await sql`
+    select from guild_members where guild = ${guild.id} and character <> ${character} limit 1`;
+  if (others.length === 0 && (guild.gold > 0 || (await ownsGoods(sql, guild))))
+    throw new Refusal('guildHolds', { name: guild.name });
 }
 
 /** Removes a member. The last one takes all that the guild owns, and the guild is deleted. */

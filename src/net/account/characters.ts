@@ -3,6 +3,7 @@
  * fails, and then sent to the service, which only accepts it if it follows the last one.
  */
 
+import { Emitter } from '../../core/emitter';
 import { intUpTo, isRecord } from '../../core/loose';
 import { type OnlineCharacter, readOnlineCharacter } from '../../rules/online/account';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
@@ -67,6 +68,8 @@ export async function openCharacter(
 }
 
 export class SaveUploader {
+  /** The service has taken this save. */
+  readonly stored = new Emitter<[Save]>();
   #seq: number;
   #latest: Save | null = null;
   #sent: string[] = [];
@@ -154,6 +157,7 @@ export class SaveUploader {
       }
       this.#seq = intUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
       this.#sent = [];
+      this.stored.emit(save);
       if (this.#latest === save) {
         this.#latest = null;
         this.storage.removeItem(PENDING_KEY_PREFIX + this.start.character);

@@ -24,6 +24,12 @@ const LINES: Readonly<Record<LootRarity, number>> = { magic: 1, rare: 2, legenda
 const MARVEL_VALUE_FACTOR = 6;
 const VALUE_FACTORS: Readonly<Record<LootRarity, number>> = { magic: 2, rare: 4, legendary: 10 };
 
+/** Factor on the value of a kind for each rarity. */
+export const priceFactor = (rarity: Rarity | undefined): number => {
+  if (!rarity) return 1;
+  return rarity === 'aetheric' || rarity === 'gilded' ? MARVEL_VALUE_FACTOR : VALUE_FACTORS[rarity];
+};
+
 type Bearer = AffixRow['on'];
 
 /** Which affixes an item can have; null if it can never be rare. */

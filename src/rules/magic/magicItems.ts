@@ -12,7 +12,7 @@ import { EFFECTS } from './effects';
 import { type KnownSpell, SPELLS } from './spells';
 
 /** Gold that each enchantment point adds to the value. */
-const GOLD_PER_POINT = 2;
+export const FOUND_GOLD_PER_POINT = 2;
 
 const isForSale = (spell: KnownSpell) => spell.price > 0;
 const harms = (spell: KnownSpell) => spell.effects.every((effect) => !EFFECTS[effect.type]?.helps);
@@ -62,7 +62,7 @@ export function makeMagicItem(level: number, random: RandomSource): ItemRecord {
   return {
     ...item,
     name: `${item.name} of ${found.name}`,
-    value: item.value + Math.round(found.worth * GOLD_PER_POINT),
+    value: item.value + Math.round(found.worth * FOUND_GOLD_PER_POINT),
     enchantments: [found.power],
     unidentified: true,
   };

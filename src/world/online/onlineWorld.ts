@@ -5,7 +5,7 @@
 
 import * as v from 'valibot';
 import { GAME_SECONDS_PER_SECOND } from '../../core/clock';
-import { numberOf } from '../../core/loose';
+import { numberOf, recordOf } from '../../core/loose';
 import { savedForm, section } from '../../core/saveSection';
 import { book, list, text, type Value } from '../../core/schema';
 import { accountClient } from '../../net/account/accountClient';
@@ -59,6 +59,7 @@ import { playerLook } from './playerLook';
 import { Pointing } from './pointing';
 import { RemotePlayers } from './remotePlayers';
 import { Renown } from './renown';
+import { SettledDeals } from './settledDeals';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
 import { MOST_IGNORED, Strangers } from './strangers';
@@ -77,8 +78,6 @@ const UNSEEN_EVERY = 100;
 const RETELLS_AFTER = 1000;
 /** Metres at which a command without a name is meant for whoever one looks at. */
 const HAILS = 30;
-/** Deals that a save remembers: the service asks for none that is older. */
-const REMEMBERED = 100;
 
 /** Features of the world that those who play with others share something of. */
 export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting' | 'quests'> {
@@ -100,7 +99,7 @@ const SAVED = savedForm(ONLINE_SECTION, {
   worldMinutes: v.optional(v.number()),
   shift: v.optional(v.number()),
   ahead: v.optional(v.number(), 0),
-  deals: list(text(60), REMEMBERED),
+  deals: list(text(60), Number.MAX_SAFE_INTEGER),
   character: v.optional(text(60), ''),
   dungeonOf: v.nullable(text(60)),
   boat: v.nullable(v.object({ owner: v.optional(text(60), ''), uid: v.number() })),
@@ -146,8 +145,7 @@ export class OnlineWorld {
   readonly #guild: GuildLife;
   readonly #features = new Features();
   #drawnAt = 0;
-  /** Of the deals that are in the character's pack already. */
-  #settled: string[] = [];
+  readonly #settled = new SettledDeals();
   /** How the save came here from a game of its own, for its way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
   #untilSave = SAVES_EVERY;
@@ -293,6 +291,10 @@ export class OnlineWorld {
       this.#chests.settled.on(() => {
         this.#untilSave = Math.min(this.#untilSave, SAVES_SOON);
       }),
+      this.keeper.stored.on(({ sections }) => {
+        const { deals } = recordOf(sections[ONLINE_SECTION]);
+        if (Array.isArray(deals)) this.#settled.markStored(deals.map(String));
+      }),
       client.welcomed.on(() => this.#elbowRoom.arrived()),
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
       world.arrived.on(() => {
@@ -345,7 +347,7 @@ export class OnlineWorld {
     write: () => ({
       ...this.#joined,
       ahead: this.world.clock.worldAhead,
-      deals: this.#settled,
+      deals: this.#settled.write(),
       character: this.start.character,
       dungeonOf: this.#fellowship.instances.owner,
       boat: this.#sea.seat,
@@ -356,7 +358,7 @@ export class OnlineWorld {
       this.#fellowship.instances.owner = dungeonOf;
       this.#sea.comeBack(boat);
       this.#strangers.load(ignored);
-      this.#settled = deals;
+      for (const id of deals) this.#settled.add(id);
     },
   });
 
@@ -386,9 +388,9 @@ export class OnlineWorld {
   }
 
   #settle(deal: Deal): boolean {
-    if (this.#settled.includes(deal.id)) return false;
+    if (this.#settled.has(deal.id)) return false;
     settleDeal(this.world.player, deal);
-    this.#settled = [...this.#settled.slice(1 - REMEMBERED), deal.id];
+    this.#settled.add(deal.id);
     return true;
   }
 

@@ -12,6 +12,8 @@ export const [MAX_REVIEW_RANK, COUNCIL, HEAD] = [7, 8, 9] as const;
 export const [MERIT_WEEKS, CHAIRS] = [4, 3] as const;
 /** The most Merit in one report. */
 export const MAX_MERIT = 30;
+/** The most Merit with one guild in an hour: some quests for it. */
+export const MERIT_HOURLY = 60;
 
 /** Null if it is not a classic guild. */
 export const guildDisplayName = (guild: string): string | null =>

@@ -1,0 +1,66 @@
+/** What the service believes of a save, and what it does not. */
+
+import { expect, test } from 'vitest';
+import { recordOf, textOf } from '../src/core/loose';
+import type { ItemRecord } from '../src/rules/items/item';
+import { makeByName } from '../src/rules/items/makeItem';
+import { readItemRecord } from '../src/rules/items/readItem';
+import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
+import { join, trust } from './testing/realm';
+
+const item = (name: string, more: Partial<ItemRecord> = {}): ItemRecord =>
+  readItemRecord({ ...makeByName(name), ...more })!;
+const saveOf = (name: string, gold: number, items: readonly ItemRecord[]) => ({
+  info: { stamp: `${Math.random()}` },
+  sections: { character: { name, gold, items } },
+});
+const sells = async (player: Player, thing: ItemRecord): Promise<string> => {
+  const offer = { region: `r${player.character}`, item: thing, price: 5, map: 5 };
+  const answer = await askAsPlayer(player, 'sell', offer);
+  return answer.ok ? 'ok' : answer.code;
+};
+
+test('a new guest can neither spend a fortune nor sell what no smith can make', async () => {
+  const ann = await join('Ann');
+  const forged = item('Daedric:Broadsword', {
+    value: 1,
+    enchantments: Array.from({ length: 10 }, () => ({ type: 10, param: 1000 })),
+  });
+  const cheap = item('Daedric:Broadsword', { value: 1 });
+  const save = saveOf('Ann', 250_000, [forged, cheap, item('Dagger')]);
+  await ask(ann.service, 'save', { id: ann.character, save, seq: 0 });
+  const order = { region: 'r1', item: cheap, map: 5, count: 1 };
+  expect(await askAsPlayer(ann, 'order', { ...order, price: 501 })).toMatchObject({ code: 'realmGold' });
+  expect(await sells(ann, cheap)).toBe('badHeld');
+  await trust(ann, 600_000);
+  const poorer = saveOf('Ann', 0, [forged, cheap, item('Dagger')]);
+  await ask(ann.service, 'save', { id: ann.character, save: poorer, seq: 1 });
+  expect([await sells(ann, cheap), await sells(ann, item('Dagger')), await sells(ann, forged)]).toEqual([
+    'ok',
+    'ok',
+    'badHeld',
+  ]);
+});
+
+test('a copied character cannot trade what the first one owns, but can trade what it earns', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  const heirloom = item('Steel:Broadsword');
+  const name = `Heir ${ann.character}`;
+  await trust(ann);
+  await ask(ann.service, 'save', { id: ann.character, save: saveOf(name, 100, [heirloom]), seq: 0 });
+  const { save } = await ask(ann.service, 'copy', { id: ann.character });
+  const copy = { name, origin: 'copy', save: save as object };
+  const id = textOf(recordOf((await ask(ben.service, 'bring', copy))['character'])['id']);
+  await ask(ben.service, 'play', { id });
+  const twin = { ...ben, character: id };
+  await trust(twin);
+  const earned = item('Dagger');
+  await ask(ben.service, 'save', { id, save: saveOf(name, 150, [heirloom, earned]), seq: 0 });
+  expect([await sells(twin, heirloom), await sells(twin, earned), await sells(ann, heirloom)]).toEqual([
+    'badHeld',
+    'ok',
+    'ok',
+  ]);
+  expect(await askAsPlayer(twin, 'stake', { gold: 51 })).toMatchObject({ code: 'cardsStakeFailed' });
+  expect(await askAsPlayer(twin, 'stake', { gold: 50 })).toMatchObject({ ok: true });
+});
