@@ -104,7 +104,7 @@ export class PlayerLife {
     // Loading an earlier save sets the clock back.
     if (clock.ownMinutes <= from) return;
     const { over, ill, line, became, died } = passTime(player, from, clock.ownMinutes);
-    if (died) this.fights.blame('poison');
+    if (died) this.fights.setCauseOfDeath('poison');
     if (journey) this.needs.travelled(clock.ownMinutes - from, journey.atInns);
     else this.needs.pass(from, clock.ownMinutes);
     for (const { name } of over) hudText(t('life.over', { name }));

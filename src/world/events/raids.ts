@@ -208,7 +208,7 @@ export class Raids {
       await stage.prepare([id]);
       // The town may have been freed while textures loaded.
       const isWanted = !stage.life.over && this.#currentRaid()?.key === key;
-      const spot = isWanted ? this.fights.cornerNear() : null;
+      const spot = isWanted ? this.fights.findHiddenSpot() : null;
       if (!spot) return;
       const [x, , z] = this.world.body.pos;
       const yaw = Math.atan2(x - spot[0], z - spot[2]);

@@ -102,7 +102,7 @@ export class Vengeance {
     const { visit } = world.controller;
     let isThere = false;
     for (let place = 0; place < HUNTERS && !visit.over; place++) {
-      const foe = await fights.challenge(pick(Math.random, folk), world.player.level, false);
+      const foe = await fights.spawnChallenger(pick(Math.random, folk), world.player.level, false);
       if (foe) camps.folk.nameMember(foe, band);
       isThere ||= foe !== null;
     }

@@ -66,12 +66,12 @@ function game() {
 it('an untouched camp has its people again at the next visit, also after a save beside it', async () => {
   const first = game();
   const people = await first.goTo(0);
-  first.memory.keep('exterior', first.stage, true);
+  first.memory.save('exterior', first.stage, true);
   const second = game();
   for (const [at, section] of first.life.sections.entries())
     second.life.sections[at]!.load(JSON.parse(JSON.stringify(section.write())) as Json);
   second.memory.load(first.memory.write());
-  await second.memory.bringBack('exterior', second.stage, null);
+  await second.memory.restore('exterior', second.stage, null);
   expect([people > 0, await second.goTo(0), await second.goTo(1000), await second.goTo(0)]).toEqual([
     true,
     people,

@@ -47,16 +47,16 @@ import type { OwnFight } from './ownFight';
 import { PlayerWeapon } from './playerWeapon';
 
 /** Seconds for which the HUD shows the foe that was hit last. */
-const FOE_SHOWN = 5;
+const FOE_SHOWN_S = 5;
 /** Seconds between updates of the player's visibility. */
-const NOTICED_EVERY = 0.1;
+const VISIBILITY_INTERVAL_S = 0.1;
 /** Chance per hour of sleep that foes appear, in the wild or in a dungeon. */
-const DISTURBED = 0.07;
+const AMBUSH_CHANCE = 0.07;
 /** Fraction of hits with a cry of pain, and the speed in m/s of a knockback. */
-const CRIES = 0.5;
-const STAGGER = 5;
+const CRY_CHANCE = 0.5;
+const KNOCKBACK_SPEED = 5;
 /** Strength of the camera shake at an execution. */
-const EXECUTION = 1.4;
+const EXECUTION_SHAKE = 1.4;
 
 /** Gold per level that a spared foe leaves. */
 const RANSOM = { min: 4, more: 9 };
@@ -83,9 +83,9 @@ export class Fights implements FightHost, OwnFight {
   readonly #memory: FoeMemory;
   #foe: Fighter | null = null;
   #foeLeft = 0;
-  #sinceNotice = NOTICED_EVERY;
+  #sinceNotice = VISIBILITY_INTERVAL_S;
   #down = false;
-  #wounder: Fighter | null = null;
+  #lastAttacker: Fighter | null = null;
   /** Cause of the last damage, for the death screen. */
   #lastHarm: string | null = null;
   readonly navigation = new Navigation();
@@ -146,13 +146,13 @@ export class Fights implements FightHost, OwnFight {
     const foe = this.#foe;
     if (!foe || this.#foeLeft <= 0) return null;
     const { entity } = foe;
-    const { name, about } = this.#callOf(entity);
+    const { name, about } = this.#labelOf(entity);
     return { name, about, share: entity.health / entity.maxHealth };
   }
 
   /** The foe that hit the player last. */
   get lastStruckBy(): Foe | null {
-    return this.#stage?.foes.find(({ ai }) => ai === this.#wounder) ?? null;
+    return this.#stage?.foes.find(({ ai }) => ai === this.#lastAttacker) ?? null;
   }
 
   /** Angle from the player's view to a fighter, in radians. Positive is right. */
@@ -178,8 +178,8 @@ export class Fights implements FightHost, OwnFight {
   peopled: Promise<void> = Promise.resolve();
   #isPeopled = false;
 
-  #remember(): void {
-    if (this.#stage) this.#memory.keep(this.#sceneKey, this.#stage, this.#isPeopled);
+  #saveScene(): void {
+    if (this.#stage) this.#memory.save(this.#sceneKey, this.#stage, this.#isPeopled);
   }
 
   #begin(scene: Scene): void {
@@ -198,7 +198,7 @@ export class Fights implements FightHost, OwnFight {
     // Foes that were on a ship wait until its deck exists, or they would fall to the sea bed.
     const footing = inner ? null : world.until(() => stage.life.over || world.sea.footing());
     const lives = async () => {
-      await (this.#memory.bringBack(this.#sceneKey, stage, footing) ??
+      await (this.#memory.restore(this.#sceneKey, stage, footing) ??
         populate(stage, scene, foesLevelFor(world.player, stage.danger), this.minutes()));
     };
     this.#isPeopled = false;
@@ -239,7 +239,7 @@ export class Fights implements FightHost, OwnFight {
     if (!this.#stage || scene.mode === 'interior') return false;
     const type = scene.location?.mapTableData.dungeonType ?? null;
     const place = scene.mode === 'dungeon' && type !== null ? type : encounterPlace(this.#whereabouts());
-    if (place === null || Math.random() >= DISTURBED) return false;
+    if (place === null || Math.random() >= AMBUSH_CHANCE) return false;
     return (await ambush(this.#stage, place, world.player.level)) !== null;
   }
 
@@ -254,7 +254,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   /** A place near the player, out of sight, from which somebody can come. Null if there is none. */
-  cornerNear(): MutableVec3 | null {
+  findHiddenSpot(): MutableVec3 | null {
     return this.#stage && openSpot(this.#stage, this.#whereabouts(), 22, 42);
   }
 
@@ -267,7 +267,7 @@ export class Fights implements FightHost, OwnFight {
    * Spawns a foe for the player: outdoors at some distance, or at a dungeon's last foe marker. Null if there
    * is no place.
    */
-  async challenge(id: number, level: number, inside: boolean): Promise<Foe | null> {
+  async spawnChallenger(id: number, level: number, inside: boolean): Promise<Foe | null> {
     const stage = this.#stage;
     if (!stage) return null;
     await stage.prepare([id]);
@@ -284,7 +284,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   #leave(): void {
-    this.#remember();
+    this.#saveScene();
     this.#stage?.release();
     this.#stage = null;
     this.#wanderers = null;
@@ -301,7 +301,7 @@ export class Fights implements FightHost, OwnFight {
   /** Foes, their health, missiles and piles, by scene. */
   readonly section = section(SAVED_FOES, {
     write: () => {
-      this.#remember();
+      this.#saveScene();
       return this.#memory.write();
     },
     load: (scenes) => {
@@ -324,7 +324,7 @@ export class Fights implements FightHost, OwnFight {
     const { surroundings, mode } = world.controller.scene;
     const light = surroundings.kind === 'indoors' ? (mode === 'dungeon' ? 0.55 : 0.9) : world.daylight();
     this.#sinceNotice += seconds;
-    if (this.#sinceNotice >= NOTICED_EVERY) {
+    if (this.#sinceNotice >= VISIBILITY_INTERVAL_S) {
       this.player.notice(light, this.#sinceNotice);
       this.#sinceNotice = 0;
     }
@@ -350,7 +350,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   /** Sets the cause of death, for damage that was not applied here. */
-  blame(by: Mishap): void {
+  setCauseOfDeath(by: Mishap): void {
     this.#lastHarm = t(`death.by.${by}`);
   }
 
@@ -375,13 +375,13 @@ export class Fights implements FightHost, OwnFight {
     hudText(line);
   }
 
-  #callOf(entity: Entity): FoeCall {
+  #labelOf(entity: Entity): FoeCall {
     const foe = this.#stage?.foes.find((one) => one.entity === entity);
     return (foe && this.world.combat.foeCall(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
   }
 
   foeName(foe: Entity): string {
-    return this.#callOf(foe).name;
+    return this.#labelOf(foe).name;
   }
 
   sparksAt(middle: Vec3): Vec3 | null {
@@ -413,47 +413,47 @@ export class Fights implements FightHost, OwnFight {
 
   playerStruck(lost: number, from: Fighter | null, by?: Mishap): void {
     if (lost > 0) {
-      this.#wounder = from;
-      if (by) this.blame(by);
+      this.#lastAttacker = from;
+      if (by) this.setCauseOfDeath(by);
       else this.#lastHarm = from && t('death.by.foe', { name: this.foeName(from.entity) });
       const { world } = this;
       world.playAt(SOUND.PlayerHurt, this.player.feet);
-      if (from && this.voices && Math.random() < CRIES) {
+      if (from && this.voices && Math.random() < CRY_CHANCE) {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
-      this.tellBroken();
+      this.removeBroken();
       if (from) shakeView(world.control, lost / world.player.maxHealth);
-      this.#shows(from);
-      if (from && enemyKnockbackApplies(lost, world.player)) this.#stagger(from);
+      this.#showFoe(from);
+      if (from && enemyKnockbackApplies(lost, world.player)) this.#knockBack(from);
     }
     this.struck.emit(lost, from);
   }
 
   /** Unequips items that have broken, and shows a message. */
-  tellBroken(): void {
+  removeBroken(): void {
     for (const { name } of takeOffBroken(this.world.player)) hudText(t('combat.broken', { name }));
   }
 
   /** Knocks the player back. */
-  #stagger({ feet }: Fighter): void {
+  #knockBack({ feet }: Fighter): void {
     const { pos, velocity } = this.world.body;
     const x = pos[0] - feet[0];
     const z = pos[2] - feet[2];
     const length = Math.hypot(x, z) || 1;
-    velocity[0] += (x / length) * STAGGER;
-    velocity[2] += (z / length) * STAGGER;
+    velocity[0] += (x / length) * KNOCKBACK_SPEED;
+    velocity[2] += (z / length) * KNOCKBACK_SPEED;
   }
 
   /** Shows a foe in the HUD. */
-  #shows(foe: Fighter | null): void {
+  #showFoe(foe: Fighter | null): void {
     if (!foe || foe.entity.isPlayer) return;
     this.#foe = foe;
-    this.#foeLeft = FOE_SHOWN;
+    this.#foeLeft = FOE_SHOWN_S;
   }
 
   foeStruck(foe: Fighter, lost: number): void {
     this.world.events.foeStruck.emit(foe, lost);
-    this.#shows(foe);
+    this.#showFoe(foe);
     if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
   }
 
@@ -484,7 +484,7 @@ export class Fights implements FightHost, OwnFight {
     changeSocialReputation(player, 'commoners', judgement === 'spare' ? 1 : -1);
     const name = this.foeName(foe.entity);
     if (judgement === 'kill') {
-      control.shake(EXECUTION);
+      control.shake(EXECUTION_SHAKE);
       hudText(t('combat.noMercy'));
       return;
     }
@@ -513,7 +513,7 @@ export class Fights implements FightHost, OwnFight {
 }
 
 /** Metres around buildings that still belong to a town. */
-const OUTSKIRTS = 25;
+const OUTSKIRTS_M = 25;
 
 /** Whether the player is in a town or right next to it. */
 export const isNearTown = (world: Uses<'body' | 'streamer' | 'townOn'>): boolean =>
@@ -527,7 +527,7 @@ export function isAmongHouses(world: Uses<'streamer' | 'townOn'>, x: number, z: 
   const half = TOWN_BLOCK_METRES / 2;
   return town.plan.blocks.some(
     (block) =>
-      Math.abs(x - corner[0] - block.x - half) < half + OUTSKIRTS &&
-      Math.abs(z - corner[2] - block.z - half) < half + OUTSKIRTS,
+      Math.abs(x - corner[0] - block.x - half) < half + OUTSKIRTS_M &&
+      Math.abs(z - corner[2] - block.z - half) < half + OUTSKIRTS_M,
   );
 }

@@ -23,7 +23,7 @@ it.each([
   const memory = new FoeMemory(world);
   const visit = (footing: Promise<void> | null) => {
     const { stage, add } = testFight();
-    const coming = memory.bringBack('cave', stage, footing);
+    const coming = memory.restore('cave', stage, footing);
     const lay = (name: string) => stage.piles.seedPile([makeByName(name)], [0, 0, 0], { owner: DROPPED });
     const lying = () => [...stage.piles.all].flatMap(({ items }) => items.map(({ name }) => name));
     return { stage, add, coming, lay, lying };
@@ -31,13 +31,13 @@ it.each([
   const first = visit(null);
   first.lay('Torch');
   if (isKnown) first.add(FOE.GiantRat, 0, 5).saved = true;
-  memory.keep('cave', first.stage, isKnown);
+  memory.save('cave', first.stage, isKnown);
 
   const second = visit(NEVER);
   expect(second.lying()).toEqual(['Torch']);
   for (const pile of [...second.stage.piles.all]) second.stage.piles.removePile(pile);
   second.lay('Candle');
-  memory.keep('cave', second.stage, false);
+  memory.save('cave', second.stage, false);
 
   const third = visit(null);
   await third.coming;

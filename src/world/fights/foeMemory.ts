@@ -19,10 +19,10 @@ import {
 import type { Uses } from '../uses';
 
 /** Number of scenes that are kept, besides the player's own houses and scenes with quest foes. */
-const KEPT = 32;
+const MAX_SCENES = 32;
 
 /** By scene key. */
-export const SAVED_FOES = savedForm('foes', book(savedScene, KEPT + 30));
+export const SAVED_FOES = savedForm('foes', book(savedScene, MAX_SCENES + 30));
 
 export class FoeMemory {
   readonly #scenes = new Map<string, SavedScene>();
@@ -35,7 +35,7 @@ export class FoeMemory {
    * Saves a scene. If its foes have not all been placed yet (`isPeopled`), the earlier state of the foes is
    * kept, with the current piles.
    */
-  keep(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
+  save(sceneKey: string, stage: FightStage, isPeopled: boolean): void {
     const { streamer, clock, homes } = this.world;
     const known = isPeopled ? null : this.#known;
     const { x, y } = pixelOf(known) ?? streamer.current;
@@ -49,14 +49,15 @@ export class FoeMemory {
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
       homes.keepsScene(key) || isAwaited(kept) ? [] : key,
     );
-    for (const oldest of passing.slice(0, Math.max(0, passing.length - KEPT))) this.#scenes.delete(oldest);
+    for (const oldest of passing.slice(0, Math.max(0, passing.length - MAX_SCENES)))
+      this.#scenes.delete(oldest);
   }
 
   /**
    * Restores piles at once, so that they are not created a second time, and foes once `footing` has resolved.
    * Returns null if no foes are saved: the scene must be populated.
    */
-  bringBack(sceneKey: string, stage: FightStage, footing: Promise<void> | null): Promise<void> | null {
+  restore(sceneKey: string, stage: FightStage, footing: Promise<void> | null): Promise<void> | null {
     const { homes, clock } = this.world;
     const since = homes.keepsScene(sceneKey)
       ? Number.NEGATIVE_INFINITY

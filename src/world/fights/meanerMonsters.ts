@@ -11,7 +11,7 @@ const OVERHAUL = 'pcaao';
  * Fraction of the change that is applied together with the combat overhaul, where armour reduces damage
  * instead of preventing hits.
  */
-const SOFTENED = 0.5;
+const SOFTENED_FRACTION = 0.5;
 
 const MONSTERS = new Map(
   readTable('meanerMonsters', monstersSource, {
@@ -22,7 +22,7 @@ const MONSTERS = new Map(
   }).map((row) => [row.id, row]),
 );
 
-const asMuch = (figure: number) => 1 + (figure - 1) * (modEnabled(OVERHAUL) ? SOFTENED : 1);
+const factorOf = (figure: number) => 1 + (figure - 1) * (modEnabled(OVERHAUL) ? SOFTENED_FRACTION : 1);
 
 /** Applies the mod now and after every settings change. Returns the unsubscribe function. */
 export function watchMeanerMonsters(): () => void {
@@ -30,12 +30,12 @@ export function watchMeanerMonsters(): () => void {
     const works = modEnabled(MOD);
     const buildOf = (id: number) => {
       const { health, size } = MONSTERS.get(id) ?? { health: 1, size: 1 };
-      return { health: asMuch(health), size };
+      return { health: factorOf(health), size };
     };
     registerFormulaOverride('buildOfFoe', works ? buildOf : null);
     setPlayerStruckHook(
       works
-        ? ({ attacker, damage }) => damage * asMuch(MONSTERS.get(attacker.careerIndex)?.damage ?? 1)
+        ? ({ attacker, damage }) => damage * factorOf(MONSTERS.get(attacker.careerIndex)?.damage ?? 1)
         : null,
     );
   };

@@ -13,14 +13,14 @@ import { getPref } from '../../systems/settings/uiPrefs';
 import type { Uses } from '../uses';
 
 /** Seconds between checks of the worn items. */
-const LOOKS_EVERY = 0.2;
+const CHECK_INTERVAL_S = 0.2;
 
 export class OwnArms {
   readonly #round: RoundBody;
   /** The last build options, as JSON. */
-  #look = '';
-  #untilLook = 0;
-  #isRefused = false;
+  #options = '';
+  #untilCheck = 0;
+  #hasFailed = false;
   /** Model of a held item that is not part of the body. */
   #thing: Body | null = null;
 
@@ -32,22 +32,22 @@ export class OwnArms {
   }
 
   update(seconds: number): void {
-    this.#untilLook -= seconds;
-    if (this.#untilLook > 0) return;
-    this.#untilLook = LOOKS_EVERY;
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     if (!getPref('tarnArms')) {
       this.#putAway();
       return;
     }
     this.#dress();
     const { stock, isDressed, isOutdated } = this.#round;
-    if (!isDressed || !stock || isOutdated || this.rig.round || this.#isRefused) return;
+    if (!isDressed || !stock || isOutdated || this.rig.round || this.#hasFailed) return;
     try {
       this.rig.round = new RoundArms(stock.skeleton);
       setTarnwickArms(true);
       setTarnwickProblem('arms', null);
     } catch (error) {
-      this.#isRefused = true;
+      this.#hasFailed = true;
       setTarnwickProblem('arms', { kind: 'arms', notes: String(error) });
     }
   }
@@ -55,18 +55,18 @@ export class OwnArms {
   #dress(): void {
     const look = playerBuildOpts(this.world.player, 'drawn');
     const key = JSON.stringify(look);
-    if (key === this.#look && !this.#round.isOutdated) return;
+    if (key === this.#options && !this.#round.isOutdated) return;
     // Other files may have a different skeleton.
     if (this.#round.isOutdated) this.#putAway();
-    this.#look = key;
+    this.#options = key;
     this.#round.wear(look);
   }
 
   #putAway(): void {
-    if (this.#look === '') return;
+    if (this.#options === '') return;
     this.#round.release();
-    this.#look = '';
-    this.#isRefused = false;
+    this.#options = '';
+    this.#hasFailed = false;
     this.rig.round = null;
     this.#thing?.release();
     this.#thing = null;

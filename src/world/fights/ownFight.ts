@@ -11,5 +11,5 @@ export interface OwnFight {
   /** Foes that have yielded or wait: the use button talks to them and does not attack. */
   holdsStill(fighter: Fighter): boolean;
   /** Unequips items that have broken, and shows a message. */
-  tellBroken(): void;
+  removeBroken(): void;
 }

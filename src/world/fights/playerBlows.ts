@@ -26,10 +26,10 @@ import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
 
 /** Metres from the camera to the start of a blow. */
-const ARM = 0.4;
+const ARM_M = 0.4;
 const DEGREES = 180 / Math.PI;
 /** Range in metres within which a shot can be aimed at a bystander. */
-export const SHOT = 45;
+export const SHOT_RANGE_M = 45;
 
 export class PlayerBlows {
   readonly aimed = new AimedShots();
@@ -80,7 +80,7 @@ export class PlayerBlows {
     const foe = this.foeWithin(reach);
     if (foe) {
       if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.stopOnHit();
-      this.fights.tellBroken();
+      this.fights.removeBroken();
       return;
     }
     if (this.world.combat.strikeOther.first(weapon, swing, reach)) return;
@@ -93,7 +93,7 @@ export class PlayerBlows {
   bystanderWithin(reach: number): Creature | null {
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
-    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM, collider);
+    const aim = things.aimedAt(control.camera.position, control.look, reach + ARM_M, collider);
     if (aim?.thing.kind !== 'person') return null;
     const [x, , z] = aim.thing.position;
     const isIt = ({ struck, takesArms, rival, dead, feet }: Creature) =>
@@ -128,7 +128,7 @@ export class PlayerBlows {
   }
 
   /** The point `metres` in front of the camera, shifted in third person. */
-  before(metres: number): MutableVec3 {
+  pointInFront(metres: number): MutableVec3 {
     const { look, camera } = this.world.control;
     const point = pointAlong(camera.position, look, metres);
     const [right, up] = this.arm.beside;
@@ -137,7 +137,7 @@ export class PlayerBlows {
   }
 
   /** Fires an arrow. */
-  loose(bow: ItemRecord, draw: number): void {
+  shoot(bow: ItemRecord, draw: number): void {
     const { world } = this;
     const { stage, player } = this.fights;
     const arrows = world.player.items.find(isArrow);
@@ -148,10 +148,10 @@ export class PlayerBlows {
     }
     takeFromList(world.player.items, arrows, 1);
     const { look } = world.control;
-    const from = this.before(0.5);
+    const from = this.pointInFront(0.5);
     from[1] -= 0.12;
     const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
-    const mark = this.bystanderWithin(SHOT);
+    const mark = this.bystanderWithin(SHOT_RANGE_M);
     stage.shoot(player, from, aim, bow, draw);
     if (mark) this.aimed.follow(stage, mark, () => this.land(mark, bow, draw));
   }

@@ -43,13 +43,13 @@ import { SwingKeys } from './swingKeys';
 import { watchWeaponWidget } from './weaponWidget';
 
 /** Fraction of attacks with a grunt. */
-const GRUNTS = 0.2;
+const GRUNT_CHANCE = 0.2;
 /** Metres from a ledge down to the eyes of a hanging player. */
-const HANGING_BELOW = 0.3;
+const HANGING_BELOW_M = 0.3;
 /** Metres beyond the weapon's reach within which the use button attacks a foe. */
-const BEFORE_THE_BLADE = 1.2;
+const USE_ATTACK_MARGIN_M = 1.2;
 /** Metres from the camera at which sparks appear on the shield. */
-const SHIELD_AT = 0.9;
+const SHIELD_DISTANCE_M = 0.9;
 
 export class PlayerWeapon {
   readonly arm: PlayerArm;
@@ -106,7 +106,7 @@ export class PlayerWeapon {
         lookYaw: () => world.control.camera.yaw,
         feet: () => world.body.pos,
         attackerOf: (entity) => fights.stage?.fighters.find((foe) => foe.entity === entity) ?? null,
-        stopped: (sound) => this.#stopped(sound),
+        stopped: (sound) => this.#blocked(sound),
         random: Math.random,
       }),
     );
@@ -123,12 +123,12 @@ export class PlayerWeapon {
       arm.usingRightHand = !arm.usingRightHand;
       hudText(t(arm.usingRightHand ? 'combat.leadRightHand' : 'combat.leadLeftHand'));
     }
-    if (input.pressed('recastSpell')) this.#spells.again();
+    if (input.pressed('recastSpell')) this.#spells.castAgain();
     this.#spells.update(seconds);
     this.#blows.aimed.update(this.fights.stage, seconds);
-    const deed = arm.update(seconds, this.#ask(seconds));
-    if (deed) this.#answer(deed);
-    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#raises;
+    const deed = arm.update(seconds, this.#readArmInput(seconds));
+    if (deed) this.#carryOut(deed);
+    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#canBlock;
     this.#bash(seconds);
     const { camera, bob } = world.control;
     const view = this.#view;
@@ -142,14 +142,14 @@ export class PlayerWeapon {
     this.rig.claws = HANDS_VIEW[beast?.transformed && beast.kind !== 'vampire' ? beast.kind : 'fists'];
     const isDark = beast?.transformed || world.sky.environment.submerged;
     this.rig.lamp.light = isDark ? null : (burningLight(world.player)?.index ?? null);
-    this.#look(seconds);
+    this.#updateGlow(seconds);
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
     this.#arms.update(seconds);
   }
 
   /** The player's input for the arm in this frame. */
-  #ask(seconds: number): ArmWish {
+  #readArmInput(seconds: number): ArmWish {
     const { arm, world } = this;
     const keys = this.#keys;
     // Behind a shield that can bash, the use button bashes and must not swing the weapon.
@@ -163,7 +163,7 @@ export class PlayerWeapon {
       if (sits) sitter.standUp();
       else this.#toggle();
     }
-    const behindShield = this.#raises && !isBow(arm.weapon);
+    const behindShield = this.#canBlock && !isBow(arm.weapon);
     const swing = keys.swing(seconds, world.control.camera, behindShield);
     const isBound = isAffected(world.player, 'paralyze');
     this.#wish.held = keys.held && !isBound;
@@ -175,7 +175,7 @@ export class PlayerWeapon {
   #strikesInstead(): boolean {
     const { arm } = this;
     if (!arm.drawn || !input.pressedKey('Mouse0') || !input.pressed('activate')) return false;
-    const foe = this.#blows.foeWithin(this.#blows.reachOf(arm.weapon) + BEFORE_THE_BLADE);
+    const foe = this.#blows.foeWithin(this.#blows.reachOf(arm.weapon) + USE_ATTACK_MARGIN_M);
     return foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe);
   }
 
@@ -193,16 +193,16 @@ export class PlayerWeapon {
   #untilBash = 0;
 
   /** An attack was blocked: sound, sparks and movement of the shield. */
-  #stopped(sound: number): void {
+  #blocked(sound: number): void {
     const { body, control } = this.world;
     this.world.playAt(sound, body.eye);
     this.rig.shield.feel('hitOnShield');
-    const at = pointAlong(control.camera.position, control.look, SHIELD_AT);
+    const at = pointAlong(control.camera.position, control.look, SHIELD_DISTANCE_M);
     this.fights.stage?.bursts.show(EFFECT.spark, at, 0.35);
   }
 
   /** Updates the glow of the weapon, once per second or when it changes. */
-  #look(seconds: number): void {
+  #updateGlow(seconds: number): void {
     const { weapon } = this.arm;
     this.#looked -= seconds;
     if (weapon === this.#seen && this.#looked > 0) return;
@@ -228,7 +228,7 @@ export class PlayerWeapon {
     this.#hands.hang(seconds, grip.normal, [body.pos[0] - x, body.pos[1] - y, body.pos[2] - z]);
     copyPoint(this.#at, body.pos);
     this.rig.climbing = this.#hands;
-    this.rig.climbed = body.eye[1] - grip.lipY + HANGING_BELOW;
+    this.rig.climbed = body.eye[1] - grip.lipY + HANGING_BELOW_M;
   }
 
   get #shield(): ItemRecord | null {
@@ -236,7 +236,7 @@ export class PlayerWeapon {
   }
 
   /** Whether holding the attack button raises a shield. */
-  get #raises(): boolean {
+  get #canBlock(): boolean {
     const { racialOverride } = this.world.player;
     return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield) && !racialOverride?.transformed;
   }
@@ -247,14 +247,14 @@ export class PlayerWeapon {
     if (arm.drawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
   }
 
-  #answer(deed: ArmDeed): void {
+  #carryOut(deed: ArmDeed): void {
     const { world } = this;
     switch (deed.kind) {
       case 'swing':
         buzz('swing');
         exert(world.player, this.arm.weapon && isTwoHanded(this.arm.weapon) ? 'heavySwing' : 'swing');
         world.playAt(swingSoundFor(this.arm.weapon), world.body.eye, 0.6);
-        if (readSetting('Audio', 'CombatVoices') && Math.random() < GRUNTS) {
+        if (readSetting('Audio', 'CombatVoices') && Math.random() < GRUNT_CHANCE) {
           world.playAt(
             lycanthropeAttackVoice(world.player) ?? strikeVoice(world.player),
             world.body.eye,
@@ -266,7 +266,7 @@ export class PlayerWeapon {
         this.#blows.strike(deed.weapon, deed.swing);
         break;
       case 'loose':
-        this.#blows.loose(deed.bow, deed.draw);
+        this.#blows.shoot(deed.bow, deed.draw);
         break;
       case 'cast':
         this.#spells.cast();
@@ -275,7 +275,7 @@ export class PlayerWeapon {
   }
 
   castSpell(spell: SpellRecord | null): void {
-    this.#spells.ask(spell);
+    this.#spells.request(spell);
   }
 
   /** Releases an item's spell in the view direction. */

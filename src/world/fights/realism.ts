@@ -19,22 +19,22 @@ const REALISM_ITEMS = 'roleplayRealismItems';
 /** Points of strength per point of damage in the classic rules. */
 const CLASSIC_STRENGTH = 5;
 /** Price factor of training, whatever the skill. Equals the usual price at a skill of 25. */
-const EVEN_LESSON = 2.5;
+const FLAT_LESSON_RATE = 2.5;
 /** Fraction of the maximum load above which fatigue costs rise. */
-const HEAVY = 0.6;
+const HEAVY_LOAD = 0.6;
 
 /** Increases the difference from the usual value by half, so that weapon types differ more. */
-const apart = (value: number, usual: number) => usual + (value - usual) * 1.5;
+const exaggerated = (value: number, usual: number) => usual + (value - usual) * 1.5;
 const USUAL = { reach: 2.2, weight: 3, damage: 7 } as const;
-const harm = (end: 'min' | 'max') => (weapon: ItemRecord) => {
+const damageBound = (end: 'min' | 'max') => (weapon: ItemRecord) => {
   const { damage } = weaponKind(weapon) ?? BARE_HANDS;
   const middle = (damage.min + damage.max) / 2;
-  return Math.max(1, Math.round(damage[end] + apart(middle, USUAL.damage) - middle));
+  return Math.max(1, Math.round(damage[end] + exaggerated(middle, USUAL.damage) - middle));
 };
 const CHEST = 3;
 /** Levels per additional piece of armour that a human foe wears. */
-const LEVELS_A_PIECE = 4;
-const MOST_PIECES = 5;
+const LEVELS_PER_PIECE = 4;
+const MAX_PIECES = 5;
 
 interface Change {
   readonly mod: string;
@@ -59,7 +59,7 @@ const CHANGES: readonly Change[] = [
     setting: 'encumbranceEffects',
     when: true,
     formula: 'strain',
-    by: (entity: Entity) => 1 + Math.max(0, burden(entity) - HEAVY),
+    by: (entity: Entity) => 1 + Math.max(0, burden(entity) - HEAVY_LOAD),
   },
   { mod: REALISM, setting: 'encumbranceEffects', when: false, formula: 'loadedPace', by: () => 1 },
   { mod: REALISM, setting: 'equipDamage', when: false, formula: 'partThatWears', by: () => CHEST },
@@ -70,7 +70,7 @@ const CHANGES: readonly Change[] = [
     setting: 'RefinedTraining.variableTrainingPrice',
     when: false,
     formula: 'lessonRate',
-    by: () => EVEN_LESSON,
+    by: () => FLAT_LESSON_RATE,
   },
   {
     mod: REALISM,
@@ -89,7 +89,7 @@ const CHANGES: readonly Change[] = [
     setting: 'realisticEnemyEquipment',
     when: true,
     formula: 'piecesWorn',
-    by: (level: number) => Math.min(MOST_PIECES, 1 + Math.floor(level / LEVELS_A_PIECE)),
+    by: (level: number) => Math.min(MAX_PIECES, 1 + Math.floor(level / LEVELS_PER_PIECE)),
   },
   {
     mod: REALISM_ITEMS,
@@ -99,17 +99,17 @@ const CHANGES: readonly Change[] = [
     by: (quality: number) => Math.min(1, 0.4 + quality * 0.05),
   },
   ...[
-    { formula: 'baseDamageMin', by: harm('min') },
-    { formula: 'baseDamageMax', by: harm('max') },
+    { formula: 'baseDamageMin', by: damageBound('min') },
+    { formula: 'baseDamageMax', by: damageBound('max') },
     {
       formula: 'weaponReach',
-      by: (weapon: ItemRecord | null) => apart((weaponKind(weapon) ?? BARE_HANDS).reach, USUAL.reach),
+      by: (weapon: ItemRecord | null) => exaggerated((weaponKind(weapon) ?? BARE_HANDS).reach, USUAL.reach),
     },
     {
       formula: 'kindWeight',
       by: (item: ItemRecord) => {
         const weight = templateOf(item.templateIndex)?.weight ?? 0;
-        return weaponKind(item) ? Math.max(weight / 2, apart(weight, USUAL.weight)) : weight;
+        return weaponKind(item) ? Math.max(weight / 2, exaggerated(weight, USUAL.weight)) : weight;
       },
     },
   ].map((change) => ({ mod: REALISM_ITEMS, setting: 'weaponBalance', when: true, ...change })),

@@ -54,7 +54,7 @@ test.each([
     daylight: () => 0,
   });
   const challenge = vi.fn(async () => null);
-  new Revenants(world, { enemiesNearby: false, challenge } as unknown as Fights);
+  new Revenants(world, { enemiesNearby: false, spawnChallenger: challenge } as unknown as Fights);
   played.emit(60);
   expect(challenge.mock.calls.length > 0).toBe(comes);
   vi.restoreAllMocks();

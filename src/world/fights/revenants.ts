@@ -18,14 +18,14 @@ import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
 /** Seconds between checks. */
-const EVERY = 20;
+const CHECK_INTERVAL_S = 20;
 /** Additional levels per rank. */
-const LEVELS_A_RANK = 1;
+const LEVELS_PER_RANK = 1;
 /** Range of the factor for their attack windup: faster than normal. */
-const WIND = [0.75, 1] as const;
+const WINDUP_RANGE = [0.75, 1] as const;
 
 export class Revenants {
-  #left = EVERY;
+  #untilCheck = CHECK_INTERVAL_S;
   /** Revenants in this scene, including foes that have just killed a companion. */
   readonly #known = new Map<Foe, Revenant>();
   readonly #undo: (() => void)[];
@@ -51,9 +51,9 @@ export class Revenants {
       controller.entered.on(({ mode }) => {
         if (mode === 'dungeon') void this.#waitAtLair();
       }),
-      controller.left.on(() => this.#partWays()),
-      departing.on(() => this.#partWays()),
-      played.on((seconds) => this.#pass(seconds)),
+      controller.left.on(() => this.#withdrawAll()),
+      departing.on(() => this.#withdrawAll()),
+      played.on((seconds) => this.#update(seconds)),
     ];
   }
 
@@ -83,15 +83,15 @@ export class Revenants {
   }
 
   /** Revenants that came for the player withdraw. Those recorded just now stay as they are. */
-  #partWays(): void {
+  #withdrawAll(): void {
     for (const revenant of this.#known.values()) if (revenant.out) revenantWithdraws(revenant, this.#now);
     this.#known.clear();
   }
 
-  #pass(seconds: number): void {
-    this.#left -= seconds;
-    if (this.#left > 0) return;
-    this.#left = EVERY;
+  #update(seconds: number): void {
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     const { player, controller } = this.world;
     const news = revenantNotice(player, this.#now);
     if (news) {
@@ -100,19 +100,19 @@ export class Revenants {
     }
     if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
-    if (next) void this.#bring(next, false);
+    if (next) void this.#spawn(next, false);
   }
 
   async #waitAtLair(): Promise<void> {
     const revenant = revenantAtLair(this.world.player, this.#pixel, { now: this.#now });
-    if (revenant) await this.#bring(revenant, true);
+    if (revenant) await this.#spawn(revenant, true);
   }
 
   /** Spawns a revenant with a higher level, a name and a rank. */
-  async #bring(revenant: Revenant, atLair: boolean): Promise<void> {
-    const level = this.world.player.level + revenant.rank * LEVELS_A_RANK;
+  async #spawn(revenant: Revenant, atLair: boolean): Promise<void> {
+    const level = this.world.player.level + revenant.rank * LEVELS_PER_RANK;
     const foe = await this.fights
-      .challenge(revenant.mobileType, level, atLair)
+      .spawnChallenger(revenant.mobileType, level, atLair)
       .catch((error: unknown) => console.warn('[foes] a revenant stays away:', error));
     if (!foe) {
       revenantWithdraws(revenant, this.#now);
@@ -123,7 +123,7 @@ export class Revenants {
     entity.name = t('revenant.name', { kind: entity.name, ally: revenant.felled });
     ai.elite = true;
     entity.rank = revenant.rank;
-    ai.revenant = { edge: { wind: WIND } };
+    ai.revenant = { edge: { wind: WINDUP_RANGE } };
     revenant.lairKnown ||= atLair;
     this.#known.set(foe, revenant);
     if (!atLair) hudText(t('revenant.comes', { name: entity.name }));

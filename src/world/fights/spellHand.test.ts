@@ -25,12 +25,12 @@ test('a spell requested during a cast is cast next', () => {
     { stage, player } as unknown as Fights,
     arm,
     {} as WeaponRig,
-    { before: () => [0, 0, 0], bystanderWithin: () => null } as unknown as PlayerBlows,
+    { pointInFront: () => [0, 0, 0], bystanderWithin: () => null } as unknown as PlayerBlows,
   );
   const asked = [light, fire, light, fire];
   for (let frame = 0; frame < 240; frame++) {
     const next = frame % 33 === 0 ? asked.shift() : undefined;
-    if (next) hand.ask(next);
+    if (next) hand.request(next);
     hand.update(1 / 60);
     if (arm.update(1 / 60, { swing: null, held: false })?.kind === 'cast') hand.cast();
   }

@@ -11,7 +11,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 import type { OwnFight } from './ownFight';
-import { type PlayerBlows, SHOT } from './playerBlows';
+import { type PlayerBlows, SHOT_RANGE_M } from './playerBlows';
 
 export const CAST_REFUSALS = {
   silenced: 'combat.silenced',
@@ -19,15 +19,15 @@ export const CAST_REFUSALS = {
   tooCostly: 'combat.notEnoughMagic',
 };
 /** Range of touch spells, and distance from the camera to where a spell starts, in metres. */
-const TOUCH = 2.6;
-const HAND = 0.6;
+const TOUCH_RANGE_M = 2.6;
+const HAND_DISTANCE_M = 0.6;
 
 export class SpellHand {
   /** The spell being cast, or the last one. */
   #spell: SpellRecord | null = null;
   /** The spell requested last, and seconds for which it stays queued. */
   #next: SpellRecord | null = null;
-  #waits = 0;
+  #queuedFor = 0;
 
   constructor(
     private readonly world: Uses<'body' | 'clock' | 'control' | 'others' | 'playAt' | 'player'>,
@@ -38,34 +38,34 @@ export class SpellHand {
   ) {}
 
   /** Starts casting. The cost is paid when the spell is released. */
-  ask(spell: SpellRecord | null): void {
+  request(spell: SpellRecord | null): void {
     const { world } = this;
     if (!spell) {
       hudText(t('combat.noSpell'));
       return;
     }
     this.#next = spell;
-    this.#waits = 0;
+    this.#queuedFor = 0;
     const refusal = castRefusal(world.player, spell);
     if (refusal) {
       hudText(t(CAST_REFUSALS[refusal]));
       world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
       return;
     }
-    this.#waits = CAST_SECONDS;
+    this.#queuedFor = CAST_SECONDS;
     this.update(0);
   }
 
   /** Casts the last spell again, or the first known one. */
-  again(): void {
-    this.ask(this.#next ?? this.world.player.spells[0] ?? null);
+  castAgain(): void {
+    this.request(this.#next ?? this.world.player.spells[0] ?? null);
   }
 
   update(seconds: number): void {
-    if (this.#waits <= 0 || !this.#next) return;
-    this.#waits -= seconds;
+    if (this.#queuedFor <= 0 || !this.#next) return;
+    this.#queuedFor -= seconds;
     if (!this.arm.beginCast()) return;
-    this.#waits = 0;
+    this.#queuedFor = 0;
     this.#spell = this.#next;
     this.rig.element = clamp(this.#spell.element, 0, ELEMENT_COLOURS.length - 1);
   }
@@ -85,18 +85,18 @@ export class SpellHand {
     if (!stage) return;
     const { control, others, clock } = this.world;
     const { look } = control;
-    const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH) : null;
+    const target = spell.rangeType === RANGE.touch ? this.blows.foeWithin(TOUCH_RANGE_M) : null;
     const pays = () =>
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     if (!target && others.castOnOther(spell, pays)) return;
-    const reach = spell.rangeType === RANGE.touch ? TOUCH : SHOT;
+    const reach = spell.rangeType === RANGE.touch ? TOUCH_RANGE_M : SHOT_RANGE_M;
     const mark = !target && isHostile(spell) ? this.blows.bystanderWithin(reach) : null;
     const strike = () => mark && this.blows.land(mark, spell);
     if (mark && spell.rangeType === RANGE.touch) {
       if (pays()) strike();
       return;
     }
-    stage[way](player, target, spell, this.blows.before(HAND), look);
+    stage[way](player, target, spell, this.blows.pointInFront(HAND_DISTANCE_M), look);
     if (mark && spell.rangeType === RANGE.target) this.blows.aimed.follow(stage, mark, strike);
   }
 }

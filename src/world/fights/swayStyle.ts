@@ -4,7 +4,7 @@ import { type BobShape, type SwayStyle, USUAL_SWAY } from '../../combat/weapon/h
 import { readModSetting } from '../../systems/settings/modSettings';
 
 /** Height in pixels of the classic screen, in which the mods' step length is given. */
-const OLD_ROWS = 200;
+const CLASSIC_HEIGHT = 200;
 
 export function swayStyleOf(mod: string): SwayStyle {
   const isOn = (setting: string) => readModSetting<boolean>(mod, setting, true);
@@ -28,7 +28,7 @@ export function swayStyleOf(mod: string): SwayStyle {
     lagSpeed: size('Inertia.Speed'),
     depth: inert ? size('Inertia.ForwardDepth') : 0,
     depthSpeed: size('Inertia.ForwardSpeed'),
-    step: isOn('Modules.Step') ? size('Step.Length') / OLD_ROWS : 0,
+    step: isOn('Modules.Step') ? size('Step.Length') / CLASSIC_HEIGHT : 0,
     stepsBusy: readModSetting<string>(mod, 'Step.Condition', 'allTransforms') === 'sheatheAttackOnly',
   };
 }

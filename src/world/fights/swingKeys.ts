@@ -8,7 +8,7 @@ import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 
 /** Seconds of holding the button until the shield is raised. */
-const GUARD_AFTER = 0.22;
+const GUARD_AFTER_S = 0.22;
 
 export class SwingKeys {
   /** An attack button is held. */
@@ -34,7 +34,7 @@ export class SwingKeys {
 
   /** Whether the button has been held long enough to raise the shield. */
   get guards(): boolean {
-    return this.#heldFor > GUARD_AFTER;
+    return this.#heldFor > GUARD_AFTER_S;
   }
 
   /** The attack that starts in this frame, or null. */
@@ -46,7 +46,7 @@ export class SwingKeys {
     const clicks = readSetting('Controls', 'ClickToAttack') || input.device === 'pad';
     const asked = clicks ? this.#click(behindShield) : this.#gesture.read(this.held, turned, raised, seconds);
     // The step is limited: on a slow machine a tap can last two long frames.
-    this.#heldFor = this.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER / 3) : 0;
+    this.#heldFor = this.held ? this.#heldFor + Math.min(seconds, GUARD_AFTER_S / 3) : 0;
     return asked;
   }
 

@@ -20,9 +20,9 @@ import { isSeen } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Fights } from './fights';
 
-const PURSE = 'household';
+const LOOT_TABLE = 'household';
 /** Metres within which a killing is seen. */
-const EYESIGHT = 24;
+const WITNESS_RANGE_M = 24;
 
 /** Stats of a bystander: a weak thief, or a knight for guards. */
 export const bystander = (look: PersonLook | null, level: number, random: RandomSource): Entity =>
@@ -89,10 +89,10 @@ export class Violence {
     const { living, feet, height } = creature;
     creature.struck?.(true);
     living?.town.slain(creature);
-    if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], EYESIGHT))
+    if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], WITNESS_RANGE_M))
       this.world.events.crime.emit('Murder');
     this.world.events.personSlain.emit(creature);
-    const things = rollLoot(PURSE, { level: 1 });
+    const things = rollLoot(LOOT_TABLE, { level: 1 });
     const { stage } = this.fights;
     const pile = stage?.piles.seedPile(things, creature.feet, {
       label: living?.res.name ?? t('world.look.person'),

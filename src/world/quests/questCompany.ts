@@ -13,7 +13,7 @@ import type { Uses } from '../uses';
 import { personOf, seedOf } from './questPeople';
 
 /** Reputation lost with the faction of a companion who was lost. */
-const MOURNED = 10;
+const REPUTATION_LOSS = 10;
 
 export class QuestCompany {
   constructor(
@@ -25,7 +25,7 @@ export class QuestCompany {
   }
 
   /** Call after any change in a quest. */
-  look(): void {
+  update(): void {
     const fellows = [...this.engine.quests.values()].flatMap((quest) =>
       [...quest.resources.values()].flatMap((resource) => this.#fellow(quest, resource) ?? []),
     );
@@ -55,7 +55,7 @@ export class QuestCompany {
     const quest = this.engine.getQuest(Number(uid));
     if (!quest) return;
     const faction = quest.getPerson(symbol)?.faction ?? 0;
-    if (faction > 0) this.engine.host.changeReputation(faction, -MOURNED);
+    if (faction > 0) this.engine.host.changeReputation(faction, -REPUTATION_LOSS);
     this.engine.tearDown(quest);
   }
 }

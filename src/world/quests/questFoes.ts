@@ -20,24 +20,24 @@ import type { Uses } from '../uses';
 import type { Spot } from './questPeople';
 
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
-const AT_HAND = [2.2, 6] as const;
+const CLOSE_M = [2.2, 6] as const;
 
 /** Metres that a foe's floor may be higher or lower than the player's. */
-const STEP = 1.8;
+const MAX_STEP_M = 1.8;
 const PLAYERS_TEAM = 1;
-const HAUNTS = readTable('haunts', hauntsSource, { quest: text, level: whole });
+const MIN_LEVELS = readTable('haunts', hauntsSource, { quest: text, level: whole });
 /** Seconds in which foes that wait in a place do not notice a player who comes in. */
-const UNAWARE = 2;
+const UNAWARE_S = 2;
 
 /** Something of a quest that is shown in a scene. */
-export interface PutUp {
+export interface ShownEntry {
   takeDown(): void;
   /** Must stay for now, although the quest no longer wants it here. */
   isBusy?(): boolean;
 }
 
 /** Ordered foes whose sprites are still loading. */
-interface Coming {
+interface PendingFoes {
   /** The latest orders of the quest. */
   orders: FoeOrders;
   /** The quest has killed them before they appeared. */
@@ -47,8 +47,8 @@ interface Coming {
 
 /** Floor height near the point. Null over a pit, in a wall or in deep water. */
 function floorAt(collider: ColliderQueries, [x, y, z]: Vec3): number | null {
-  const below = collider.raycast([x, y + STEP, z], [0, -1, 0], STEP * 2);
-  return below < Infinity ? y + STEP - below : null;
+  const below = collider.raycast([x, y + MAX_STEP_M, z], [0, -1, 0], MAX_STEP_M * 2);
+  return below < Infinity ? y + MAX_STEP_M - below : null;
 }
 
 type FoeAnswers = Pick<
@@ -61,11 +61,11 @@ export class QuestFoes {
   readonly #spells = new WeakMap<Foe, number>();
   /** Foes that have not noticed the player yet, with the seconds left. */
   readonly #unaware = new Map<Foe, number>();
-  readonly #coming = new Set<Coming>();
+  readonly #pending = new Set<PendingFoes>();
   /** Killed by their quest, which has counted them already. */
-  readonly #slain = new WeakSet<Foe>();
+  readonly #killedByQuest = new WeakSet<Foe>();
   /** Number of deck places used, to spread boarding foes. */
-  #aboard = 0;
+  #usedDeckPlaces = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -80,13 +80,13 @@ export class QuestFoes {
     const { combat, events } = world;
     combat.speakToFoe.answer('quest', ({ quest }) => quest != null && engine().clickFoe(quest));
     this.#undo = [
-      world.played.on((seconds) => this.#notice(seconds)),
+      world.played.on((seconds) => this.#wakeUnaware(seconds)),
       events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),
       events.foeDied.on((foe, byPlayer) => {
         const { quest: ref } = foe;
         if (!ref) return;
-        this.remember();
-        if (this.#slain.has(foe)) return;
+        this.saveWounds();
+        if (this.#killedByQuest.has(foe)) return;
         // The hit that kills also counts as an injury.
         if (byPlayer) engine().handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
         else engine().handle({ kind: 'killed', ...ref });
@@ -99,13 +99,13 @@ export class QuestFoes {
   }
 
   /** Once per game minute. Frees foes whose quest ended while the player was elsewhere. */
-  look(): void {
+  releaseOrphans(): void {
     for (const foe of this.living)
       if (foe.quest && !this.engine().getQuest(foe.quest.uid)) this.#release(foe);
   }
 
   /** Saves the health of waiting foes, as they are rebuilt at each visit and after loading. */
-  remember(): void {
+  saveWounds(): void {
     for (const { uid, resources } of this.engine().quests.values()) {
       for (const foe of resources.values()) {
         if (foe.kind !== 'Foe') continue;
@@ -132,22 +132,22 @@ export class QuestFoes {
     return this.#of(ref).filter(({ dead }) => !dead);
   }
 
-  #comingOf({ uid, symbol }: QuestRef): readonly Coming[] {
-    return [...this.#coming].filter(({ orders: { ref } }) => ref.uid === uid && ref.symbol === symbol);
+  #pendingOf({ uid, symbol }: QuestRef): readonly PendingFoes[] {
+    return [...this.#pending].filter(({ orders: { ref } }) => ref.uid === uid && ref.symbol === symbol);
   }
 
   readonly answers: FoeAnswers = {
     spawnFoes: (orders, count) => this.#spawn(orders, count),
     removeFoes: (ref) => {
-      for (const { life } of this.#comingOf(ref)) life.end();
+      for (const { life } of this.#pendingOf(ref)) life.end();
       for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
     },
     killFoes: (ref) => {
-      for (const coming of this.#comingOf(ref)) coming.areKilled = true;
+      for (const coming of this.#pendingOf(ref)) coming.areKilled = true;
       for (const foe of this.#livingOf(ref)) this.#kill(foe);
     },
     commandFoes: (orders) => {
-      for (const coming of this.#comingOf(orders.ref)) coming.orders = orders;
+      for (const coming of this.#pendingOf(orders.ref)) coming.orders = orders;
       for (const foe of this.#livingOf(orders.ref)) this.#command(foe, orders);
     },
     foeCarries: (ref, item, thing) => {
@@ -156,12 +156,12 @@ export class QuestFoes {
       if (carrier) (carrier.pile?.items ?? carrier.loot).push({ ...item, quest: thing });
     },
     freeFoes: (uid) => {
-      for (const { orders, life } of this.#coming) if (orders.ref.uid === uid) life.end();
+      for (const { orders, life } of this.#pending) if (orders.ref.uid === uid) life.end();
       for (const foe of this.living) if (foe.quest?.uid === uid) this.#release(foe);
     },
   };
 
-  #notice(seconds: number): void {
+  #wakeUnaware(seconds: number): void {
     for (const [foe, left] of this.#unaware) {
       this.#unaware.set(foe, left - seconds);
       if (left > seconds) continue;
@@ -173,13 +173,13 @@ export class QuestFoes {
   #struck(fighter: Fighter, lost: number): void {
     // Not for a miss, nor for the last hit: `foeDied` reports that one.
     if (lost <= 0 || isDown(fighter)) return;
-    this.remember();
+    this.saveWounds();
     const foe = this.#onStage.find(({ ai }) => ai === fighter);
     if (foe?.quest) this.engine().handle({ kind: 'injured', ...foe.quest });
   }
 
   /** Places a group of waiting foes around a spot. */
-  place(orders: FoeOrders, count: number, { position: [x, y, z], yaw }: Spot): PutUp {
+  place(orders: FoeOrders, count: number, { position: [x, y, z], yaw }: Spot): ShownEntry {
     const around = (number: number) => {
       const aside = number * 2.4;
       const away = number === 0 ? 0 : 1.2;
@@ -205,7 +205,7 @@ export class QuestFoes {
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
-    const haunt = HAUNTS.find(({ quest }) => quest === key);
+    const haunt = MIN_LEVELS.find(({ quest }) => quest === key);
     if (haunt && this.world.player.level < haunt.level) return false;
     const { collider } = this.world.controller.scene.stage;
     const deck = this.sailing.raidSpots();
@@ -213,7 +213,7 @@ export class QuestFoes {
       const { pos } = this.world.body;
       this.#bring(orders, count, () => {
         // Each foe takes the next deck place.
-        const at = deck[this.#aboard++ % deck.length]!;
+        const at = deck[this.#usedDeckPlaces++ % deck.length]!;
         return { at, yaw: Math.atan2(pos[0] - at[0], pos[2] - at[2]) };
       });
       return true;
@@ -229,7 +229,7 @@ export class QuestFoes {
       return true;
     }
     // In narrow places they stand wherever there is room.
-    const close = [...this.#groundAround(...AT_HAND)];
+    const close = [...this.#groundAround(...CLOSE_M)];
     if (close.length === 0) return false;
     this.#bring(orders, count, (number) => {
       const { position, yaw } = close[number % close.length]!;
@@ -269,9 +269,9 @@ export class QuestFoes {
     if (!stage) return null;
     const { ref, kind } = orders;
     const life = stage.life.part();
-    const coming: Coming = { orders, areKilled: false, life };
-    this.#coming.add(coming);
-    life.onEnd(() => this.#coming.delete(coming));
+    const coming: PendingFoes = { orders, areKilled: false, life };
+    this.#pending.add(coming);
+    life.onEnd(() => this.#pending.delete(coming));
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
     const spots = Array.from({ length: count }, (_, number) => {
@@ -288,7 +288,7 @@ export class QuestFoes {
         if (group) {
           foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));
           foe.ai.calmed = true;
-          this.#unaware.set(foe, UNAWARE);
+          this.#unaware.set(foe, UNAWARE_S);
         }
         this.#equip(foe.loot, ref);
         this.#command(foe, coming.orders);
@@ -300,7 +300,7 @@ export class QuestFoes {
   }
 
   #kill(foe: Foe): void {
-    this.#slain.add(foe);
+    this.#killedByQuest.add(foe);
     foe.entity.health = 0;
   }
 

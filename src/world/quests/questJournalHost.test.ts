@@ -23,11 +23,11 @@ test('while a quest can only wait, it stays on the tracker if somebody gave it, 
     () => true,
     () => work,
   );
-  journal.touched(quest.uid);
+  journal.noteChange(quest.uid);
   expect(journal.tracked()?.text).toBe('Wait until 18:00');
   const found = engine.setUp('T')!;
   engine.startQuestImmediate(found);
-  journal.touched(found.uid);
+  journal.noteChange(found.uid);
   expect(journal.tracked()?.text).toBe(work.text);
 });
 
@@ -54,7 +54,7 @@ end quest
   const model = journal.model();
   const letter = { ...model.active[0]!, id: 99, isMainStory: true, timeLeft: null, next: 'Read it' };
   journal.model = () => ({ ...model, active: [...model.active, letter] });
-  journal.touched(99);
+  journal.noteChange(99);
   expect(journal.tracked()?.text).toMatch(/^Speak to /);
   journal.pin(99);
   expect(journal.tracked()?.text).toBe('Read it');

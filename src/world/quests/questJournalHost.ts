@@ -20,10 +20,10 @@ import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
 import type { JournalHost, Note } from '../../ui/journal/questJournal';
 import type { TrackedQuest } from '../../ui/journal/questTracker';
-import { advicePages } from './host/smallVoice';
+import { tutorialPages } from './host/tutorial';
 
 /** The date at the start of an entry. */
-const DATED = /^\d+[^:.]{2,40}:\s*/;
+const DATE_PREFIX = /^\d+[^:.]{2,40}:\s*/;
 
 export interface Meanwhile {
   readonly name: string;
@@ -104,14 +104,14 @@ export class QuestJournalHost implements JournalHost {
   }
 
   /** Whether the player can do something for it now. Quests that only need a higher level have to wait. */
-  #leadsOn({ id }: { readonly id: number }): boolean {
+  #isActionable({ id }: { readonly id: number }): boolean {
     const quest = this.engine.getQuest(id);
     const step = quest && nextStep(quest);
     return Boolean(step && step.deed !== 'rise');
   }
 
   #mostPressing(active: readonly ActiveEntry[]): ActiveEntry | null {
-    const timed = active.filter((one) => one.timeLeft !== null && this.#leadsOn(one));
+    const timed = active.filter((one) => one.timeLeft !== null && this.#isActionable(one));
     return timed.sort((a, b) => a.timeLeft! - b.timeLeft!)[0] ?? null;
   }
 
@@ -151,7 +151,7 @@ export class QuestJournalHost implements JournalHost {
     });
   }
 
-  advice = () => advicePages(this.engine.library);
+  advice = () => tutorialPages(this.engine.library);
 
   shelved() {
     return [...this.engine.shelved].map(([id, { key }]) => {
@@ -189,7 +189,7 @@ export class QuestJournalHost implements JournalHost {
   }
 
   /** A quest began or has a new journal entry. */
-  touched(uid: number): void {
+  noteChange(uid: number): void {
     this.#changed = uid;
   }
 
@@ -209,8 +209,8 @@ export class QuestJournalHost implements JournalHost {
       active.find(({ id }) => String(id) === this.pinned) ??
       (changed?.isMainStory === false ? changed : null) ??
       this.#mostPressing(active) ??
-      (changed && this.#leadsOn(changed) ? changed : null) ??
-      active.findLast((one) => one.isMainStory && this.#leadsOn(one)) ??
+      (changed && this.#isActionable(changed) ? changed : null) ??
+      active.findLast((one) => one.isMainStory && this.#isActionable(one)) ??
       changed ??
       active.find(({ isMainStory }) => isMainStory) ??
       active.at(-1);
@@ -218,7 +218,7 @@ export class QuestJournalHost implements JournalHost {
     this.goal = (quest && nextStep(quest)?.site) ?? null;
     // Quests that somebody gave show their latest entry if they have no next step. Others give way to work.
     const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
-    const waits = !entry || (!isErrand && !this.#leadsOn(entry));
+    const waits = !entry || (!isErrand && !this.#isActionable(entry));
     const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
     if (meanwhile) {
       this.goal = meanwhile.site;
@@ -226,7 +226,7 @@ export class QuestJournalHost implements JournalHost {
     }
     if (!entry) return null;
     const newest = entry.entries.at(-1);
-    const told = newest ? paragraphsOf(newest).join(' ').replace(DATED, '') : '';
+    const told = newest ? paragraphsOf(newest).join(' ').replace(DATE_PREFIX, '') : '';
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
   }
 

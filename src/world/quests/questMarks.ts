@@ -14,9 +14,9 @@ import type { QuestJournalHost } from './questJournalHost';
 const NONE: readonly CompassMark[] = [];
 
 /** Opacity of marks outside this town. */
-const FAR = 0.6;
+const FAR_OPACITY = 0.6;
 /** Metres within which the player has arrived. */
-const THERE = 15;
+const ARRIVED_M = 15;
 
 /**
  * Marks the buildings of the pinned quest, or of all quests if none is pinned. `goal` is the destination on
@@ -31,7 +31,7 @@ export function questMarks(
   const marks: CompassMark[] = [];
   const town = world.townHere();
   const next = goal && groundOf(world, goal);
-  if (next) marks.push({ xz: next, mark: 'goal', a: isInTown(town, goal) ? 1 : FAR });
+  if (next) marks.push({ xz: next, mark: 'goal', a: isInTown(town, goal) ? 1 : FAR_OPACITY });
   if (!town) return marks;
   const followed = pinned === null ? undefined : engine.getQuest(Number(pinned));
   for (const quest of followed ? [followed] : engine.quests.values()) {
@@ -74,7 +74,7 @@ export function wayTo(
   if (!at) return null;
   const [east, north] = [at[0] - world.body.pos[0], at[1] - world.body.pos[2]];
   const away = Math.hypot(east, north);
-  if (away < THERE) return null;
+  if (away < ARRIVED_M) return null;
   const direction = t(`talk.direction.${directionOf(east, north)}`);
   return away < 1000
     ? t('quest.card.metres', { n: Math.round(away / 10) * 10, direction })

@@ -42,41 +42,41 @@ export class QuestNews {
   }
 
   openJournal(page: JournalPage): void {
-    showQuestJournal(this.journal, page, () => this.showCard());
+    showQuestJournal(this.journal, page, () => this.showTracker());
   }
 
   /** There are unshown changes. */
-  get waits(): boolean {
+  get hasNews(): boolean {
     return this.#changed.size > 0;
   }
 
   changed(uid: number): void {
-    this.journal.touched(uid);
+    this.journal.noteChange(uid);
     this.#changed.add(uid);
   }
 
   ended(uid: number, outcome: Outcome): void {
-    this.#tell(uid, outcome);
+    this.#announce(uid, outcome);
   }
 
   /** Shows one message per changed quest. */
-  tell(): void {
+  showNews(): void {
     for (const uid of this.#changed) {
       const quest = this.engine.getQuest(uid);
       if (!quest || quest.log.size === 0) continue;
-      this.#tell(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
+      this.#announce(uid, this.engine.time - quest.startedAt < NEW_MINUTES ? 'begun' : 'entry');
     }
     this.#changed.clear();
-    this.showCard();
+    this.showTracker();
   }
 
-  showCard(): void {
+  showTracker(): void {
     const quest = this.journal.tracked();
     this.#tracker.show(quest, this.wayTo(this.journal.goal));
   }
 
   /** Quests without a title or journal entries run unnoticed. */
-  #tell(uid: number, news: 'begun' | 'entry' | Outcome): void {
+  #announce(uid: number, news: 'begun' | 'entry' | Outcome): void {
     const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
     if (
       !name ||

@@ -37,7 +37,7 @@ export interface Look {
   readonly isFigure: boolean;
 }
 
-const PICTURES: readonly string[] = PEOPLE;
+const LOOK_NAMES: readonly string[] = PEOPLE;
 
 /** Named characters have their own look. All others look like townspeople. */
 export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
@@ -45,7 +45,7 @@ export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | '
     return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0, isFigure: true };
   }
   const look = individualOf(faction)?.look ?? '';
-  const record = PICTURES.indexOf(look);
+  const record = LOOK_NAMES.indexOf(look);
   if (record >= 0) return { archive: PEOPLE_ARCHIVE, record, isFigure: false };
   const foe = FOES.find(({ name }) => name === look);
   if (foe) return { archive: foeArchive(foe.id), record: 0, isFigure: true };
@@ -77,7 +77,7 @@ export class QuestPeople {
   }
 
   /** Returns the function that removes them. */
-  standUp(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
+  show(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
     const { stage } = scene;
     const nameSeed = seedOf(role.npc);
     const { archive, record, isFigure } = lookOf(role, nameSeed);

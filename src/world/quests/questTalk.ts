@@ -30,15 +30,15 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
+import { syncQuestItems } from './questItems';
 import { wayTo } from './questMarks';
 import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';
-import { noticeThings } from './questThings';
 import type { CovenCure } from './starters/covenCure';
 import type { Summoning } from './starters/summoning';
 import type { WorkNearby } from './workNearby';
 
-const worded = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
+const textOf = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
 
 export class QuestTalk {
   constructor(
@@ -52,9 +52,9 @@ export class QuestTalk {
   ) {
     const { talk } = world;
     talk.personName.answer('quest', (person) => people.roleOf(person)?.name ?? null);
-    talk.begins.answer('quest', (person) => this.#hears(person) || null);
-    talk.greeting.answer('quest', (person) => worded(questorGreeting(engine, this.#npcOf(person))));
-    talk.rumour.answer('quest', () => worded(questRumour(engine, engine.host.whereabouts().regionName)));
+    talk.begins.answer('quest', (person) => this.#begins(person) || null);
+    talk.greeting.answer('quest', (person) => textOf(questorGreeting(engine, this.#npcOf(person))));
+    talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
     talk.topics.answer('quest', (person) => this.#topics(person));
   }
 
@@ -65,8 +65,8 @@ export class QuestTalk {
   }
 
   /** True if a quest has taken over the conversation. */
-  #hears(person: StandingPerson): boolean {
-    noticeThings(this.engine, this.world.player);
+  #begins(person: StandingPerson): boolean {
+    syncQuestItems(this.engine, this.world.player);
     const npc = this.#npcOf(person);
     if (this.engine.clickPerson(npc)) return true;
     if (!this.engine.isMuted(npc)) return this.engine.beginTalk(person.factionId);
@@ -138,7 +138,7 @@ export class QuestTalk {
       ...questTopics(this.engine).map(
         (topic): TalkTopic => ({
           label: t(topic.kind === 'Item' ? 'quest.topic.thing' : 'quest.topic.about', { name: topic.name }),
-          answer: () => worded(answerTopic(this.engine, topic)),
+          answer: () => textOf(answerTopic(this.engine, topic)),
         }),
       ),
       // Not about the person themselves, nor about the building that the player is in.
@@ -177,7 +177,7 @@ export class QuestTalk {
     if (!site || (isHost && this.nearby.isHere(site))) return t('quest.work.none');
     if (this.nearby.isHere(site)) {
       const whoever = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
-      return t(this.nearby.closedCircle(site) ? 'quest.work.members' : whoever);
+      return t(this.nearby.membersOnlyGuild(site) ? 'quest.work.members' : whoever);
     }
     return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
   }

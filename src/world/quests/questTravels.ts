@@ -36,7 +36,7 @@ export class QuestTravels {
   }
 
   /** Every frame. Reports to the quests when the player has entered or left a location. */
-  look(engine: QuestEngine): void {
+  reportMoves(engine: QuestEngine): void {
     const location = this.sites.here();
     if (location === this.#location) return;
     const from = this.#location?.mapTableData.locationType;

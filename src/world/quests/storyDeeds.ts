@@ -14,12 +14,12 @@ import type { Uses } from '../uses';
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
 /** Metres from the middle of the last hall within which the player has reached it. */
-const REACHED = 8;
+const REACHED_M = 8;
 const THE_STORY = 'S0000999';
 /** Hours between which he is heard, and game minutes between two calls. */
 const [DARK, DAWN] = [21, 5];
-const CALLS_EVERY = 90;
-const CALLS = 4;
+const CALL_INTERVAL_MIN = 90;
+const CALL_TEXTS = 4;
 
 export class StoryDeeds {
   readonly #tables = new QuestTables();
@@ -31,22 +31,22 @@ export class StoryDeeds {
   ) {}
 
   /** Once per game minute. */
-  look(): void {
-    this.#hearKing();
+  update(): void {
+    this.#playKingsVoice();
     this.#crossCrux();
   }
 
   /** Outdoors in his city at night, until he has peace. */
-  #hearKing(): void {
+  #playKingsVoice(): void {
     const { controller, clock, combat, body } = this.world;
     const isNight = clock.hour >= DARK || clock.hour < DAWN;
     const hasPeace = this.engine.flags.has(this.#tables.id('globalVars', 'LysandusSatisfied') ?? -1);
-    const waits = Math.abs(clock.ownMinutes - this.#called) < CALLS_EVERY;
+    const waits = Math.abs(clock.ownMinutes - this.#called) < CALL_INTERVAL_MIN;
     if (!isNight || hasPeace || waits || controller.mode !== 'exterior' || combat.inBattle()) return;
     if (!this.engine.running(THE_STORY) || !this.#isIn('CorvellineCity1')) return;
     this.#called = clock.ownMinutes;
     this.world.playAt(SOUND.NoiseEerieLoud, body.eye, 0.8);
-    hudText(t(`quest.king.${Math.floor(this.engine.host.random() * CALLS)}`));
+    hudText(t(`quest.king.${Math.floor(this.engine.host.random() * CALL_TEXTS)}`));
   }
 
   /** Completes the crossing when the player reaches the far end. */
@@ -55,7 +55,7 @@ export class StoryDeeds {
     if (!inner || !this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
     const goal = [...inner.markers()].findLast(({ what }) => what.kind === 'quest')?.position;
     const [x, , z] = this.world.body.pos;
-    if (goal && Math.hypot(goal[0] - x, goal[2] - z) < REACHED) this.#done('FinishedMantellanCrux');
+    if (goal && Math.hypot(goal[0] - x, goal[2] - z) < REACHED_M) this.#done('FinishedMantellanCrux');
   }
 
   /** Called when the player uses a quest item. Returns true if the main quest handled it. */

@@ -47,12 +47,12 @@ export class WorkNearby {
     const { x, y } = this.world.streamer.current;
     const town = this.world.townHere();
     const from = `${x} ${y} ${town !== null} ${isNew ? 0 : guild}`;
-    if (this.#found?.from !== from) this.#found = { from, site: this.#look(town, wanted) };
+    if (this.#found?.from !== from) this.#found = { from, site: this.#find(town, wanted) };
     return this.#found.site;
   }
 
   /** The guild of that building, if it gives work only to members and the player is not one. */
-  closedCircle(house: QuestSite): GuildRow | null {
+  membersOnlyGuild(house: QuestSite): GuildRow | null {
     const { player } = this.world;
     const guild = guildOfCalling(player);
     if (guild.faction !== FACTION.ThievesGuild || membershipIn(player, guild.key)) return null;
@@ -65,7 +65,7 @@ export class WorkNearby {
     const town = this.world.townHere();
     const house = town?.sites.find((site) => this.#isAt(work, site));
     const isShut = house !== undefined && this.world.doors.refusal(house) !== null;
-    return isShut ? this.#look(town, [isInn]) : null;
+    return isShut ? this.#find(town, [isInn]) : null;
   }
 
   /** In an inn only the innkeeper gives work. */
@@ -87,7 +87,7 @@ export class WorkNearby {
   /**
    * The nearest building of the first kind that this town has, otherwise the nearest town with any of them.
    */
-  #look(town: TownStage | null, wanted: readonly ((site: BuildingSite) => boolean)[]): QuestSite | null {
+  #find(town: TownStage | null, wanted: readonly ((site: BuildingSite) => boolean)[]): QuestSite | null {
     const { world, sites } = this;
     const [outsideX, , outsideZ] = world.controller.outsidePosition;
     const away = ({ key, location }: BuildingSite) => {

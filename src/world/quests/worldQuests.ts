@@ -1,5 +1,5 @@
 /**
- * Connects the quest engine to the world. `host` answers the scripts; `QuestMounts` and `QuestFoes` show
+ * Connects the quest engine to the world. `host` answers the scripts; `QuestStaging` and `QuestFoes` show
  * people, items and foes; `QuestTravels`, `QuestTalk` and `QuestNews` handle location, conversations and
  * messages.
  */
@@ -29,29 +29,29 @@ import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Soundscape } from '../soundscape';
 import type { WorldRuntime } from '../worldRuntime';
-import { Askers } from './askers';
 import { landAnswers } from './host/landAnswers';
+import { messageAnswers } from './host/messages';
 import { playerAnswers } from './host/playerAnswers';
-import { throughSmallVoice } from './host/smallVoice';
-import { tellingAnswers } from './host/telling';
+import { withoutTutorialPages } from './host/tutorial';
 import { QuestCompany } from './questCompany';
 import { QuestFoes } from './questFoes';
+import { syncQuestItems } from './questItems';
 import { type Meanwhile, type Pressing, QuestJournalHost } from './questJournalHost';
 import { goalOnMap, questMarks, wayTo } from './questMarks';
-import { QuestMounts } from './questMounts';
 import { QuestNews } from './questNews';
 import { openQuestLibrary } from './questPacks';
 import { QuestSites } from './questSites';
+import { QuestStaging } from './questStaging';
 import { QuestTalk } from './questTalk';
-import { noticeThings } from './questThings';
 import { QuestTravels } from './questTravels';
 import { CovenCure } from './starters/covenCure';
 import { FirstLetter } from './starters/firstLetter';
-import { taleOfWork } from './starters/foraging';
+import { foragingQuest } from './starters/foraging';
 import { QuestLetters } from './starters/questLetters';
 import { Summoning } from './starters/summoning';
 import { Voyages } from './starters/voyages';
 import { StoryDeeds } from './storyDeeds';
+import { WaitingGivers } from './waitingGivers';
 import { WorkNearby } from './workNearby';
 import { WorldUpdates } from './worldUpdates';
 
@@ -73,7 +73,7 @@ export class WorldQuests {
   readonly sites: QuestSites;
   readonly travels: QuestTravels;
   readonly foes: QuestFoes;
-  readonly #mounts: QuestMounts;
+  readonly #staging: QuestStaging;
   readonly #journal: QuestJournalHost;
   readonly #news: QuestNews;
   readonly #company: QuestCompany;
@@ -82,11 +82,11 @@ export class WorldQuests {
   readonly #firstLetter: FirstLetter;
   readonly #voyages: Voyages;
   readonly #updates: WorldUpdates;
-  readonly #askers: Askers;
+  readonly #givers: WaitingGivers;
   readonly #undo: readonly (() => void)[];
   #minute = 0;
   /** The tracker must be updated before the next game minute, for example after a conversation or a door. */
-  #isCardOld = false;
+  #isTrackerStale = false;
 
   static async open(world: WorldRuntime, fights: Fights, near: QuestNeighbours): Promise<WorldQuests> {
     return new WorldQuests(world, fights, near, await openQuestLibrary());
@@ -103,7 +103,7 @@ export class WorldQuests {
     this.foes = new QuestFoes(world, fights, near.sailing, () => this.engine);
     this.engine = new QuestEngine(this.#host(), library);
     const { engine, sites } = this;
-    this.#mounts = new QuestMounts(world, fights, engine, this.foes);
+    this.#staging = new QuestStaging(world, fights, engine, this.foes);
     const work = new WorkNearby(world, engine, sites);
     this.#journal = new QuestJournalHost(
       engine,
@@ -119,10 +119,10 @@ export class WorldQuests {
     this.#letters = new QuestLetters(world, engine);
     this.#firstLetter = new FirstLetter(world, engine);
     this.#updates = new WorldUpdates(world);
-    this.#askers = new Askers(world, engine);
+    this.#givers = new WaitingGivers(world, engine);
     this.#voyages = new Voyages(world, engine, this.#updates);
     const [summoning, cure] = [new Summoning(world, engine), new CovenCure(world, engine)];
-    new QuestTalk(world, engine, sites, this.#mounts.people, summoning, cure, work);
+    new QuestTalk(world, engine, sites, this.#staging.people, summoning, cure, work);
     this.#answerForHouses();
     this.#answerForThings();
     this.#undo = [this.#showMarks(), ...this.#listen()];
@@ -132,18 +132,18 @@ export class WorldQuests {
   #host(): QuestHost {
     const { world, travels } = this;
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
-    const telling = tellingAnswers(world);
+    const telling = messageAnswers(world);
     return {
       now: () => world.clock.ownMinutes,
       random,
       ...playerAnswers(world, random),
       ...landAnswers(world, this.sites, random),
       ...telling,
-      ...throughSmallVoice(telling, (wanted) => this.near.hints.setWanted(wanted)),
+      ...withoutTutorialPages(telling, (wanted) => this.near.hints.setWanted(wanted)),
       ...this.foes.answers,
       whereabouts: () => travels.whereabouts(),
       moveTo: (site, marker) => void travels.moveTo(site, marker),
-      mountCurrentSite: () => this.#mounts.mount(),
+      mountCurrentSite: () => this.#staging.update(),
       questChanged: (uid) => this.#news.changed(uid),
       onQuestStarted: () => {},
       onQuestEnded: (uid, outcome) => {
@@ -169,7 +169,7 @@ export class WorldQuests {
     /** What people have said about the way to each building. */
     const toldOf = new Map<string, QuestPlace>();
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
-      this.engine.usesSite(mapTableData.mapId, key) || this.#askers.isExpected(mapTableData.mapId, key);
+      this.engine.usesSite(mapTableData.mapId, key) || this.#givers.isExpected(mapTableData.mapId, key);
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
     const isGoal = ({ location, key }: BuildingSite) => {
       const { goal } = this.#journal;
@@ -211,9 +211,9 @@ export class WorldQuests {
    * Starts the quest about work with a tool, which brings its own duration and fatigue. False if there is
    * none.
    */
-  tellWork(tool: string): boolean {
+  startWork(tool: string): boolean {
     const { engine, world } = this;
-    const tale = taleOfWork(world, tool);
+    const tale = foragingQuest(world, tool);
     return tale !== null && engine.library.definition(tale) !== undefined
       ? engine.startQuest(tale) !== null
       : false;
@@ -252,7 +252,7 @@ export class WorldQuests {
       const text = work.isHere(bed) ? 'quest.meanwhile.sleep' : elsewhere;
       return { name, text: t(text, { where: buildingName, inn, town }), site: bed };
     }
-    const circle = work.closedCircle(site);
+    const circle = work.membersOnlyGuild(site);
     if (circle) {
       const text = work.isHere(site) ? 'quest.meanwhile.joinHere' : 'quest.meanwhile.join';
       return { name, text: t(text, { guild: nameOf('guild', circle.name), where: buildingName }), site };
@@ -273,15 +273,15 @@ export class WorldQuests {
         if (spell !== undefined) engine.handle({ kind: 'cast', spell });
       }),
       world.controller.entered.on(() => {
-        this.#mounts.clear();
-        this.#mounts.mount();
+        this.#staging.clear();
+        this.#staging.update();
         engine.handle();
       }),
       world.controller.left.on((scene) => this.#left(scene)),
       ...[input.windowsChanged, world.controller.entered, world.controller.left, world.arrived].map(
         (change) =>
           change.on(() => {
-            this.#isCardOld = true;
+            this.#isTrackerStale = true;
           }),
       ),
       world.played.on(() => this.#played()),
@@ -289,7 +289,7 @@ export class WorldQuests {
   }
 
   #left(scene: Scene): void {
-    this.#mounts.clear();
+    this.#staging.clear();
     // Spawned foes lose the player and may spawn again.
     for (const { resources } of this.engine.quests.values()) {
       for (const foe of resources.values()) if (foe.kind === 'Foe') foe.spawned = 0;
@@ -298,24 +298,24 @@ export class WorldQuests {
   }
 
   #played(): void {
-    this.travels.look(this.engine);
+    this.travels.reportMoves(this.engine);
     const minute = Math.floor(this.world.clock.ownMinutes);
-    if (minute === this.#minute && !this.#news.waits) {
-      if (this.#isCardOld) this.#news.showCard();
-      this.#isCardOld = false;
+    if (minute === this.#minute && !this.#news.hasNews) {
+      if (this.#isTrackerStale) this.#news.showTracker();
+      this.#isTrackerStale = false;
       return;
     }
     this.#minute = minute;
-    noticeThings(this.engine, this.world.player);
+    syncQuestItems(this.engine, this.world.player);
     this.engine.passTime();
-    this.foes.look();
-    this.#story.look();
-    this.#letters.look();
-    this.#firstLetter.look();
-    this.#news.tell();
-    this.#company.look();
-    this.#askers.look();
-    this.#voyages.look();
+    this.foes.releaseOrphans();
+    this.#story.update();
+    this.#letters.update();
+    this.#firstLetter.update();
+    this.#news.showNews();
+    this.#company.update();
+    this.#givers.update();
+    this.#voyages.update();
   }
 
   /** Starts the quests for a new character. */
@@ -335,13 +335,13 @@ export class WorldQuests {
       {
         ...running,
         write: () => {
-          this.foes.remember();
+          this.foes.saveWounds();
           return running.write();
         },
         load: (raw) => {
           running.load(raw);
           this.sites.rehouse(this.engine.quests.values());
-          this.#askers.look();
+          this.#givers.update();
         },
       },
       this.#journal.section,
@@ -359,7 +359,7 @@ export class WorldQuests {
 
   end(): void {
     for (const undo of this.#undo) undo();
-    this.#mounts.clear();
+    this.#staging.clear();
     this.foes.end();
     this.#news.end();
   }

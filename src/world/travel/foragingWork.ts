@@ -51,7 +51,7 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
       foesNear: fights.enemiesNearby,
       byWater: byWater(),
     };
-    if (forageRefusal(player, tool, site) === null && quests.tellWork(tool)) {
+    if (forageRefusal(player, tool, site) === null && quests.startWork(tool)) {
       playTool(world, tool);
       const own = TOOLS_WITH_FINDS.includes(tool) ? findWith(tool, site, Math.random) : null;
       if (own) addItemToList(player.items, own);

@@ -13,16 +13,16 @@ import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Time steps per frame, and seconds at the helm and on deck. */
-const HASTE = 20;
-const [STEERS, WALKS] = [12, 40];
-const [STEERED, SAVED] = [2, 4] as const;
+const STEPS_PER_FRAME = 20;
+const [STEERING_S, WALKING_S] = [12, 40];
+const [STEERING_ROUNDS, SAVE_ROUNDS] = [2, 4] as const;
 /**
  * Metres below the deck that count as fallen through, and the margin at the rail, where the player can climb
  * over.
  */
-const [BELOW, RAIL] = [0.5, 0.4];
+const [BELOW_M, RAIL_M] = [0.5, 0.4];
 /** Greatest distance in metres between the positions before saving and after loading. */
-const SAME_PLACE = 0.6;
+const SAME_PLACE_M = 0.6;
 
 export async function deckTrial(
   world: WorldRuntime,
@@ -51,7 +51,7 @@ export async function deckTrial(
   // No boarders during the test.
   writeSetting('Naval', 'NavalCombat', false);
   world.skipsDrawing = true;
-  world.stepsPerFrame = HASTE;
+  world.stepsPerFrame = STEPS_PER_FRAME;
   let moments = 0;
   for (const hull of HULLS) {
     helm.letGo();
@@ -63,16 +63,16 @@ export async function deckTrial(
     await world.until(() => fleet.isInScene(boat));
     helm.waits = false;
     const tell = (what: string) => faults.push(`${hull.name}: ${what}`);
-    for (let round = 0; round < STEERED; round++) {
+    for (let round = 0; round < STEERING_ROUNDS; round++) {
       helm.take(boat);
       if (hull.sailing > 0) helm.canvas.toggle();
       steer();
-      await passes(STEERS);
+      await passes(STEERING_S);
       helm.leave();
       if (fleet.underfoot() !== boat) tell('the helm was let go, and nobody stands on deck');
       wander(world, random);
       let fell = false;
-      await passes(WALKS, () => {
+      await passes(WALKING_S, () => {
         moments++;
         const at = fleet.pointOn(boat, world.body.pos);
         if (isBelow(hull, at) && !fell) tell(`fell through at ${at.map((part) => part.toFixed(2))}`);
@@ -81,7 +81,7 @@ export async function deckTrial(
         if (fleet.underfoot() !== boat && world.body.isPlayerSwimming) comeAboard(world, fleet, boat, random);
       });
     }
-    for (let round = 0; round < SAVED; round++) {
+    for (let round = 0; round < SAVE_ROUNDS; round++) {
       world.control.pilot = (wish) => {
         Object.assign(wish, { x: 0, z: 0, jump: false, crouch: false });
       };
@@ -95,7 +95,7 @@ export async function deckTrial(
       const again = fleet.byUid(boat.uid)!;
       const after = fleet.pointOn(again, world.body.pos);
       const away = Math.hypot(...after.map((part, axis) => part - before[axis]!));
-      if (away > SAME_PLACE || fleet.underfoot() !== again)
+      if (away > SAME_PLACE_M || fleet.underfoot() !== again)
         tell(
           `saved at ${before.map((part) => part.toFixed(2))}, woke at ${after.map((part) => part.toFixed(2))}`,
         );
@@ -118,7 +118,7 @@ function comeAboard({ body }: WorldRuntime, fleet: Sailing['fleet'], boat: Boat,
 }
 
 function isBelow({ beam, length, deck }: Hull, [x, y, z]: Vec3): boolean {
-  return Math.abs(x) < beam * 0.7 - RAIL && Math.abs(z) < length * 0.42 && y < deck[1] - BELOW;
+  return Math.abs(x) < beam * 0.7 - RAIL_M && Math.abs(z) < length * 0.42 && y < deck[1] - BELOW_M;
 }
 
 function wander(world: WorldRuntime, random: RandomSource): void {

@@ -4,7 +4,7 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const HOUSES = 12;
 /** Milliseconds outside between two doors, so that pending downloads do not count for the next one. */
-const BETWEEN = 600;
+const PAUSE_MS = 600;
 
 export async function doorTrial(world: WorldRuntime): Promise<Record<string, number>> {
   const { controller, body } = world;
@@ -20,17 +20,17 @@ export async function doorTrial(world: WorldRuntime): Promise<Record<string, num
     door.use();
     // Some are locked at this hour.
     if (!controller.changing) continue;
-    await nextPicture(world);
+    await nextFrame(world);
     waits.push(performance.now() - begun);
     await world.until(() => !controller.changing);
     await controller.leave();
-    await new Promise((resolve) => setTimeout(resolve, BETWEEN));
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
   }
   waits.sort((a, b) => a - b);
   return { rooms: waits.length, roomMs: waits[waits.length >> 1] ?? 0, roomMostMs: waits.at(-1) ?? 0 };
 }
 
-function nextPicture(world: WorldRuntime): Promise<void> {
+function nextFrame(world: WorldRuntime): Promise<void> {
   return new Promise((resolve) => {
     const stop = world.drawn.on(() => {
       stop();

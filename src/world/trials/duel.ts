@@ -10,7 +10,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
-const APART = 5;
+const DISTANCE_M = 5;
 /** Radians between two foes. */
 const ASIDE = 0.35;
 /** Player's health, so that the fight does not end at once. */
@@ -34,8 +34,8 @@ export async function duel(world: WorldRuntime, fights: Fights, names: string, h
     if (!row) throw new Error(`[trial] nobody is called ${name}`);
     await stage.prepare([row.id]);
     const yaw = control.camera.yaw + Math.ceil(place / 2) * (place % 2 === 0 ? ASIDE : -ASIDE);
-    const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], APART + 1) - 1;
-    const away = Math.min(APART, free);
+    const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], DISTANCE_M + 1) - 1;
+    const away = Math.min(DISTANCE_M, free);
     const enemy = stage.add(createFoe(row.id, player.level, stage.random), {
       feet: [x + Math.sin(yaw) * away, y, z + Math.cos(yaw) * away],
       yaw: yaw + Math.PI,

@@ -18,22 +18,22 @@ const CROWD = [
   FOE.Spider,
 ];
 const FRAME = 1 / 60;
-const ASLEEP = 100;
-const NOBODY_NEAR = 300;
+const SLEEPING_FOES = 100;
+const ASLEEP_DISTANCE_M = 300;
 /** Raycasts through the dungeon, as a measure of the machine. */
 const RAYS = 1000;
 
 /** Frames that are timed together: foes think only in some of them, and the page's clock is coarse. */
-const TOGETHER = 10;
+const FRAMES_PER_GROUP = 10;
 
 /**
  * Median and worst time per frame. The median, because a few take long for other reasons on a busy machine.
  */
 function measure(stage: FightStage, frames: number): { readonly median: number; readonly worst: number } {
-  const took = Array.from({ length: frames / TOGETHER }, () => {
+  const took = Array.from({ length: frames / FRAMES_PER_GROUP }, () => {
     const begun = performance.now();
-    for (let frame = 0; frame < TOGETHER; frame++) stage.update(FRAME);
-    return (performance.now() - begun) / TOGETHER;
+    for (let frame = 0; frame < FRAMES_PER_GROUP; frame++) stage.update(FRAME);
+    return (performance.now() - begun) / FRAMES_PER_GROUP;
   }).sort((a, b) => a - b);
   return { median: took[Math.floor(took.length / 2)]!, worst: took.at(-1)! };
 }
@@ -62,8 +62,8 @@ export async function fightTrial(
   const fighting = measure(stage, 600);
   const noticed = stage.fighters.filter(({ detected }) => detected).length;
   for (const foe of [...stage.foes]) stage.remove(foe);
-  for (let n = 0; n < ASLEEP; n++) {
-    const away = NOBODY_NEAR + n;
+  for (let n = 0; n < SLEEPING_FOES; n++) {
+    const away = ASLEEP_DISTANCE_M + n;
     stage.add(createFoe(CROWD[n % CROWD.length]!, 5, stage.random), {
       feet: [x + away, y, z],
       yaw: 0,

@@ -8,12 +8,12 @@ import type { Furnishing } from '../home/furnishing';
 import type { Bank } from '../towns/bank';
 import type { WorldRuntime } from '../worldRuntime';
 
-const RICH = 20_000;
+const GOLD = 20_000;
 /** Pieces per row, and metres between them. */
-const ROW = 50;
-const APART = 0.35;
+const PIECES_PER_ROW = 50;
+const GAP_M = 0.35;
 /** Metres around the player that stay free. */
-const ROOM = 1.8;
+const FREE_RADIUS_M = 1.8;
 /**
  * How often the house is entered without and with its pieces. The fastest of each counts, as nothing else
  * delayed it.
@@ -28,7 +28,7 @@ export async function homeTrial(
   count: number,
 ): Promise<Readonly<Record<string, number>>> {
   const { controller, player, body, control, renderer } = world;
-  player.gold = RICH;
+  player.gold = GOLD;
   if (!controller.scene.site || !bank.give(controller.scene.site)) return {};
   const enter = async () => {
     const { inner } = controller;
@@ -48,7 +48,7 @@ export async function homeTrial(
   const pieces = somePieces(count, (at) => {
     const [x, y, z] = inner!.toScene(at);
     const hasFloor = Number.isFinite(scene.stage.collider.raycast([x, y + 0.2, z], [0, -1, 0], 1));
-    return hasFloor && Math.hypot(x - body.pos[0], z - body.pos[2]) >= ROOM;
+    return hasFloor && Math.hypot(x - body.pos[0], z - body.pos[2]) >= FREE_RADIUS_M;
   });
   let [emptyMs, furnishedMs, emptyDraws] = [Infinity, Infinity, 0];
   for (let pair = 0; pair < (count > 0 ? PAIRS : 1); pair++) {
@@ -72,8 +72,12 @@ export async function homeTrial(
 function somePieces(count: number, isFree: (at: PlacedPiece['position']) => boolean): PlacedPiece[] {
   const kinds = FURNISHINGS.filter(({ stands }) => stands === 'floor' || stands === 'top');
   const pieces: PlacedPiece[] = [];
-  for (let at = 0; pieces.length < count && at < ROW * ROW; at++) {
-    const position = [((at % ROW) - ROW / 2) * APART, 0, Math.floor(at / ROW) * APART] as const;
+  for (let at = 0; pieces.length < count && at < PIECES_PER_ROW * PIECES_PER_ROW; at++) {
+    const position = [
+      ((at % PIECES_PER_ROW) - PIECES_PER_ROW / 2) * GAP_M,
+      0,
+      Math.floor(at / PIECES_PER_ROW) * GAP_M,
+    ] as const;
     if (!isFree(position)) continue;
     pieces.push({
       id: at + 1,

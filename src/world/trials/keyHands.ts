@@ -22,38 +22,38 @@ import type { WorldRuntime } from '../worldRuntime';
 import { StreetWay } from './streetWay';
 
 /** Time steps per frame while the bot acts. */
-const HASTE = 20;
+const STEPS_PER_FRAME = 20;
 /** Pixels of a drag gesture per radian. */
-export const PIXELS_A_RADIAN = 1 / (0.0022 * 2.4);
+export const PIXELS_PER_RADIAN = 1 / (0.0022 * 2.4);
 /** Metres within which it uses things, reaches over a counter, and attacks. */
-const REACH = 1.6;
-const OVER_A_COUNTER = 2.7;
-const BLOW_REACH = 2.1;
+const REACH_M = 1.6;
+const COUNTER_REACH_M = 2.7;
+const ATTACK_REACH_M = 2.1;
 /** Metres that it looks ahead for obstacles, and the step in radians for a way around them. */
-const FEELER = 5;
+const LOOKAHEAD_M = 5;
 /**
  * Shorter in streets: the planned path already avoids obstacles, and between two houses it must not look for
  * a wider way.
  */
-const STREET_FEELER = 1.2;
-const NEAR = 30;
+const STREET_LOOKAHEAD_M = 1.2;
+const NEAR_M = 30;
 /** Shooting range in metres, and time steps for which the bow is drawn. */
-const SHOT = 12;
-const WHOLE_DRAW = 24;
-const FEELER_STEP = 0.35;
-const STRAIGHT = 0.03;
+const SHOT_RANGE_M = 12;
+const DRAW_STEPS = 24;
+const TURN_STEP = 0.35;
+const MIN_TURN = 0.03;
 /** After being stuck this many times it walks in a random direction for STRAYS seconds. */
-const PATIENT = 4;
-const STRAYS = 1.5;
+const STUCK_LIMIT = 4;
+const STRAY_S = 1.5;
 /** Time steps after which a button is released, and pixels within which two rings count as aligned. */
-const LONG_PRESS = 12;
-const NEAR_RING = 9;
+const LONG_PRESS_STEPS = 12;
+const ALIGNED_PX = 9;
 /** Seconds of trying to aim at a thing. For the last PUSHES of them it walks on, past people in the way. */
-const LOOKS = 1.5;
-const PUSHES = 0.5;
+const AIM_S = 1.5;
+const PUSH_S = 0.5;
 
 /** Time steps for which the thing must stay the target before it is used. */
-const STEADY = 4;
+const STEADY_STEPS = 4;
 
 export interface Surroundings {
   readonly place: string;
@@ -75,12 +75,12 @@ export class KeyHands {
   /** The side on which it passes obstacles. */
   #side = 1;
   #detour = 0;
-  #feeler = FEELER;
+  #feeler = LOOKAHEAD_M;
   #stuck = 0;
   /** How often it was stuck, and seconds left of walking in a random direction. */
-  #troubles = 0;
-  #astray = 0;
-  #anyway = 0;
+  #timesStuck = 0;
+  #strayLeft = 0;
+  #strayYaw = 0;
   #swings = false;
   /** Time steps since the bow was drawn. */
   #drawn = 0;
@@ -119,7 +119,7 @@ export class KeyHands {
       carried: player.items.map(({ name }) => name),
       foes: this.#foes().length,
       things: this.#things()
-        .filter(({ position }) => this.#away(position) < NEAR)
+        .filter(({ position }) => this.#away(position) < NEAR_M)
         .map((thing) => `${thing.kind}: ${thing.name() ?? ''}`),
     };
   }
@@ -139,7 +139,7 @@ export class KeyHands {
   isShutOut(): boolean {
     const { doors } = this.world.controller.scene.stage;
     return [...doors.values()].some(
-      ({ entry, position }) => entry.state === 'start' && this.#away(position) < NEAR,
+      ({ entry, position }) => entry.state === 'start' && this.#away(position) < NEAR_M,
     );
   }
 
@@ -177,9 +177,11 @@ export class KeyHands {
     const weight = at('.weight', 'y1');
     if (weight) return weight < at('.band', 'y') + at('.band', 'height') / 2;
     const ring = at('.ring', 'r');
-    if (ring) return Math.abs(ring - at('.notch', 'r')) < NEAR_RING;
+    if (ring) return Math.abs(ring - at('.notch', 'r')) < ALIGNED_PX;
     // Plain holding goes on until the end. A net is cast with a short press.
-    return at('.notch', 'r') > 0 || moments % LONG_PRESS < (at('.done', 'r') ? LONG_PRESS - 2 : 2);
+    return (
+      at('.notch', 'r') > 0 || moments % LONG_PRESS_STEPS < (at('.done', 'r') ? LONG_PRESS_STEPS - 2 : 2)
+    );
   }
 
   /**
@@ -205,21 +207,22 @@ export class KeyHands {
    */
   #strike(wanted?: Foe): boolean {
     const foe = this.#foes().find((one) => one.isHostile || one === wanted);
-    if (foe && this.#away(foe.feet) < SHOT && this.#sees(foe.feet, foe.height)) {
+    if (foe && this.#away(foe.feet) < SHOT_RANGE_M && this.#sees(foe.feet, foe.height)) {
       const { arm } = this.fights.weapon;
       const throws = this.#throwsSpell;
       if (throws || isBow(arm.weapon)) {
         this.#hold('KeyW', false);
         this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
         if (throws) this.#press('KeyQ');
-        else this.#mouse(2, ++this.#drawn % WHOLE_DRAW > 0);
+        else this.#mouse(2, ++this.#drawn % DRAW_STEPS > 0);
         return true;
       }
     }
-    const near = foe !== undefined && this.#away(foe.feet) < BLOW_REACH && this.#sees(foe.feet, foe.height);
+    const near =
+      foe !== undefined && this.#away(foe.feet) < ATTACK_REACH_M && this.#sees(foe.feet, foe.height);
     if (near) {
       this.#face([foe.feet[0], foe.feet[1] + foe.height * 0.6, foe.feet[2]]);
-      this.#hold('KeyW', this.#away(foe.feet) > REACH);
+      this.#hold('KeyW', this.#away(foe.feet) > REACH_M);
     }
     this.#swings = near && !this.#swings;
     this.#mouse(2, this.#swings);
@@ -267,7 +270,7 @@ export class KeyHands {
     let steady = 0;
     return this.#act(8, (seconds) => {
       tried += seconds;
-      if (tried % LOOKS > LOOKS - PUSHES) {
+      if (tried % AIM_S > AIM_S - PUSH_S) {
         this.#stride(thing.position, seconds);
         return false;
       }
@@ -278,7 +281,7 @@ export class KeyHands {
         const [x, y, z] = thing.position;
         this.#face([x, y + thing.height / 2, z]);
       }
-      if (steady < STEADY) return false;
+      if (steady < STEADY_STEPS) return false;
       this.#press('KeyE');
       return true;
     });
@@ -294,7 +297,7 @@ export class KeyHands {
   /** The next corner on the way to a point. */
   #way(to: Vec3): Vec3 {
     const corner = this.#ways ? null : this.#streets.next(to);
-    this.#feeler = corner ? STREET_FEELER : FEELER;
+    this.#feeler = corner ? STREET_LOOKAHEAD_M : LOOKAHEAD_M;
     if (!this.#ways) return corner ?? to;
     const count = this.#ways.findWay(this.world.body.pos, to, this.#corners);
     for (let corner = 0; corner < count; corner++) {
@@ -308,7 +311,7 @@ export class KeyHands {
     await this.#learnWay();
     return this.#act(400, (seconds) => {
       const away = this.#away(position);
-      if (away < REACH || (away < OVER_A_COUNTER && this.#sees(position, height))) return true;
+      if (away < REACH_M || (away < COUNTER_REACH_M && this.#sees(position, height))) return true;
       if (!this.#strike()) this.#stride(position, seconds);
       return false;
     });
@@ -318,9 +321,13 @@ export class KeyHands {
   #stride(to: Vec3, seconds: number): void {
     const { world } = this;
     const { pos, velocity } = world.body;
-    this.#astray -= seconds;
-    if (this.#astray > 0)
-      this.#face([pos[0] + Math.sin(this.#anyway) * 10, pos[1] + 1.6, pos[2] + Math.cos(this.#anyway) * 10]);
+    this.#strayLeft -= seconds;
+    if (this.#strayLeft > 0)
+      this.#face([
+        pos[0] + Math.sin(this.#strayYaw) * 10,
+        pos[1] + 1.6,
+        pos[2] + Math.cos(this.#strayYaw) * 10,
+      ]);
     else this.#steer(this.#way(to));
     this.#hold('KeyW', true);
     this.#hold('ShiftLeft', true);
@@ -329,11 +336,11 @@ export class KeyHands {
     // Opens a closed door, and jumps over crates and fences.
     if (world.lookedAt()?.thing.kind === 'door') this.#press('KeyE');
     else this.#press('Space');
-    this.#streets.forget();
+    this.#streets.reset();
     this.#stuck = 0;
-    if (++this.#troubles % PATIENT > 0) return;
-    this.#astray = STRAYS;
-    this.#anyway = Math.random() * Math.PI * 2;
+    if (++this.#timesStuck % STUCK_LIMIT > 0) return;
+    this.#strayLeft = STRAY_S;
+    this.#strayYaw = Math.random() * Math.PI * 2;
   }
 
   /** Turns towards a point, or past what is in the way. */
@@ -351,7 +358,7 @@ export class KeyHands {
     };
     let turn = 0;
     if (!this.#ways) {
-      while (Math.abs(turn) < Math.PI && !isFree(turn * this.#side)) turn += FEELER_STEP;
+      while (Math.abs(turn) < Math.PI && !isFree(turn * this.#side)) turn += TURN_STEP;
       // Changes sides if the detour is long, but not at every step.
       if (turn > Math.PI / 2 && this.#detour <= 0) {
         this.#side = -this.#side;
@@ -372,7 +379,7 @@ export class KeyHands {
     const { scene } = world.controller;
     let left = seconds;
     let isOver = false;
-    world.stepsPerFrame = HASTE;
+    world.stepsPerFrame = STEPS_PER_FRAME;
     // In the shared world it must be drawn, and others must be told of the movement.
     world.skipsDrawing = world.windowsPause && !world.sharesLand;
     return new Promise((resolve) => {
@@ -403,8 +410,8 @@ export class KeyHands {
     const turn = Math.atan2(x - ex, z - ez) - camera.yaw;
     const lift = Math.atan2(y - ey, Math.hypot(x - ex, z - ez)) - camera.pitch;
     const right = Math.atan2(Math.sin(turn), Math.cos(turn));
-    if (Math.abs(right) + Math.abs(lift) < STRAIGHT) return;
-    input.drag(right * 0.6 * PIXELS_A_RADIAN, -lift * 0.6 * PIXELS_A_RADIAN);
+    if (Math.abs(right) + Math.abs(lift) < MIN_TURN) return;
+    input.drag(right * 0.6 * PIXELS_PER_RADIAN, -lift * 0.6 * PIXELS_PER_RADIAN);
   }
 
   #hold(code: string, down: boolean): void {

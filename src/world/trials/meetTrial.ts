@@ -15,11 +15,11 @@ import { inMiddle } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Game minutes until the party reaches the player. */
-const AHEAD = 2.5;
+const AHEAD_MIN = 2.5;
 /** Distance in metres for a full view. */
-const SOUTH = 9;
+const SOUTH_M = 9;
 /** Minimum level for raids. */
-const TRIED = 5;
+const MIN_RAID_LEVEL = 5;
 
 export async function meetTrial(
   world: WorldRuntime,
@@ -35,7 +35,7 @@ export async function meetTrial(
 
 function awaitRaid(world: WorldRuntime): void {
   const town = world.location()?.mapTableData.mapId ?? 0;
-  world.player.level = Math.max(world.player.level, TRIED);
+  world.player.level = Math.max(world.player.level, MIN_RAID_LEVEL);
   for (let minutes = world.clock.worldMinutes; ; minutes += MINUTES_PER_DAY) {
     const raid = raidOn(town, minutes, world.clock.worldPace);
     if (!raid) continue;
@@ -73,7 +73,7 @@ async function standAtRemains(world: WorldRuntime): Promise<void> {
     for (const road of roads) {
       const remains = remainsOn(road, minutes);
       world.clock.ownMinutes = minutes;
-      if (remains && (await standAt(world, remains.x, remains.z - SOUTH, 0))) return;
+      if (remains && (await standAt(world, remains.x, remains.z - SOUTH_M, 0))) return;
     }
   }
 }
@@ -82,7 +82,7 @@ async function standOnRoad(world: WorldRuntime, kind: string): Promise<void> {
   const roads = runToEnd(new RoadsAround(world.data).findRoads({ ...world.streamer.current }));
   for (let minutes = world.clock.worldMinutes; ; minutes += 20) {
     for (const trip of roads.flatMap((road) => tripsOn(road, minutes))) {
-      const { x, z, yaw } = placeOf(trip, minutes + AHEAD);
+      const { x, z, yaw } = placeOf(trip, minutes + AHEAD_MIN);
       if (trip.row.key !== kind) continue;
       world.clock.ownMinutes = minutes;
       if (await standAt(world, x, z, yaw + Math.PI)) return;

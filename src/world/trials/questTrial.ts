@@ -9,11 +9,11 @@ import type { Fights } from '../fights/fights';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
-const LONGEST = 40_000;
+const TIMEOUT_MS = 40_000;
 /** A quest of the hall that only leads to a foe and back. */
 const THERE_AND_BACK = 'M0B00Y00';
-const MOST_ASKED = 80;
-const SEASONED = 15;
+const MAX_OFFERS = 80;
+const PLAYER_LEVEL = 15;
 const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 /** Resolves once a message that was just requested is visible. */
@@ -43,13 +43,13 @@ export async function questTrial(
   });
   const until = async (what: string, condition: () => boolean) => {
     const begun = performance.now();
-    await world.until(() => condition() || performance.now() - begun > LONGEST);
+    await world.until(() => condition() || performance.now() - begun > TIMEOUT_MS);
     if (!condition()) throw new Error(`[trial] waited in vain for ${what}; read: ${read.join(' | ')}`);
   };
   try {
     const guild = GUILDS.find(({ faction }) => faction === FACTION.FightersGuild);
     // The guild gives beginners no such quest.
-    world.player.level = SEASONED;
+    world.player.level = PLAYER_LEVEL;
     world.player.guilds = [{ guild: guild?.key ?? '', rank: 0, joinedAt: 0 }];
     const hall = world.townHere()?.sites.find(({ building }) => building.data.factionId === guild?.faction);
     if (!hall) throw new Error('[trial] the town has no hall of the Fighters Guild');
@@ -69,7 +69,7 @@ export async function questTrial(
     };
     await quests.moveTo(site, null);
     let quest: Quest | undefined;
-    for (let asked = 0; asked < MOST_ASKED && quest?.definition.key !== THERE_AND_BACK; asked++) {
+    for (let asked = 0; asked < MAX_OFFERS && quest?.definition.key !== THERE_AND_BACK; asked++) {
       if (quest) engine.tearDown(quest, false);
       await talkToQuester();
       await until('an offer that is accepted', () => engine.quests.size > 0);

@@ -5,9 +5,9 @@ import type { WorldRuntime } from '../worldRuntime';
 
 const STEP = 1 / 30;
 /** Simulated seconds between two pauses, in which the land can be built and doors can open. */
-const BREATH = 2;
+const PAUSE_INTERVAL_S = 2;
 /** Metres below the ground that count as left the world. */
-const SUNK = 2;
+const SUNK_M = 2;
 
 export async function randomPlay(
   world: WorldRuntime,
@@ -36,8 +36,8 @@ export async function randomPlay(
   world.skipsDrawing = true;
   world.landIsAwaited = true;
   const begun = performance.now();
-  for (let played = 0; played < seconds; played += BREATH) {
-    for (let passed = 0; passed < BREATH && !world.controller.changing; passed += STEP) {
+  for (let played = 0; played < seconds; played += PAUSE_INTERVAL_S) {
+    for (let passed = 0; passed < PAUSE_INTERVAL_S && !world.controller.changing; passed += STEP) {
       world.simulate(STEP);
       useSomething(world, random);
     }
@@ -72,7 +72,7 @@ function leftTheWorld(world: WorldRuntime): string | null {
   const { scene } = controller;
   if (scene.mode === 'exterior') {
     const ground = scene.stage.collider.groundHeight(body.pos[0], body.pos[2]);
-    return body.pos[1] < ground - SUNK
+    return body.pos[1] < ground - SUNK_M
       ? `the body is under the ground: ${at}, ground ${ground.toFixed(1)}`
       : null;
   }

@@ -21,19 +21,19 @@ import type { Port } from '../sailing/harbour/seaPorts';
 import type { Sailing } from '../sailing/sailing';
 import type { SeaShip } from '../sailing/ships/seaShip';
 import type { WorldRuntime } from '../worldRuntime';
-import { PIXELS_A_RADIAN } from './keyHands';
+import { PIXELS_PER_RADIAN } from './keyHands';
 
 /** Time steps per frame, and seconds of play until it gives up. */
-const HASTE = 20;
-const LONGEST = 6000;
+const STEPS_PER_FRAME = 20;
+const TIMEOUT_S = 6000;
 /** Metres from a waypoint at which it steers for the next, and from the quay at which it stops. */
-const [PASSED, ARRIVED] = [260, 210];
+const [PASSED_M, ARRIVED_M] = [260, 210];
 /** Metres that it looks ahead for obstacles, and the turns in radians that it tries. */
-const AHEAD = 60;
+const AHEAD_M = 60;
 const TURNS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6, 2.4, -2.4] as const;
 const STRAIGHT = 0.06;
 /** Time steps without movement after which it rows backwards, and for how many. */
-const CORNERED = 100;
+const CORNERED_STEPS = 100;
 
 type Place = readonly [x: number, z: number];
 
@@ -103,18 +103,18 @@ export class SeaHands {
     // Nothing is drawn, so the voyage runs as fast as the processor allows.
     world.skipsDrawing = world.windowsPause;
     await new Promise<void>((resolve) => {
-      let left = LONGEST;
-      world.stepsPerFrame = HASTE;
+      let left = TIMEOUT_S;
+      world.stepsPerFrame = STEPS_PER_FRAME;
       const stop = world.played.on((seconds) => {
         left -= seconds;
         const [x, z] = way[0]!;
         const away = Math.hypot(x - boat.x, z - boat.z);
-        if (away < (way.length > 1 ? PASSED : ARRIVED)) way.shift();
+        if (away < (way.length > 1 ? PASSED_M : ARRIVED_M)) way.shift();
         const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter || isOut();
         if (!isOver) {
           this.#steer(boat, way[0]!);
           if (!sailing.helm.canvas.isAnySet && boat.hull.sailing > 0) this.#press('KeyF');
-          world.stepsPerFrame = HASTE;
+          world.stepsPerFrame = STEPS_PER_FRAME;
           return;
         }
         stop();
@@ -174,7 +174,7 @@ export class SeaHands {
     const bearing = Math.atan2(x - boat.x, z - boat.z);
     const isFree = (yaw: number) =>
       [0.4, 1].every((share) => {
-        const far = boat.hull.length / 2 + AHEAD * share;
+        const far = boat.hull.length / 2 + AHEAD_M * share;
         return (
           fleet.obstacle(boat.hull, boat.x + Math.sin(yaw) * far, boat.z + Math.cos(yaw) * far, yaw) === null
         );
@@ -185,7 +185,7 @@ export class SeaHands {
     this.#hold('KeyA', right < -STRAIGHT);
     // Rows if the wind gives too little speed, and backwards to leave a corner.
     this.#stuck = Math.abs(boat.motion.speed) < 0.3 ? this.#stuck + 1 : Math.max(0, this.#stuck - 1);
-    if (this.#stuck > CORNERED) this.#backs = CORNERED;
+    if (this.#stuck > CORNERED_STEPS) this.#backs = CORNERED_STEPS;
     this.#backs = Math.max(0, this.#backs - 1);
     this.#hold('KeyS', this.#backs > 0);
     this.#hold('KeyW', this.#backs === 0 && Math.abs(boat.motion.speed) < 2.5);
@@ -222,7 +222,7 @@ export class SeaHands {
         const away = fleet.distanceTo(ship.boat);
         const turn = yawBetween(camera.yaw, bearing);
         const lift = (Math.min(away, RANGE.most) - rangeOfLook(camera.pitch)) / 900;
-        input.drag(turn * 0.6 * PIXELS_A_RADIAN, -lift * PIXELS_A_RADIAN);
+        input.drag(turn * 0.6 * PIXELS_PER_RADIAN, -lift * PIXELS_PER_RADIAN);
         const isLaid =
           away < RANGE.most && Math.abs(turn) < 0.04 && Math.abs(lift) < 0.02 && Math.abs(off) < 0.6;
         const side = abeam > 0 ? 1 : -1;

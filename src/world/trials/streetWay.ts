@@ -9,10 +9,10 @@ import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres within which a corner counts as reached, and two destinations as the same. */
-const TURNED = 1.3;
-const SAME = 2;
+const CORNER_REACHED_M = 1.3;
+const SAME_GOAL_M = 2;
 /** Greatest number of cells that are searched: enough for the largest town. */
-const WHOLE_TOWN = 200_000;
+const MAX_CELLS = 200_000;
 
 export class StreetWay {
   #town: TownStage | null = null;
@@ -30,23 +30,23 @@ export class StreetWay {
     if (town !== this.#town) {
       this.#town = town;
       this.#grid = runToEnd(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
-      this.forget();
+      this.reset();
     }
     // The floating origin may move during the walk, and the town's corner with it.
     const [west, level, south] = town.corner;
     const here: PathPoint = [world.body.pos[0] - west, world.body.pos[2] - south];
     const goal: PathPoint = [to[0] - west, to[2] - south];
-    if (!isWithin(SAME, goal, this.#goal)) {
+    if (!isWithin(SAME_GOAL_M, goal, this.#goal)) {
       this.#goal = goal;
-      this.#corners = [...(this.#grid?.findWay(entryOf(town, here), goal, WHOLE_TOWN)?.pts ?? [])];
+      this.#corners = [...(this.#grid?.findWay(entryOf(town, here), goal, MAX_CELLS)?.pts ?? [])];
     }
-    while (this.#corners[0] && isWithin(TURNED, here, this.#corners[0])) this.#corners.shift();
+    while (this.#corners[0] && isWithin(CORNER_REACHED_M, here, this.#corners[0])) this.#corners.shift();
     const [corner] = this.#corners;
     return corner ? [west + corner[0], level, south + corner[1]] : null;
   }
 
   /** Forces a new search from the current position. */
-  forget(): void {
+  reset(): void {
     this.#goal = [Infinity, Infinity];
   }
 }

@@ -6,7 +6,7 @@ import { registerPresenter } from '../../ui/notify';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
-const LONGEST = 12_000;
+const TIMEOUT_MS = 12_000;
 const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 interface Expected {
@@ -65,7 +65,7 @@ export async function visitTrial(
       for (const { site, what, isThere } of expectedOf(world, quests, quest)) {
         await quests.moveTo(site, null);
         const begun = performance.now();
-        await world.until(() => isThere() || performance.now() - begun > LONGEST);
+        await world.until(() => isThere() || performance.now() - begun > TIMEOUT_MS);
         if (isThere()) found++;
         else missing.push(`${key} ${what} in ${site.buildingName || site.locationName}`);
       }

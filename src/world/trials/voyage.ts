@@ -18,7 +18,7 @@ import type { WorldRuntime } from '../worldRuntime';
 /** Number of directions that are searched for open water. */
 const WAYS_OUT = 24;
 /** Greatest distance in metres from the player to the berth. */
-const REACH = 160;
+const BERTH_RANGE_M = 160;
 
 export async function putToSea(
   world: WorldRuntime,
@@ -26,7 +26,7 @@ export async function putToSea(
   name: string,
 ): Promise<void> {
   const hull = HULLS.find((one) => one.name.replaceAll(' ', '') === name);
-  const berth = hull && findBerth(fleet, hull, REACH);
+  const berth = hull && findBerth(fleet, hull, BERTH_RANGE_M);
   if (!berth) throw new Error(`No ${name} can lie here.`);
   const weather = WEATHERS.find((one) => one === queryParam('weather'));
   if (weather) world.sky.set(weather);

@@ -9,9 +9,9 @@ import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres from the gate to the end of the route. */
-const INTO_THE_HILLS = 900;
+const HILLS_M = 900;
 /** Seconds until the walk is stopped: a slow machine then returns fewer frames. */
-const LONGEST = 240;
+const TIMEOUT_S = 240;
 
 export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<Record<string, number>> {
   const town = world.townHere();
@@ -20,7 +20,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
   const [x, , z] = world.body.pos;
   const streets = grid.findWay([x - town.corner[0], z - town.corner[2]], gate);
   const way: PathPoint[] = [...(streets?.pts ?? [gate])];
-  way.push([gate[0], gate[1] - 30], [gate[0] + INTO_THE_HILLS * 0.5, gate[1] - INTO_THE_HILLS]);
+  way.push([gate[0], gate[1] - 30], [gate[0] + HILLS_M * 0.5, gate[1] - HILLS_M]);
 
   const scripts: number[] = [];
   let draws = 0;
@@ -66,7 +66,7 @@ export async function walkTrial(world: WorldRuntime, gate: PathPoint): Promise<R
     wish.gait = 'run';
     metres += speed * seconds;
   };
-  await world.until(() => way.length === 0 || performance.now() - begun > LONGEST * 1000);
+  await world.until(() => way.length === 0 || performance.now() - begun > TIMEOUT_S * 1000);
   world.control.pilot = null;
   performance.mark('walked');
   stop();

@@ -34,7 +34,7 @@ import { Pit } from './pit';
 import { Sand } from './sand';
 
 /** Health fraction after a lost bout. */
-const WAKES_WITH = 0.3;
+const REVIVED_HEALTH = 0.3;
 /** Days of a sentence after a defeat by the town watch. */
 const TERM_DAYS = 4;
 
@@ -71,7 +71,7 @@ export class Arena {
       {
         label: t('arena.hallTopic'),
         answer: () => {
-          void this.#tellHall();
+          void this.#showHall();
           return null;
         },
       },
@@ -131,12 +131,12 @@ export class Arena {
       gold: player.gold,
       others: this.world.others.arenaBoards(),
       fight: () => {
-        if (bout) void this.#call(bout);
+        if (bout) void this.#beginBout(bout);
       },
     });
   }
 
-  async #tellHall(): Promise<void> {
+  async #showHall(): Promise<void> {
     const { player, others } = this.world;
     const hall = await others.arenaHall();
     const lines = arenaHallLines({ hall, me: { ladder: this.#progress } }, player.name);
@@ -145,7 +145,7 @@ export class Arena {
   }
 
   /** The fee is paid once the opponent has appeared. */
-  async #call(bout: Bout): Promise<void> {
+  async #beginBout(bout: Bout): Promise<void> {
     const { player, controller } = this.world;
     if (bout.fee > player.gold) {
       hudText(t('trade.refuse.tooPoor'));
@@ -179,7 +179,7 @@ export class Arena {
 
   #revive(): void {
     const { player } = this.world;
-    player.health = Math.max(1, Math.round(player.maxHealth * WAKES_WITH));
+    player.health = Math.max(1, Math.round(player.maxHealth * REVIVED_HEALTH));
   }
 
   #spare(): void {

@@ -22,13 +22,13 @@ import type { ArenaHouse } from './arenaHouse';
 
 const KEEPER_LEVEL = 12;
 /** Metres to each side of the exit. */
-const POSTS = [-1.6, 1.6];
+const POST_OFFSETS_M = [-1.6, 1.6];
 const WALK_MS = 9000;
 /** Metres from a door to the point in front of it, and the distance within which a door belongs to a path. */
-const BEFORE_DOOR = 1.4;
-const ON_THE_WAY = 1.5;
+const BEFORE_DOOR_M = 1.4;
+const PATH_WIDTH_M = 1.5;
 /** Metres from the middle of the cell that count as inside. */
-const INSIDE = 3;
+const CELL_RADIUS_M = 3;
 /** Lock level of the cell. A skilled thief can open it at night. */
 const CELL_LOCK = 12;
 
@@ -68,7 +68,7 @@ export class Keepers {
     await stage.stage.art.showArchives([GUARD_ARCHIVE]);
     if (stage.life.over) return;
     const { position } = scene.arrival(0);
-    for (const side of POSTS) {
+    for (const side of POST_OFFSETS_M) {
       const post: Vec3 = [position[0] + side, position[1], position[2]];
       const entry = { feet: post, yaw: 0, owner: 'keeper', archive: GUARD_ARCHIVE } as const;
       const keeper = stage.add(createFoe(FOE.Knight, KEEPER_LEVEL, stage.random), entry);
@@ -88,7 +88,7 @@ export class Keepers {
     const [key, door] = nearest;
     const [x, y, z] = door.position;
     const outwards = Math.sign(x - centre[0]) || 1;
-    return { key, door, centre, before: [x + outwards * BEFORE_DOOR, y, z] };
+    return { key, door, centre, before: [x + outwards * BEFORE_DOOR_M, y, z] };
   }
 
   #makeEscort({ key, door, centre, before }: Cell): PitEscort {
@@ -98,7 +98,7 @@ export class Keepers {
         feet: () => this.world.body.pos,
         guards: () => [...this.#posts].map(([{ dead, ai }, _pitPost]) => ({ dead, ai, _pitPost })),
         keeperPath: (from, to) =>
-          flatDistance(from, centre) < INSIDE || flatDistance(to, centre) < INSIDE
+          flatDistance(from, centre) < CELL_RADIUS_M || flatDistance(to, centre) < CELL_RADIUS_M
             ? [from, before, to]
             : [from, to],
         openAlong: (path) =>
@@ -127,7 +127,7 @@ export class Keepers {
   shutIn(): void {
     const { pos } = this.world.body;
     this.#locks = true;
-    if (!this.#escort || (this.#cell && flatDistance(pos, this.#cell.centre) < INSIDE)) return;
+    if (!this.#escort || (this.#cell && flatDistance(pos, this.#cell.centre) < CELL_RADIUS_M)) return;
     for (const keeper of this.#posts.keys()) keeper.leader = this.fights.player;
     this.#escort.openDoors();
     this.#escort.walkUntil = this.#milliseconds + WALK_MS;
@@ -182,6 +182,6 @@ function isOnWay([x, , z]: Vec3, path: readonly Vec3[]): boolean {
     const from = path[index]!;
     const [dx, dz] = [to[0] - from[0], to[2] - from[2]];
     const along = clamp(((x - from[0]) * dx + (z - from[2]) * dz) / (dx * dx + dz * dz || 1), 0, 1);
-    return Math.hypot(from[0] + dx * along - x, from[2] + dz * along - z) < ON_THE_WAY;
+    return Math.hypot(from[0] + dx * along - x, from[2] + dz * along - z) < PATH_WIDTH_M;
   });
 }

@@ -30,11 +30,11 @@ import type { Sand } from './sand';
 
 const [DAWN, DUSK] = [6, 20];
 /** Metres from the marker on the sand within which the player has answered the call. */
-const ANSWERED = 3;
+const ANSWERED_M = 3;
 /** Lock level of the exit. */
 const GATE_LOCK = 14;
 /** Seconds outside after which the escape is noticed. */
-const MISSED = 3;
+const ESCAPE_AFTER_S = 3;
 
 export class Pit {
   term: PitTerm | null = null;
@@ -43,7 +43,7 @@ export class Pit {
   #posted = false;
   /** Day of the sentence whose call has been announced. */
   #announced = 0;
-  #away = 0;
+  #secondsOutside = 0;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
 
@@ -115,7 +115,7 @@ export class Pit {
     const owed = this.term?.held ?? [];
     this.term = beginTerm(player, days, this.#now, region);
     this.term.held.push(...owed);
-    this.#feed();
+    this.#refreshNeeds();
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.term.need }));
     hudText(t('arena.pit.cell'));
@@ -128,7 +128,7 @@ export class Pit {
     if (!term) return;
     if (term.fled) this.#settle(term);
     else if (scene) this.#serve(term, scene);
-    else this.#miss(term, seconds);
+    else this.#noticeEscape(term, seconds);
   }
 
   /** Barred by guards during the day. At night the lock can be picked; failing wakes the guards. */
@@ -146,10 +146,10 @@ export class Pit {
   }
 
   /** An escape is a crime, and the player's items stay with the court. */
-  #miss(term: PitTerm, seconds: number): void {
-    this.#away += seconds;
-    if (this.#away < MISSED) return;
-    this.#away = 0;
+  #noticeEscape(term: PitTerm, seconds: number): void {
+    this.#secondsOutside += seconds;
+    if (this.#secondsOutside < ESCAPE_AFTER_S) return;
+    this.#secondsOutside = 0;
     term.fled = true;
     this.world.events.crime.emit('Escape', term.region);
     hudText(t('arena.pit.escaped'));
@@ -167,7 +167,7 @@ export class Pit {
 
   #serve(term: PitTerm, scene: InnerScene): void {
     const { world, keepers } = this;
-    this.#away = 0;
+    this.#secondsOutside = 0;
     keepers.update();
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
@@ -198,7 +198,7 @@ export class Pit {
       hudText(t('arena.pit.goToSand', { min: Math.ceil(left) }));
     }
     const { position } = this.house.mark(scene, OWN_SIDE);
-    if (flatDistance(position, this.world.body.pos) < ANSWERED) void this.#fight(scene, term);
+    if (flatDistance(position, this.world.body.pos) < ANSWERED_M) void this.#fight(scene, term);
   }
 
   /** Opens the cells by day and closes them at night. */
@@ -213,7 +213,7 @@ export class Pit {
       const { days, wins, need } = term;
       hudText(t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need }));
     }
-    this.#feed();
+    this.#refreshNeeds();
     if (open) this.keepers.letOut();
     else {
       this.#gate = { currentLockValue: GATE_LOCK };
@@ -224,7 +224,7 @@ export class Pit {
   }
 
   /** Players in the arena are always fed and rested. */
-  #feed(): void {
+  #refreshNeeds(): void {
     arrive(this.world.player, this.#now);
   }
 
@@ -232,7 +232,7 @@ export class Pit {
     const { player, body } = this.world;
     const day = dayOfTerm(term, this.#now);
     term.calledOn = day;
-    this.#feed();
+    this.#refreshNeeds();
     lendPitArms(player);
     hudText(t('arena.pit.armed'));
     body.place([...this.house.mark(scene, OWN_SIDE).position]);

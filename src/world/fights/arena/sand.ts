@@ -16,17 +16,17 @@ import type { Fights } from '../fights';
 import { type ArenaHouse, OTHER_SIDE } from './arenaHouse';
 
 /** Seconds after a bout until its opponent is removed. */
-const CLEARED = 12;
+const CLEARED_AFTER_S = 12;
 const REFUSE = ['Skull', 'Bandage', 'Torch'] as const;
 const FLOWERS = 'Red Flowers';
-const THROWN_FAR = 7;
+const THROW_RANGE_M = 7;
 /** Change of the crowd's mood per bout, and of the player's popularity after a win or a loss. */
-const STIRRED = 0.2;
-const [LOVED, SCORNED] = [0.25, -0.2];
+const MOOD_PER_BOUT = 0.2;
+const [FAVOUR_FOR_WIN, FAVOUR_FOR_LOSS] = [0.25, -0.2];
 /**
  * Chance that the crowd wants a beaten opponent spared. The player's popularity adds or subtracts as much.
  */
-const MERCIFUL = 0.5;
+const MERCY_CHANCE = 0.5;
 
 interface Bout {
   readonly foe: Foe;
@@ -45,7 +45,7 @@ interface Fallen extends Pick<Bout, 'foe' | 'defied'> {
 export class Sand {
   #bout: Bout | null = null;
   /** The opponent is loading. */
-  #calls = false;
+  #isLoading = false;
   #fallen: Fallen | null = null;
   /** 0 to 1. Rises with every bout. */
   #mood = 0;
@@ -59,7 +59,7 @@ export class Sand {
   ) {}
 
   get busy(): boolean {
-    return this.#bout !== null || this.#calls;
+    return this.#bout !== null || this.#isLoading;
   }
 
   /** Starts a bout. Null if no opponent could be placed. `ended` receives whether the player won. */
@@ -67,9 +67,9 @@ export class Sand {
     const { stage, player } = this.fights;
     const { scene } = this.house;
     if (!stage || !scene) return null;
-    this.#calls = true;
+    this.#isLoading = true;
     await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
-    this.#calls = false;
+    this.#isLoading = false;
     if (stage.life.over) return null;
     const { position, yaw } = this.house.mark(scene, OTHER_SIDE);
     const foe = stage.add(createFoe(id, level, stage.random), { feet: position, yaw, owner: 'arena' });
@@ -90,9 +90,9 @@ export class Sand {
     const bout = this.#bout;
     if (!bout) return;
     this.#bout = null;
-    this.#fallen = { ...bout, verdict: won ? this.#thumbs(bout) : null, left: CLEARED };
-    this.#mood = Math.min(1, this.#mood + STIRRED);
-    this.#favour = clamp(this.#favour + (won ? LOVED : SCORNED), -1, 1);
+    this.#fallen = { ...bout, verdict: won ? this.#thumbs(bout) : null, left: CLEARED_AFTER_S };
+    this.#mood = Math.min(1, this.#mood + MOOD_PER_BOUT);
+    this.#favour = clamp(this.#favour + (won ? FAVOUR_FOR_WIN : FAVOUR_FOR_LOSS), -1, 1);
     this.#throw(bout.foe.entity.name);
     bout.ended(won);
   }
@@ -100,7 +100,7 @@ export class Sand {
   /** The crowd's verdict on an opponent who has yielded to a sentenced player. */
   #thumbs({ foe, defied }: Bout): Fallen['verdict'] {
     if (!defied || foe.dead) return null;
-    const lives = (this.fights.stage?.random() ?? 0) < MERCIFUL + this.#favour * MERCIFUL;
+    const lives = (this.fights.stage?.random() ?? 0) < MERCY_CHANCE + this.#favour * MERCY_CHANCE;
     hudText(t(lives ? 'arena.pit.thumbsUp' : 'arena.pit.thumbsDown'));
     return lives ? 'spare' : 'kill';
   }
@@ -127,7 +127,7 @@ export class Sand {
     for (let n = 0; n < flowers + refuse; n++) {
       const item = makeByName(n < flowers ? FLOWERS : REFUSE[n % REFUSE.length]!);
       const angle = stage.random() * Math.PI * 2;
-      const away = 1 + stage.random() * THROWN_FAR;
+      const away = 1 + stage.random() * THROW_RANGE_M;
       const at: Vec3 = [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away];
       stage.piles.seedPile([item], at, {
         owner: 'arena',

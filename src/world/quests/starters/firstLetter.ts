@@ -11,9 +11,9 @@ import type { Uses } from '../../uses';
 const STORY = '_BRISIEN';
 const LETTER = '_invitepc';
 /** Greatest level of a beginner. */
-const NEWCOMER = 4;
+const MAX_BEGINNER_LEVEL = 4;
 /** Game minutes in one step that count as sleep. */
-const SLEPT = 180;
+const SLEEP_STEP_MIN = 180;
 
 export class FirstLetter {
   #seen = Number.POSITIVE_INFINITY;
@@ -24,12 +24,12 @@ export class FirstLetter {
   ) {}
 
   /** Once per game minute. */
-  look(): void {
+  update(): void {
     const { engine, world } = this;
     const { time } = engine;
-    const hasSlept = time - this.#seen > SLEPT;
+    const hasSlept = time - this.#seen > SLEEP_STEP_MIN;
     this.#seen = time;
-    if (world.player.level > NEWCOMER || !isTown(engine.here.locationType)) return;
+    if (world.player.level > MAX_BEGINNER_LEVEL || !isTown(engine.here.locationType)) return;
     const letter = engine.running(STORY)?.getClock(LETTER);
     if (!letter || letter.endsAt === null) return;
     const isInn = world.controller.scene.site?.building.data.buildingType === BUILDING.Tavern;

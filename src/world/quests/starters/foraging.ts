@@ -11,13 +11,13 @@ const BARE: readonly number[] = [CLIMATE.Mountains, CLIMATE.Steppe];
 /** Climates in which as much grows in winter as in summer. */
 const EVERGREEN: readonly number[] = [CLIMATE.Jungle, CLIMATE.Marsh];
 /** Minimum strength for each variant of the digging quests, by the suffix of their names. */
-const ARMS = [
+const STRENGTH_SUFFIXES = [
   [70, ''],
   [50, 'Weak'],
   [30, 'Weaker'],
 ] as const;
-const armOf = ({ player }: WorldRuntime) =>
-  ARMS.find(([least]) => attributeOf(player, 'strength') >= least)?.[1] ?? 'Weakest';
+const strengthSuffix = ({ player }: WorldRuntime) =>
+  STRENGTH_SUFFIXES.find(([least]) => attributeOf(player, 'strength') >= least)?.[1] ?? 'Weakest';
 
 function plants(world: Uses<'climateHere' | 'clock'>): string {
   const climate = world.climateHere();
@@ -29,17 +29,18 @@ function plants(world: Uses<'climateHere' | 'clock'>): string {
 
 function graves(world: WorldRuntime): string | null {
   const isGraveyard = world.location()?.mapTableData.locationType === LOCATION.Graveyard;
-  return isGraveyard ? `GraveRobbingQuest${armOf(world)}` : null;
+  return isGraveyard ? `GraveRobbingQuest${strengthSuffix(world)}` : null;
 }
 
-const TALES: Readonly<Record<string, (world: WorldRuntime) => string | null>> = {
+const QUESTS: Readonly<Record<string, (world: WorldRuntime) => string | null>> = {
   'Wood-Axe': () => 'ChopWoodQuest',
   'Fishing-Net': () => 'FishingQuest',
   Basket: () => 'ForageFoodQuest',
   Sickle: plants,
   Spade: graves,
-  'Pick-Axe': (world) => `MiningQuest${armOf(world)}`,
+  'Pick-Axe': (world) => `MiningQuest${strengthSuffix(world)}`,
 };
 
 /** The quest for working with this tool here, or null if there is none. */
-export const taleOfWork = (world: WorldRuntime, tool: string): string | null => TALES[tool]?.(world) ?? null;
+export const foragingQuest = (world: WorldRuntime, tool: string): string | null =>
+  QUESTS[tool]?.(world) ?? null;

@@ -14,11 +14,11 @@ const CURES = { vampire: '_CUREVAM', werewolf: '_CUREWER', wereboar: '_CUREWER' 
 /** Skills from which the Thieves Guild and the Dark Brotherhood write to the player. */
 const [DEFT, DEADLY] = [30, 40];
 /** Minimum level for their letters. */
-const HEARD_OF = 2;
-const CLAN_WAITS = 3 * MINUTES_PER_DAY;
-const CLAN_RESTS = 10 * MINUTES_PER_DAY;
-const THIEVES_FORGIVE = 30 * MINUTES_PER_DAY;
-const HUNTER_FINDS = 30 * MINUTES_PER_DAY;
+const MIN_LEVEL = 2;
+const CLAN_TEST_AFTER = 3 * MINUTES_PER_DAY;
+const CLAN_PAUSE = 10 * MINUTES_PER_DAY;
+const THIEVES_RETRY_AFTER = 30 * MINUTES_PER_DAY;
+const HUNTER_INTERVAL = 30 * MINUTES_PER_DAY;
 /** Completed quests per rank in a vampire clan. */
 const ERRANDS_PER_RANK = 3;
 
@@ -28,11 +28,11 @@ type Past = Pick<QuestEngine, 'time' | 'ended' | 'library'> & {
 
 function guildLetters(player: Entity, { time, ended }: Past): string[] {
   const letters: string[] = [];
-  if (player.level < HEARD_OF) return letters;
+  if (player.level < MIN_LEVEL) return letters;
   const thieves = ended.findLast(({ key }) => key === THIEVES_TEST);
   const isDeft = skillOf(player, 'Pickpocket') >= DEFT;
   if (isDeft && !membershipIn(player, 'ThievesGuild')) {
-    if (!thieves || time - thieves.endedAt >= THIEVES_FORGIVE) letters.push(THIEVES_TEST);
+    if (!thieves || time - thieves.endedAt >= THIEVES_RETRY_AFTER) letters.push(THIEVES_TEST);
   }
   const isDeadly = Math.max(skillOf(player, 'Backstabbing'), skillOf(player, 'CriticalStrike')) >= DEADLY;
   if (isDeadly && !membershipIn(player, 'DarkBrotherhood')) {
@@ -50,9 +50,9 @@ function clanLetters(since: number, { time, ended, quests, library }: Past): str
   const last = past.at(-1);
   const wasGiven = (name: string) => past.some(({ key }) => key === name);
   const tests = rows.filter(({ membership }) => membership === 'P').map(({ name }) => name);
-  if (!last) return time - since >= CLAN_WAITS ? tests : [];
+  if (!last) return time - since >= CLAN_TEST_AFTER ? tests : [];
   const isIn = past.some(({ key, outcome }) => outcome === 'won' && tests.includes(key));
-  if (!isIn || time - last.endedAt < CLAN_RESTS) return [];
+  if (!isIn || time - last.endedAt < CLAN_PAUSE) return [];
   const rank = Math.floor(past.filter(({ outcome }) => outcome === 'won').length / ERRANDS_PER_RANK);
   return rows
     .filter(({ membership, minReq }) => membership === 'M' && minReq <= rank)
@@ -63,7 +63,7 @@ function clanLetters(since: number, { time, ended, quests, library }: Past): str
 /** The hunter who can cure the player. Writes again after each failed hunt, so that a cure stays possible. */
 function hunterLetters({ kind, since = 0 }: RacialOverride, { time, ended }: Past): string[] {
   const last = ended.findLast(({ key, endedAt }) => key === CURES[kind] && endedAt >= since);
-  return time - (last?.endedAt ?? since) >= HUNTER_FINDS ? [CURES[kind]] : [];
+  return time - (last?.endedAt ?? since) >= HUNTER_INTERVAL ? [CURES[kind]] : [];
 }
 
 /** Quests that may start by letter now. */
@@ -89,7 +89,7 @@ export class QuestLetters {
   ) {}
 
   /** At most one letter per day, and none in dungeons. */
-  look(): void {
+  update(): void {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);
     const hour = Math.floor(engine.time / 60);

@@ -78,7 +78,7 @@ export class Summoning {
   #call(prince: string, wish: string): null {
     const { engine, world } = this;
     const isMixedUp = engine.host.random() * MIX_UPS < 1;
-    const quest = (isMixedUp ? this.#answered(MAD_PRINCE) : null) ?? this.#answered(wish);
+    const quest = (isMixedUp ? this.#questFor(MAD_PRINCE) : null) ?? this.#questFor(wish);
     if (!quest) void messageBox(t('summon.noQuest', { prince }), { title: prince });
     else if (pay(world.player, PRICE)) void this.#appear(quest);
     return null;
@@ -99,7 +99,7 @@ export class Summoning {
   }
 
   /** The prince's quest, or null if it is running or was completed: each artifact exists only once. */
-  #answered(wish: string) {
+  #questFor(wish: string) {
     const { engine } = this;
     if (wish === ADULT && !readSetting('World', 'AdultQuests')) return null;
     const runs = [...engine.quests.values()].some(({ definition }) => definition.key === wish);

@@ -39,7 +39,7 @@ function raided() {
 
 test('after a raid, a player who is still on board arrives at the destination', () => {
   const { engine, voyages, moveTo } = raided();
-  voyages.look();
+  voyages.update();
   expect(engine.quests.size).toBe(1);
   engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
   expect(moveTo).toHaveBeenCalledTimes(1);
@@ -52,7 +52,7 @@ test.each([
   const { engine, voyages, pos, streamer, moveTo } = raided();
   pos[0] = east;
   streamer.current = pixel;
-  voyages.look();
+  voyages.update();
   expect(engine.quests.size).toBe(0);
   expect(moveTo).not.toHaveBeenCalled();
 });

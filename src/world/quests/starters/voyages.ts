@@ -17,9 +17,9 @@ const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
 /** Quests that prepare the deck for a fight and restore it. */
 const [DRESSED, TIDY] = ['VUR_SHIP_RAID', 'VUR_SHIP_BASE'] as const;
 /** Minimum level for the larger raid. */
-const KNOWN = 10;
+const LARGE_RAID_LEVEL = 10;
 /** Metres around the deck that still count as on board, for players who fall into the water. */
-const BESIDE = 40;
+const ABOARD_RANGE_M = 40;
 
 const SAVED = savedForm('voyage', v.optional(v.pipe(v.number(), v.integer()), 0));
 
@@ -34,7 +34,7 @@ export class Voyages {
     private readonly engine: QuestEngine,
     private readonly updates: Pick<WorldUpdates, 'aboard'>,
   ) {
-    world.sea.waylaid.answer('quest', (to) => this.#raided(to));
+    world.sea.waylaid.answer('quest', (to) => this.#tryRaid(to));
     world.sea.raidByQuest.answer('quest', () => {
       if (!modEnabled('veroRudedShips')) return false;
       engine.startQuest(this.#raid());
@@ -43,11 +43,11 @@ export class Voyages {
   }
 
   #raid(): string {
-    return this.world.player.level >= KNOWN && this.engine.host.random() < 0.5 ? GREAT_RAID : RAID;
+    return this.world.player.level >= LARGE_RAID_LEVEL && this.engine.host.random() < 0.5 ? GREAT_RAID : RAID;
   }
 
   /** Returns whether pirates have attacked and the player is on deck. */
-  async #raided(to: MapPixel): Promise<boolean> {
+  async #tryRaid(to: MapPixel): Promise<boolean> {
     const { engine, world } = this;
     const { random } = engine.host;
     if (!modEnabled('veroRudedShips') || random() * ONE_IN >= 1) return false;
@@ -100,7 +100,7 @@ export class Voyages {
     const { x, y } = streamer.current;
     if (decks.length === 0) return harbour.x === x && harbour.y === y;
     const [east, , north] = controller.outsidePosition;
-    return decks.some((deck) => Math.hypot(deck[0] - east, deck[2] - north) < BESIDE);
+    return decks.some((deck) => Math.hypot(deck[0] - east, deck[2] - north) < ABOARD_RANGE_M);
   }
 
   /** Ends the raid. Players who are still on board arrive at the destination. */
@@ -116,7 +116,7 @@ export class Voyages {
   }
 
   /** Once per game minute: the raid ends if the player has left the ship. */
-  look(): void {
+  update(): void {
     if (this.#boundFor === 0 || this.#isAboard()) return;
     for (const key of [RAID, GREAT_RAID]) {
       const raid = this.engine.running(key);

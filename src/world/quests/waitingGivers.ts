@@ -10,7 +10,7 @@ import type { Uses } from '../uses';
 const OF_A_TOWN = /^(\d+):(\d+):(\d+)$/;
 
 /** Hidden, dead, or moved by the quest. */
-function isAway({ questor, resources }: Quest): boolean {
+function hasLeft({ questor, resources }: Quest): boolean {
   for (const person of resources.values()) {
     if (person.kind !== 'Person' || person.npc !== questor) continue;
     return person.hidden || person.destroyed || (person.at !== null && person.at !== 'home');
@@ -18,7 +18,7 @@ function isAway({ questor, resources }: Quest): boolean {
   return false;
 }
 
-export class Askers {
+export class WaitingGivers {
   #known = '';
   /** Buildings with a waiting quest giver, as "mapId:buildingKey". */
   readonly #houses = new Set<string>();
@@ -29,7 +29,7 @@ export class Askers {
   ) {}
 
   /** Once per game minute. */
-  look(): void {
+  update(): void {
     const towns = new Map<number, Map<number, number | null>>();
     const askers: string[] = [];
     this.#houses.clear();
@@ -37,7 +37,7 @@ export class Askers {
       const [, town = 0, building = 0, seed = 0] = OF_A_TOWN.exec(quest.questor)?.map(Number) ?? [];
       // Quest givers outdoors have no building to wait in.
       if (building === 0) continue;
-      const away = isAway(quest);
+      const away = hasLeft(quest);
       towns.set(town, (towns.get(town) ?? new Map()).set(seed, away ? null : building));
       askers.push(`${quest.questor} ${away}`);
       if (!away) this.#houses.add(`${town}:${building}`);

@@ -32,7 +32,7 @@ export const withKeys = (row: string): string =>
   row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
 
 /** Queue of message boxes: each waits until the player has closed the one before. */
-class Telling {
+class MessageQueue {
   #last: Promise<unknown> = Promise.resolve();
 
   /** `seen` resolves once the place is visible, so that no message covers a loading screen. */
@@ -49,14 +49,14 @@ class Telling {
   }
 
   /** Runs `work` after all boxes so far have been closed. Never runs if the player leaves the world first. */
-  afterwards(work: () => unknown): void {
+  runAfter(work: () => unknown): void {
     this.#last = this.#last.then(this.seen).then(work);
   }
 }
 
 /** Messages, and actions that must wait until the player has read them. */
-export function tellingAnswers(world: Uses<'clock' | 'untilVisible'>) {
-  const telling = new Telling(() => world.untilVisible());
+export function messageAnswers(world: Uses<'clock' | 'untilVisible'>) {
+  const telling = new MessageQueue(() => world.untilVisible());
   return {
     tell: (text) => void telling.show(text),
     ask: (question: QuestQuestion) => {
@@ -68,13 +68,13 @@ export function tellingAnswers(world: Uses<'clock' | 'untilVisible'>) {
         .show(question, labels)
         .then((choice) => question.answer(choice < 0 ? labels.length - 1 : choice));
     },
-    raiseTime: (minutes) => telling.afterwards(() => world.clock.advance(minutes)),
+    raiseTime: (minutes) => telling.runAfter(() => world.clock.advance(minutes)),
     playVideo: (number) => {
       const title = `quest.film.${number}.title`;
       if (!hasText(title)) return;
       const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
       const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
-      telling.afterwards(() => showCutscene({ title: t(title), rows, picture }));
+      telling.runAfter(() => showCutscene({ title: t(title), rows, picture }));
     },
   } satisfies Partial<QuestHost>;
 }

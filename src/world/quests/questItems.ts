@@ -6,7 +6,7 @@
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Entity } from '../../rules/entity';
 
-export function noticeThings(engine: QuestEngine, player: Entity): void {
+export function syncQuestItems(engine: QuestEngine, player: Entity): void {
   for (const quest of engine.quests.values()) {
     for (const { kind, symbol } of quest.resources.values()) {
       if (kind !== 'Item' || quest.getItem(symbol)?.at !== 'pack') continue;

@@ -17,20 +17,20 @@ import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
-import type { PutUp, QuestFoes } from './questFoes';
+import type { QuestFoes, ShownEntry } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
 
 /** Metres from the entrance, for places without quest markers. */
-const FROM_THE_DOOR = 2.5;
+const DOOR_DISTANCE_M = 2.5;
 
 export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
   if (scene.location.mapTableData.mapId !== site.mapId) return false;
   return scene.mode === 'dungeon' ? site.siteType === 'Dungeon' : scene.site?.key === site.buildingKey;
 }
 
-export class QuestMounts {
+export class QuestStaging {
   readonly people: QuestPeople;
-  readonly #up = new Map<string, PutUp>();
+  readonly #shown = new Map<string, ShownEntry>();
 
   constructor(
     private readonly world: Uses<'controller' | 'personName' | 'talkTo'>,
@@ -42,27 +42,27 @@ export class QuestMounts {
   }
 
   clear(): void {
-    for (const { takeDown } of this.#up.values()) takeDown();
-    this.#up.clear();
+    for (const { takeDown } of this.#shown.values()) takeDown();
+    this.#shown.clear();
   }
 
   /** Shows what belongs here now, and removes what no longer does. */
-  mount(): void {
+  update(): void {
     const { inner } = this.world.controller;
-    const wanted = new Map<string, () => PutUp>();
+    const wanted = new Map<string, () => ShownEntry>();
     if (inner) {
       for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
       this.#collectIndividuals(inner, wanted);
     }
-    for (const [key, { takeDown, isBusy }] of this.#up) {
+    for (const [key, { takeDown, isBusy }] of this.#shown) {
       if (wanted.has(key) || isBusy?.()) continue;
       takeDown();
-      this.#up.delete(key);
+      this.#shown.delete(key);
     }
-    for (const [key, putUp] of wanted) if (!this.#up.has(key)) this.#up.set(key, putUp());
+    for (const [key, putUp] of wanted) if (!this.#shown.has(key)) this.#shown.set(key, putUp());
   }
 
-  #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => PutUp>): void {
+  #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
     const isHere = (place: string | null) => {
       const site = place === null ? undefined : quest.getPlace(place)?.siteDetails;
       return site !== undefined && isSiteOf(scene, site);
@@ -75,7 +75,7 @@ export class QuestMounts {
         const atHome = at === 'home' && !isIndividualNPC && home !== null && isSiteOf(scene, home);
         if (!atHome && !isHere(at)) continue;
         wanted.set(key(symbol, at), () => ({
-          takeDown: this.people.standUp(scene, resource, this.#spot(scene, marker)),
+          takeDown: this.people.show(scene, resource, this.#spot(scene, marker)),
         }));
       } else if (resource.kind === 'Item') {
         const place = resource.at?.startsWith('place ') ? resource.at.slice('place '.length) : null;
@@ -94,13 +94,13 @@ export class QuestMounts {
   }
 
   /** Named characters of the world are at home unless a quest has moved them. */
-  #collectIndividuals(scene: InnerScene, wanted: Map<string, () => PutUp>): void {
+  #collectIndividuals(scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
     const put = (faction: number, spot: () => Spot) => {
       const individual = individualOf(faction);
       const npc = npcOfIndividual(faction);
       if (!individual || wanted.has(npc) || isFromHome(npc, this.engine.quests.values())) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
-      wanted.set(npc, () => ({ takeDown: this.people.standUp(scene, role, spot()) }));
+      wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, spot()) }));
     };
     for (const flat of scene.flats()) {
       if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
@@ -128,7 +128,7 @@ export class QuestMounts {
     const { position, yaw } = scene.arrival(0);
     const [x, y, z] = position;
     return {
-      position: [x + Math.sin(yaw) * FROM_THE_DOOR, y, z + Math.cos(yaw) * FROM_THE_DOOR],
+      position: [x + Math.sin(yaw) * DOOR_DISTANCE_M, y, z + Math.cos(yaw) * DOOR_DISTANCE_M],
       yaw: yaw + Math.PI,
     };
   }

@@ -6,7 +6,7 @@
 import type { QuestHost, QuestText } from '../../../quests/questHost';
 import type { QuestLibrary } from '../../../quests/script/library';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
-import { withKeys } from './telling';
+import { withKeys } from './messages';
 
 const TUTORIAL = '_TUTOR__';
 const OFFER = 1010;
@@ -16,7 +16,7 @@ const LAST_PAGE = 1056;
 const isPage = ({ of }: QuestText): boolean => of?.quest === TUTORIAL && of.message !== OFFER;
 
 /** `explain` receives whether the player wants hints. */
-export function throughSmallVoice(
+export function withoutTutorialPages(
   { tell, ask }: Pick<QuestHost, 'tell' | 'ask'>,
   explain: (wanted: boolean) => void,
 ): Pick<QuestHost, 'tell' | 'ask'> {
@@ -44,7 +44,7 @@ export function throughSmallVoice(
  * The pages of the tutorial, each with a heading first. The last paragraph is left out, as it is about the
  * wait for the next page.
  */
-export function advicePages(library: QuestLibrary): readonly (readonly string[])[] {
+export function tutorialPages(library: QuestLibrary): readonly (readonly string[])[] {
   const messages = [...(library.definition(TUTORIAL)?.messages ?? [])];
   return messages
     .filter(([id]) => id >= FIRST_PAGE && id <= LAST_PAGE)
