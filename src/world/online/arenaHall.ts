@@ -1,4 +1,4 @@
-/** The arena's window tells of other players, too: who has beaten most champions, and how the season's bouts went. */
+/** Other players in the arena's window: who has beaten the most champions, and the season's bouts. */
 
 import { numberOf, recordsOf, textOf } from '../../core/loose';
 import { crownAt } from '../../life/sea/crowns';
@@ -10,7 +10,10 @@ import { tierName } from '../../ui/arena/hallLines';
 import type { Others } from '../subjects/others';
 import type { Uses } from '../uses';
 
-/** A bout on the sand counts for the season, and one in a crown's capital for its tourney; whoever has lost says so. */
+/**
+ * Returns a function that reports a lost bout. Bouts on the sand count for the season, others for the tourney if they
+ * are in a crown's capital.
+ */
 export const boutTeller =
   (world: Uses<'location'>, service: AccountService, character: string) =>
   (to: string, sand: boolean): void => {
@@ -25,7 +28,7 @@ export const arenaOfOthers = (
 ): Pick<Others, 'arenaHall' | 'arenaBoards'> => ({
   async arenaHall() {
     const answer = await service.ask('arenaHall', { character });
-    // One's own place stands in the first line already.
+    // The window already shows the player's own place in its first line.
     return answer.ok ? recordsOf(answer['hall']).filter(({ mine }) => mine !== true) : null;
   },
   async arenaBoards() {

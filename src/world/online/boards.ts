@@ -1,4 +1,4 @@
-/** A town's boards carry the shared world's market beside the notices of the place. */
+/** Adds the shared world's market to the boards of towns. */
 
 import type { AccountService } from '../../net/account/accountService';
 import type { Deal } from '../../rules/online/trade';
@@ -22,7 +22,7 @@ export function hangMarket(
     if (!location) return;
     const { regionIndex, mapTableData } = location;
     const { player, data } = world;
-    // The service shows the boards of one region only.
+    // The service only lists one region at a time.
     const region = data.maps.getRegion(regionIndex);
     showMarket({
       service,

@@ -1,4 +1,4 @@
-/** Sitting down with other players at a tavern's card table. The relay keeps the game, and the realm the stakes. */
+/** Card games with other players in taverns. The relay runs the game, and the service holds the stakes. */
 
 import { Emitter } from '../../core/emitter';
 import { recordOf, textOf, type UnknownRecord } from '../../core/loose';
@@ -21,26 +21,26 @@ import type { Uses } from '../uses';
 import { roomCorner } from './sharedPlace';
 import { TableMotion } from './tableMotion';
 
-/** Milliseconds between two looks at the card tables around, and metres from which one sees what lies on them. */
+/** Milliseconds between checks for card tables nearby, and metres up to which a table's cards are shown. */
 const [LOOKS_EVERY, SEEN] = [2000, 8];
 
 interface Open {
   readonly table: string;
   readonly seat: TableSeat;
   readonly changed: Emitter;
-  /** The realm is asked for a stake. */
+  /** The service is being asked for a stake. */
   staking: boolean;
   state: TableState | null;
   refusal: string | null;
 }
 
-/** Why the realm would not hold a stake, by what the service answers. */
+/** Reasons why the service has refused a stake, by its code. */
 const STAKE_REFUSALS: Readonly<Partial<Record<string, string>>> = {
   busy: 'busy',
   maintenance: 'closed',
   cardsKeptFull: 'keptFull',
   cardsStakeFailed: 'purse',
-  // It may have arrived all the same: then it comes home, or is put down with the next one.
+  // The stake may have arrived nevertheless: then it is paid back, or used next time.
   offline: 'unknown',
 };
 
@@ -51,9 +51,9 @@ const refused = (code: string): string => {
 
 export class CardGames {
   #open: Open | null = null;
-  /** Tables around at which others may play: whoever sits there is known, and the army game's board lies there for all. */
+  /** Tables nearby, which the client watches for their players and the army game's board. */
   #around: ReadonlyMap<string, Vec3> = new Map();
-  /** Who sits at each table that is known. */
+  /** Names of the players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
   #lookedAt = 0;
   readonly #motion = new TableMotion();
@@ -73,7 +73,7 @@ export class CardGames {
         this.#motion.forget();
         this.#seated.clear();
       }),
-      // Whoever's line has broken finds their seat again.
+      // After a lost connection the player gets their seat back.
       client.welcomed.on(() => {
         this.#around = new Map();
         if (this.#open) client.sendTable({ op: 'look', table: this.#open.table });
@@ -81,12 +81,12 @@ export class CardGames {
     ];
   }
 
-  /** Metres by which somebody at a table leans forward now. */
+  /** Metres that a player at a table leans forward now. */
   leanOf(peer: string, now: number): number {
     return this.#motion.leanOf(peer, now);
   }
 
-  /** Gold of games that ended while one was away. */
+  /** Collects gold from games that ended while the player was away. */
   async collect(): Promise<void> {
     const answer = await this.service.ask('cashOut', { character: this.character });
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
@@ -100,7 +100,7 @@ export class CardGames {
     return tableName(game, x - corner[0], z - corner[2]);
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(): void {
     const now = performance.now();
     if (now - this.#lookedAt < LOOKS_EVERY) return;
@@ -117,7 +117,7 @@ export class CardGames {
     this.#around = around;
   }
 
-  /** Names of those who sit there. */
+  /** Names of the players at a table. */
   playersAt(at: Vec3, game: TableGame): readonly string[] {
     return this.#seated.get(this.#nameOf(game, at)) ?? [];
   }
@@ -176,13 +176,13 @@ export class CardGames {
         seat.closed = true;
         client.sendTable({ op: 'away', table });
         this.#open = null;
-        // Whoever has got up still sees the board.
+        // The board stays visible after the player has got up: watch the table again.
         this.#around = new Map();
       },
     );
   }
 
-  /** The stake goes to the realm first, which hands out a paper that the table takes. */
+  /** Gives the stake to the service first. The relay then accepts its id. */
   async #ready(
     open: Open,
     send: (message: Body<'table'>) => boolean,
@@ -205,7 +205,7 @@ export class CardGames {
       return;
     }
     this.settle(deal);
-    // Nobody takes it who has got up meanwhile, or whose line has broken.
+    // The player may have got up meanwhile, or lost the connection: the stake is paid back.
     const stake = textOf(answer['stake']);
     if (this.#open !== open || !send({ op: 'ready', table: open.table, setup, crown, stake }))
       void this.collect();
@@ -216,7 +216,10 @@ export class CardGames {
     open.changed.emit();
   }
 
-  /** False for whoever wants a ranked game and could not ask for one: nobody plays for nothing by mistake. */
+  /**
+   * Asks the service to approve a deck for a ranked game. Returns false if it could not answer, so that nobody plays
+   * an unranked game by mistake.
+   */
   async #settleRank(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
     const { seat } = open;
     seat.bring(deck, ranked);
@@ -243,7 +246,7 @@ export class CardGames {
     if (!open || op === 'home') return;
     if (op === 'refused') {
       open.refusal = refused(textOf(code));
-      // A stake that the table would not take comes home.
+      // A refused stake is paid back.
       void this.collect();
     } else if (op === 'state') {
       const told = readTableState(recordOf(state));

@@ -1,4 +1,4 @@
-/** Talk between players: what is said reaches the chat, and what is written there reaches the others. */
+/** Connects the chat window with the relay: shows received lines, and carries out what the player types. */
 
 import type { UnknownRecord } from '../../core/loose';
 import { CHAT_HELP, type ChatWish, readChatLine } from '../../net/relay/chatCommands';
@@ -13,7 +13,7 @@ import { playUiSound } from '../../ui/skin/uiSounds';
 import type { Fellowship } from './party/fellowship';
 import type { Strangers } from './strangers';
 
-/** What the relay tells by itself, or answers to a moderator. */
+/** Texts for notices of the relay. */
 const TOLD: Readonly<Partial<Record<string, string>>> = {
   muted: 'net.mod.muted',
   mutedLater: 'net.mod.mutedLater',
@@ -28,7 +28,7 @@ const TOLD: Readonly<Partial<Record<string, string>>> = {
   relayRestart: 'net.update.relayRestart',
 };
 
-/** Whoever joins a channel, by word or in the settings, is in it the next time as well. */
+/** Settings that store the joined channels, so that the player is in them again next time. */
 const KEPT_IN = { trade: 'Trade', lfg: 'Lfg' } as const satisfies Record<JoinedChannel, string>;
 
 type Say = Extract<ChatWish, { do: 'say' }>;
@@ -37,9 +37,9 @@ export interface ChatDeps {
   readonly ownName: string;
   readonly fellowship: Pick<Fellowship, 'party' | 'journeyCommand'>;
   readonly strangers: Strangers;
-  /** Shows the others what one looks at; false where that is no use. */
+  /** Points out to others what the player looks at. Returns false where this is not possible. */
   point(): boolean;
-  /** The name of whoever stands before one's eyes; empty for nobody. */
+  /** Name of the player in front of the camera, or an empty text. */
   aimed(): string;
 }
 
@@ -47,7 +47,7 @@ export class Chat {
   readonly #box: ChatBox;
   readonly #joined = new Set<JoinedChannel>();
   readonly #opening = new Set<JoinedChannel>();
-  /** Lines for a channel that the player was not in. */
+  /** Lines that the player wrote to a channel before joining it. */
   readonly #unsaid = new Map<JoinedChannel, string>();
   #hasGuild = false;
   readonly #undo: (() => void)[];
@@ -88,7 +88,7 @@ export class Chat {
       ),
       watchSetting('Chat', 'Language', () => this.#showTabs()),
       client.notice.on((kind, args) => this.#hear(kind, args)),
-      // The relay has forgotten who is in which channel.
+      // The relay forgets the joined channels when a player leaves a room.
       client.welcomed.on(() => {
         for (const id of this.#joined) client.joinChannel(id, true);
       }),
@@ -172,17 +172,17 @@ export class Chat {
     else void this.deps.fellowship.party.invite({ name }).then((told) => this.tell(told));
   }
 
-  /** Null when it shows by itself what was done. */
+  /** `told` is null if the result is visible anyway. */
   #answer(told: string | null): void {
     if (told !== null) this.tell(told);
   }
 
-  /** A party has a line of its own. */
+  /** A party has its own connection. */
   #lineOf(tab: ChatTab | null): RareziSessionClient {
     return tab === 'party' ? this.deps.fellowship.party.line : this.client;
   }
 
-  /** Why nobody would hear one there; null when they would. */
+  /** The reason why the player cannot write to a channel; null if they can. */
   #lacks(channel: ChatChannel | null): string | null {
     if (channel === 'party' && !this.deps.fellowship.party.state) return t('chat.noParty');
     return channel === 'guild' && !this.client.guildOk ? t('account.refusal.noGuild') : null;
@@ -209,7 +209,7 @@ export class Chat {
     this.tell(t(`net.chat.${key}`, { name: t(`chat.tab.${id}`), id }));
   }
 
-  /** The next line is for that channel, and stands open to be written. */
+  /** Makes a channel the one for the next line, and opens the input. */
   #turnTo(channel: ChatChannel): void {
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
     if (id && !this.#joined.has(id)) {
@@ -226,7 +226,7 @@ export class Chat {
     this.#box.open();
   }
 
-  /** A list of the channels that one can be in or not. */
+  /** Shows a list to join or leave channels. */
   #chooseChannels(): void {
     const speaksLanguage = readSetting('Chat', 'Language') === true;
     const channels = [
@@ -244,7 +244,7 @@ export class Chat {
     );
   }
 
-  /** As the settings have it, without a word. */
+  /** Follows a changed setting, without a message. */
   #keep(id: JoinedChannel, on: boolean): void {
     if (on) this.#joined.add(id);
     else this.#joined.delete(id);
@@ -259,7 +259,7 @@ export class Chat {
     else if (on) this.#opening.add(id);
   }
 
-  /** What the relay tells by itself, and what it answers to commands. */
+  /** Notices of the relay, and its answers to commands. */
   #hear(kind: string, args: UnknownRecord): void {
     const { id } = args;
     const channel = JOINED_CHANNELS.find((joined) => joined === id);
@@ -269,7 +269,7 @@ export class Chat {
       if (kind === 'joined') this.#joined.add(channel);
       else this.#joined.delete(channel);
       writeSetting('Chat', KEPT_IN[channel], kind === 'joined');
-      // After a break in the line it is joined again without a word.
+      // Joined again after a lost connection: no message.
       if (known && kind === 'joined') return;
       this.#showTabs();
       const unsaid = kind === 'joined' ? this.#unsaid.get(channel) : undefined;

@@ -1,4 +1,4 @@
-/** Commissions among the players of a shared world: the service holds the pay, and pieces come to whoever asked for them. */
+/** Commissions in the shared world. The service holds the pay, and delivers pieces to the player who ordered them. */
 
 import type { UnknownRecord } from '../../core/loose';
 import { clampedNumber, recordsOf, textOf } from '../../core/loose';
@@ -53,7 +53,7 @@ export function commissionDesks(
     const region = String(regionIndex);
     const placeOf = (other: string) =>
       other === region ? '' : (world.data.maps.getRegion(Number(other))?.name ?? other);
-    /** Asks for something that moves goods; they move here once the service has said so. */
+    /** Sends a request that moves goods. They change here once the service has answered. */
     const tryChange = async <N extends OwnRequest>(
       request: N,
       body: OwnBody<N>,

@@ -14,7 +14,7 @@ import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { Duelling } from './duelling';
 
-/** A duellist beside the player, and all that the player's game tells them. */
+/** A duel partner beside the player, and a record of what the player's game sends. */
 function meetBo() {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
   const controller = {
@@ -79,7 +79,7 @@ function meetBo() {
   return { duelling, bo, says, told, agrees };
 }
 
-test('a bout on the sand begins before the other is seen there, and ends when they run away', async () => {
+test('a bout on the sand begins before the other player is visible there, and ends if they run away', async () => {
   const { duelling, bo, says, agrees } = meetBo();
   agrees(true);
   await Promise.resolve();
@@ -91,7 +91,7 @@ test('a bout on the sand begins before the other is seen there, and ends when th
   expect(duelling.live).toBe(false);
 });
 
-test('arrows and spells that harm reach whoever one fights, and nobody else', () => {
+test('arrows and harmful spells only reach the opponent', () => {
   const { duelling, bo, told, agrees } = meetBo();
   expect(duelling.blows.rivalIn(bo)).toBeUndefined();
   agrees(false);

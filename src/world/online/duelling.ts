@@ -1,7 +1,7 @@
 /**
- * Duels with other players, where one stands or on the sand of the arena. Whoever is struck reckons the blow by the
- * other's strength, as with any foe, so nobody takes harm from a figure that somebody else has made up. Whoever would die
- * has lost, and stands with one breath left.
+ * Duels with other players, on the spot or on the arena's sand. The victim's game calculates each blow from the other
+ * player's values, as for any foe, so a sender cannot make up the damage. Nobody dies: the loser is left with 1
+ * health.
  */
 
 import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
@@ -21,28 +21,28 @@ import { metresTo, PeerBlows } from './peerBlows';
 import { PeerFighter } from './peerFighter';
 import { roomOf } from './sharedPlace';
 
-/** On the way to the sand nobody strikes yet. */
+/** `going`: on the way to the sand. Blows do not count yet. */
 type State = 'asked' | 'incoming' | 'going' | 'live';
 
 interface Duel {
-  /** Another record in each room. */
+  /** The player's record, which is another one in each room. */
   peer: PeerRecord;
-  /** When it was asked for, or agreed on. */
+  /** When it was requested or accepted. */
   at: number;
   readonly sand: boolean;
   state: State;
-  /** By what the other one's blows are reckoned, as they told it. */
+  /** The other player's values for the combat rules, as received. */
   sheet: unknown;
   opponent: PeerFighter | null;
-  /** What the player had when it began, and has again when it is over. */
+  /** The player's health at the beginning, restored at the end. */
   health: number;
-  /** Percent of their health that the other one has left, as they tell it. */
+  /** The other player's remaining health in percent, as received. */
   theirs: number;
 }
 
-/** Milliseconds that a challenge stands. */
+/** Milliseconds until a challenge expires. */
 const STANDS = 60_000;
-/** Milliseconds between two tellings of what one has left. */
+/** Milliseconds between two messages about the player's health. */
 const TELLS_EVERY = 300;
 
 const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
@@ -56,7 +56,7 @@ const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown)
   theirs: 100,
 });
 
-/** What the season's board makes of a bout. */
+/** Change of the rating after a bout of the season. */
 const boutArgs = ({ rating, change }: UnknownRecord) => ({
   rating: numberOf(rating),
   change: numberOf(change) > 0 ? `+${numberOf(change)}` : numberOf(change),
@@ -65,7 +65,7 @@ const boutArgs = ({ rating, change }: UnknownRecord) => ({
 export class Duelling {
   #duel: Duel | null = null;
   readonly blows: PeerBlows;
-  /** What the other side knows of one's health. */
+  /** The health that was last sent. */
   #told = '';
   #toldAt = 0;
   readonly #bouts = new ArenaBoutRelay({
@@ -81,7 +81,7 @@ export class Duelling {
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
-    /** A bout on the sand counts for the season, and one in a crown's capital for its tourney. */
+    /** Called after a lost bout, which may count for the season or a tourney. */
     private readonly lostTo: (peer: string, sand: boolean) => void,
   ) {
     const { combat } = world;
@@ -117,7 +117,7 @@ export class Duelling {
         this.offers.setText('duel', this.#stateOf(duel));
       }),
       client.peerLeft.on(({ id }) => {
-        // On the way to the sand both leave the street.
+        // On the way to the sand both players leave the room.
         if (this.#duel?.peer.id === id && this.#duel.state !== 'going') this.#end('drawn');
       }),
       client.notice.on((kind, args) => {
@@ -142,7 +142,7 @@ export class Duelling {
     return this.live && this.#duel?.peer.id === peer;
   }
 
-  /** What can be done about a duel with somebody. */
+  /** Menu entries for a duel with this player. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const duel = this.#duel;
     const own = duel?.peer.id === peer.id ? duel.state : null;
@@ -160,7 +160,7 @@ export class Duelling {
     ];
   }
 
-  /** Why no duel can begin; empty when one can. */
+  /** The reason why no duel can begin; empty if one can. */
   #hindrance(peer: PeerRecord, busy: boolean): string {
     const hindrance = duelHindrance({
       outdoors: this.world.controller.mode === 'exterior',
@@ -170,7 +170,7 @@ export class Duelling {
     return hindrance ? t(`duel.${hindrance}`) : '';
   }
 
-  /** The duel with this player, if it is in this state. */
+  /** The current duel, if it is with this player and in this state. */
   #with(peer: string, state: State): Duel | null {
     const duel = this.#duel;
     return duel?.peer.id === peer && duel.state === state ? duel : null;
@@ -186,7 +186,7 @@ export class Duelling {
     hudText(t('duel.sent', { name: peer.name }));
   }
 
-  /** By the quiet line; what stands in the way is told as on the card. */
+  /** Answers a challenge from the HUD. A reason against it is shown as a message. */
   #answer(agrees: boolean | null): void {
     const duel = this.#duel;
     if (agrees === null || duel?.state !== 'incoming') return;
@@ -215,7 +215,7 @@ export class Duelling {
     this.#end('lost');
   }
 
-  /** They fight where they stand, or meet on the sand, each on their own side. */
+  /** Begins here, or after both have gone to the sand, each to their side. */
   #agreed(duel: Duel, side: 0 | 1): void {
     if (!duel.sand) {
       this.#begin(duel);
@@ -236,7 +236,7 @@ export class Duelling {
     duel.opponent = new PeerFighter(duel.peer, duel.sheet);
     this.offers.withdraw('duel');
     duel.health = this.world.player.health;
-    // Blood and sparks: in a town nobody has needed them yet.
+    // Loads the effects for blood and sparks, which a town may not have needed yet.
     void this.fights.stage?.prepare([]);
     hudText(t('duel.begins', { name: duel.peer.name }));
     this.offers.make({
@@ -254,7 +254,7 @@ export class Duelling {
     return t('duel.live', { name: peer.name, health: theirs });
   }
 
-  /** Each side tells how much it has left: one sees whom one is about to beat. */
+  /** Sends the player's health, which the opponent sees. */
   #tellHealth(duel: Duel): void {
     const { player } = this.world;
     const health = Math.ceil((100 * Math.max(0, player.health)) / player.maxHealth);
@@ -279,7 +279,7 @@ export class Duelling {
       hudText(t(`duel.${how}`, { name: duel.peer.name }));
   }
 
-  /** Once a frame: a challenge lapses, and whoever runs away ends the duel. */
+  /** Call once a frame. Ends expired challenges, and the duel if a player runs away. */
   update(): void {
     const duel = this.#duel;
     this.#bouts.tick(performance.now());
@@ -295,7 +295,7 @@ export class Duelling {
   #isBrokenOff({ peer, sand }: Duel): boolean {
     const { controller, combat } = this.world;
     if (sand ? !combat.alone() : controller.mode !== 'exterior') return true;
-    // Whoever has just come, or dresses anew, stands nowhere for a moment.
+    // `feet` is null for a moment while a player arrives or changes clothes.
     return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND_M;
   }
 
@@ -315,7 +315,7 @@ export class Duelling {
     });
   }
 
-  /** Nobody dies in a duel. */
+  /** Prevents death in a duel: the player loses it instead. */
   #spared(): boolean {
     const duel = this.#duel;
     if (duel?.state !== 'live') return false;

@@ -1,13 +1,16 @@
-/** Whoever comes where somebody stands already takes the nearest free place: all new characters wake in one cell. */
+/**
+ * Moves a player who arrives where another one stands to the nearest free place. All new characters begin in the same
+ * cell.
+ */
 
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Uses } from '../uses';
 
-/** Metres between two who stand side by side. */
+/** Metres between two players. */
 const ELBOW = 1;
-/** Directions that are tried, each farther off than eight before it. */
+/** Places that are tried: eight in each circle, which become wider. */
 const PLACES = 24;
-/** Seconds after which the others' places are known, also of those who came at the same moment. */
+/** Seconds after arrival, when poses of players who came at the same time are known, too. */
 const LOOKS_AFTER = 0.8;
 
 export class ElbowRoom {
@@ -18,12 +21,12 @@ export class ElbowRoom {
     private readonly client: RareziSessionClient,
   ) {}
 
-  /** The player has come into a place. */
+  /** Call when the player has come into a room. */
   arrived(): void {
     this.#wait = LOOKS_AFTER;
   }
 
-  /** Once a frame, with where the player is in the room. */
+  /** Call once a frame. `at` is the player's position in the room. */
   update(seconds: number, at: { readonly x: number; readonly z: number }): void {
     if (this.#wait <= 0) return;
     this.#wait -= seconds;
@@ -37,7 +40,8 @@ export class ElbowRoom {
       taken.every((pose) => Math.hypot(pose.x - x - dx, pose.z - z - dz) > ELBOW);
     if (isFree(0, 0)) return;
     const [px, py, pz] = body.pos;
-    // Two who came together would step the same way, and stand in each other again.
+    // Starts in a direction that depends on the id, so that two players who arrive together do not choose the same
+    // place.
     const first = [...this.client.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0);
     for (let step = 0; step < PLACES; step++) {
       const away = ELBOW * (1 + Math.floor(step / 8) * 0.7);

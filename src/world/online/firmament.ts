@@ -1,4 +1,4 @@
-/** What the stars give that the player has lit, and the window in which new ones are. */
+/** Effects of the player's lit stars, and the window in which new ones are lit. */
 
 import { numberOf } from '../../core/loose';
 import type { AccountService } from '../../net/account/accountService';
@@ -15,7 +15,7 @@ export class Firmament {
     private readonly world: Uses<'player'>,
     private readonly service: AccountService,
     private readonly character: string,
-    /** Hears of the player's renown. */
+    /** Called with the player's renown level. */
     private readonly knows: (renown: number) => void,
   ) {
     const host = { service, character, shine: this.#shine };
@@ -25,7 +25,7 @@ export class Firmament {
   readonly #shine = (lit: readonly string[]): void =>
     applyStars(this.world.player, lit, t('pause.door.firmament'));
 
-  /** Without an answer the stars shine as they did when the character was kept last. */
+  /** Without an answer, the effects stay as they were in the save. */
   async begin(): Promise<void> {
     const answer = await this.service.ask('stars', { character: this.character });
     if (!answer.ok) return;

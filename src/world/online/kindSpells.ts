@@ -1,6 +1,6 @@
 /**
- * Spells that help work on other players, too: on whoever one looks at, and on the party around. They are reckoned by
- * whoever gets them, who may have shut strangers out.
+ * Helpful spells on other players: on the one in front of the camera, and on party members nearby. The receiver's
+ * game calculates the effect, and may refuse spells from strangers.
  */
 
 import { SOUND } from '../../core/codes/sounds';
@@ -22,9 +22,9 @@ import type { Party } from './party/party';
 import { PeerFighter } from './peerFighter';
 import { peerInAim } from './peerInAim';
 
-/** Metres that a touch and a thrown spell reach, and one that works around its caster. */
+/** Range in metres of a touch, of a thrown spell, and of one around its caster. */
 const [TOUCHES, FLIES, AROUND] = [2.6, 30, 5];
-/** Milliseconds between two spells that one takes from others. */
+/** Milliseconds between two spells that the player accepts from others. */
 const TAKES_EVERY = 250;
 
 export class KindSpells {
@@ -46,7 +46,7 @@ export class KindSpells {
     ];
   }
 
-  /** On the card of somebody who is near: spells that one keeps for oneself otherwise. */
+  /** Menu entry to cast a helpful spell on a player nearby. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const { player, body, clock } = this.world;
     const spells = player.spells.filter((spell) => readKindSpell(spell) !== null);
@@ -54,7 +54,7 @@ export class KindSpells {
     const isNear = () =>
       this.client.reachesPeer(peer.id) && peer.feet !== null && flatDistance(peer.feet, body.pos) < FLIES;
     const cast = (spell: SpellRecord) => {
-      // They may have gone on while one chose.
+      // They may have moved away during the choice.
       if (!isNear()) {
         hudText(t('online.spellLate', { name: peer.name }));
         return;
@@ -72,7 +72,7 @@ export class KindSpells {
     return [{ label: t('online.cast'), why: isNear() ? '' : t('online.castFar'), act }];
   }
 
-  /** A spell that the player casts at somebody: true if they got it. */
+  /** Casts a spell on the player in front of the camera. Returns false if there is none. */
   cast(spell: SpellRecord, pays: () => boolean): boolean {
     const { rangeType } = spell;
     if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
@@ -89,7 +89,7 @@ export class KindSpells {
     hudText(t('online.spellOn', { spell: nameOf('spell', spell.name), name: peer.name }));
   }
 
-  /** What works around its caster does so for their friends. */
+  /** A spell around the caster also affects party members nearby. */
   #spread(spell: SpellRecord): void {
     const kind = this.client.castOk ? readKindSpell(spell) : null;
     if (!kind) return;

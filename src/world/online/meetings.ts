@@ -1,4 +1,4 @@
-/** Turning to another player: their card, and what one can do with them. */
+/** Shows another player's profile, with what the player can do with them. */
 
 import { Emitter } from '../../core/emitter';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -8,7 +8,7 @@ import { t } from '../../text/textManager';
 import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } from '../../ui/online/peerCard';
 import type { Uses } from '../uses';
 
-/** Milliseconds after which somebody counts as silent. */
+/** Milliseconds without an answer until the profile is shown as silent. */
 const SILENT_AFTER = 3000;
 
 interface Shown {
@@ -27,7 +27,7 @@ export class Meetings {
   constructor(
     private readonly world: Uses<'player'>,
     private readonly client: RareziSessionClient,
-    /** What one can do with somebody. */
+    /** Menu entries for this player. */
     private readonly rowsFor: (peer: PeerRecord) => readonly PeerRow[],
   ) {
     this.#undo = [
@@ -67,7 +67,7 @@ export class Meetings {
     );
   }
 
-  /** Once a frame, while a card is open. */
+  /** Call once a frame. */
   update(): void {
     const shown = this.#shown;
     if (!shown) return;

@@ -1,4 +1,4 @@
-/** Yards of other players: what they have put before their houses stands there for everybody who comes by. */
+/** Shows what other players have put into the yards of their houses. */
 
 import { type NeighbourYard, readYards } from '../../rules/online/yards';
 import type { TownStage } from '../../scenes/exterior/townStage';
@@ -8,7 +8,7 @@ import { Yard } from '../home/yard';
 import type { Holdings } from '../towns/holdings';
 import type { Uses } from '../uses';
 
-/** Seconds between two looks for a town, and between two questions what stands in it now. */
+/** Seconds between checks for a new town, and between two requests for its yards. */
 const [LOOKS_EVERY, ASKS_EVERY] = [1, 180];
 
 export class NeighbourYards {
@@ -24,7 +24,7 @@ export class NeighbourYards {
       'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'played' | 'townHere'
     >,
     private readonly holdings: Holdings,
-    /** What the service tells of a town, by its map number. */
+    /** Requests the yards of a town by its map id. Returns null without an answer. */
     private readonly ask: (town: number) => Promise<unknown>,
   ) {
     world.doors.buildingName.answer('neighbour', ({ key, location }) => {
@@ -58,13 +58,13 @@ export class NeighbourYards {
   async #layOut(town: TownStage): Promise<void> {
     const { world, holdings } = this;
     const told = await this.ask(town.plan.location.mapTableData.mapId);
-    // Nobody could say: what stands there stays.
+    // No answer: keep what is shown.
     if (told === null) return;
     const yards = readYards(told);
     const { scene } = world.controller;
     const { art } = scene.stage;
     const sites = new Map(town.sites.map((site) => [site.key, site]));
-    // One's own house is nobody else's.
+    // The player's own house is shown by its own feature.
     const others = yards.filter(({ building }) => {
       const site = sites.get(building);
       return site !== undefined && !holdings.owns(site);
@@ -73,7 +73,7 @@ export class NeighbourYards {
       art,
       others.flatMap(({ pieces }) => pieces),
     );
-    // Whoever has gone on meanwhile, or indoors, finds them laid out on coming back.
+    // The player has left the town meanwhile, or entered a house: ask again on return.
     if (this.#town !== town || world.controller.scene !== scene || scene.mode !== 'exterior') {
       this.#untilAsk = 0;
       return;
@@ -88,7 +88,7 @@ export class NeighbourYards {
         return [x + ox, y + oy, z + oz] as const;
       };
       const shown = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
-      // Nobody's furniture stands in the street, whatever their game says.
+      // Pieces outside their yard are ignored, whatever the other game sends.
       const own = pieces.filter(({ position }) => yard.ownerOf(position) === null);
       shown.show(own);
       yard.setObstacles(own);

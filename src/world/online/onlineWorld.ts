@@ -1,6 +1,6 @@
 /**
- * The player among others: the session follows them from room to room, the sky is everyone's, and the character is
- * kept by the service. Created only for a game that is played online; nothing else knows of it.
+ * Everything that the shared world adds to a game. The session follows the player from room to room, the clock is
+ * shared, and the service stores the character. Created only for online games; no other code depends on it.
  */
 
 import * as v from 'valibot';
@@ -65,21 +65,21 @@ import { SharedSea } from './sharedSea';
 import { MOST_IGNORED, Strangers } from './strangers';
 import { Trading } from './trading';
 
-/** Seconds of play between two saves that nobody asks for. */
+/** Seconds of play between two automatic saves. */
 const SAVES_EVERY = 120;
-/** Seconds after which a save knows what somebody took that nobody else finds any more. */
+/** Seconds until a save after the host has confirmed loot. */
 const SAVES_SOON = 1;
 const CLOSING = ['beforeunload', 'pagehide'] as const;
-/** Seconds between two looks at what the player wears. */
+/** Seconds between checks for a changed look. */
 const LOOKS_EVERY = 2;
-/** Milliseconds between two moments of a world that nobody looks at. */
+/** Milliseconds between updates while the page is hidden. */
 const UNSEEN_EVERY = 100;
-/** Milliseconds after which somebody who has come hears how a raid stands. */
+/** Milliseconds until players who have come get the state of a raid. */
 const RETELLS_AFTER = 1000;
-/** Metres at which a command without a name is meant for whoever one looks at. */
+/** Range in metres of commands without a name, for the player in front of the camera. */
 const HAILS = 30;
 
-/** Features of the world that those who play with others share something of. */
+/** Features of the world that the shared world needs. */
 export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting' | 'quests'> {
   readonly holdings: Holdings;
   readonly sailing: Sailing;
@@ -87,7 +87,7 @@ export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting
   readonly tables: CardTables;
 }
 
-/** What happens between the towns to everybody at once. */
+/** Outdoor events that all players share. */
 interface SharedEvents {
   readonly raids: Raids;
   readonly breach: Breach;
@@ -111,7 +111,9 @@ export class OnlineWorld {
     const { session } = accountClient;
     return session && { relay: session.relay, token: session.token, character: this.start.character };
   };
-  /** The service lets nobody give away what it has not heard of, so it gets a save first. Play goes on meanwhile. */
+  /**
+   * Some requests need the player's goods: the service must have the latest save first. The game goes on meanwhile.
+   */
   readonly #service: AccountService = {
     ask: async (name, ...body) => {
       if (rowOf(name).weighsGoods) {
@@ -146,7 +148,7 @@ export class OnlineWorld {
   readonly #features = new Features();
   #drawnAt = 0;
   readonly #settled = new SettledDeals();
-  /** How the save came here from a game of its own, for its way back. */
+  /** Values from the conversion of the save, for the way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
   #untilSave = SAVES_EVERY;
   #untilLook = 0;
@@ -282,7 +284,7 @@ export class OnlineWorld {
     const { client, world } = this;
     const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), UNSEEN_EVERY);
     const closing = () => this.save();
-    // A whole save still arrives before the page goes; whoever has just saved is asked nothing.
+    // Saves once more when the page closes. The player is not asked anything.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
       world.drawing.on(() => this.#frame()),
@@ -310,7 +312,7 @@ export class OnlineWorld {
     for (const end of stops) this.#features.add({ end });
   }
 
-  /** Everybody in a town fights the same raiders, and what is called for happens to all. */
+  /** Shares raids, breaches and gates with other players, and starts events that a developer has called. */
   shareEvents({ raids, breach, gates }: SharedEvents): void {
     const { client } = this;
     const call = (kind: string, at: number) => {
@@ -323,7 +325,7 @@ export class OnlineWorld {
       client.on('raidCount', (from, raid) => raids.applyCount(from, raid)),
       gates.opened.on((gate) => void client.send('gateOpened', gate)),
       client.on('gateOpened', (_from, gate) => gates.applyOpened(gate)),
-      // Once for all who come at the same moment.
+      // Once for all players who come at the same time.
       client.peerCame.on(() => {
         retelling ??= setTimeout(() => {
           retelling = undefined;
@@ -332,7 +334,7 @@ export class OnlineWorld {
         }, RETELLS_AFTER);
       }),
       () => clearTimeout(retelling),
-      // Each room has its own, and tells whoever comes in.
+      // Each room has its own event, and the relay sends it after the welcome.
       client.welcomed.on(() => call('', 0)),
       client.notice.on((kind, args) => {
         if (kind !== 'event') return;
@@ -362,7 +364,7 @@ export class OnlineWorld {
     },
   });
 
-  /** The character is in the world: goods that changed hands without being saved come and go first. */
+  /** Call when the character is in the world. Applies deals that are not in its save yet, and starts the features. */
   begin(): void {
     for (const deal of readDeals(this.start.deals)) this.#settle(deal);
     this.#began = true;
@@ -374,7 +376,7 @@ export class OnlineWorld {
     this.save();
   }
 
-  /** The world has gone on where they fell: they wake at the way in, able to stand. */
+  /** The character was defeated when it was saved: it wakes at the entrance with half its health. */
   #comeTo(): void {
     const { player, body, controller, control } = this.world;
     player.health = Math.ceil(player.maxHealth / 2);
@@ -395,8 +397,8 @@ export class OnlineWorld {
   }
 
   /**
-   * Goods have changed hands; saved at once, with what follows from it. A deal that comes after the player has left is
-   * dropped here: the service sends it again with the next start.
+   * Applies a deal and saves at once; `then` runs in between. After the player has left nothing happens: the service
+   * sends the deal again at the next start.
    */
   settle(deal: Deal, then?: () => void): void {
     if (!this.#began || !this.#settle(deal)) return;
@@ -404,18 +406,18 @@ export class OnlineWorld {
     this.save();
   }
 
-  /** Something has come from the market while one plays. */
+  /** Fetches deals that came without a request, for example from the market. */
   async #fetchDeals(): Promise<void> {
     const answer = await accountClient.ask('deals', { id: this.start.character });
     const deals = answer.ok ? readDeals(answer['deals']) : [];
     for (const deal of deals) this.settle(deal, () => hudText(t('market.came')));
   }
 
-  /** Not after the player has left: it would save whatever game runs by then. */
+  /** Does nothing after the player has left: it would save another game. */
   save(): void {
     if (!this.#began) return;
     this.#untilSave = SAVES_EVERY;
-    // Whoever has fallen was kept a moment before, with a breath left.
+    // A fallen character is not saved: its last save is from just before.
     const kept = this.world.player.health > 0 ? saveGame.quickSave() : null;
     if (kept?.ok === false && kept.reason === 'menu.save.failed') hudText(t(kept.reason));
   }
@@ -423,7 +425,7 @@ export class OnlineWorld {
   #frame(): void {
     const { world, client } = this;
     world.clock.worldAhead = client.worldMinutes() - world.clock.ownMinutes;
-    // Where others are, nobody's window stops the world.
+    // An open window does not pause the world if other players are here.
     world.windowsPause = client.peers.size === 0;
     if (!this.#began) return;
     const room = roomOf(world, this.#fellowship.instances.owner);
@@ -455,12 +457,12 @@ export class OnlineWorld {
     const { body, control, player } = world;
     const pose = this.#pose;
     const corner = roomCorner(world, this.#corner);
-    // A centimetre and half a degree are enough, and who stands still sends nothing.
+    // Rounded to a centimetre and half a degree, so that a player who stands still sends nothing.
     pose.x = Math.round((body.pos[0] - corner[0]) * 100) / 100;
     pose.y = Math.round((body.pos[1] - corner[1]) * 100) / 100;
     pose.z = Math.round((body.pos[2] - corner[2]) * 100) / 100;
     const seat = control.sitter.seatPose();
-    // Whoever sits looks around with their head alone.
+    // A sitting player only turns the head.
     pose.a = Math.round((seat?.yaw ?? world.sea.heading() ?? control.camera.yaw) * 100) / 100;
     this.#bearing.update(seconds);
     pose.mv =
@@ -479,7 +481,7 @@ export class OnlineWorld {
     if (this.#untilSave <= 0) this.save();
   }
 
-  /** The others see what one has changed into. */
+  /** Sends the player's look if it has changed. */
   #tellLook(): void {
     this.#untilLook = LOOKS_EVERY;
     const look = playerLook(this.world.player);
@@ -490,7 +492,7 @@ export class OnlineWorld {
   #tellState(): void {
     const { client } = this;
     this.#chat.showState(statusLine(client));
-    // Another device plays, or none may any more: this one must not save over it.
+    // Another device plays the character, or the session has ended: this one must not overwrite its saves.
     if (client.trouble === 'seat') this.#lose(t('net.rarezi.seat'));
     else if (client.trouble === 'auth') this.#lose(t('account.refusal.auth'));
   }
@@ -502,7 +504,7 @@ export class OnlineWorld {
   }
 
   end(): void {
-    // First: the features still know what belongs in the save, such as the boat that the player sits in.
+    // Save first: the features still have what belongs in it, such as the boat that the player sits in.
     this.save();
     this.#began = false;
     this.#features.end();

@@ -1,6 +1,6 @@
 /**
- * Blows, arrows and spells between players who fight each other: whoever strikes says so, and whoever is struck reckons it
- * by the other's strength, as with any foe. So nobody takes harm from a figure that somebody else has made up.
+ * Blows, arrows and spells between players who fight each other. The attacker sends them, and the victim's game
+ * calculates the damage from the attacker's values, so a sender cannot make it up.
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
@@ -22,25 +22,25 @@ import { PEER_RADIUS, type PeerFighter } from './peerFighter';
 
 /** Milliseconds between two blows that count. */
 const BLOW_EVERY = 250;
-/** Metres from which a blade, and from which an arrow or a spell can come; and how far one works around its caster. */
+/** Range in metres of a weapon, of arrows and thrown spells, and of spells around the caster. */
 const [ARMS_LENGTH, SHOT, AROUND] = [5, 70, 5];
 const DEGREES = 180 / Math.PI;
 
-/** Metres to somebody on the ground. */
+/** Horizontal distance to a player in metres; infinite if they are not shown. */
 export const metresTo = ({ body }: WorldRuntime, { feet }: Pick<PeerRecord, 'feet'>): number =>
   feet ? flatDistance(feet, body.pos) : Infinity;
 
 export class PeerBlows {
-  /** When each rival's last blow counted. */
+  /** Time of the last blow that counted, by attacker. */
   readonly #struckAt = new Map<string, number>();
   readonly end: () => void;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
-    /** Whom the player fights just now. */
+    /** The players that the player fights now. */
     private readonly rivals: () => readonly PeerRecord[],
-    /** Tells one of them what has reached them. */
+    /** Sends a blow to one of them. */
     private readonly tell: (to: PeerRecord, blow: Body<'duelBlow'>) => void,
   ) {
     this.end = world.events.spellCast.on((spell, target) => {
@@ -49,7 +49,7 @@ export class PeerBlows {
     });
   }
 
-  /** A swing of the player's; true when it was for one of them. */
+  /** A swing by the player. Returns true if it was aimed at an opponent. */
   strike(weapon: ItemRecord | null, swing: Swing, reach: number): true | null {
     const rival = this.rivals().find((peer) => this.#meets(peer, reach));
     if (!rival) return null;
@@ -66,7 +66,7 @@ export class PeerBlows {
     return meleeHitConnects(off, distance, reach);
   }
 
-  /** What an arrow or a spell that was aimed at somebody does on its arrival; nothing for whoever is no rival. */
+  /** Handles an arrow or spell that reaches a player; undefined if they are not an opponent. */
   rivalIn(peer: PeerRecord): Rival | undefined {
     return this.rivals().includes(peer) ? (by, draw) => this.#reach(peer, by, draw) : undefined;
   }
@@ -78,7 +78,7 @@ export class PeerBlows {
     } else this.tell(peer, { weapon: by && readItemRecord(by), draw });
   }
 
-  /** The other says that they strike; whether it reaches and what it does is ours to say. */
+  /** A received blow. This game checks its range and calculates the damage. */
   take(from: PeerFighter, blow: Body<'duelBlow'>): void {
     const { stage, player } = this.fights;
     const now = performance.now();

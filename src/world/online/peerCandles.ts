@@ -1,4 +1,4 @@
-/** The lights that other players carry. */
+/** Lights that other players carry. */
 
 import type { Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -8,7 +8,7 @@ import { CARRIES_LIGHT } from '../../rules/online/frames';
 
 const COLOUR: Vec3 = [1, 0.74, 0.46];
 const REACH = 9;
-/** Held out to the left, at the height of the chest. */
+/** Metres from the feet: held to the left, at chest height. */
 const [AHEAD, ASIDE, UP] = [0.35, 0.35, 1.3];
 
 export class PeerCandles {
@@ -17,7 +17,7 @@ export class PeerCandles {
 
   constructor(private readonly renderer: Pick<Renderer, 'createLight'>) {}
 
-  /** Once a frame, with everyone there is: whoever is missing, or has put theirs out, has no light any more. */
+  /** Call once a frame with all players. Lights of players who are gone or carry none are removed. */
   peerCandles(peers: Iterable<PeerRecord>): void {
     this.#seen.clear();
     for (const { id, feet, forward, pose } of peers) {

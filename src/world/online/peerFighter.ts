@@ -1,4 +1,4 @@
-/** Another player as foes and the rules of combat meet them. What befalls them is settled on their own side. */
+/** Another player as a `Fighter` for foes and the combat rules. Their own game decides what happens to them. */
 
 import type { Fighter } from '../../combat/battlefield';
 import { FIRST_HUMAN_FOE } from '../../core/codes/foes';
@@ -15,9 +15,9 @@ export class PeerFighter implements Fighter {
   readonly radius = PEER_RADIUS;
   readonly velX = 0;
   readonly velZ = 0;
-  /** Foes are their enemies, and the player is not. */
+  /** Foes attack them, and the player does not. */
   readonly ourSide = true;
-  /** A foe's blow was aimed at them, whether it hit or not. */
+  /** The last foe that has attacked them, whether it hit or not. */
   struckByFoe: Fighter | null = null;
 
   constructor(
@@ -40,7 +40,7 @@ export class PeerFighter implements Fighter {
     return Math.atan2(this.peer.forward[0], this.peer.forward[2]);
   }
 
-  /** A blow has missed; nobody but their own game moves them. */
+  /** Only their own game moves them. */
   struckBy(attacker: Fighter): void {
     this.struckByFoe = attacker;
   }

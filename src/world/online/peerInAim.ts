@@ -1,4 +1,4 @@
-/** Another player before one's eyes: whoever spells, invitations and commands without a name are meant for. */
+/** The player in front of the camera: target of spells, and of commands without a name. */
 
 import { meetsBody } from '../../combat/missiles';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -6,10 +6,10 @@ import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { WorldRuntime } from '../worldRuntime';
 import { PEER_RADIUS } from './peerFighter';
 
-/** So much wider than a body is what one may aim at: a friend is no foe to be missed. */
+/** Extra radius in metres, to make aiming easier. */
 const EASY = 0.25;
 
-/** The nearest within so many metres; null when nobody is there, or a wall is before them. */
+/** The nearest player within `reach` metres, or null. Walls block the view. */
 export function peerInAim(
   { control, controller }: Pick<WorldRuntime, 'control' | 'controller'>,
   client: RareziSessionClient,

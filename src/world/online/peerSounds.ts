@@ -1,4 +1,4 @@
-/** Steps and blows of other players, as one hears them from where one stands. */
+/** Steps and blows of other players. */
 
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
@@ -6,13 +6,13 @@ import { moveOf } from '../../rules/online/frames';
 import { readSetting } from '../../systems/settings/settings';
 import type { Uses } from '../uses';
 
-/** Metres between two steps, and from which nobody hears them. */
+/** Metres between two steps, and the range of the sounds. */
 const [STRIDE, HEARD] = [1.3, 22];
 
-/** Milliseconds between two steps of whomever: the feet of a crowd are no more than a patter, and each sound has its price. */
+/** Milliseconds between any two steps: in a crowd more cannot be distinguished, and each sound costs time. */
 const STEPS_APART = 90;
 
-/** What was heard of one player. */
+/** State of one player's sounds. */
 export interface Heard {
   x: number;
   z: number;
@@ -26,13 +26,13 @@ export class PeerSounds {
 
   constructor(private readonly world: Uses<'controller' | 'playAt'>) {}
 
-  /** Once a frame. Who is not `noticed` walks on silently, and sounds from the next step on when they are. */
+  /** Call once a frame. A player who is not `noticed` makes no sound, but their steps are counted. */
   hear(heard: Heard, mv: number, at: Vec3, away: number, noticed: boolean, now: number): void {
     const strikes = moveOf(mv) === 'strike';
     const gone = Math.hypot(at[0] - heard.x, at[2] - heard.z);
     heard.x = at[0];
     heard.z = at[2];
-    // The floating origin has moved, or they have come another way.
+    // A larger step is a teleport, or a move of the floating origin.
     if (gone < STRIDE) heard.walked += gone;
     const steps = heard.walked > STRIDE;
     if (steps) heard.walked = 0;

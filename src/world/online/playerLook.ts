@@ -1,4 +1,6 @@
-/** How the player looks to others: in their own gear, and where nobody has painted that, dressed for what their class does best. */
+/**
+ * The player's look for others: their own gear, and a default figure for their class where there is no art for it.
+ */
 
 import type { PersonLook } from '../../core/codes/people';
 import type { Entity, Skill } from '../../rules/entity';
@@ -7,7 +9,7 @@ import type { PeerLook } from '../../rules/online/looks';
 import { packDoll, packLayers, wornLayers } from '../../rules/online/wornLook';
 import { readSetting } from '../../systems/settings/settings';
 
-/** The first of these that a class has among its chief skills decides. */
+/** The first row with one of the class's primary skills decides. */
 const DRESSES: readonly (readonly [skills: readonly Skill[], man: PersonLook, woman: PersonLook])[] = [
   [['Destruction', 'Mysticism', 'Thaumaturgy', 'Illusion', 'Alteration'], 'mageMan', 'mageWoman'],
   [['Lockpicking', 'Pickpocket', 'Backstabbing', 'Stealth'], 'thiefMan', 'thiefWoman'],

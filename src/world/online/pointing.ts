@@ -1,4 +1,4 @@
-/** `/point`: what one looks at shows on strip and map of those around and of one's party, for a while. */
+/** `/point`: marks the spot that the player looks at on the compass and map of players nearby and party members. */
 
 import { type MutableVec3, mapPixelAt, metresFromUnits, unitsFromMetres } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -12,9 +12,9 @@ import type { Party } from './party/party';
 import { roomCorner } from './sharedPlace';
 
 const FARTHEST = 250;
-/** Metres from which a spot is no help on the strip any more. */
+/** Metres up to which a mark is shown on the compass. */
 const SHOWN_WITHIN = 3000;
-/** Milliseconds that a mark stays. */
+/** Milliseconds that a mark is shown. */
 const STAYS = 60_000;
 
 interface Spot {
@@ -26,7 +26,7 @@ interface Spot {
 const spotName = (by: string): string => (by === '' ? t('online.spot') : t('online.spotOf', { name: by }));
 
 export class Pointing {
-  /** By who has pointed: everybody points at one thing. */
+  /** One mark for each player, by id. */
   readonly #spots = new Map<string, Spot>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   readonly #undo: (() => void)[];
@@ -45,7 +45,7 @@ export class Pointing {
     world.hud.mapMarks.answer('pointing', () => this.#places());
   }
 
-  /** False indoors, where no compass helps. */
+  /** Returns false indoors, where there is no compass. */
   point(): boolean {
     const { client, world, party } = this;
     const { controller, control } = world;
@@ -70,7 +70,7 @@ export class Pointing {
 
   #hear(from: string, name: string | undefined, spot: SpotRecord): void {
     if (!name) return;
-    // Whoever stands beside one says it on both lines.
+    // A party member nearby sends it on both connections.
     const isNew = this.#spots.get(from)?.c.join() !== spot.c.join();
     this.#keep(from, name, spot);
     if (isNew) hudText(t('online.pointed', { name }));

@@ -1,4 +1,4 @@
-/** Other players in the scene: each has a body that walks where theirs does, a name over it, and can be spoken to. */
+/** Shows other players: sprites or 3D bodies, names, sounds, and their profile when used. */
 
 import { foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
@@ -25,38 +25,40 @@ import { PeerCandles } from './peerCandles';
 import { type Heard, PeerSounds, silent } from './peerSounds';
 import { roomCorner } from './sharedPlace';
 
-/** Metres from which nobody is drawn any more. */
+/** Metres up to which players are drawn. */
 const SEEN_WITHIN = 250;
 const NAMED_WITHIN = 45;
-/** Of a crowd, only the nearest have a name over them and are heard: more are a wall of letters, and a din. */
+/** In a crowd only the nearest players have a name and sounds. */
 const MOST_NOTICED = 16;
-/** Metres by which somebody must be farther away to lose their name again: at the edge of the crowd it would flicker. */
+/** Margin in metres before a name disappears again, so that it does not flicker. */
 const NAME_STAYS = 2;
 
-/** How much one sees of whom magic hides: friends know where to look. */
+/** Opacity of concealed players: for friends, and for others. */
 const [OUTLINE, SHIMMER] = [0.45, 0.12];
 
-/** Seconds of a frame, however long it was. */
+/** Limits the time step after a long frame, in seconds. */
 const LONGEST_FRAME = 0.25;
-/** Frames between two looks at who is drawn. */
+/** Frames between updates of the ranges. */
 const RANGE_EVERY = 30;
-/** Of a crowd only the nearest, and nobody farther off, are seen in the round: fewer where the processor draws. */
+/** The most players with a 3D body, the same with a software renderer, and the range in metres. */
 const [BODIES_MAX, DRAWN_BY_PROCESSOR, BODY_RANGE] = [24, 8, 70];
-/** Metres by which somebody must be farther away to become a picture again. */
+/** Margin in metres before a body becomes a sprite again. */
 const SWAP_MARGIN = 4;
 const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
 
-/** Milliseconds between two looks whether a wall hides somebody: not the same for all, or all would be looked at at once. */
+/**
+ * Milliseconds between checks whether a wall hides a player. Random, so that not all are checked in the same frame.
+ */
 const [LOOKS_AFTER, LOOKS_BEFORE] = [200, 400];
 
 interface Body {
   readonly creature: Creature;
   readonly thing: Thing;
-  /** In the round, for whoever is near enough. */
+  /** The 3D body, for players near enough. */
   round: PeerBody | null;
-  /** What it was dressed by: other clothes need another body. */
+  /** The look that the sprite was made for. If it changes, the sprite is replaced. */
   readonly dress: string;
-  /** What it has been compared with last. */
+  /** The last look that was compared. */
   look: PeerLook | null;
   readonly rides: number;
   readonly asDoll: boolean;
@@ -77,11 +79,11 @@ class Guest {
   constructor(readonly peer: PeerRecord) {}
 }
 
-/** What a body shows of somebody: their figure, or their paperdoll. */
+/** Identifies the sprite for a look: a figure or a paperdoll. */
 const dressOf = (look: PeerLook | null, asDoll: boolean): string =>
   look?.beast ?? (asDoll ? `${look?.face} ${look?.doll}` : String(look?.worn));
 
-/** False for whoever has changed clothes, or got into the saddle. */
+/** Returns false if the player has changed clothes, or has mounted or dismounted. */
 function isDressed(body: Body, { peer: { look }, shown }: Guest, asDoll: boolean): boolean {
   if (body.rides !== (shown.mv & RIDES) || body.asDoll !== asDoll) return false;
   if (body.look === look) return true;
@@ -99,34 +101,34 @@ export class RemotePlayers {
   readonly #bodies: PeerBodies;
   readonly #undo: (() => void)[];
   #ended = false;
-  /** Metres from which nobody is drawn any more. */
+  /** Metres up to which players are drawn. */
   #range = SEEN_WITHIN;
-  /** And from which they are one of a crowd. */
+  /** Metres up to which players have names and sounds. */
   #noticed = SEEN_WITHIN;
-  /** And from which they are pictures. */
+  /** Metres up to which players have a 3D body. */
   #rounded = 0;
   #untilRange = 0;
   #drawnAt = 0;
-  /** Where those keep their arms who have not drawn them. */
+  /** Where weapons are shown that are not drawn. */
   #keeps: ArmsKept = 'sheathed';
-  /** The player wants to see their paperdolls. */
+  /** Setting: show paperdolls. */
   #asDolls = false;
-  /** And their names. */
+  /** Setting: show names. */
   #names = true;
 
   constructor(
     private readonly world: WorldRuntime,
     private readonly client: RareziSessionClient,
     stage: HTMLElement,
-    /** The player turns to somebody. */
+    /** Called when the player uses another player. */
     private readonly meet: (peer: PeerRecord) => void,
-    /** Where somebody sits in a boat, written into `at`. */
+    /** Writes the position of a player in a boat into `at`. Returns false if they are in none. */
     private readonly aboard: (peer: string, at: MutableVec3) => boolean,
-    /** Whom one never loses out of sight by a setting. */
+    /** Party members and opponents, who are drawn despite the settings. */
     private readonly isClose: (peer: string) => boolean,
-    /** Metres by which somebody at a card table leans forward. */
+    /** Metres that a player at a card table leans forward. */
     private readonly leanOf: (peer: string, now: number) => number,
-    /** What the player's arrows and spells do to somebody whom they fight. */
+    /** Handles the player's arrows and spells that reach an opponent. */
     private readonly rivalIn: (peer: PeerRecord) => Rival | undefined,
   ) {
     this.#candles = new PeerCandles(world.renderer);
@@ -146,7 +148,7 @@ export class RemotePlayers {
     ];
   }
 
-  /** Once a frame, also while a window is open: the others do not wait. */
+  /** Call once a frame, also while a window is open. */
   update(here: boolean): void {
     const now = performance.now();
     const seconds = Math.min(LONGEST_FRAME, (now - this.#drawnAt) / 1000);
@@ -193,7 +195,7 @@ export class RemotePlayers {
     this.#candles.peerCandles(client.peers.values());
   }
 
-  /** Whoever has fallen lies there, and whoever rides has a horse. */
+  /** Fallen players and riders are never shown as paperdolls. */
   #isDoll({ shown }: Guest): boolean {
     return this.#asDolls && (shown.mv & RIDES) === 0 && moveOf(shown.mv) !== 'dead';
   }
@@ -209,7 +211,7 @@ export class RemotePlayers {
     return guest.named;
   }
 
-  /** How far one sees others, as the player wants it: so that no more than so many are drawn. */
+  /** Updates the ranges from the settings, and from the number of players. */
   #look(): void {
     this.#untilRange = RANGE_EVERY;
     this.#asDolls = !readSetting('Peers', 'Sprite');
@@ -233,7 +235,7 @@ export class RemotePlayers {
     this.#rounded = Math.min(this.#rounded, away[rounded] ?? BODY_RANGE);
   }
 
-  /** Others of the region who do not mind. */
+  /** Players of the region who allow to be on the map. */
   #places(): readonly MapPlace[] {
     const { mode } = this.world.controller;
     return [...this.client.peers.values()].flatMap(({ name, look, pose }): MapPlace[] => {
@@ -243,7 +245,7 @@ export class RemotePlayers {
     });
   }
 
-  /** Names are not read through walls. */
+  /** Names are not shown through walls. */
   #isHidden(guest: Guest, now: number): boolean {
     const { feet, height } = guest.peer;
     if (!feet || now < guest.looksAt) return guest.hidden;
@@ -269,7 +271,7 @@ export class RemotePlayers {
     creature.dead = move === 'dead';
     const { figure } = creature;
     if (!figure) return;
-    // The scene has stood its figures already: the body would follow its own name a frame late.
+    // The scene has already placed its figures: without this, the body would follow one frame late.
     copyPoint(figure.position, at);
     const lean = move === 'sit' || move === 'stand' ? this.leanOf(peer.id, now) : 0;
     figure.position[0] += peer.forward[0] * lean;
@@ -280,12 +282,15 @@ export class RemotePlayers {
     figure.opacity = !isHidden ? 1 : this.#isFriend(peer) ? OUTLINE : SHIMMER;
   }
 
-  /** Whoever is near has a body in place of their picture, as soon as it is there. Answers whether one sees them. */
+  /**
+   * Shows a 3D body instead of the sprite if the player is near and it is loaded. Returns whether the player is in
+   * view.
+   */
   #round({ peer: { look }, shown }: Guest, body: Body, away: number, seconds: number): boolean {
     const { figure } = body.creature;
     if (!figure) return false;
     const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
-    // Whoever wants to see paperdolls sees them from near, too.
+    // With paperdolls chosen, no 3D bodies are used.
     if (!look || look.beast || body.asDoll || away > edge) {
       body.round?.release();
       body.round = null;

@@ -7,7 +7,7 @@ import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
 import { Renown } from './renown';
 
-test('seals grow with the name that the service tells of, and are asleep in the next game', async () => {
+test('seals grow with the renown level from the service, and are inactive in the next game', async () => {
   const played = new Emitter<[number]>();
   const world = testWorld({ played, player: testCharacter() });
   const client = { notice: new Emitter(), sendRenown: () => {} } as unknown as RareziSessionClient;
@@ -17,7 +17,7 @@ test('seals grow with the name that the service tells of, and are asleep in the 
   played.emit(1000);
   await told;
   expect(switches.renown).toBe(6);
-  // What was done last is told as one leaves, and answered afterwards.
+  // The last deeds are sent at the end, and answered afterwards.
   renown.count('felled');
   told = Promise.resolve({ ok: true, level: 7 });
   renown.end();

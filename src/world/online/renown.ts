@@ -1,4 +1,4 @@
-/** What the player has done since the realm last heard of it. It answers how well they are known. */
+/** Reports the player's deeds to the service, which answers with their renown. */
 
 import { FOE } from '../../core/codes/foes';
 import type { UnknownRecord } from '../../core/loose';
@@ -13,7 +13,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
-/** Seconds between two tellings. */
+/** Seconds between two reports. */
 const TELLS_EVERY = 45;
 const HOUR = 3_600_000;
 
@@ -22,14 +22,14 @@ const risenText = (level: number, stars: number): string =>
 
 const auraText = (name: string): string =>
   `${t('lootBanner.honour.aura')}: ${name}. ${t('lootBanner.honour.wear')}.`;
-/** It is worn from that moment on. */
+/** A new title is worn at once. */
 const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${name}.`;
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
   #wait = TELLS_EVERY;
   #level = 0;
-  /** The hour in which the player was told that it allows no more. */
+  /** The hour in which the player was told about the hourly limit. */
   #cappedIn = 0;
   #hasEnded = false;
   readonly #undo: (() => void)[];
@@ -63,7 +63,7 @@ export class Renown {
     this.#deeds[deed]++;
   };
 
-  /** The seals on the player's weapons grow with the name that they have; what comes after the end is for nobody. */
+  /** Seals on the player's weapons depend on the renown level. Ignores answers that arrive after the end. */
   readonly growSeals = (renown: number): void => {
     if (this.#hasEnded || switches.renown === renown) return;
     switches.renown = renown;
@@ -77,7 +77,7 @@ export class Renown {
     for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] -= deeds[deed];
     const answer = await this.service.ask('deeds', { character: this.character, ...deeds });
     if (answer.ok) this.#onAnswer(answer);
-    // Told again with what comes meanwhile.
+    // Sent again with the next report.
     else for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
   }
 

@@ -1,18 +1,18 @@
-/** The room that the player is in, and places as everyone in it counts them: from the corner of the map or of the rooms. */
+/** The room that the player is in, and the origin of its coordinates: the corner of the map, or of the building. */
 
 import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
 import { roomName } from '../../rules/online/rooms';
 import { isArena } from '../../scenes/arena/arenaPlan';
 import type { Uses } from '../uses';
 
-/** The open sea belongs to no region, and the arena under a town to no building. */
+/** Numbers for the open sea, which has no region, and for an arena, which has no building key. */
 const [SEA, SAND] = [999, 0xffffffff];
 
 function regionRoom(world: Uses<'data'>, x: number, y: number): string {
   return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
 }
 
-/** Empty while one is between two places; `owner` has the dungeon for themselves. */
+/** Empty while the player changes places. `owner` is that of a private dungeon. */
 export function roomOf(world: Uses<'controller' | 'data' | 'streamer'>, owner: string | null): string {
   const { controller, streamer } = world;
   const { mode, location, site } = controller.scene;
@@ -25,7 +25,7 @@ export function roomOf(world: Uses<'controller' | 'data' | 'streamer'>, owner: s
   return roomName(owner === null ? { kind: 'dungeon', map } : { kind: 'instance', map, owner });
 }
 
-/** Regions across the borders of the map pixel that one is in. */
+/** Rooms of other regions next to the current map pixel. */
 export function neighboursOf(world: Uses<'controller' | 'data' | 'streamer'>): readonly string[] {
   if (world.controller.mode !== 'exterior') return [];
   const { x, y } = world.streamer.current;
@@ -35,7 +35,7 @@ export function neighboursOf(world: Uses<'controller' | 'data' | 'streamer'>): r
   return [...rooms];
 }
 
-/** The scene position of the point from which the room counts. */
+/** Scene position of the room's origin. */
 export function roomCorner(world: Uses<'controller' | 'data' | 'streamer'>, out: MutableVec3): MutableVec3 {
   const { controller, streamer } = world;
   const { inner } = controller;

@@ -1,4 +1,4 @@
-/** At sea together: others see one's boats, come aboard, and are seen there. */
+/** Boats in the shared world: others see the player's boats, and can come aboard. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -13,16 +13,16 @@ import { PeerRiders, type Rider, riderState } from '../sailing/peerRiders';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Milliseconds between two tellings of the boat that one is in, and of those that lie about. */
+/** Milliseconds between updates of the boat that the player is in, and of those at anchor. */
 const [SAILS_EVERY, LIES_EVERY] = [200, 4000];
-/** Metres from which a boat is told of. */
+/** Metres up to which boats are sent. */
 const SEEN = 900;
-/** Seconds that one waits for the boat in which one sat when the game was saved. */
+/** Seconds to wait for the boat that the player was in when the game was saved. */
 const PATIENCE = 12;
-/** Metres between two who sit in a boat. */
+/** Metres between two seats. */
 const ELBOW = 0.6;
 
-/** Somebody's boat, in which the player sits. */
+/** Another player's boat that the player sits in. */
 interface Seat {
   readonly owner: string;
   readonly uid: number;
@@ -36,7 +36,7 @@ export class SharedSea {
   readonly #seats = new Map<Boat['hull'], readonly Vec3[]>();
   #toldAt = 0;
   #toldAllAt = 0;
-  /** The boat in which the player sat when the game was saved. */
+  /** The boat that the player was in when the game was saved. */
   #comesBack: Seat | null = null;
   #waited = 0;
 
@@ -60,7 +60,7 @@ export class SharedSea {
     if (rider) this.#riders.applyRider(from, rider, now);
   }
 
-  /** Where somebody sits aboard, written into `at`; false for whoever is on their own feet. */
+  /** Writes the position of a player aboard into `at`. Returns false if they are in no boat. */
   placeOf(peer: string, at: MutableVec3): boolean {
     const { fleet } = this.sailing;
     const rider = this.#riders.riderOf(peer, performance.now());
@@ -74,7 +74,7 @@ export class SharedSea {
     return true;
   }
 
-  /** Where the passengers sit: first beside the mast, then wherever there is room. */
+  /** Seats for passengers: first beside the mast, then wherever there is room. */
   #seat(boat: Boat, seat: number): Vec3 {
     const { deck, helm } = boat.hull;
     let seats = this.#seats.get(boat.hull);
@@ -94,18 +94,18 @@ export class SharedSea {
     this.#passenger.board({ owner, uid, boat, seat, at: this.#seat(boat, seat) });
   }
 
-  /** In a small boat one sits, at the oars and beside them. */
+  /** In small boats players sit. */
   get sits(): boolean {
     return ((this.sailing.helm.boat ?? this.#passenger.passage?.boat)?.hull.seat ?? 0) > 0;
   }
 
-  /** Whose boat the player sits in, for a save. */
+  /** The boat that the player sits in, for the save. */
   get seat(): Seat | null {
     const passage = this.#passenger.passage ?? this.#comesBack;
     return passage && { owner: passage.owner, uid: passage.uid };
   }
 
-  /** The player was in that boat; until she is heard of, they wait for her. */
+  /** Puts the player back into a boat. Waits for her to be received. */
   comeBack(seat: Seat | null): void {
     this.#comesBack = seat;
     this.#waited = 0;
@@ -123,7 +123,7 @@ export class SharedSea {
     else this.#lendBoat();
   }
 
-  /** Her owner has left, or sails elsewhere by now. */
+  /** The owner has left or sails elsewhere: lends the player a small boat. */
   #lendBoat(): void {
     const { world, sailing } = this;
     if (world.controller.mode !== 'exterior') return;
@@ -134,10 +134,10 @@ export class SharedSea {
     hudText(t('sea.lent'));
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(seconds: number): void {
     const now = performance.now();
-    // Whoever crosses a border is out of the room for a moment; their boats go when nobody has told of them for long.
+    // At a border, players leave the room for a moment. So their boats stay until there was no update for a while.
     this.#peerBoats.update(seconds, now);
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
@@ -149,7 +149,7 @@ export class SharedSea {
       this.#tell(helm.boat ? [helm.boat] : []);
   }
 
-  /** The boat that the player is in, as others know her. */
+  /** The player's seat, as others receive it. */
   get #ownSeat(): Rider | null {
     const { boat } = this.sailing.helm;
     const { passage } = this.#passenger;

@@ -1,7 +1,4 @@
-/**
- * Players of whom one wants to hear nothing more, for as long as one likes, and word of them to whoever keeps the world.
- * A name is enough for those who were seen or heard a moment ago.
- */
+/** Ignored players and reports to the moderators. Players can be named if they are here or have spoken recently. */
 
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -9,7 +6,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { writeReport } from '../../ui/online/lettersWindow';
 
-/** Speakers that one can still name, and lines of each that go with a report. */
+/** Number of speakers that can still be named, and of their lines in a report. */
 const [REMEMBERED, LINES] = [60, 6];
 export const MOST_IGNORED = 200;
 
@@ -26,7 +23,7 @@ export interface Stranger {
 const isNamed = (name: string, wanted: string): boolean => name.toLowerCase() === wanted.toLowerCase();
 
 export class Strangers {
-  /** Whom the lines of the player leave out. */
+  /** Ids of ignored players. The connections filter by it. */
   readonly ids = new Set<string>();
   readonly #names = new Map<string, string>();
   readonly #heard = new Map<string, Speaker>();
@@ -38,7 +35,7 @@ export class Strangers {
     private readonly character: () => string,
   ) {}
 
-  /** Hears who speaks on these lines. */
+  /** Records who speaks on these connections. */
   listen(...lines: readonly RareziSessionClient[]): void {
     this.#lines = lines;
     this.#stops = lines.map((line) =>
@@ -50,7 +47,7 @@ export class Strangers {
 
   #remember(id: string, name: string, text: string): void {
     const lines = [...(this.#heard.get(id)?.lines ?? []), text].slice(-LINES);
-    // Whoever has spoken last is forgotten last.
+    // Moves the speaker to the end: the first one is dropped first.
     this.#heard.delete(id);
     this.#heard.set(id, { name, lines });
     const [oldest] = this.#heard.keys();
@@ -63,7 +60,7 @@ export class Strangers {
     return [...around, ...spoke].find((one) => isNamed(one.name, name)) ?? null;
   }
 
-  // --- What the player asks for, answered with what they are told
+  // --- Commands; they return a text for the player
 
   ignoreNamed(name: string): string {
     const stranger = this.#find(name);
@@ -90,7 +87,7 @@ export class Strangers {
     return t('online.forgiven', { name });
   }
 
-  /** Letters bring a name and nothing else. */
+  /** By name, because letters have no id. */
   ignores(name: string): boolean {
     return this.ignored.some((one) => isNamed(one.name, name));
   }
@@ -106,7 +103,7 @@ export class Strangers {
     return null;
   }
 
-  /** The player writes what has happened; what the other has said of late goes with it. */
+  /** Opens a window for the report. The other player's last lines are added. */
   report({ id, name }: Stranger): void {
     writeReport(name, async (words) => {
       const said = (this.#heard.get(id)?.lines ?? []).map((line) => `> ${line}`);
@@ -124,7 +121,7 @@ export class Strangers {
     });
   }
 
-  // --- With the character's save
+  // --- Saved with the character
 
   write(): Readonly<Record<string, string>> {
     return Object.fromEntries(this.#names);

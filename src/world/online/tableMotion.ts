@@ -1,13 +1,13 @@
-/** How those at card tables hold themselves: whoever it waits for leans over it, and whoever has just played reaches out. */
+/** Movements of players at card tables: they lean forward on their turn, and reach out after a move. */
 
 import type { TableState } from '../../rules/online/tables';
 import { reducedMotion } from '../../ui/skin/enhancedStyle';
 
-/** Metres towards the table, and the milliseconds of a hand that reaches out. */
+/** Metres towards the table, and the duration of a reach in milliseconds. */
 const [LEANS, REACHES, REACH_MS] = [0.06, 0.16, 700];
 
 export class TableMotion {
-  /** By the table, whoever it waits for. */
+  /** Players whose turn it is, by table. */
   readonly #due = new Map<string, readonly string[]>();
   readonly #playedAt = new Map<string, number>();
 
@@ -17,7 +17,7 @@ export class TableMotion {
     this.#due.set(table, next);
   }
 
-  /** Metres by which somebody leans forward now. */
+  /** Metres that the player leans forward now. */
   leanOf(id: string, now: number): number {
     if (this.#due.size === 0 || reducedMotion()) return 0;
     const since = now - (this.#playedAt.get(id) ?? Number.NEGATIVE_INFINITY);

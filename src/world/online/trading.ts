@@ -1,4 +1,4 @@
-/** Trades with other players: one at a time, and the account service settles them. */
+/** Trades with other players, one at a time. The account service carries them out. */
 
 import type { AccountService, Answer } from '../../net/account/accountService';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -13,9 +13,9 @@ import type { PeerRow } from '../../ui/online/peerCard';
 import { showTrade } from '../../ui/online/tradeWindow';
 import type { Uses } from '../uses';
 
-/** Milliseconds that an offer stands, and that its answer may need to come back. */
+/** Milliseconds until an offer expires, and that its answer may take. */
 const [OFFER_STANDS, ANSWER_TRAVELS] = [30_000, 1500];
-/** Metres within which goods change hands. */
+/** Metres between two players who trade. */
 const REACH = 10;
 
 type TradeAnswer = Body<'tradeAnswered'>['answer'];
@@ -56,7 +56,7 @@ export class Trading {
     return this.#running !== null;
   }
 
-  /** What can be done about a trade with somebody. */
+  /** Menu entry for a trade with this player. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const { pos } = this.world.body;
     const isNear = peer.feet !== null && Math.hypot(peer.feet[0] - pos[0], peer.feet[2] - pos[2]) <= REACH;
@@ -71,7 +71,7 @@ export class Trading {
     hudText(t('online.trade.sent', { name: peer.name }));
   }
 
-  /** Once a frame, also while the window is open. */
+  /** Call once a frame, also while the window is open. */
   update(): void {
     this.#running?.session.update();
     const asked = this.#asked;

@@ -1,4 +1,4 @@
-/** A foe as players tell each other of it: what it is, whose, where, and how it fares. */
+/** The state of a foe as players send it to each other. */
 
 import { intUpTo, isNumber, plainText, type UnknownRecord } from '../../../core/loose';
 import type { MutableVec3, Vec3 } from '../../../core/units';
@@ -8,7 +8,7 @@ import type { Foe } from '../../../scenes/foes/foe';
 import { type FoeOwner, isOwner } from '../../../scenes/foes/foeOwner';
 
 export interface FoeNews {
-  /** Everybody calls it by this. */
+  /** Its name in messages, the same for all players. */
   readonly name: string;
   readonly kind: number;
   readonly level: number;
@@ -20,12 +20,15 @@ export interface FoeNews {
   readonly move: number;
   readonly owner: FoeOwner;
   readonly site: string;
-  /** A name of its own, which its kind does not have. */
+  /** Its own name, if it differs from that of its kind. */
   readonly title: string;
   readonly size: number;
 }
 
-/** Whoever hunts one player, or goes with one, is that player's own; so is what a quest has put there. */
+/**
+ * Foes of these owners are shared. Others, such as hunters of one player, companions and quest foes, only exist for
+ * one player.
+ */
 const SHARED: readonly FoeOwner[] = ['place', 'camp', 'breach', 'wanderer', 'raid', 'revenant'];
 export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.includes(owner);
 

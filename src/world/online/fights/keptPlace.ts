@@ -1,6 +1,6 @@
 /**
- * The relay knows how a dungeon or a house stands, too: for whoever comes back when nobody is there who could tell,
- * because all have left or whoever hosts has just broken off.
+ * Stores the state of a dungeon or a house at the relay while this player hosts it, and restores it if the player
+ * comes back and no host is there.
  */
 
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
@@ -13,19 +13,19 @@ import type { SharedChests } from './sharedChests';
 import { SharedDoors } from './sharedDoors';
 import type { SharedFights } from './sharedFights';
 
-/** Milliseconds between two tellings, and until the next one after somebody fell or something was taken. */
+/** Milliseconds between two updates, and the delay after a death or a change in a chest. */
 const [TELLS_EVERY, TELLS_SOON] = [5000, 300];
-/** Milliseconds after which whoever hosts has told how it stands now. */
+/** Milliseconds after arrival in which another host would have sent the current state. */
 const TOLD_WITHIN = 8000;
 
 export class KeptPlace {
   #scene: Scene | null = null;
   #arrivedAt = 0;
-  /** As it was left, until that is sure to be out of date. */
+  /** The stored state, until it is certainly outdated. */
   #left: Body<'keep'> | null = null;
   #isPeopled = false;
   #tellsAt = 0;
-  /** Doors of a house: those of a dungeon go with its foes. */
+  /** Doors of a house. Those of a dungeon are part of `SharedFights`. */
   #doors: SharedDoors | null = null;
   readonly #undo: (() => void)[];
 
@@ -47,7 +47,7 @@ export class KeptPlace {
     this.#tellsAt = Math.min(this.#tellsAt, performance.now() + TELLS_SOON);
   };
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(): void {
     const { client } = this;
     const { changing, mode, scene } = this.world.controller;
@@ -79,7 +79,7 @@ export class KeptPlace {
     this.#isPeopled = false;
     this.#tellsAt = 0;
     this.#doors?.end();
-    // The keepers of an arena open its cells for each convict alone.
+    // An arena's cells are opened for each convict separately.
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
     this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client) : null;

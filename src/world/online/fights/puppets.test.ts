@@ -7,7 +7,7 @@ import { Puppets } from './puppets';
 
 const CORNER: Vec3 = [0, 0, 0];
 
-/** The same orc twice: its mind is with the host, and the friend beside it sees a puppet. */
+/** The same orc in two games: the host controls it, and the friend beside it sees a puppet. */
 function together() {
   const [host, friend] = [testFight(1), testFight(1)];
   const [mind, shown] = [host.add(FOE.Orc, 0, 55), friend.add(FOE.Orc, 0, 55)];
@@ -19,7 +19,7 @@ function together() {
   return { host, friend, mind, shown, hurt, puppets, tell };
 }
 
-test('a blow that could not be told at once is told with the next, and a death until its foe is dead', () => {
+test('damage that could not be sent is sent later, and a death until the owner has confirmed it', () => {
   const { friend, mind, shown, hurt, puppets, tell } = together();
   tell();
   hurt.mockReturnValueOnce(false);
@@ -38,14 +38,14 @@ test('a blow that could not be told at once is told with the next, and a death u
   expect([hurt.mock.calls.length, shown.dead]).toEqual([3, true]);
 });
 
-test('whoever was dead in one’s own save stands up when others know it alive', () => {
+test("a foe that is dead in the player's save stands up if others report it alive", () => {
   const { friend, shown, hurt, tell } = together();
   friend.stage.kill(shown, friend.player);
   tell();
   expect([shown.dead, hurt.mock.calls]).toEqual([false, []]);
 });
 
-test('foes far from the host are awake when another player is near them', () => {
+test('foes far from the host are active if another player is near them', () => {
   const { host, mind } = together();
   mind.ai.isGrounded = false;
   mind.feet[1] = 3;
@@ -56,7 +56,7 @@ test('foes far from the host are awake when another player is near them', () => 
   expect(mind.feet[1]).toBe(0);
 });
 
-test('a foe that another game takes over in mid-blow fights nobody here, whoever strikes it', () => {
+test('a foe that another game takes over during an attack stops fighting here, even if it is struck', () => {
   const { friend, puppets } = together();
   const { player, stage } = friend;
   const orcs = [-1, 1].map((x) => friend.add(FOE.Orc, x, 2));
@@ -71,7 +71,7 @@ test('a foe that another game takes over in mid-blow fights nobody here, whoever
   ]);
 });
 
-test('one player puts up no more foes than the limit, however many they name, and strikes with their own alone', async () => {
+test('one player can create only a limited number of foes, and only strike with their own', async () => {
   const { friend, mind, hurt } = together();
   const puppets = new Puppets(friend.stage, hurt, 2);
   const before = friend.stage.foes.length;

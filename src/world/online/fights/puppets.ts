@@ -1,4 +1,7 @@
-/** Foes whose minds are with other players: they stand where those have them, and what one does to them is told. */
+/**
+ * Foes that other players' games control. They are shown where those have them, and damage by the player is sent to
+ * their owner.
+ */
 
 import type { Seat } from '../../../combat/foes/enemyAI';
 import { MELEE_TIMER_MIN_MS } from '../../../combat/foes/enemyAttack';
@@ -10,20 +13,20 @@ import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import type { FoeNews } from './foeNews';
 
-/** How fast a picture follows what was heard, a second. */
+/** How fast a puppet moves to its received position, per second. */
 const FOLLOWS = 9;
-/** Farther than this nobody goes between two tellings. */
+/** Metres: a larger step between two updates is a teleport. */
 const LEAP = 15;
 
 interface Puppet {
-  /** Whose mind it is. */
+  /** Id of the player whose game controls it. */
   owner: string;
-  /** Where it is shown and where it was told to be, from the corner of the room: the scene's own origin moves. */
+  /** Shown and received position, from the corner of the room, because the scene's origin moves. */
   readonly at: MutableVec3;
   readonly to: MutableVec3;
   readonly seat: Seat & { readonly feet: MutableVec3; yaw: number };
   move: number;
-  /** As it was last told; a loss since then is the player's doing. */
+  /** As last received. A difference is damage by the player that was not sent yet. */
   health: number;
   heardAt: number;
   struckAt: number;
@@ -32,18 +35,18 @@ interface Puppet {
 export class Puppets {
   readonly #all = new Map<string, Puppet>();
   readonly #coming = new Set<string>();
-  /** Whose foes were put up here because of what their games told, by name. */
+  /** Foes that were created here from messages, with their owners, by name. */
   readonly #brought = new Map<string, string>();
 
   constructor(
     private readonly stage: FightStage,
-    /** The player has hurt one; false when that could not be told just now. */
+    /** Sends damage to the owner. Returns false if it could not be sent. */
     private readonly hurt: (owner: string, name: string, lost: number) => boolean,
-    /** Foes that are put up for one player at a time. */
+    /** The most foes that are created for one player. */
     private readonly most = Number.POSITIVE_INFINITY,
   ) {}
 
-  /** Those that are here or still loading. */
+  /** Living foes of this owner, and those still loading. */
   #countOf(owner: string): number {
     const living = new Set(this.stage.foes.flatMap(({ key, dead }) => (dead ? [] : key)));
     for (const name of this.#brought.keys())
@@ -55,7 +58,7 @@ export class Puppets {
     return this.#all.has(name);
   }
 
-  /** False if the sender does not own the foe, or if it strikes again too soon. */
+  /** Returns false if the sender does not own the foe, or if it strikes again too soon. */
   mayStrike({ key }: Foe, owner: string, now: number): boolean {
     const puppet = this.#all.get(key);
     if (puppet?.owner !== owner || now - puppet.struckAt < MELEE_TIMER_MIN_MS) return false;
@@ -67,13 +70,13 @@ export class Puppets {
     for (const foe of [...this.stage.foes]) if (this.#all.get(foe.key)?.owner === owner) yield foe;
   }
 
-  /** Foes of whom nobody has told for so long. */
+  /** Foes without an update since this time. */
   *forgotten(since: number): Generator<Foe> {
     for (const foe of [...this.stage.foes])
       if ((this.#all.get(foe.key)?.heardAt ?? Number.POSITIVE_INFINITY) < since) yield foe;
   }
 
-  /** Its mind is here from now on. */
+  /** This game controls the foe from now on. */
   wake(foe: Foe): void {
     if (this.#all.delete(foe.key)) foe.ai.seat = null;
   }
@@ -83,17 +86,17 @@ export class Puppets {
     this.stage.remove(foe);
   }
 
-  /** Every one wakes: nobody else is here any more. */
+  /** Call when no other player is here: this game controls all foes. */
   end(): void {
     for (const foe of this.stage.foes) this.wake(foe);
   }
 
-  /** `corner` is the scene position from which the room counts. */
+  /** Creates or updates a puppet. `corner` is the scene position of the room's corner. */
   place(owner: string, news: FoeNews, corner: Vec3, now: number): void {
     const { name, kind, health } = news;
     const foe = this.stage.foes.find(({ key }) => key === name);
     if (foe?.entity.careerIndex !== kind) {
-      // It is of another kind than the one that would live here for this player alone.
+      // The local foe with this name is of another kind: replace it.
       if (foe) this.remove(foe);
       else this.#all.delete(name);
       if (health <= 0 || this.#coming.has(name) || this.#countOf(owner) >= this.most) return;
@@ -107,10 +110,11 @@ export class Puppets {
       return;
     }
     const known = this.#all.get(name);
-    // It was dead when the player came, and others know better; nobody rises for whoever finds no others here.
+    // The foe was dead in the player's save, but others report it alive. Without an owner the state comes from the
+    // relay, and the dead stay dead.
     if (foe.dead && !known && owner !== '') this.stage.setDead(foe, false);
     if (!foe.dead) this.#move(known ?? this.#bind(foe, owner, news), foe, owner, news, now);
-    // It has fallen here, and whoever has its mind has not heard of that.
+    // It died here, and its owner does not know yet.
     else if (known) this.hurt(owner, name, health);
   }
 
@@ -130,7 +134,7 @@ export class Puppets {
     puppet.seat.yaw = yaw;
     copyPoint(puppet.to, at);
     if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > LEAP) copyPoint(puppet.at, at);
-    // A blow of ours that its owner has not heard of yet still counts.
+    // Keep damage that was not sent to its owner yet.
     const lost = Math.max(0, puppet.health - foe.entity.health);
     puppet.health = Math.min(health, foe.entity.maxHealth);
     foe.entity.health = Math.max(1, puppet.health - lost);
@@ -156,7 +160,7 @@ export class Puppets {
     if (figure && size !== 1) figure.scale = size;
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   follow(seconds: number, corner: Vec3): void {
     if (this.#all.size === 0) return;
     const share = 1 - Math.exp(-FOLLOWS * seconds);

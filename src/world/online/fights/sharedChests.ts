@@ -1,6 +1,6 @@
 /**
- * Chests, remains and heaps that everybody finds as the last one left them: whoever opens one asks the room's authority
- * what is in it, nobody else reaches in meanwhile, and all who are near hear what is left.
+ * Chests, remains and heaps with the same contents for all players. A player who opens one asks the room's host for
+ * its contents. Nobody else can open it meanwhile, and players nearby get what is left.
  */
 
 import { MINUTES_PER_DAY } from '../../../core/clock';
@@ -21,16 +21,16 @@ import { anyWindowOpen } from '../../../ui/parts/windowStack';
 import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 
-/** Days after which others have moved into a place, with other things. */
+/** Game minutes after which a place has new inhabitants and new contents. */
 const SEASON = 30 * MINUTES_PER_DAY;
-/** Milliseconds that one waits for an answer, and after which what was not settled is told of again, and no more. */
+/** Milliseconds to wait for the host's answer, until an unsettled change is sent again, and until it is given up. */
 const [ANSWERS_WITHIN, TELLS_AGAIN, LAPSES_AFTER] = [700, 1500, 15_000];
-/** Milliseconds that a container is kept for whoever opened it. */
+/** Milliseconds that a container is locked for the player who opened it. */
 const HELD_FOR = 60_000;
-/** Milliseconds between two looks at what was taken. */
+/** Milliseconds between checks for changed contents. */
 const LOOKS_EVERY = 150;
 const MOST_DONE = 500;
-/** Signs of text for all containers that the relay is told of. */
+/** Characters of JSON for all containers that are stored at the relay. */
 const MOST_KEPT = 60_000;
 
 interface Opened {
@@ -46,7 +46,7 @@ const readItems = (raw: unknown): readonly ItemRecord[] =>
 const goodsOf = (item: ItemRecord): Goods =>
   item.group === 'Currency' ? { items: [], gold: countOf(item) } : { items: [item], gold: 0 };
 
-/** What is in one list and not in the other. */
+/** Items of the first list that the second one does not have. */
 function missing(from: readonly ItemRecord[], than: readonly ItemRecord[]): readonly ItemRecord[] {
   const left = than.map((item) => ({ item, count: countOf(item) }));
   return from.flatMap((item): ItemRecord[] => {
@@ -58,21 +58,21 @@ function missing(from: readonly ItemRecord[], than: readonly ItemRecord[]): read
 }
 
 export class SharedChests {
-  /** What is known of containers in the open, and of those in the place at hand: their names mean others elsewhere. */
+  /** Containers of the open land, and those of the current building or dungeon, whose keys are only unique there. */
   readonly #outside: SharedLoot;
   #inside: SharedLoot;
-  /** The player waits to hear what is in it. */
+  /** The container whose contents the player has asked for. */
   #asked: (Omit<Opened, 'before'> & { readonly at: number }) | null = null;
   #granted: ItemPile | null = null;
   #opened: Opened | null = null;
-  /** On the authority: who has which container open. */
+  /** On the host: which player has locked which container. */
   readonly #held = new Map<string, { readonly by: string; readonly at: number }>();
   readonly #done = new Set<string>();
-  /** On the authority: something has been taken or put in. */
+  /** On the host: a container has changed. */
   readonly changed = new Emitter();
-  /** What the player has taken or put in is so for everybody. */
+  /** The host has confirmed what the player took or put in. */
   readonly settled = new Emitter();
-  /** Containers of which something is not settled yet, since when, and when that was last told. */
+  /** Containers with unsettled changes: since when, and when they were last sent. */
   readonly #owed = new Map<string, { since: number; toldAt: number }>();
   #lookedAt = 0;
   #operations = 0;
@@ -82,7 +82,7 @@ export class SharedChests {
     private readonly world: Uses<'clock' | 'controller' | 'loot' | 'player'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
-    /** The name by which everybody knows a container; null for what is the player's own. */
+    /** The key of a shared container; null for one that belongs to the player alone. */
     private readonly canonOf: (pile: ItemPile) => string | null,
   ) {
     const begin = () => new SharedLoot(() => client.isHost());
@@ -93,7 +93,7 @@ export class SharedChests {
       client.on('chestOpened', (from, chest) => client.isHost() && this.#answer(from, chest)),
       client.on('chestChanged', (from, change) => client.isHost() && this.#settle(from, change)),
       client.on('chestClosed', (from, { key, terms }) => {
-        // What is in it was settled while it was open.
+        // Its changes were settled while it was open.
         if (client.isHost() && this.#held.get(key)?.by === from) this.#passOn(key, terms);
       }),
       client.on('chestHolds', (_from, { key, items }) => {
@@ -139,14 +139,14 @@ export class SharedChests {
 
   // --- Opening
 
-  /** True while the player has to wait for the answer. */
+  /** Returns true while the player must wait for the contents. */
   #guard(pile: ItemPile): true | null {
     if (pile === this.#granted) {
       this.#granted = null;
       return null;
     }
     const { client } = this;
-    // Whoever is alone keeps account as well: somebody may come.
+    // Also records changes if no other player is here: one may come.
     const isShared = client.status === 'open' && (client.peers.size > 0 || client.isHost());
     const key = isShared ? this.canonOf(pile) : null;
     if (key === null) return null;
@@ -163,7 +163,7 @@ export class SharedChests {
     return true;
   }
 
-  /** Who else has it open; else it is kept for whoever asks. */
+  /** Returns the player who has locked the container, or locks it for `by` and returns null. */
   #holderOf(key: string, by: string): string | null {
     const now = performance.now();
     const held = this.#held.get(key);
@@ -184,7 +184,7 @@ export class SharedChests {
     this.#lookedAt = performance.now();
   }
 
-  /** The answer is there, or nobody has one. */
+  /** Opens the container: the host has answered, or has not in time. */
   #open(): void {
     const asked = this.#asked;
     this.#asked = null;
@@ -202,7 +202,7 @@ export class SharedChests {
 
   // --- While it is open
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(): void {
     const now = performance.now();
     if (this.#asked && now - this.#asked.at > ANSWERS_WITHIN) this.#open();
@@ -213,7 +213,7 @@ export class SharedChests {
       if (!anyWindowOpen()) this.#close();
     }
     for (const [key, owed] of this.#owed) {
-      // While the line is broken nobody can answer.
+      // The time without a connection does not count.
       if (this.client.status !== 'open') owed.since = now;
       else if (now - owed.since > LAPSES_AFTER) this.#lapse(key);
       else if (now - owed.toldAt > TELLS_AGAIN) this.#tell(key);
@@ -252,7 +252,7 @@ export class SharedChests {
     this.client.send('chestChanged', { key, terms, claims, puts });
   }
 
-  /** The host hears of it, and all who are near from the host. */
+  /** Tells the host that the container is closed. The host then tells players nearby. */
   #close(): void {
     const opened = this.#opened;
     if (!opened) return;
@@ -272,7 +272,8 @@ export class SharedChests {
       client.send('chestBusy', { key, by }, to);
       return;
     }
-    // What lies here is what everybody finds; of a place that nobody here has seen, the finder's word counts.
+    // The container here has the true contents. If this player has never seen the place, the finder's contents are
+    // used.
     const pile = this.#pileOf(key);
     const items = pile
       ? pile.items.flatMap((item) => readItemRecord(item) ?? [])
@@ -282,7 +283,7 @@ export class SharedChests {
   }
 
   #settle(to: string, { key, terms, claims, puts }: Body<'chestChanged'>): void {
-    // The one who hosted before has given it out: it is as it lies here.
+    // This player has just become host: begin with the contents as they are here.
     const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
     if (pile) this.#loot.store(key, terms, pile.items);
     const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
@@ -292,11 +293,11 @@ export class SharedChests {
     }
     this.changed.emit();
     this.client.send('chestSettled', { key, ids, refused }, to);
-    // It came late, and the others have heard already what was left.
+    // The change came after the container was closed: players nearby need another update.
     if (!this.#held.has(key)) this.#passOn(key, terms);
   }
 
-  /** Another player has closed it. */
+  /** Another player has closed the container. */
   #passOn(key: string, terms: LootTerms): void {
     const items = this.#loot.known(key, terms);
     if (!items) return;
@@ -330,7 +331,7 @@ export class SharedChests {
     for (const { claim, put } of this.#loot.expire(key)) if (put && !claim) this.#takeBack(key, put);
   }
 
-  /** Nobody has taken it into their keeping: it is the player's again. */
+  /** The host has not accepted an item that was put in: return it to the player. */
   #takeBack(key: string, item: ItemRecord): void {
     const pile = this.#pileOf(key);
     const there = pile?.items.find((one) => sameKind(one, item) && countOf(one) >= countOf(item));
@@ -340,15 +341,15 @@ export class SharedChests {
     settleDeal(this.world.player, { gives: NO_GOODS, gets: goodsOf(item) });
   }
 
-  /** Somebody was quicker: nothing is looted twice. */
+  /** Another player was quicker: remove the item, so that it is not looted twice. */
   #giveBack(item: ItemRecord): void {
     settleDeal(this.world.player, { gives: goodsOf(item), gets: NO_GOODS });
     hudText(t('loot.gone'));
   }
 
-  // --- For whoever comes later
+  // --- State for players who come later
 
-  /** What is in the containers that were opened here, as far as there is room to say so. */
+  /** Contents of opened containers, newest first, up to the size limit. */
   get kept(): readonly UnknownRecord[] {
     let room = MOST_KEPT;
     return this.#loot.all.flatMap(([key, { terms, items }]): UnknownRecord[] => {
@@ -360,7 +361,7 @@ export class SharedChests {
     });
   }
 
-  /** Nobody is here who could tell: what was opened is as the last ones left it. */
+  /** Restores the stored contents if no host was here. */
   restore(rows: readonly UnknownRecord[]): void {
     const terms = this.#terms;
     for (const { key, terms: told, items } of rows) {

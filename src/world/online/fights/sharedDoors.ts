@@ -1,11 +1,11 @@
-/** Doors, levers and what else was moved in a dungeon: whoever moves it moves it for all. */
+/** Doors, levers and other moved things of a dungeon, the same for all players. */
 
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Body } from '../../../rules/online/messages';
 import type { ActionRegistry, SavedAction } from '../../../scenes/actions/actionRegistry';
 
 export class SharedDoors {
-  /** What others have moved is not told back to them. */
+  /** Changes from other players are not sent back. */
   #obeying = false;
 
   constructor(
@@ -17,7 +17,7 @@ export class SharedDoors {
     };
   }
 
-  /** All that is not as it was built, for whoever comes later. */
+  /** Everything that is not in its original state, for players who come later. */
   get moved(): readonly SavedAction[] {
     return this.registry.collectSaveData().filter(({ state }) => state === 'end');
   }

@@ -1,7 +1,7 @@
 /**
- * One fight for all who are near. Each foe's mind is with one player: in a dungeon with its host, in the open with
- * whoever it came to. The others see it where that player has it, and tell of their blows; a foe's blow is reckoned by
- * whoever it falls on. Whoever goes away leaves their foes to those who stay.
+ * Shared fights. One game controls each foe: in a dungeon the host's, outdoors that of the player it came to. Other
+ * games show a puppet, and send damage to the owner. The victim's game calculates a foe's blow. If a player leaves,
+ * others take over their foes.
  */
 
 import type { UnknownRecord } from '../../../core/loose';
@@ -20,23 +20,26 @@ import { type FoeNews, isShared, newsOf, readFoeNews } from './foeNews';
 import { Puppets } from './puppets';
 import { SharedDoors } from './sharedDoors';
 
-/** Milliseconds between two tellings of the foes, and between two that leave none out. */
+/** Milliseconds between updates of changed foes, and between complete updates. */
 const [TELLS_EVERY, TELLS_ALL_EVERY] = [160, 4000];
-/** Milliseconds without a word of them after which foes belong to whoever is there. */
+/** Milliseconds without an update after which another game takes over a foe. */
 const FORGOTTEN_AFTER = 2.5 * TELLS_ALL_EVERY;
 /** Metres from which a foe notices another player who has not struck it. */
 const NOTICES = 11;
-/** In the open: metres from the player within which foes are told of, and within which they are taken over. */
+/** Outdoors: metres around the player in which foes are sent, and in which they are taken over. */
 const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
 
-/** Metres that a player may have walked on since. */
+/** Metres that a player may have moved since the last pose. */
 const WALKED_ON = 40;
-/** Foes in the open that are shown of each player. */
+/** Limit of foes outdoors that one player can create here. */
 const MOST_SHOWN = 60;
-/** Metres from which a foe's blow and a player's shot count; both sides see each other a moment late. */
+/**
+ * Metres up to which a foe's blow and a player's shot count. Generous, because both sides see each other with a
+ * delay.
+ */
 const [STRIKES_WITHIN, SHOOTS_WITHIN] = [12, 120];
 
-/** Whose things nobody else sees. */
+/** Owners of piles that only the player sees. */
 const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
 
 export class SharedFights {
@@ -48,7 +51,7 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #toldAt = 0;
   #toldAllAt = 0;
-  /** Those who live here have come: there are no others. */
+  /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
   readonly #undo: (() => void)[];
 
@@ -76,7 +79,7 @@ export class SharedFights {
       client.on('foes', (from, { foes }) => {
         if (!this.#inDungeon) this.#take(from, foes, false);
       }),
-      // Everybody sees it fall at the same moment.
+      // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on(() => {
         this.#toldAt = 0;
       }),
@@ -89,7 +92,7 @@ export class SharedFights {
     return this.world.controller.mode === 'dungeon';
   }
 
-  /** Where foes are everybody's, once one stands there. */
+  /** Whether foes here are shared. Those in houses are not. */
   get #isShared(): boolean {
     const { mode, changing } = this.world.controller;
     return mode !== 'interior' && !changing && this.client.status === 'open';
@@ -124,7 +127,7 @@ export class SharedFights {
     this.#toldAllAt = 0;
   }
 
-  /** Once a frame; `seconds` since the last one. */
+  /** Call once a frame with the seconds since the last one. */
   update(seconds: number): void {
     const { stage } = this.fights;
     if (!stage || stage.life.over || !this.#isShared) return;
@@ -135,7 +138,7 @@ export class SharedFights {
     puppets.follow(seconds, corner);
     if (this.#inDungeon) {
       if (!client.isHost()) return;
-      // The host before has left, and its foes live on here.
+      // The previous host has left: this game controls all foes.
       puppets.end();
     } else for (const foe of puppets.forgotten(now - FORGOTTEN_AFTER)) this.#inherit(puppets, foe);
     if (client.peers.size === 0 || now - this.#toldAt < TELLS_EVERY) return;
@@ -146,13 +149,13 @@ export class SharedFights {
 
   // --- Foes whose minds are here
 
-  /** Whoever is near a foe that nobody has in mind any more takes it over; elsewhere it is gone. */
+  /** Takes over a foe that no game controls, if it is near. Otherwise removes it. */
   #inherit(puppets: Puppets, foe: Foe): void {
     if (flatDistance(foe.feet, this.world.body.pos) < TAKEN_WITHIN) puppets.wake(foe);
     else puppets.remove(foe);
   }
 
-  /** Somebody has left the room: their foes are still there. */
+  /** A player has left the room: takes over their foes. */
   #miss(id: string): void {
     this.#forgetFighter(id);
     const puppets = this.#puppets;
@@ -179,7 +182,7 @@ export class SharedFights {
     return fighter;
   }
 
-  /** Foes turn on other players near them; blows that were meant for those are handed on. */
+  /** Lets foes attack other players near them, and sends their blows to these players. */
   #fightOthers(stage: FightStage, puppets: Puppets): void {
     const here: PeerFighter[] = [];
     stage.otherPlayers = here;
@@ -202,7 +205,7 @@ export class SharedFights {
     }
   }
 
-  /** In a dungeon, and where an event has put it, everybody has the same foe under the same name. */
+  /** Foes of dungeons and events have the same key in all games. Others are prefixed with the player's id. */
   #nameOf({ key }: { readonly key: string }): string {
     return this.#inDungeon || /[:/]/.test(key) ? key : `${this.client.id}/${key}`;
   }
@@ -226,24 +229,24 @@ export class SharedFights {
       return;
     }
     const moved = all ? (this.#doors?.moved ?? []) : [];
-    // Where none is left, others would else meet those who would live there for them alone.
+    // Also sent without foes: other games would create the usual inhabitants otherwise.
     if (all || rows.length > 0) client.send('world', { foes: rows, moved, whole: all });
   }
 
-  /** The name by which everybody knows what holds something; null for what is the player's own. */
+  /** The shared key of a pile; null for one that belongs to the player alone. */
   readonly canonOf = (pile: ItemPile): string | null => {
     const { key, owner, items } = pile;
     const isPrivate = OWN_PILES.includes(owner) || items.some(({ quest, questItem }) => quest || questItem);
     if (isPrivate) return null;
     const foe = this.fights.stage?.foes.find((one) => one.key === owner);
     if (foe) return isShared(foe) ? this.#nameOf(foe) : null;
-    // Heaps that nobody has named are what somebody dropped or shot.
+    // Piles with generated keys are dropped items or arrows.
     return /^pile\d+$/.test(key) ? null : key;
   };
 
   // --- How a dungeon was left
 
-  /** Null as long as not all have come who live here. */
+  /** Null until all inhabitants are loaded. */
   get kept(): Pick<Body<'keep'>, 'foes' | 'moved'> | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isPeopled) return null;
@@ -251,7 +254,7 @@ export class SharedFights {
     return { foes, moved: this.#doors?.moved ?? [] };
   }
 
-  /** Nobody is here who could tell: the player finds everybody where the last ones left them. */
+  /** Restores the stored foes and doors if no host was here. */
   restore({ foes = [], moved }: Body<'keep'>): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
@@ -265,7 +268,7 @@ export class SharedFights {
 
   // --- Foes whose minds are with others
 
-  /** `whole`: there are no others than these, whoever would live here for this player alone. */
+  /** `whole`: there are no other foes than these. */
   #take(from: string, rows: readonly UnknownRecord[], whole: boolean): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
@@ -282,13 +285,13 @@ export class SharedFights {
         puppets.place(from, news, corner, now);
   }
 
-  /** In the open a player's foes are around that player. */
+  /** Outdoors, a player can only send foes near them. */
   #isBeside(from: string, { at }: FoeNews): boolean {
     const pose = this.client.recordOf(from)?.pose;
     return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < TOLD_WITHIN + WALKED_ON : false;
   }
 
-  /** Two have put up the same camp, or the same lord of a breach: those of one of them stay, by their ids. */
+  /** If two players have created the same camp or event foe, only that of the player with the lower id stays. */
   #givesWay(stage: FightStage, puppets: Puppets, from: string, { name, owner, site }: FoeNews): boolean {
     const isOurs = (foe: Foe) => !foe.dead && !puppets.has(foe.key) && isShared(foe);
     const same = stage.foes.filter(
@@ -300,14 +303,17 @@ export class SharedFights {
     return true;
   }
 
-  /** The living foe of this name, which is the same for everybody. */
+  /** The living foe with this shared name. */
   #foeNamed(name: string): Foe | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isShared) return null;
     return stage.foes.find((foe) => !foe.dead && this.#nameOf(foe) === name) ?? null;
   }
 
-  /** Counts only if the sender's game moves the foe, and if it stands beside the player and has paused since its last blow. */
+  /**
+   * Counts only if the sender's game controls the foe, it is beside the player, and it has paused since its last
+   * blow.
+   */
   #takeBlow(from: string, name: string): void {
     const foe = this.#foeNamed(name);
     if (!foe || !this.#stage || !this.#puppets?.mayStrike(foe, from, performance.now())) return;
@@ -315,7 +321,7 @@ export class SharedFights {
     this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
   }
 
-  /** Another player has struck it; not from farther than an arrow flies. */
+  /** Damage by another player, who must be within an arrow's range. */
   #hurt(foe: Foe, from: string, lost: number): void {
     const stage = this.#stage;
     const pose = this.client.recordOf(from)?.pose;
@@ -326,7 +332,7 @@ export class SharedFights {
     foe.entity.health = Math.max(0, foe.entity.health - lost);
     foe.flash();
     foe.hurtBy = fighter ?? foe.hurtBy;
-    // Whoever has just left, or is ignored, can be no target; what they have slain is dead all the same.
+    // A player who has just left, or is ignored, cannot be a target, but their damage counts.
     if (foe.entity.health <= 0) stage.kill(foe, fighter ?? foe.ai);
     else if (fighter) foe.ai.struckBy(fighter, lost, stage);
   }

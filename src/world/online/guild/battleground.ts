@@ -1,6 +1,6 @@
 /**
- * Battles between guilds, before the town that they are for. Whoever belongs to either side and is there fights; the
- * blows are reckoned as in duels, and whoever falls stands aside with one breath left.
+ * Battles between guilds outside a town. Members of both sides who are there can fight. Blows are calculated as in
+ * duels, and a fallen player is out with 1 health.
  */
 
 import { numberOf, textOf, type UnknownRecord } from '../../../core/loose';
@@ -23,20 +23,20 @@ import type { WorldRuntime } from '../../worldRuntime';
 import { PeerBlows } from '../peerBlows';
 import { PeerFighter } from '../peerFighter';
 
-/** Seconds between two questions how a battle stands: while one fights there, and while it is to come. */
+/** Seconds between requests for the battle's state: during the fight, and before it. */
 const [FIGHTS, WAITS] = [5, 30];
 
 export class Battleground {
   #battle: GuildBattle | null = null;
   #town = '';
-  /** The player is counted among the fighters. */
+  /** The service counts the player as a fighter. */
   #joined = false;
-  /** What the player had when they joined, and has again when it is over. */
+  /** Health when the player joined, restored at the end. */
   #health = 0;
   #sinceAsk = Infinity;
   #asking = false;
   readonly #fighters = new Map<string, PeerFighter>();
-  /** Whose blow was the last one. */
+  /** Id of the player who struck the last blow. */
   #lastFrom = '';
   readonly blows: PeerBlows;
   readonly #undo: (() => void)[];
@@ -79,7 +79,7 @@ export class Battleground {
     else if (kind === 'guild') this.#sinceAsk = Infinity;
   }
 
-  /** The player stands where they fight, and it has begun. */
+  /** Whether the player is at the place of a battle that has begun. */
   get #isThere(): boolean {
     const { controller, streamer } = this.world;
     const record = this.#battle?.record;
@@ -95,7 +95,7 @@ export class Battleground {
     return this.#battle?.roll[id]?.down !== false;
   }
 
-  /** On the card that says what to do: where to be, and how it stands. */
+  /** Quest hint for the battle: where to go, and the score. */
   #duty(): Duty | null {
     const battle = this.#battle;
     if (!battle) return null;
@@ -112,7 +112,7 @@ export class Battleground {
     };
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(seconds: number): void {
     this.#sinceAsk += seconds;
     if (this.#sinceAsk < (this.#isThere ? FIGHTS : WAITS) || this.#asking || !this.client.guildOk) return;
@@ -147,7 +147,7 @@ export class Battleground {
     this.#battle = battle;
   }
 
-  /** Somebody of the other side who still stands, where the player does. Asked of everybody in each frame. */
+  /** Whether this player is a standing opponent, and both are at the battle. Called for everybody in each frame. */
   isAgainst(id: string): boolean {
     const roll = this.#battle?.roll;
     if (!roll || !this.#isThere || this.#isDown(this.character) || this.#isDown(id)) return false;
@@ -164,7 +164,7 @@ export class Battleground {
     this.blows.take(fighter, blow);
   }
 
-  /** Nobody dies in a battle of guilds. */
+  /** Prevents death in a battle: the player is out instead. */
   #fall(): true | null {
     if (!this.#joined || !this.#isThere || this.#isDown(this.character)) return null;
     const { service, character, world } = this;

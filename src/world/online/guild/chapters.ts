@@ -1,4 +1,7 @@
-/** The player's standing with the classic guilds, as the shared world counts it: what one does for them is Merit. */
+/**
+ * Reports Merit to the service: reputation that the player earns with the classic guilds. Also sets the ranks of
+ * chairs that the player has won.
+ */
 
 import { numberOf, recordsOf, textOf } from '../../../core/loose';
 import type { AccountService } from '../../../net/account/accountService';
@@ -7,11 +10,11 @@ import { GUILDS } from '../../../rules/guilds/guilds';
 import { chapterRanksNote, MAX_MERIT, MAX_REVIEW_RANK } from '../../../rules/online/guilds/chapters';
 import type { Uses } from '../../uses';
 
-/** Seconds between two tellings. */
+/** Seconds between two reports. */
 const TELLS_EVERY = 120;
 
 export class Chapters {
-  /** Reputation of which the service knows, by guild. */
+  /** Reputation that was already reported, by guild. */
   readonly #known = new Map<string, number>();
   #wait = TELLS_EVERY;
   readonly #undo: () => void;
@@ -31,7 +34,7 @@ export class Chapters {
     });
   }
 
-  /** Whoever has won a chair sits in it, and whoever has lost one has the rank that their guild gives. */
+  /** Sets the highest ranks to what the service says: a chair, or the highest rank of a review. */
   async begin(): Promise<void> {
     const { player } = this.world;
     this.#grown();
@@ -45,7 +48,7 @@ export class Chapters {
         membership.rank = chairs.get(membership.guild) ?? MAX_REVIEW_RANK;
   }
 
-  /** By how much guilds think more of the player than before. */
+  /** Merit since the last report. */
   #grown() {
     const { player } = this.world;
     return (player.guilds ?? []).flatMap(({ guild, rank }) => {

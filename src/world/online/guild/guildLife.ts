@@ -1,4 +1,4 @@
-/** All that belongs to guilds in the shared world, put up in one place. */
+/** All guild features of the shared world. */
 
 import type { AccountService } from '../../../net/account/accountService';
 import type { PeerRecord } from '../../../net/relay/peer';
@@ -22,7 +22,7 @@ export class GuildLife {
     world: WorldRuntime,
     fights: Fights,
     client: RareziSessionClient,
-    /** Tells what the player owns before it is asked for anything. */
+    /** Saves first before requests that need the player's goods. */
     service: AccountService,
     character: string,
     offers: Offers,
@@ -45,7 +45,7 @@ export class GuildLife {
     return this.#own.rows(peer);
   }
 
-  /** Whether the player's guild is in battle with somebody's, and both are there. */
+  /** Whether this player is an opponent in a battle of guilds, and both are there. */
   isAgainst(peer: string): boolean {
     return this.#battleground.isAgainst(peer);
   }
@@ -54,7 +54,7 @@ export class GuildLife {
     return this.#battleground.blows.rivalIn(peer);
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(seconds: number): void {
     this.#battleground.update(seconds);
   }

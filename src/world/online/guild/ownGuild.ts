@@ -1,4 +1,4 @@
-/** The player's guild in the world: its window, those whom one asks in, the Charter on a town's board, and its battles. */
+/** The player's guild: its window, invitations, and the Charter page on a town's board. */
 
 import { LOCATION } from '../../../core/codes/places';
 import { Emitter } from '../../../core/emitter';
@@ -16,7 +16,7 @@ import type { Offers } from '../../../ui/online/offers';
 import type { PeerRow } from '../../../ui/online/peerCard';
 import type { Uses } from '../../uses';
 
-/** Milliseconds that a question after an invitation stands. */
+/** Milliseconds until the question about an invitation disappears. */
 const ASKS_FOR = 45_000;
 
 export class OwnGuild {
@@ -64,7 +64,7 @@ export class OwnGuild {
     hudText(answer.ok ? t('guilds.joined', { name }) : refusalText(answer));
   }
 
-  /** On the card of somebody whom one could take in. */
+  /** Menu entry to invite a player to the guild. */
   rows({ id, name, guild }: PeerRecord): readonly PeerRow[] {
     if (!this.client.guildOk || guild) return [];
     const ask = async () => {
@@ -84,7 +84,7 @@ export class OwnGuild {
     showGuild({ service, character, settle, townOf, trader: world.player, changed: this.#changed });
   };
 
-  /** Each region's first town has its Charter; every board there tells of it. */
+  /** Boards show the Charter of their region's first town. */
   #openCharter(): void {
     const { world, service, character } = this;
     const region = world.data.maps.getRegion(world.location()?.regionIndex ?? -1);

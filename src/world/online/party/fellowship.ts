@@ -1,4 +1,4 @@
-/** All that a party does together in the world, put up in one place. */
+/** All party features of the shared world. */
 
 import { textOf } from '../../../core/loose';
 import { accountClient, readInvitation } from '../../../net/account/accountClient';
@@ -73,14 +73,14 @@ export class Fellowship {
     ];
   }
 
-  /** What the party decides together. */
+  /** Decisions that involve the party. */
   readonly others: Pick<Others, 'mayEnterDungeon' | 'setsOut' | 'shareQuest'> = {
     mayEnterDungeon: (location) => this.instances.choose(location),
     setsOut: (to) => this.#journeys.call(to),
     shareQuest: (key, name) => this.#quests.share(key, name),
   };
 
-  /** The character stands in the world, and finds its party again, or the one that a link led it to. */
+  /** Call when the character is in the world. Loads its party, or joins the one of an invitation link. */
   async begin(): Promise<void> {
     await this.party.refresh();
     const code = accountClient.takeParty();
@@ -96,7 +96,7 @@ export class Fellowship {
     return [{ label: t('party.ask'), why: '', act }];
   }
 
-  /** What a command of the chat answers. */
+  /** Carries out a chat command. Returns a text for the player, or null. */
   readonly journeyCommand = (argument: string): string | null => this.#journeys.command(argument);
 
   update(seconds: number): void {

@@ -1,4 +1,4 @@
-/** At a dungeon's door: the one that everybody shares, or one of one's own, for the player and their party. */
+/** At a dungeon's entrance, the player chooses between the public one and a private one for them and their party. */
 
 import type { LocationRecord } from '../../../assets/records';
 import { isPeerId } from '../../../rules/online/frames';
@@ -10,7 +10,7 @@ import type { Mates } from './mates';
 import type { Party } from './party';
 
 export class Instances {
-  /** Whose dungeon the player is in, or about to enter; null for everybody's. */
+  /** Owner of the private dungeon that the player is in or enters; null for the public one. */
   #owner: string | null = null;
   readonly #stop: () => void;
 
@@ -29,19 +29,19 @@ export class Instances {
     return this.#owner;
   }
 
-  /** From a save: they wake where they have fallen asleep. */
+  /** Set from a save, so that the player continues in the same dungeon. */
   set owner(owner: unknown) {
     this.#owner = isPeerId(owner) ? owner : null;
   }
 
-  /** The place is for others now: the player goes on in everybody's. */
+  /** The relay has refused the private dungeon: the player continues in the public one. */
   closed(): void {
     if (this.#owner === null) return;
     this.#owner = null;
     hudText(t('instance.door.refused'));
   }
 
-  /** Members who are in a dungeon of somebody's own behind this very door. */
+  /** Owners of private dungeons behind this entrance that party members are in. */
   #opened(map: number): readonly string[] {
     const members = this.party.state?.members ?? [];
     const owners = members.flatMap(({ id }) => {
@@ -53,7 +53,7 @@ export class Instances {
     return [...new Set(owners)].filter((owner) => this.party.isMate(owner));
   }
 
-  /** False if the player stays outside. */
+  /** Returns false if the player stays outside. */
   async choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
     const owners = [null, this.character, ...this.#opened(mapId)];
     const buttons = owners.map((owner) => {

@@ -1,6 +1,6 @@
 /**
- * Journeys of the party: its leader chooses where to, those around them are asked to come along, and all set out at the
- * same moment, each at their own cost. Anybody may also travel to where another member is.
+ * Journeys of a party. The leader chooses the destination, members nearby are asked, and all set out together, each
+ * at their own cost. Any member can also travel to another one.
  */
 
 import type { Body } from '../../../rules/online/messages';
@@ -15,21 +15,21 @@ import type { WorldRuntime } from '../../worldRuntime';
 import { type Mates, pixelOfSpot } from './mates';
 import type { Party } from './party';
 
-/** Metres within which one has gathered for a journey. */
+/** Metres around the leader in which members are asked. */
 const GATHERED = 60;
-/** Milliseconds that the party is waited for. */
+/** Milliseconds to wait for answers. */
 const WAITS = 20_000;
 
 interface Call {
   readonly to: MapPlace;
-  /** Who was asked and has not answered yet. */
+  /** Members who have not answered yet. */
   readonly waitsFor: Set<string>;
   readonly setOut: (go: boolean) => void;
 }
 
 export class Journeys {
   #called: Call | null = null;
-  /** Where the leader goes, for whoever has agreed to come along. */
+  /** The destination, if the player has agreed to come along. */
   #along: MapPlace | null = null;
   #offered: MapPlace | null = null;
   readonly #undo: readonly (() => void)[];
@@ -57,7 +57,7 @@ export class Journeys {
 
   // --- The leader
 
-  /** Settles with true when it is time to go. */
+  /** Asks the members nearby. Resolves with true when it is time to set out. */
   call(to: MapPlace): Promise<boolean> {
     const { party, mates, world } = this;
     if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
@@ -71,7 +71,7 @@ export class Journeys {
       const setOut = (go: boolean) => {
         clearTimeout(timer);
         this.#called = null;
-        // Whoever was drawn into a fight meanwhile stays, and so does the party.
+        // If the leader was drawn into a fight meanwhile, the journey is cancelled for the others.
         const isHeard = party.line.send('journeyBegins', go && !world.combat.inBattle());
         resolve(go && (isHeard || this.#goesAlone()));
       };
@@ -79,7 +79,7 @@ export class Journeys {
     });
   }
 
-  /** Nobody is left behind without a word while the line to them is broken. */
+  /** The members cannot be reached: asks whether to go without them. */
   async #goesAlone(): Promise<boolean> {
     const buttons = [t('travel.go'), t('keys.cancel')];
     return (await messageBox(t('journey.unheard'), { buttons })) === 0;
@@ -126,7 +126,7 @@ export class Journeys {
     this.offers.withdraw('journey');
   }
 
-  // --- To somebody
+  // --- To another member
 
   #sum({ pixel }: MapPlace): string {
     const { days, gold } = planFromHere(this.world, pixel);
@@ -139,7 +139,7 @@ export class Journeys {
     );
   }
 
-  /** Null once the player is on the way or has thought better of it; else why not. */
+  /** Travels to a member. Returns null, or the reason why it is not possible. */
   async travelToMate(id: string): Promise<string | null> {
     const name = this.party.nameOf(id);
     const news = this.mates.newsOf(id);
@@ -159,9 +159,9 @@ export class Journeys {
     return null;
   }
 
-  // --- By word
+  // --- The chat command
 
-  /** `/journey`: answers what the player is told. */
+  /** Carries out `/journey`. Returns a text for the player, or null. */
   command(argument: string): string | null {
     const { party } = this;
     if (!party.state) return t('chat.noParty');

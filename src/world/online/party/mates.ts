@@ -1,4 +1,4 @@
-/** Where the others of the party are and how they fare: their faces on the screen, their marks on strip and maps. */
+/** Health and position of party members: portraits on the HUD, and marks on compass and maps. */
 
 import {
   MAP_PIXEL_UNITS,
@@ -21,7 +21,7 @@ import type { Uses } from '../../uses';
 import { roomCorner } from '../sharedPlace';
 import type { Party } from './party';
 
-/** Seconds between two looks whether there is something to tell, and between two tellings of what has not changed. */
+/** Seconds between checks for changes to send, and between two messages without a change. */
 const [LOOKS_EVERY, TELLS_EVERY] = [1, 8];
 const FACES_EVERY = 0.3;
 const NONE: readonly CompassMark[] = [];
@@ -52,7 +52,7 @@ export class Mates {
     this.#undo = [
       line.on('mate', (from, news) => void this.#news.set(from, news)),
       line.peerLeft.on(({ id }) => this.#news.delete(id)),
-      // Whoever comes knows nothing yet.
+      // A new member needs the current state.
       line.peerCame.on(() => {
         this.#told = '';
       }),
@@ -66,7 +66,7 @@ export class Mates {
     return this.#news.get(id) ?? null;
   }
 
-  /** Members in the same place who are no farther away than so many metres. */
+  /** Party members in the same room within this distance. */
   around(metres: number): readonly string[] {
     const { client, party, world } = this;
     const [east, , north] = roomCorner(world, this.#corner);
@@ -77,7 +77,7 @@ export class Mates {
     });
   }
 
-  /** Once a frame. */
+  /** Call once a frame. */
   update(seconds: number): void {
     this.#untilFaces -= seconds;
     if (this.#untilFaces <= 0) {
@@ -109,7 +109,7 @@ export class Mates {
       const middle = MAP_PIXEL_UNITS / 2;
       at = [metresFromUnits(x + middle), 0, metresFromUnits(z + middle)];
     }
-    // To the metre: whoever stands still has nothing new to tell.
+    // Rounded to a metre, so that a player who stands still sends nothing.
     const toUnits = (part: number) => unitsFromMetres(Math.round(part));
     return {
       health: Math.round((Math.max(0, player.health) / player.maxHealth) * 100),
@@ -123,7 +123,7 @@ export class Mates {
     };
   }
 
-  /** Written anew a few times a second: the screen asks in every frame. */
+  /** Rebuilt a few times a second, because the HUD reads it in every frame. */
   #look(): readonly PartyMember[] {
     const { state, line } = this.party;
     if (!state || state.members.length < 2) return [];
@@ -148,7 +148,7 @@ export class Mates {
     });
   }
 
-  /** Those in sight are where they are seen; the others where they have last told of. */
+  /** Members in the same room are marked at their pose, others at their last received position. */
   #marks(): readonly CompassMark[] {
     const { client, world } = this;
     if (this.#news.size === 0) return NONE;

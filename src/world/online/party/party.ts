@@ -1,6 +1,6 @@
 /**
- * The player's party: the service knows who belongs to it, and a room of its own carries what its members say and do,
- * wherever they are. It is there again after a broken line, as nobody leaves it by that.
+ * The player's party. The service stores its members, and a room of its own on the relay connects them wherever they
+ * are. A lost connection does not end the membership.
  */
 
 import { Emitter } from '../../../core/emitter';
@@ -23,13 +23,13 @@ import type { Offers } from '../../../ui/online/offers';
 
 type PartyRequest = 'partyFound' | 'partyInvite' | 'partyJoin' | 'partyLeave' | 'partyLead';
 
-/** Milliseconds that a question after an invitation stands. */
+/** Milliseconds until the question about an invitation disappears. */
 const ASKS_FOR = 45_000;
 
 export class Party {
-  /** Who belongs to it, or who leads, has changed. */
+  /** The members or the leader have changed. */
   readonly changed = new Emitter();
-  /** The line between its members. */
+  /** The connection between its members. */
   readonly line: RareziSessionClient;
   #state: PartyState | null = null;
   readonly #undo: (() => void)[];
@@ -47,7 +47,7 @@ export class Party {
         const invitation = kind === 'invited' ? readPartyInvitation(args) : null;
         if (invitation) this.#offer(invitation);
       }),
-      // Whatever happened before the line stood was not heard.
+      // Changes before the connection was open were not received.
       this.line.welcomed.on(() => void this.refresh()),
       this.line.notice.on((kind) => {
         if (kind === 'party' || kind === 'closed') void this.refresh();
@@ -110,7 +110,7 @@ export class Party {
     });
   }
 
-  /** Null when it was done, else why not. */
+  /** Returns null, or the reason for the refusal. */
   async #change<N extends PartyRequest>(request: N, body: OwnBody<N>): Promise<string | null> {
     const answer = await askAs(accountClient, this.character, request, body);
     if (!answer.ok) return refusalText(answer);
@@ -118,20 +118,20 @@ export class Party {
     return null;
   }
 
-  /** By name, wherever they are, or by their id for somebody whom one sees. */
+  /** By name, or by id for a player nearby. */
   async invite(who: { readonly name: string; readonly to?: string }): Promise<string> {
     return (await this.#change('partyInvite', who)) ?? t('party.invited', { name: who.name });
   }
 
-  /** By an invitation, or by a code that somebody has handed on. */
+  /** By an invitation, or by a code from a friend. */
   async join(by: { readonly party: string } | { readonly code: string }): Promise<void> {
     const refusal = await this.#change('partyJoin', by);
     hudText(refusal ?? t('party.joined', { name: this.nameOf(this.#state?.leader ?? '') }));
   }
 
-  /** So that there is a code to hand on. */
+  /** Founds a party, so that there is a code to share. */
   found = (): Promise<string | null> => this.#change('partyFound', {});
-  /** The player goes, or sends somebody away. */
+  /** The player leaves, or removes another member. */
   leave = (who = this.character): Promise<string | null> => this.#change('partyLeave', { who });
   handOver = (who: string): Promise<string | null> => this.#change('partyLead', { who });
 

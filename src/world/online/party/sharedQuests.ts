@@ -1,11 +1,11 @@
-/** Quests that a member of the party tells the others of: whoever wants takes on the same one, in a world of their own. */
+/** Quests that a party member shares: others can accept the same quest in their own game. */
 
 import { t } from '../../../text/textManager';
 import type { Offers } from '../../../ui/online/offers';
 import type { WorldQuests } from '../../quests/worldQuests';
 import type { Party } from './party';
 
-/** Milliseconds that the question stands. */
+/** Milliseconds until the question disappears. */
 const ASKS_FOR = 45_000;
 
 export class SharedQuests {
@@ -30,7 +30,7 @@ export class SharedQuests {
     });
   }
 
-  /** What tells the party of a quest, and returns what the player reads of it; null without a party. */
+  /** Returns a function that shares the quest and returns a text for the player; null without a party. */
   share(key: string, name: string): (() => string) | null {
     const { party } = this;
     if (!party.state || party.state.members.length < 2) return null;

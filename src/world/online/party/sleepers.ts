@@ -1,4 +1,4 @@
-/** Whoever lies down near a member of the party who sleeps gets up with them again. */
+/** Lets the player sleep as long as a party member nearby. */
 
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
@@ -9,11 +9,11 @@ import type { Uses } from '../../uses';
 import type { Mates } from './mates';
 import type { Party } from './party';
 
-/** Metres. */
+/** Metres between two who sleep together. */
 const BESIDE = 15;
 
 export class Sleepers {
-  /** They sleep because somebody else does: nobody follows them in turn. */
+  /** The player sleeps because of another member: do not send it on. */
   #follows = false;
   readonly #undo: (() => void)[];
 
