@@ -14,7 +14,7 @@ import type { Uses } from '../uses';
  * Returns a function that reports a lost bout. Bouts on the sand count for the season, others for the tourney if they
  * are in a crown's capital.
  */
-export const boutTeller =
+export const boutReporter =
   (world: Uses<'location'>, service: AccountService, character: string) =>
   (to: string, sand: boolean): void => {
     const seat = world.location()?.mapTableData.mapId ?? 0;

@@ -8,7 +8,7 @@ import { showMarket } from '../../ui/online/marketBoard';
 import type { Holdings } from '../towns/holdings';
 import type { Uses } from '../uses';
 
-export function hangMarket(
+export function addMarketPage(
   world: Uses<'boards' | 'data' | 'location' | 'player'>,
   holdings: Holdings,
   service: AccountService,

@@ -22,7 +22,7 @@ import { roomCorner } from './sharedPlace';
 import { TableMotion } from './tableMotion';
 
 /** Milliseconds between checks for card tables nearby, and metres up to which a table's cards are shown. */
-const [LOOKS_EVERY, SEEN] = [2000, 8];
+const [CHECK_INTERVAL_MS, WATCH_RANGE_M] = [2000, 8];
 
 interface Open {
   readonly table: string;
@@ -55,7 +55,7 @@ export class CardGames {
   #around: ReadonlyMap<string, Vec3> = new Map();
   /** Names of the players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
-  #lookedAt = 0;
+  #checkedAt = 0;
   readonly #motion = new TableMotion();
   readonly #undo: (() => void)[];
 
@@ -68,7 +68,7 @@ export class CardGames {
     private readonly tables: Pick<CardTables, 'collection' | 'gambit'>,
   ) {
     this.#undo = [
-      client.tabled.on((message) => this.#hear(message)),
+      client.tabled.on((message) => this.#receive(message)),
       world.controller.left.on(() => {
         this.#motion.forget();
         this.#seated.clear();
@@ -103,13 +103,13 @@ export class CardGames {
   /** Call once a frame. */
   update(): void {
     const now = performance.now();
-    if (now - this.#lookedAt < LOOKS_EVERY) return;
-    this.#lookedAt = now;
+    if (now - this.#checkedAt < CHECK_INTERVAL_MS) return;
+    this.#checkedAt = now;
     const { client, world } = this;
     const around = new Map<string, Vec3>();
     const things = client.peers.size > 0 ? (world.controller.inner?.stage.things ?? []) : [];
     for (const { forCards, position } of things)
-      if (forCards && flatDistance(position, world.body.pos) < SEEN)
+      if (forCards && flatDistance(position, world.body.pos) < WATCH_RANGE_M)
         for (const game of TABLE_GAMES) around.set(this.#nameOf(game, position), position);
     for (const table of around.keys()) if (!this.#around.has(table)) client.sendTable({ op: 'look', table });
     for (const table of this.#around.keys())
@@ -189,7 +189,7 @@ export class CardGames {
     { setup, gold, ranked, crown }: SeatSetup,
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
-    if (!(await this.#settleRank(open, setup, ranked)) || this.#open !== open) return;
+    if (!(await this.#approveDeck(open, setup, ranked)) || this.#open !== open) return;
     if (gold === 0) {
       send({ op: 'ready', table: open.table, setup, crown });
       return;
@@ -220,7 +220,7 @@ export class CardGames {
    * Asks the service to approve a deck for a ranked game. Returns false if it could not answer, so that nobody plays
    * an unranked game by mistake.
    */
-  async #settleRank(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
+  async #approveDeck(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
     const { seat } = open;
     seat.bring(deck, ranked);
     if (!ranked) return true;
@@ -239,10 +239,10 @@ export class CardGames {
     return { ok: false, why: refusalText(answer) };
   }
 
-  #hear({ op, code, state }: UnknownRecord): void {
+  #receive({ op, code, state }: UnknownRecord): void {
     const open = this.#open;
     if (op === 'home') void this.collect();
-    if (op === 'state') this.#lay(readTableState(recordOf(state)));
+    if (op === 'state') this.#showState(readTableState(recordOf(state)));
     if (!open || op === 'home') return;
     if (op === 'refused') {
       open.refusal = refused(textOf(code));
@@ -256,7 +256,7 @@ export class CardGames {
     open.changed.emit();
   }
 
-  #lay(told: TableState | null): void {
+  #showState(told: TableState | null): void {
     if (!told) return;
     this.#motion.hear(told, performance.now());
     this.#seated.set(

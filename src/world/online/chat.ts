@@ -14,7 +14,7 @@ import type { Fellowship } from './party/fellowship';
 import type { Strangers } from './strangers';
 
 /** Texts for notices of the relay. */
-const TOLD: Readonly<Partial<Record<string, string>>> = {
+const NOTICE_TEXTS: Readonly<Partial<Record<string, string>>> = {
   muted: 'net.mod.muted',
   mutedLater: 'net.mod.mutedLater',
   notModerator: 'account.refusal.notModerator',
@@ -29,7 +29,7 @@ const TOLD: Readonly<Partial<Record<string, string>>> = {
 };
 
 /** Settings that store the joined channels, so that the player is in them again next time. */
-const KEPT_IN = { trade: 'Trade', lfg: 'Lfg' } as const satisfies Record<JoinedChannel, string>;
+const OPTION_OF = { trade: 'Trade', lfg: 'Lfg' } as const satisfies Record<JoinedChannel, string>;
 
 type Say = Extract<ChatWish, { do: 'say' }>;
 
@@ -84,10 +84,10 @@ export class Chat {
         if (client.guildOk !== this.#hasGuild) this.#showTabs();
       }),
       ...JOINED_CHANNELS.map((id) =>
-        watchSetting('Chat', KEPT_IN[id], (on) => on !== this.#joined.has(id) && this.#keep(id, on)),
+        watchSetting('Chat', OPTION_OF[id], (on) => on !== this.#joined.has(id) && this.#apply(id, on)),
       ),
       watchSetting('Chat', 'Language', () => this.#showTabs()),
-      client.notice.on((kind, args) => this.#hear(kind, args)),
+      client.notice.on((kind, args) => this.#receiveNotice(kind, args)),
       // The relay forgets the joined channels when a player leaves a room.
       client.welcomed.on(() => {
         for (const id of this.#joined) client.joinChannel(id, true);
@@ -125,7 +125,7 @@ export class Chat {
         return;
       }
       case 'channel':
-        this.#turn(wish.id, wish.on);
+        this.#setChannel(wish.id, wish.on);
         return;
       case 'mute':
         if (!client.mute(wish.name, wish.minutes)) this.tell(t('chat.unsent'));
@@ -148,7 +148,7 @@ export class Chat {
         this.#turnTo(wish.channel);
         return;
       case 'unignore':
-        this.tell(this.deps.strangers.forgiveNamed(wish.name));
+        this.tell(this.deps.strangers.unignoreNamed(wish.name));
         return;
       case 'help':
         for (const line of CHAT_HELP) this.tell(t(line));
@@ -238,21 +238,21 @@ export class Chat {
       (at) => {
         const { id, isOn } = channels[at]!;
         if (id === 'lang') writeSetting('Chat', 'Language', !isOn);
-        else this.#turn(id, !isOn);
+        else this.#setChannel(id, !isOn);
       },
       t('net.chat.channelsTitle'),
     );
   }
 
   /** Follows a changed setting, without a message. */
-  #keep(id: JoinedChannel, on: boolean): void {
+  #apply(id: JoinedChannel, on: boolean): void {
     if (on) this.#joined.add(id);
     else this.#joined.delete(id);
     this.client.joinChannel(id, on);
     this.#showTabs();
   }
 
-  #turn(id: JoinedChannel, on: boolean): void {
+  #setChannel(id: JoinedChannel, on: boolean): void {
     const name = t(`chat.tab.${id}`);
     if (on === this.#joined.has(id)) this.tell(t(`net.chat.${on ? 'already' : 'notJoined'}`, { name, id }));
     else if (!this.client.joinChannel(id, on)) this.tell(t('chat.unsent'));
@@ -260,7 +260,7 @@ export class Chat {
   }
 
   /** Notices of the relay, and its answers to commands. */
-  #hear(kind: string, args: UnknownRecord): void {
+  #receiveNotice(kind: string, args: UnknownRecord): void {
     const { id } = args;
     const channel = JOINED_CHANNELS.find((joined) => joined === id);
     if ((kind === 'joined' || kind === 'left') && channel) {
@@ -268,7 +268,7 @@ export class Chat {
       const known = this.#joined.has(channel);
       if (kind === 'joined') this.#joined.add(channel);
       else this.#joined.delete(channel);
-      writeSetting('Chat', KEPT_IN[channel], kind === 'joined');
+      writeSetting('Chat', OPTION_OF[channel], kind === 'joined');
       // Joined again after a lost connection: no message.
       if (known && kind === 'joined') return;
       this.#showTabs();
@@ -282,7 +282,7 @@ export class Chat {
     const plain = Object.fromEntries(
       Object.entries(args).map(([key, value]) => [key, typeof value === 'number' ? value : String(value)]),
     );
-    const told = TOLD[kind];
+    const told = NOTICE_TEXTS[kind];
     if (told) this.tell(t(told, plain));
   }
 

@@ -41,9 +41,9 @@ interface Duel {
 }
 
 /** Milliseconds until a challenge expires. */
-const STANDS = 60_000;
+const CHALLENGE_MS = 60_000;
 /** Milliseconds between two messages about the player's health. */
-const TELLS_EVERY = 300;
+const HEALTH_INTERVAL_MS = 300;
 
 const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
   peer,
@@ -66,8 +66,8 @@ export class Duelling {
   #duel: Duel | null = null;
   readonly blows: PeerBlows;
   /** The health that was last sent. */
-  #told = '';
-  #toldAt = 0;
+  #sentHealth = '';
+  #sentHealthAt = 0;
   readonly #bouts = new ArenaBoutRelay({
     relay: () => (this.#duel?.sand && this.#duel.state !== 'asked' ? { o: this.#duel.peer.id } : null),
     dismiss: () => this.#end('drawn'),
@@ -91,10 +91,10 @@ export class Duelling {
       () => (this.live && this.#duel ? [this.#duel.peer] : []),
       (peer, blow) => client.send('duelBlow', blow, peer.id),
     );
-    combat.savedFromDeath.answer('duel', () => this.#spared() || null);
+    combat.savedFromDeath.answer('duel', () => this.#preventDeath() || null);
     combat.strikeOther.answer('duel', (weapon, swing, reach) => this.blows.strike(weapon, swing, reach));
     this.#undo = [
-      client.on('duelAsked', (from, asked) => this.#hearAsked(from, asked)),
+      client.on('duelAsked', (from, asked) => this.#receiveChallenge(from, asked)),
       client.on('duelAccepted', (from, sheet) => {
         const duel = this.#with(from, 'asked');
         if (!duel) return;
@@ -176,7 +176,7 @@ export class Duelling {
     return duel?.peer.id === peer && duel.state === state ? duel : null;
   }
 
-  #tellOver(peer: PeerRecord, how: Body<'duelOver'>): void {
+  #sendOver(peer: PeerRecord, how: Body<'duelOver'>): void {
     this.client.send('duelOver', how, peer.id);
   }
 
@@ -205,13 +205,13 @@ export class Duelling {
   #decline(): void {
     const duel = this.#duel;
     if (duel?.state !== 'incoming') return;
-    this.#tellOver(duel.peer, 'declined');
+    this.#sendOver(duel.peer, 'declined');
     this.#duel = null;
   }
 
   #yield(): void {
     if (!this.live || !this.#duel) return;
-    this.#tellOver(this.#duel.peer, 'lost');
+    this.#sendOver(this.#duel.peer, 'lost');
     this.#end('lost');
   }
 
@@ -247,7 +247,7 @@ export class Duelling {
         if (agrees === false) this.#yield();
       },
     });
-    this.#told = '';
+    this.#sentHealth = '';
   }
 
   #stateOf({ peer, theirs }: Duel): string {
@@ -255,13 +255,14 @@ export class Duelling {
   }
 
   /** Sends the player's health, which the opponent sees. */
-  #tellHealth(duel: Duel): void {
+  #sendHealth(duel: Duel): void {
     const { player } = this.world;
     const health = Math.ceil((100 * Math.max(0, player.health)) / player.maxHealth);
-    if (this.#told === `${health}` || performance.now() - this.#toldAt < TELLS_EVERY) return;
+    if (this.#sentHealth === `${health}` || performance.now() - this.#sentHealthAt < HEALTH_INTERVAL_MS)
+      return;
     if (!this.client.send('duelHealth', health, duel.peer.id)) return;
-    this.#told = `${health}`;
-    this.#toldAt = performance.now();
+    this.#sentHealth = `${health}`;
+    this.#sentHealthAt = performance.now();
   }
 
   #end(how: 'won' | 'lost' | 'drawn' | 'declined'): void {
@@ -285,11 +286,11 @@ export class Duelling {
     this.#bouts.tick(performance.now());
     if (!duel || this.#duel !== duel) return;
     if (duel.state !== 'live') {
-      if (performance.now() - duel.at > STANDS) this.#end('drawn');
+      if (performance.now() - duel.at > CHALLENGE_MS) this.#end('drawn');
     } else if (this.#isBrokenOff(duel)) {
-      this.#tellOver(duel.peer, 'drawn');
+      this.#sendOver(duel.peer, 'drawn');
       this.#end('drawn');
-    } else this.#tellHealth(duel);
+    } else this.#sendHealth(duel);
   }
 
   #isBrokenOff({ peer, sand }: Duel): boolean {
@@ -299,34 +300,34 @@ export class Duelling {
     return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND_M;
   }
 
-  #hearAsked(from: string, { sheet, sand }: Body<'duelAsked'>): void {
+  #receiveChallenge(from: string, { sheet, sand }: Body<'duelAsked'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
     if (this.#duel) {
-      this.#tellOver(peer, 'declined');
+      this.#sendOver(peer, 'declined');
       return;
     }
     this.#duel = duelWith(peer, sand, 'incoming', sheet);
     this.offers.make({
       key: 'duel',
       text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
-      lapsesAfterMs: STANDS,
+      lapsesAfterMs: CHALLENGE_MS,
       answer: (agrees) => this.#answer(agrees),
     });
   }
 
   /** Prevents death in a duel: the player loses it instead. */
-  #spared(): boolean {
+  #preventDeath(): boolean {
     const duel = this.#duel;
     if (duel?.state !== 'live') return false;
     this.world.player.health = 1;
-    this.#tellOver(duel.peer, 'lost');
+    this.#sendOver(duel.peer, 'lost');
     this.#end('lost');
     return true;
   }
 
   end(): void {
-    if (this.#duel) this.#tellOver(this.#duel.peer, 'drawn');
+    if (this.#duel) this.#sendOver(this.#duel.peer, 'drawn');
     this.#duel = null;
     this.blows.end();
     for (const undo of this.#undo) undo();

@@ -23,9 +23,9 @@ import { PeerFighter } from './peerFighter';
 import { peerInAim } from './peerInAim';
 
 /** Range in metres of a touch, of a thrown spell, and of one around its caster. */
-const [TOUCHES, FLIES, AROUND] = [2.6, 30, 5];
+const [TOUCH_M, THROW_M, AREA_M] = [2.6, 30, 5];
 /** Milliseconds between two spells that the player accepts from others. */
-const TAKES_EVERY = 250;
+const MIN_INTERVAL_MS = 250;
 
 export class KindSpells {
   #tookAt = 0;
@@ -52,7 +52,7 @@ export class KindSpells {
     const spells = player.spells.filter((spell) => readKindSpell(spell) !== null);
     if (!this.client.castOk || spells.length === 0) return [];
     const isNear = () =>
-      this.client.reachesPeer(peer.id) && peer.feet !== null && flatDistance(peer.feet, body.pos) < FLIES;
+      this.client.reachesPeer(peer.id) && peer.feet !== null && flatDistance(peer.feet, body.pos) < THROW_M;
     const cast = (spell: SpellRecord) => {
       // They may have moved away during the choice.
       if (!isNear()) {
@@ -77,7 +77,7 @@ export class KindSpells {
     const { rangeType } = spell;
     if (!this.client.castOk || (rangeType !== RANGE.touch && rangeType !== RANGE.target)) return false;
     const kind = readKindSpell(spell);
-    const peer = kind && peerInAim(this.world, this.client, rangeType === RANGE.touch ? TOUCHES : FLIES);
+    const peer = kind && peerInAim(this.world, this.client, rangeType === RANGE.touch ? TOUCH_M : THROW_M);
     if (!peer) return false;
     if (pays()) this.#give(peer, kind);
     return true;
@@ -94,7 +94,7 @@ export class KindSpells {
     const kind = this.client.castOk ? readKindSpell(spell) : null;
     if (!kind) return;
     for (const peer of this.client.peers.values()) {
-      const isNear = peer.feet !== null && flatDistance(peer.feet, this.world.body.pos) < AROUND;
+      const isNear = peer.feet !== null && flatDistance(peer.feet, this.world.body.pos) < AREA_M;
       if (isNear && this.party.isMate(peer.id)) this.#send(peer, kind);
     }
   }
@@ -107,9 +107,9 @@ export class KindSpells {
     const { world, client, party } = this;
     const peer = client.peers.get(from);
     const now = performance.now();
-    if (!peer?.feet || now - this.#tookAt < TAKES_EVERY || world.player.health <= 0) return;
+    if (!peer?.feet || now - this.#tookAt < MIN_INTERVAL_MS || world.player.health <= 0) return;
     if (!party.isMate(from) && !readSetting('Peers', 'Spells')) return;
-    if (flatDistance(peer.feet, world.body.pos) > FLIES + AROUND) return;
+    if (flatDistance(peer.feet, world.body.pos) > THROW_M + AREA_M) return;
     this.#tookAt = now;
     const caster = new PeerFighter(peer, { level: peer.look?.level }).entity;
     applySpell(caster, world.player, spell);

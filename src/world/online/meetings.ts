@@ -9,7 +9,7 @@ import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } fro
 import type { Uses } from '../uses';
 
 /** Milliseconds without an answer until the profile is shown as silent. */
-const SILENT_AFTER = 3000;
+const ANSWER_TIMEOUT_MS = 3000;
 
 interface Shown {
   readonly peer: PeerRecord;
@@ -78,7 +78,7 @@ export class Meetings {
     }
     if (shown.card !== 'asking') return;
     shown.sent ||= this.client.send('profileAsked', {}, shown.peer.id);
-    if (performance.now() - shown.askedAt >= SILENT_AFTER) this.#fill(shown, 'silent');
+    if (performance.now() - shown.askedAt >= ANSWER_TIMEOUT_MS) this.#fill(shown, 'silent');
   }
 
   #fill(shown: Shown, card: PeerCardView['card']): void {

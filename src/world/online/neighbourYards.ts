@@ -9,14 +9,14 @@ import type { Holdings } from '../towns/holdings';
 import type { Uses } from '../uses';
 
 /** Seconds between checks for a new town, and between two requests for its yards. */
-const [LOOKS_EVERY, ASKS_EVERY] = [1, 180];
+const [CHECK_INTERVAL_S, REQUEST_INTERVAL_S] = [1, 180];
 
 export class NeighbourYards {
   #town: TownStage | null = null;
   #yards: readonly NeighbourYard[] = [];
   readonly #standing: { readonly yard: Yard; readonly shown: PlacedPieces }[] = [];
-  #untilLook = 0;
-  #untilAsk = 0;
+  #untilCheck = 0;
+  #untilRequest = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -42,16 +42,16 @@ export class NeighbourYards {
   }
 
   #pass(seconds: number): void {
-    this.#untilAsk -= seconds;
-    this.#untilLook -= seconds;
+    this.#untilRequest -= seconds;
+    this.#untilCheck -= seconds;
     const { controller } = this.world;
-    if (this.#untilLook > 0 || controller.mode !== 'exterior') return;
-    this.#untilLook = LOOKS_EVERY;
+    if (this.#untilCheck > 0 || controller.mode !== 'exterior') return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     const town = this.world.townHere();
     if (town !== this.#town) this.#leave();
-    if (!town?.isWhole || (town === this.#town && this.#untilAsk > 0)) return;
+    if (!town?.isWhole || (town === this.#town && this.#untilRequest > 0)) return;
     this.#town = town;
-    this.#untilAsk = ASKS_EVERY;
+    this.#untilRequest = REQUEST_INTERVAL_S;
     void this.#layOut(town);
   }
 
@@ -75,7 +75,7 @@ export class NeighbourYards {
     );
     // The player has left the town meanwhile, or entered a house: ask again on return.
     if (this.#town !== town || world.controller.scene !== scene || scene.mode !== 'exterior') {
-      this.#untilAsk = 0;
+      this.#untilRequest = 0;
       return;
     }
     this.#clear();

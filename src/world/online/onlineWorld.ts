@@ -38,16 +38,16 @@ import type { CardTables } from '../towns/cardTables';
 import type { Holdings } from '../towns/holdings';
 import type { NightWatch } from '../towns/nightWatch';
 import type { WorldRuntime } from '../worldRuntime';
-import { arenaOfOthers, boutTeller } from './arenaHall';
-import { hangMarket } from './boards';
+import { arenaOfOthers, boutReporter } from './arenaHall';
+import { addMarketPage } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
 import { commissionDesks } from './commissions';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
-import { KeptPlace } from './fights/keptPlace';
 import { SharedChests } from './fights/sharedChests';
 import { SharedFights } from './fights/sharedFights';
+import { StoredPlace } from './fights/storedPlace';
 import { Firmament } from './firmament';
 import { GuildLife } from './guild/guildLife';
 import { KindSpells } from './kindSpells';
@@ -62,22 +62,22 @@ import { Renown } from './renown';
 import { SettledDeals } from './settledDeals';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
-import { MOST_IGNORED, Strangers } from './strangers';
+import { MAX_IGNORED, Strangers } from './strangers';
 import { Trading } from './trading';
 
 /** Seconds of play between two automatic saves. */
-const SAVES_EVERY = 120;
+const SAVE_INTERVAL_S = 120;
 /** Seconds until a save after the host has confirmed loot. */
-const SAVES_SOON = 1;
+const SAVE_SOON_S = 1;
 const CLOSING = ['beforeunload', 'pagehide'] as const;
 /** Seconds between checks for a changed look. */
-const LOOKS_EVERY = 2;
+const LOOK_INTERVAL_S = 2;
 /** Milliseconds between updates while the page is hidden. */
-const UNSEEN_EVERY = 100;
+const HIDDEN_INTERVAL_MS = 100;
 /** Milliseconds until players who have come get the state of a raid. */
-const RETELLS_AFTER = 1000;
+const RETELL_DELAY_MS = 1000;
 /** Range in metres of commands without a name, for the player in front of the camera. */
-const HAILS = 30;
+const COMMAND_RANGE_M = 30;
 
 /** Features of the world that the shared world needs. */
 export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting' | 'quests'> {
@@ -103,7 +103,7 @@ const SAVED = savedForm(ONLINE_SECTION, {
   character: v.optional(text(60), ''),
   dungeonOf: v.nullable(text(60)),
   boat: v.nullable(v.object({ owner: v.optional(text(60), ''), uid: v.number() })),
-  ignored: book(text(60), MOST_IGNORED),
+  ignored: book(text(60), MAX_IGNORED),
 });
 
 export class OnlineWorld {
@@ -136,7 +136,7 @@ export class OnlineWorld {
   readonly #duelling: Duelling;
   readonly #sharedFights: SharedFights;
   readonly #chests: SharedChests;
-  readonly #place: KeptPlace;
+  readonly #place: StoredPlace;
   readonly #cards: CardGames;
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
@@ -150,7 +150,7 @@ export class OnlineWorld {
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
   #joined: Pick<Value<typeof SAVED.schema>, 'joinFresh' | 'worldMinutes' | 'shift'> = {};
-  #untilSave = SAVES_EVERY;
+  #untilSave = SAVE_INTERVAL_S;
   #untilLook = 0;
   #look = '';
   #pixel: unknown = null;
@@ -197,7 +197,7 @@ export class OnlineWorld {
     );
     strangers.listen(client, this.#fellowship.party.line);
     this.keeper = features.add(
-      new SaveUploader(accountClient, start, (answer) => this.#lose(refusalText(answer))),
+      new SaveUploader(accountClient, start, (answer) => this.#endSession(refusalText(answer))),
     );
     this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
@@ -210,12 +210,12 @@ export class OnlineWorld {
         client,
         offers,
         this.#renown.count,
-        boutTeller(world, accountClient, character),
+        boutReporter(world, accountClient, character),
       ),
     );
     this.#sharedFights = features.add(new SharedFights(world, fights, client));
     this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
-    this.#place = features.add(new KeptPlace(world, fights, client, this.#sharedFights, this.#chests));
+    this.#place = features.add(new StoredPlace(world, fights, client, this.#sharedFights, this.#chests));
     this.#sea = features.add(new SharedSea(world, sailing, client));
     this.#elbowRoom = new ElbowRoom(world, client);
     features.add(new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`)));
@@ -253,14 +253,14 @@ export class OnlineWorld {
         fellowship: this.#fellowship,
         strangers,
         point: () => this.#pointing.point(),
-        aimed: () => peerInAim(world, client, HAILS)?.name ?? '',
+        aimed: () => peerInAim(world, client, COMMAND_RANGE_M)?.name ?? '',
       }),
     );
     this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, tables));
     this.#guild = features.add(
       new GuildLife(world, fights, client, this.#service, character, offers, settle),
     );
-    hangMarket(world, holdings, this.#service, character, settle);
+    addMarketPage(world, holdings, this.#service, character, settle);
     this.#listen();
     world.others = {
       ...this.#fellowship.others,
@@ -282,16 +282,16 @@ export class OnlineWorld {
 
   #listen(): void {
     const { client, world } = this;
-    const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), UNSEEN_EVERY);
+    const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), HIDDEN_INTERVAL_MS);
     const closing = () => this.save();
     // Saves once more when the page closes. The player is not asked anything.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
       world.drawing.on(() => this.#frame()),
       world.played.on((seconds) => this.#pass(seconds)),
-      client.changed.on(() => this.#tellState()),
+      client.changed.on(() => this.#showState()),
       this.#chests.settled.on(() => {
-        this.#untilSave = Math.min(this.#untilSave, SAVES_SOON);
+        this.#untilSave = Math.min(this.#untilSave, SAVE_SOON_S);
       }),
       this.keeper.stored.on(({ sections }) => {
         const { deals } = recordOf(sections[ONLINE_SECTION]);
@@ -331,7 +331,7 @@ export class OnlineWorld {
           retelling = undefined;
           raids.resendCount();
           gates.resendOpened();
-        }, RETELLS_AFTER);
+        }, RETELL_DELAY_MS);
       }),
       () => clearTimeout(retelling),
       // Each room has its own event, and the relay sends it after the welcome.
@@ -372,12 +372,12 @@ export class OnlineWorld {
     void this.#firmament.begin();
     this.#guild.begin();
     void this.#cards.collect();
-    if (this.world.player.health <= 1) this.#comeTo();
+    if (this.world.player.health <= 1) this.#revive();
     this.save();
   }
 
   /** The character was defeated when it was saved: it wakes at the entrance with half its health. */
-  #comeTo(): void {
+  #revive(): void {
     const { player, body, controller, control } = this.world;
     player.health = Math.ceil(player.maxHealth / 2);
     player.fatigue = Math.max(player.fatigue, Math.ceil(player.maxFatigue / 2));
@@ -416,7 +416,7 @@ export class OnlineWorld {
   /** Does nothing after the player has left: it would save another game. */
   save(): void {
     if (!this.#began) return;
-    this.#untilSave = SAVES_EVERY;
+    this.#untilSave = SAVE_INTERVAL_S;
     // A fallen character is not saved: its last save is from just before.
     const kept = this.world.player.health > 0 ? saveGame.quickSave() : null;
     if (kept?.ok === false && kept.reason === 'menu.save.failed') hudText(t(kept.reason));
@@ -476,28 +476,28 @@ export class OnlineWorld {
 
   #pass(seconds: number): void {
     this.#untilLook -= seconds;
-    if (this.#untilLook <= 0) this.#tellLook();
+    if (this.#untilLook <= 0) this.#sendLook();
     this.#untilSave -= seconds;
     if (this.#untilSave <= 0) this.save();
   }
 
   /** Sends the player's look if it has changed. */
-  #tellLook(): void {
-    this.#untilLook = LOOKS_EVERY;
+  #sendLook(): void {
+    this.#untilLook = LOOK_INTERVAL_S;
     const look = playerLook(this.world.player);
     const told = JSON.stringify(look);
     if (told !== this.#look && this.client.sendLook(look)) this.#look = told;
   }
 
-  #tellState(): void {
+  #showState(): void {
     const { client } = this;
     this.#chat.showState(statusLine(client));
     // Another device plays the character, or the session has ended: this one must not overwrite its saves.
-    if (client.trouble === 'seat') this.#lose(t('net.rarezi.seat'));
-    else if (client.trouble === 'auth') this.#lose(t('account.refusal.auth'));
+    if (client.trouble === 'seat') this.#endSession(t('net.rarezi.seat'));
+    else if (client.trouble === 'auth') this.#endSession(t('account.refusal.auth'));
   }
 
-  #lose(why: string): void {
+  #endSession(why: string): void {
     if (!this.#began) return;
     this.#began = false;
     void messageBox(why, { title: t('menu.rail.online') }).then(() => this.page.leave());

@@ -21,9 +21,9 @@ import type { WorldRuntime } from '../worldRuntime';
 import { PEER_RADIUS, type PeerFighter } from './peerFighter';
 
 /** Milliseconds between two blows that count. */
-const BLOW_EVERY = 250;
+const MIN_BLOW_INTERVAL_MS = 250;
 /** Range in metres of a weapon, of arrows and thrown spells, and of spells around the caster. */
-const [ARMS_LENGTH, SHOT, AROUND] = [5, 70, 5];
+const [WEAPON_M, SHOT_M, AREA_M] = [5, 70, 5];
 const DEGREES = 180 / Math.PI;
 
 /** Horizontal distance to a player in metres; infinite if they are not shown. */
@@ -45,7 +45,7 @@ export class PeerBlows {
   ) {
     this.end = world.events.spellCast.on((spell, target) => {
       if (spell.rangeType !== RANGE.around || target) return;
-      for (const peer of rivals()) if (metresTo(world, peer) <= AROUND) this.#reach(peer, spell, 1);
+      for (const peer of rivals()) if (metresTo(world, peer) <= AREA_M) this.#reach(peer, spell, 1);
     });
   }
 
@@ -83,8 +83,8 @@ export class PeerBlows {
     const { stage, player } = this.fights;
     const now = performance.now();
     const { id } = from.peer;
-    if (!stage || now - (this.#struckAt.get(id) ?? Number.NEGATIVE_INFINITY) < BLOW_EVERY) return;
-    const reach = 'spell' in blow || isBow(blow.weapon) ? SHOT : ARMS_LENGTH;
+    if (!stage || now - (this.#struckAt.get(id) ?? Number.NEGATIVE_INFINITY) < MIN_BLOW_INTERVAL_MS) return;
+    const reach = 'spell' in blow || isBow(blow.weapon) ? SHOT_M : WEAPON_M;
     if (metresTo(this.world, from.peer) > reach) return;
     this.#struckAt.set(id, now);
     if ('spell' in blow) stage.strikeBySpell(from, player, blow.spell);

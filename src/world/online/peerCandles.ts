@@ -7,7 +7,7 @@ import type { Light } from '../../render/types';
 import { CARRIES_LIGHT } from '../../rules/online/frames';
 
 const COLOUR: Vec3 = [1, 0.74, 0.46];
-const REACH = 9;
+const LIGHT_M = 9;
 /** Metres from the feet: held to the left, at chest height. */
 const [AHEAD, ASIDE, UP] = [0.35, 0.35, 1.3];
 
@@ -25,7 +25,7 @@ export class PeerCandles {
       this.#seen.add(id);
       let light = this.#lights.get(id);
       if (!light) {
-        light = this.renderer.createLight(feet, COLOUR, REACH, true);
+        light = this.renderer.createLight(feet, COLOUR, LIGHT_M, true);
         this.#lights.set(id, light);
       }
       light.position[0] = feet[0] + forward[0] * AHEAD - forward[2] * ASIDE;

@@ -7,7 +7,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { PEER_RADIUS } from './peerFighter';
 
 /** Extra radius in metres, to make aiming easier. */
-const EASY = 0.25;
+const EXTRA_RADIUS_M = 0.25;
 
 /** The nearest player within `reach` metres, or null. Walls block the view. */
 export function peerInAim(
@@ -22,7 +22,7 @@ export function peerInAim(
     const { feet, height } = peer;
     if (!feet || !client.reachesPeer(peer.id)) continue;
     const body = { feet, height, radius: PEER_RADIUS };
-    const away = meetsBody(position, control.look, Math.min(nearest, reach), body, EASY);
+    const away = meetsBody(position, control.look, Math.min(nearest, reach), body, EXTRA_RADIUS_M);
     if (away >= nearest) continue;
     nearest = away;
     found = peer;

@@ -7,10 +7,10 @@ import { readSetting } from '../../systems/settings/settings';
 import type { Uses } from '../uses';
 
 /** Metres between two steps, and the range of the sounds. */
-const [STRIDE, HEARD] = [1.3, 22];
+const [STRIDE_M, RANGE_M] = [1.3, 22];
 
 /** Milliseconds between any two steps: in a crowd more cannot be distinguished, and each sound costs time. */
-const STEPS_APART = 90;
+const MIN_STEP_GAP_MS = 90;
 
 /** State of one player's sounds. */
 export interface Heard {
@@ -33,10 +33,10 @@ export class PeerSounds {
     heard.x = at[0];
     heard.z = at[2];
     // A larger step is a teleport, or a move of the floating origin.
-    if (gone < STRIDE) heard.walked += gone;
-    const steps = heard.walked > STRIDE;
+    if (gone < STRIDE_M) heard.walked += gone;
+    const steps = heard.walked > STRIDE_M;
     if (steps) heard.walked = 0;
-    if (noticed && away < HEARD) {
+    if (noticed && away < RANGE_M) {
       if (strikes && !heard.struck && readSetting('Peers', 'Attack'))
         this.world.playAt(SOUND.SwingMediumPitch, at, 0.6);
       if (steps) this.#step(at, now);
@@ -45,7 +45,7 @@ export class PeerSounds {
   }
 
   #step(at: Vec3, now: number): void {
-    if (now - this.#steppedAt < STEPS_APART || !readSetting('Peers', 'Footsteps')) return;
+    if (now - this.#steppedAt < MIN_STEP_GAP_MS || !readSetting('Peers', 'Footsteps')) return;
     this.#steppedAt = now;
     const outside = this.world.controller.mode === 'exterior';
     this.world.playAt(outside ? SOUND.StepEarth : SOUND.StepStone, at, 0.2);

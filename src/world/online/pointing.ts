@@ -11,11 +11,11 @@ import type { Uses } from '../uses';
 import type { Party } from './party/party';
 import { roomCorner } from './sharedPlace';
 
-const FARTHEST = 250;
+const MAX_DISTANCE_M = 250;
 /** Metres up to which a mark is shown on the compass. */
-const SHOWN_WITHIN = 3000;
+const SHOWN_RANGE_M = 3000;
 /** Milliseconds that a mark is shown. */
-const STAYS = 60_000;
+const MARK_MS = 60_000;
 
 interface Spot {
   readonly by: string;
@@ -52,7 +52,7 @@ export class Pointing {
     if (controller.mode !== 'exterior') return false;
     const { position } = control.camera;
     const { collider } = controller.scene.stage;
-    const away = Math.min(FARTHEST, collider.raycast(position, control.look, FARTHEST));
+    const away = Math.min(MAX_DISTANCE_M, collider.raycast(position, control.look, MAX_DISTANCE_M));
     const corner = roomCorner(world, this.#corner);
     const [x, y, z] = position.map((part, axis) =>
       unitsFromMetres(part + control.look[axis as 0 | 1 | 2] * away - corner[axis as 0 | 1 | 2]),
@@ -65,7 +65,7 @@ export class Pointing {
   }
 
   #keep(who: string, by: string, { c }: SpotRecord): void {
-    this.#spots.set(who, { by, c, until: performance.now() + STAYS });
+    this.#spots.set(who, { by, c, until: performance.now() + MARK_MS });
   }
 
   #hear(from: string, name: string | undefined, spot: SpotRecord): void {
@@ -84,7 +84,7 @@ export class Pointing {
     for (const [who, { until }] of this.#spots) if (until < now) this.#spots.delete(who);
     return [...this.#spots.values()].flatMap(({ by, c: [x, , z] }): CompassMark[] => {
       const xz = [east + metresFromUnits(x), north + metresFromUnits(z)] as const;
-      return Math.hypot(xz[0] - pos[0], xz[1] - pos[2]) < SHOWN_WITHIN
+      return Math.hypot(xz[0] - pos[0], xz[1] - pos[2]) < SHOWN_RANGE_M
         ? [{ xz, mark: 'spot', a: 1, name: spotName(by) }]
         : [];
     });

@@ -26,30 +26,30 @@ import { type Heard, PeerSounds, silent } from './peerSounds';
 import { roomCorner } from './sharedPlace';
 
 /** Metres up to which players are drawn. */
-const SEEN_WITHIN = 250;
-const NAMED_WITHIN = 45;
+const DRAWN_RANGE_M = 250;
+const NAME_RANGE_M = 45;
 /** In a crowd only the nearest players have a name and sounds. */
-const MOST_NOTICED = 16;
+const MAX_NOTICED = 16;
 /** Margin in metres before a name disappears again, so that it does not flicker. */
-const NAME_STAYS = 2;
+const NAME_MARGIN_M = 2;
 
 /** Opacity of concealed players: for friends, and for others. */
 const [OUTLINE, SHIMMER] = [0.45, 0.12];
 
 /** Limits the time step after a long frame, in seconds. */
-const LONGEST_FRAME = 0.25;
+const MAX_FRAME_S = 0.25;
 /** Frames between updates of the ranges. */
-const RANGE_EVERY = 30;
+const RANGE_INTERVAL_FRAMES = 30;
 /** The most players with a 3D body, the same with a software renderer, and the range in metres. */
-const [BODIES_MAX, DRAWN_BY_PROCESSOR, BODY_RANGE] = [24, 8, 70];
+const [MAX_BODIES, MAX_SOFTWARE_BODIES, BODY_RANGE_M] = [24, 8, 70];
 /** Margin in metres before a body becomes a sprite again. */
-const SWAP_MARGIN = 4;
+const SWAP_MARGIN_M = 4;
 const MOST_DRAWN: Readonly<Partial<Record<string, number>>> = { nearest50: 50, nearest20: 20 };
 
 /**
  * Milliseconds between checks whether a wall hides a player. Random, so that not all are checked in the same frame.
  */
-const [LOOKS_AFTER, LOOKS_BEFORE] = [200, 400];
+const [MIN_CHECK_MS, MAX_CHECK_MS] = [200, 400];
 
 interface Body {
   readonly creature: Creature;
@@ -102,15 +102,15 @@ export class RemotePlayers {
   readonly #undo: (() => void)[];
   #ended = false;
   /** Metres up to which players are drawn. */
-  #range = SEEN_WITHIN;
+  #range = DRAWN_RANGE_M;
   /** Metres up to which players have names and sounds. */
-  #noticed = SEEN_WITHIN;
+  #noticed = DRAWN_RANGE_M;
   /** Metres up to which players have a 3D body. */
   #rounded = 0;
   #untilRange = 0;
   #drawnAt = 0;
   /** Where weapons are shown that are not drawn. */
-  #keeps: ArmsKept = 'sheathed';
+  #sheathing: ArmsKept = 'sheathed';
   /** Setting: show paperdolls. */
   #asDolls = false;
   /** Setting: show names. */
@@ -151,13 +151,13 @@ export class RemotePlayers {
   /** Call once a frame, also while a window is open. */
   update(here: boolean): void {
     const now = performance.now();
-    const seconds = Math.min(LONGEST_FRAME, (now - this.#drawnAt) / 1000);
+    const seconds = Math.min(MAX_FRAME_S, (now - this.#drawnAt) / 1000);
     this.#drawnAt = now;
     const { client, world } = this;
     const { camera } = world.control;
     roomCorner(world, this.#corner);
     this.#plates.begin(camera);
-    if (this.#untilRange-- <= 0) this.#look();
+    if (this.#untilRange-- <= 0) this.#updateRanges();
     for (const guest of this.#guests.values()) {
       const { peer, trail, shown } = guest;
       if (peer.pose && peer.pose !== guest.heard) {
@@ -177,7 +177,7 @@ export class RemotePlayers {
       }
       const [x, y, z] = at;
       const away = Math.hypot(x - camera.position[0], z - camera.position[2]);
-      if (away > this.#range && (away > SEEN_WITHIN || !this.isClose(peer.id))) {
+      if (away > this.#range && (away > DRAWN_RANGE_M || !this.isClose(peer.id))) {
         this.#takeDown(guest);
         continue;
       }
@@ -206,33 +206,33 @@ export class RemotePlayers {
 
   #isNamed(guest: Guest, away: number): boolean {
     if ((guest.shown.mv & CONCEALED) !== 0 && !this.#isFriend(guest.peer)) return false;
-    const edge = this.#names ? this.#noticed + (guest.named ? NAME_STAYS : 0) : 0;
-    guest.named = away < NAMED_WITHIN && (away < edge || this.isClose(guest.peer.id));
+    const edge = this.#names ? this.#noticed + (guest.named ? NAME_MARGIN_M : 0) : 0;
+    guest.named = away < NAME_RANGE_M && (away < edge || this.isClose(guest.peer.id));
     return guest.named;
   }
 
   /** Updates the ranges from the settings, and from the number of players. */
-  #look(): void {
-    this.#untilRange = RANGE_EVERY;
+  #updateRanges(): void {
+    this.#untilRange = RANGE_INTERVAL_FRAMES;
     this.#asDolls = !readSetting('Peers', 'Sprite');
     this.#names = readSetting('Peers', 'Names');
     const wish = readSetting('Peers', 'Range');
     const most = MOST_DRAWN[wish] ?? Infinity;
-    this.#range = wish === 'metres150' ? 150 : SEEN_WITHIN;
-    this.#noticed = SEEN_WITHIN;
-    this.#rounded = readSetting('Video', 'BillboardLook') ? 0 : BODY_RANGE;
-    this.#keeps = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
-    const rounded = this.world.renderer.isSoftware ? DRAWN_BY_PROCESSOR : BODIES_MAX;
-    if (this.#guests.size <= Math.min(most, MOST_NOTICED, rounded)) return;
+    this.#range = wish === 'metres150' ? 150 : DRAWN_RANGE_M;
+    this.#noticed = DRAWN_RANGE_M;
+    this.#rounded = readSetting('Video', 'BillboardLook') ? 0 : BODY_RANGE_M;
+    this.#sheathing = getPref('tarnSheathing') ? 'sheathed' : 'hidden';
+    const rounded = this.world.renderer.isSoftware ? MAX_SOFTWARE_BODIES : MAX_BODIES;
+    if (this.#guests.size <= Math.min(most, MAX_NOTICED, rounded)) return;
     const { position } = this.world.control.camera;
     const away = [...this.#guests.values()]
       .map(({ shown }) =>
         Math.hypot(this.#corner[0] + shown.x - position[0], this.#corner[2] + shown.z - position[2]),
       )
       .sort((a, b) => a - b);
-    this.#range = Math.min(this.#range, away[most] ?? SEEN_WITHIN);
-    this.#noticed = away[MOST_NOTICED] ?? SEEN_WITHIN;
-    this.#rounded = Math.min(this.#rounded, away[rounded] ?? BODY_RANGE);
+    this.#range = Math.min(this.#range, away[most] ?? DRAWN_RANGE_M);
+    this.#noticed = away[MAX_NOTICED] ?? DRAWN_RANGE_M;
+    this.#rounded = Math.min(this.#rounded, away[rounded] ?? BODY_RANGE_M);
   }
 
   /** Players of the region who allow to be on the map. */
@@ -249,7 +249,7 @@ export class RemotePlayers {
   #isHidden(guest: Guest, now: number): boolean {
     const { feet, height } = guest.peer;
     if (!feet || now < guest.looksAt) return guest.hidden;
-    guest.looksAt = now + LOOKS_AFTER + Math.random() * (LOOKS_BEFORE - LOOKS_AFTER);
+    guest.looksAt = now + MIN_CHECK_MS + Math.random() * (MAX_CHECK_MS - MIN_CHECK_MS);
     const { position } = this.world.control.camera;
     const [dx, dy, dz] = [feet[0] - position[0], feet[1] + height - position[1], feet[2] - position[2]];
     const away = Math.hypot(dx, dy, dz);
@@ -289,7 +289,7 @@ export class RemotePlayers {
   #round({ peer: { look }, shown }: Guest, body: Body, away: number, seconds: number): boolean {
     const { figure } = body.creature;
     if (!figure) return false;
-    const edge = this.#rounded + (body.round ? SWAP_MARGIN : 0);
+    const edge = this.#rounded + (body.round ? SWAP_MARGIN_M : 0);
     // With paperdolls chosen, no 3D bodies are used.
     if (!look || look.beast || body.asDoll || away > edge) {
       body.round?.release();
@@ -299,7 +299,7 @@ export class RemotePlayers {
     }
     body.round ??= this.#bodies.create();
     const { round } = body;
-    round.dress(look, (shown.mv & ARMED) === 0 ? this.#keeps : 'drawn');
+    round.dress(look, (shown.mv & ARMED) === 0 ? this.#sheathing : 'drawn');
     round.follow(shown, seconds);
     const stands = this.#bodies.show(round, away) && (!body.rides || round.hasHorse);
     figure.visible = !stands;

@@ -14,7 +14,7 @@ import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
 /** Seconds between two reports. */
-const TELLS_EVERY = 45;
+const REPORT_INTERVAL_S = 45;
 const HOUR = 3_600_000;
 
 const risenText = (level: number, stars: number): string =>
@@ -27,7 +27,7 @@ const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
-  #wait = TELLS_EVERY;
+  #wait = REPORT_INTERVAL_S;
   #level = 0;
   /** The hour in which the player was told about the hourly limit. */
   #cappedIn = 0;
@@ -54,7 +54,7 @@ export class Renown {
       }),
       world.played.on((seconds) => {
         this.#wait -= seconds;
-        if (this.#wait <= 0) void this.#tell();
+        if (this.#wait <= 0) void this.#report();
       }),
     ];
   }
@@ -70,8 +70,8 @@ export class Renown {
     reapplyHeldEnchantments(this.world.player);
   };
 
-  async #tell(): Promise<void> {
-    this.#wait = TELLS_EVERY;
+  async #report(): Promise<void> {
+    this.#wait = REPORT_INTERVAL_S;
     const deeds = reportOf(this.#deeds);
     if (Object.values(deeds).every((count) => count === 0)) return;
     for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] -= deeds[deed];
@@ -98,7 +98,7 @@ export class Renown {
   }
 
   end(): void {
-    void this.#tell();
+    void this.#report();
     this.growSeals(0);
     this.#hasEnded = true;
     for (const undo of this.#undo) undo();

@@ -14,13 +14,13 @@ import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Milliseconds between updates of the boat that the player is in, and of those at anchor. */
-const [SAILS_EVERY, LIES_EVERY] = [200, 4000];
+const [SAILING_INTERVAL_MS, ALL_BOATS_INTERVAL_MS] = [200, 4000];
 /** Metres up to which boats are sent. */
-const SEEN = 900;
+const SEND_RANGE_M = 900;
 /** Seconds to wait for the boat that the player was in when the game was saved. */
-const PATIENCE = 12;
+const BOAT_TIMEOUT_S = 12;
 /** Metres between two seats. */
-const ELBOW = 0.6;
+const MIN_SEAT_GAP_M = 0.6;
 
 /** Another player's boat that the player sits in. */
 interface Seat {
@@ -48,11 +48,11 @@ export class SharedSea {
     sailing.fleet.passengersAboard = ({ uid }) =>
       this.#riders.taken(this.client.id, uid, performance.now()).size;
     this.#passenger = new Passenger(world, sailing.fleet, () => this.#lendBoat());
-    this.#stopHearing = client.on('boats', (from, told) => this.#hear(from, told));
+    this.#stopHearing = client.on('boats', (from, told) => this.#receive(from, told));
     this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
   }
 
-  #hear(from: string, { boats, rider }: Body<'boats'>): void {
+  #receive(from: string, { boats, rider }: Body<'boats'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
     const now = performance.now();
@@ -80,7 +80,7 @@ export class SharedSea {
     let seats = this.#seats.get(boat.hull);
     if (!seats) {
       const isFree = ([x, , z]: Vec3) =>
-        [deck, helm].every((taken) => Math.hypot(x - taken[0], z - taken[2]) > ELBOW);
+        [deck, helm].every((taken) => Math.hypot(x - taken[0], z - taken[2]) > MIN_SEAT_GAP_M);
       seats = [deck, ...this.sailing.fleet.deckOf(boat).filter(isFree)];
       this.#seats.set(boat.hull, seats);
     }
@@ -116,7 +116,7 @@ export class SharedSea {
     const boat = this.#peerBoats.boatByUid(owner, uid);
     const isThere = boat !== null && this.sailing.fleet.isInScene(boat);
     this.#waited += seconds;
-    if (!isThere && this.#waited < PATIENCE) return;
+    if (!isThere && this.#waited < BOAT_TIMEOUT_S) return;
     this.#comesBack = null;
     this.sailing.helm.waits = false;
     if (isThere) this.#board(owner, uid, boat);
@@ -142,11 +142,11 @@ export class SharedSea {
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
     const { fleet, helm } = this.sailing;
-    if (now - this.#toldAllAt > LIES_EVERY) {
+    if (now - this.#toldAllAt > ALL_BOATS_INTERVAL_MS) {
       this.#toldAllAt = now;
-      this.#tell(fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < SEEN));
-    } else if ((helm.boat || this.#passenger.passage) && now - this.#toldAt > SAILS_EVERY)
-      this.#tell(helm.boat ? [helm.boat] : []);
+      this.#sendBoats(fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < SEND_RANGE_M));
+    } else if ((helm.boat || this.#passenger.passage) && now - this.#toldAt > SAILING_INTERVAL_MS)
+      this.#sendBoats(helm.boat ? [helm.boat] : []);
   }
 
   /** The player's seat, as others receive it. */
@@ -157,7 +157,7 @@ export class SharedSea {
     return passage && { owner: passage.owner, uid: passage.uid, steers: false, seat: passage.seat };
   }
 
-  #tell(boats: readonly Boat[]): void {
+  #sendBoats(boats: readonly Boat[]): void {
     this.#toldAt = performance.now();
     const seat = this.#ownSeat;
     if (boats.length === 0 && !seat) return;

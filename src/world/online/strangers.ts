@@ -7,8 +7,8 @@ import { hudText } from '../../ui/notify';
 import { writeReport } from '../../ui/online/lettersWindow';
 
 /** Number of speakers that can still be named, and of their lines in a report. */
-const [REMEMBERED, LINES] = [60, 6];
-export const MOST_IGNORED = 200;
+const [MAX_SPEAKERS, REPORT_LINES] = [60, 6];
+export const MAX_IGNORED = 200;
 
 interface Speaker {
   readonly name: string;
@@ -46,12 +46,12 @@ export class Strangers {
   }
 
   #remember(id: string, name: string, text: string): void {
-    const lines = [...(this.#heard.get(id)?.lines ?? []), text].slice(-LINES);
+    const lines = [...(this.#heard.get(id)?.lines ?? []), text].slice(-REPORT_LINES);
     // Moves the speaker to the end: the first one is dropped first.
     this.#heard.delete(id);
     this.#heard.set(id, { name, lines });
     const [oldest] = this.#heard.keys();
-    if (this.#heard.size > REMEMBERED && oldest !== undefined) this.#heard.delete(oldest);
+    if (this.#heard.size > MAX_SPEAKERS && oldest !== undefined) this.#heard.delete(oldest);
   }
 
   #find(name: string): Stranger | null {
@@ -68,19 +68,19 @@ export class Strangers {
   }
 
   ignore({ id, name }: Stranger): string {
-    if (this.ids.size >= MOST_IGNORED) return t('online.ignoreFull', { n: MOST_IGNORED });
+    if (this.ids.size >= MAX_IGNORED) return t('online.ignoreFull', { n: MAX_IGNORED });
     this.ids.add(id);
     this.#names.set(id, name);
     for (const line of this.#lines) line.applyIgnoreList(id);
     return t('online.ignored', { name });
   }
 
-  forgiveNamed(name: string): string {
+  unignoreNamed(name: string): string {
     const stranger = this.ignored.find((one) => isNamed(one.name, name));
-    return stranger ? this.forgive(stranger) : t('online.notIgnored', { name });
+    return stranger ? this.unignore(stranger) : t('online.notIgnored', { name });
   }
 
-  forgive({ id, name }: Stranger): string {
+  unignore({ id, name }: Stranger): string {
     this.ids.delete(id);
     this.#names.delete(id);
     for (const line of this.#lines) line.applyIgnoreList(id);

@@ -4,7 +4,7 @@ import type { TableState } from '../../rules/online/tables';
 import { reducedMotion } from '../../ui/skin/enhancedStyle';
 
 /** Metres towards the table, and the duration of a reach in milliseconds. */
-const [LEANS, REACHES, REACH_MS] = [0.06, 0.16, 700];
+const [LEAN_M, REACH_M, REACH_MS] = [0.06, 0.16, 700];
 
 export class TableMotion {
   /** Players whose turn it is, by table. */
@@ -21,8 +21,8 @@ export class TableMotion {
   leanOf(id: string, now: number): number {
     if (this.#due.size === 0 || reducedMotion()) return 0;
     const since = now - (this.#playedAt.get(id) ?? Number.NEGATIVE_INFINITY);
-    if (since < REACH_MS) return REACHES * Math.sin((since / REACH_MS) * Math.PI);
-    for (const due of this.#due.values()) if (due.includes(id)) return LEANS;
+    if (since < REACH_MS) return REACH_M * Math.sin((since / REACH_MS) * Math.PI);
+    for (const due of this.#due.values()) if (due.includes(id)) return LEAN_M;
     return 0;
   }
 

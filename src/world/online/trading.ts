@@ -14,9 +14,9 @@ import { showTrade } from '../../ui/online/tradeWindow';
 import type { Uses } from '../uses';
 
 /** Milliseconds until an offer expires, and that its answer may take. */
-const [OFFER_STANDS, ANSWER_TRAVELS] = [30_000, 1500];
+const [OFFER_MS, ANSWER_DELAY_MS] = [30_000, 1500];
 /** Metres between two players who trade. */
-const REACH = 10;
+const RANGE_M = 10;
 
 type TradeAnswer = Body<'tradeAnswered'>['answer'];
 
@@ -59,7 +59,7 @@ export class Trading {
   /** Menu entry for a trade with this player. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const { pos } = this.world.body;
-    const isNear = peer.feet !== null && Math.hypot(peer.feet[0] - pos[0], peer.feet[2] - pos[2]) <= REACH;
+    const isNear = peer.feet !== null && Math.hypot(peer.feet[0] - pos[0], peer.feet[2] - pos[2]) <= RANGE_M;
     const why = isNear ? '' : t('duel.far');
     return [{ label: t('online.trade.ask'), why, act: () => this.offer(peer) }];
   }
@@ -75,7 +75,7 @@ export class Trading {
   update(): void {
     this.#running?.session.update();
     const asked = this.#asked;
-    if (!asked || performance.now() - asked.at < OFFER_STANDS) return;
+    if (!asked || performance.now() - asked.at < OFFER_MS) return;
     this.#asked = null;
     hudText(t('online.trade.lost', { name: asked.peer.name }));
   }
@@ -100,7 +100,7 @@ export class Trading {
     this.offers.make({
       key: `trade ${peer.id}`,
       text: t('online.trade.asked', { name: peer.name }),
-      lapsesAfterMs: OFFER_STANDS - ANSWER_TRAVELS,
+      lapsesAfterMs: OFFER_MS - ANSWER_DELAY_MS,
       answer: (agrees) => {
         if (!agrees || this.busy) answer(agrees ? 'busy' : 'refuse');
         else if (answer('accept')) this.#begin(peer, id);

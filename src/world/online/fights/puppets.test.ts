@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { FOE } from '../../../core/codes/foes';
 import type { Vec3 } from '../../../core/units';
 import { testFight } from '../../../scenes/foes/testFights';
-import { newsOf, readFoeNews } from './foeNews';
+import { foeStateOf, readFoeStates } from './foeState';
 import { Puppets } from './puppets';
 
 const CORNER: Vec3 = [0, 0, 0];
@@ -14,7 +14,8 @@ function together() {
   const hurt = vi.fn((_owner: string, _name: string, _lost: number) => true);
   const puppets = new Puppets(friend.stage, hurt);
   const tell = (): void => {
-    for (const news of readFoeNews([newsOf(mind, mind.key, CORNER)])) puppets.place('host', news, CORNER, 0);
+    for (const news of readFoeStates([foeStateOf(mind, mind.key, CORNER)]))
+      puppets.place('host', news, CORNER, 0);
   };
   return { host, friend, mind, shown, hurt, puppets, tell };
 }
@@ -62,7 +63,8 @@ test('a foe that another game takes over during an attack stops fighting here, e
   const orcs = [-1, 1].map((x) => friend.add(FOE.Orc, x, 2));
   friend.pass(20, () => orcs.every(({ ai }) => ai.turnOn === player && ai.attack.busy));
   for (const orc of orcs) {
-    for (const news of readFoeNews([newsOf(orc, orc.key, CORNER)])) puppets.place('host', news, CORNER, 0);
+    for (const news of readFoeStates([foeStateOf(orc, orc.key, CORNER)]))
+      puppets.place('host', news, CORNER, 0);
     stage.hit(player, orc.ai, { weapon: null });
   }
   expect(orcs.map(({ ai }) => [ai.target, ai.turnOn, ai.attack.busy])).toEqual([
@@ -77,7 +79,7 @@ test('one player can create only a limited number of foes, and only strike with 
   const before = friend.stage.foes.length;
   const tell = () => {
     for (let foe = 0; foe < 10; foe++)
-      for (const news of readFoeNews([newsOf(mind, `pest/${foe}`, CORNER)]))
+      for (const news of readFoeStates([foeStateOf(mind, `pest/${foe}`, CORNER)]))
         puppets.place('pest', news, CORNER, 0);
   };
   tell();

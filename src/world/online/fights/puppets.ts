@@ -11,12 +11,12 @@ import { createFoe } from '../../../rules/foes/createFoe';
 import { pictureOf } from '../../../rules/online/frames';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
-import type { FoeNews } from './foeNews';
+import type { FoeState } from './foeState';
 
 /** How fast a puppet moves to its received position, per second. */
-const FOLLOWS = 9;
+const FOLLOW_RATE = 9;
 /** Metres: a larger step between two updates is a teleport. */
-const LEAP = 15;
+const TELEPORT_M = 15;
 
 interface Puppet {
   /** Id of the player whose game controls it. */
@@ -28,7 +28,7 @@ interface Puppet {
   move: number;
   /** As last received. A difference is damage by the player that was not sent yet. */
   health: number;
-  heardAt: number;
+  updatedAt: number;
   struckAt: number;
 }
 
@@ -43,7 +43,7 @@ export class Puppets {
     /** Sends damage to the owner. Returns false if it could not be sent. */
     private readonly hurt: (owner: string, name: string, lost: number) => boolean,
     /** The most foes that are created for one player. */
-    private readonly most = Number.POSITIVE_INFINITY,
+    private readonly maxFoes = Number.POSITIVE_INFINITY,
   ) {}
 
   /** Living foes of this owner, and those still loading. */
@@ -71,13 +71,13 @@ export class Puppets {
   }
 
   /** Foes without an update since this time. */
-  *forgotten(since: number): Generator<Foe> {
+  *withoutUpdateSince(since: number): Generator<Foe> {
     for (const foe of [...this.stage.foes])
-      if ((this.#all.get(foe.key)?.heardAt ?? Number.POSITIVE_INFINITY) < since) yield foe;
+      if ((this.#all.get(foe.key)?.updatedAt ?? Number.POSITIVE_INFINITY) < since) yield foe;
   }
 
   /** This game controls the foe from now on. */
-  wake(foe: Foe): void {
+  takeOver(foe: Foe): void {
     if (this.#all.delete(foe.key)) foe.ai.seat = null;
   }
 
@@ -88,18 +88,18 @@ export class Puppets {
 
   /** Call when no other player is here: this game controls all foes. */
   end(): void {
-    for (const foe of this.stage.foes) this.wake(foe);
+    for (const foe of this.stage.foes) this.takeOver(foe);
   }
 
   /** Creates or updates a puppet. `corner` is the scene position of the room's corner. */
-  place(owner: string, news: FoeNews, corner: Vec3, now: number): void {
+  place(owner: string, news: FoeState, corner: Vec3, now: number): void {
     const { name, kind, health } = news;
     const foe = this.stage.foes.find(({ key }) => key === name);
     if (foe?.entity.careerIndex !== kind) {
       // The local foe with this name is of another kind: replace it.
       if (foe) this.remove(foe);
       else this.#all.delete(name);
-      if (health <= 0 || this.#coming.has(name) || this.#countOf(owner) >= this.most) return;
+      if (health <= 0 || this.#coming.has(name) || this.#countOf(owner) >= this.maxFoes) return;
       this.#brought.set(name, owner);
       void this.#bring(news, corner);
       return;
@@ -118,22 +118,22 @@ export class Puppets {
     else if (known) this.hurt(owner, name, health);
   }
 
-  #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeNews): Puppet {
+  #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeState): Puppet {
     const seat = { feet: [...foe.feet] satisfies MutableVec3 as MutableVec3, yaw };
-    const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, heardAt: 0, struckAt: 0 };
+    const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, updatedAt: 0, struckAt: 0 };
     foe.ai.seat = seat;
     this.stage.endFight(foe.ai);
     this.#all.set(name, puppet);
     return puppet;
   }
 
-  #move(puppet: Puppet, foe: Foe, owner: string, { at, yaw, move, health }: FoeNews, now: number): void {
+  #move(puppet: Puppet, foe: Foe, owner: string, { at, yaw, move, health }: FoeState, now: number): void {
     puppet.owner = owner;
-    puppet.heardAt = now;
+    puppet.updatedAt = now;
     puppet.move = move;
     puppet.seat.yaw = yaw;
     copyPoint(puppet.to, at);
-    if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > LEAP) copyPoint(puppet.at, at);
+    if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > TELEPORT_M) copyPoint(puppet.at, at);
     // Keep damage that was not sent to its owner yet.
     const lost = Math.max(0, puppet.health - foe.entity.health);
     puppet.health = Math.min(health, foe.entity.maxHealth);
@@ -141,7 +141,7 @@ export class Puppets {
   }
 
   async #bring(
-    { name, kind, level, most, at, yaw, owner, site, title, size }: FoeNews,
+    { name, kind, level, most, at, yaw, owner, site, title, size }: FoeState,
     corner: Vec3,
   ): Promise<void> {
     const { stage } = this;
@@ -163,7 +163,7 @@ export class Puppets {
   /** Call once a frame. */
   follow(seconds: number, corner: Vec3): void {
     if (this.#all.size === 0) return;
-    const share = 1 - Math.exp(-FOLLOWS * seconds);
+    const share = 1 - Math.exp(-FOLLOW_RATE * seconds);
     for (const foe of this.stage.foes) {
       const puppet = this.#all.get(foe.key);
       if (!puppet) continue;

@@ -22,16 +22,16 @@ import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 
 /** Game minutes after which a place has new inhabitants and new contents. */
-const SEASON = 30 * MINUTES_PER_DAY;
+const SEASON_MINUTES = 30 * MINUTES_PER_DAY;
 /** Milliseconds to wait for the host's answer, until an unsettled change is sent again, and until it is given up. */
-const [ANSWERS_WITHIN, TELLS_AGAIN, LAPSES_AFTER] = [700, 1500, 15_000];
+const [ANSWER_TIMEOUT_MS, RESEND_MS, GIVE_UP_MS] = [700, 1500, 15_000];
 /** Milliseconds that a container is locked for the player who opened it. */
-const HELD_FOR = 60_000;
+const LOCK_MS = 60_000;
 /** Milliseconds between checks for changed contents. */
-const LOOKS_EVERY = 150;
-const MOST_DONE = 500;
+const CHECK_INTERVAL_MS = 150;
+const MAX_DONE = 500;
 /** Characters of JSON for all containers that are stored at the relay. */
-const MOST_KEPT = 60_000;
+const MAX_STORED_TEXT = 60_000;
 
 interface Opened {
   readonly pile: ItemPile;
@@ -66,15 +66,15 @@ export class SharedChests {
   #granted: ItemPile | null = null;
   #opened: Opened | null = null;
   /** On the host: which player has locked which container. */
-  readonly #held = new Map<string, { readonly by: string; readonly at: number }>();
+  readonly #locks = new Map<string, { readonly by: string; readonly at: number }>();
   readonly #done = new Set<string>();
   /** On the host: a container has changed. */
   readonly changed = new Emitter();
   /** The host has confirmed what the player took or put in. */
   readonly settled = new Emitter();
   /** Containers with unsettled changes: since when, and when they were last sent. */
-  readonly #owed = new Map<string, { since: number; toldAt: number }>();
-  #lookedAt = 0;
+  readonly #unsettled = new Map<string, { since: number; toldAt: number }>();
+  #checkedAt = 0;
   #operations = 0;
   readonly #undo: (() => void)[];
 
@@ -94,7 +94,7 @@ export class SharedChests {
       client.on('chestChanged', (from, change) => client.isHost() && this.#settle(from, change)),
       client.on('chestClosed', (from, { key, terms }) => {
         // Its changes were settled while it was open.
-        if (client.isHost() && this.#held.get(key)?.by === from) this.#passOn(key, terms);
+        if (client.isHost() && this.#locks.get(key)?.by === from) this.#passOn(key, terms);
       }),
       client.on('chestHolds', (_from, { key, items }) => {
         if (this.#asked?.key !== key) return;
@@ -106,20 +106,20 @@ export class SharedChests {
         this.#asked = null;
         this.#sayBusy(by);
       }),
-      client.on('chestSettled', (_from, settled) => this.#hearSettled(settled)),
-      client.on('chestLeft', (_from, { key, terms, items }) => this.#hearLeft(key, terms, items)),
+      client.on('chestSettled', (_from, settled) => this.#receiveSettled(settled)),
+      client.on('chestLeft', (_from, { key, terms, items }) => this.#receiveLeft(key, terms, items)),
       client.on('chestsEmptied', (_from, keys) => {
-        for (const key of keys) this.#hearLeft(key, this.#terms, []);
+        for (const key of keys) this.#receiveLeft(key, this.#terms, []);
       }),
       client.peerCame.on(() => this.#tellEmptied()),
       client.peerLeft.on(({ id }) => {
-        for (const [key, { by }] of this.#held) if (by === id) this.#held.delete(key);
+        for (const [key, { by }] of this.#locks) if (by === id) this.#locks.delete(key);
       }),
       world.controller.left.on(() => this.#close()),
       world.controller.entered.on(() => {
         this.#inside = begin();
-        this.#held.clear();
-        this.#owed.clear();
+        this.#locks.clear();
+        this.#unsettled.clear();
       }),
     ];
   }
@@ -129,7 +129,7 @@ export class SharedChests {
   }
 
   get #terms(): LootTerms {
-    return { season: Math.floor(this.world.clock.worldMinutes / SEASON) };
+    return { season: Math.floor(this.world.clock.worldMinutes / SEASON_MINUTES) };
   }
 
   #pileOf(key: string): ItemPile | null {
@@ -152,7 +152,7 @@ export class SharedChests {
     if (key === null) return null;
     const terms = this.#terms;
     if (client.isHost()) {
-      const by = this.#holderOf(key, client.id);
+      const by = this.#lockFor(key, client.id);
       if (by !== null) this.#sayBusy(by);
       else this.#begin({ pile, key, terms });
       return by === null ? null : true;
@@ -164,11 +164,11 @@ export class SharedChests {
   }
 
   /** Returns the player who has locked the container, or locks it for `by` and returns null. */
-  #holderOf(key: string, by: string): string | null {
+  #lockFor(key: string, by: string): string | null {
     const now = performance.now();
-    const held = this.#held.get(key);
-    if (held && held.by !== by && now - held.at < HELD_FOR) return held.by;
-    this.#held.set(key, { by, at: now });
+    const held = this.#locks.get(key);
+    if (held && held.by !== by && now - held.at < LOCK_MS) return held.by;
+    this.#locks.set(key, { by, at: now });
     return null;
   }
 
@@ -181,7 +181,7 @@ export class SharedChests {
     const before = pile.items.flatMap((item) => readItemRecord(item) ?? []);
     this.#loot.store(key, terms, before);
     this.#opened = { pile, key, terms, before };
-    this.#lookedAt = performance.now();
+    this.#checkedAt = performance.now();
   }
 
   /** Opens the container: the host has answered, or has not in time. */
@@ -205,22 +205,22 @@ export class SharedChests {
   /** Call once a frame. */
   update(): void {
     const now = performance.now();
-    if (this.#asked && now - this.#asked.at > ANSWERS_WITHIN) this.#open();
-    if (now - this.#lookedAt < LOOKS_EVERY) return;
-    this.#lookedAt = now;
+    if (this.#asked && now - this.#asked.at > ANSWER_TIMEOUT_MS) this.#open();
+    if (now - this.#checkedAt < CHECK_INTERVAL_MS) return;
+    this.#checkedAt = now;
     if (this.#opened) {
-      this.#look(this.#opened);
+      this.#findChanges(this.#opened);
       if (!anyWindowOpen()) this.#close();
     }
-    for (const [key, owed] of this.#owed) {
+    for (const [key, owed] of this.#unsettled) {
       // The time without a connection does not count.
       if (this.client.status !== 'open') owed.since = now;
-      else if (now - owed.since > LAPSES_AFTER) this.#lapse(key);
-      else if (now - owed.toldAt > TELLS_AGAIN) this.#tell(key);
+      else if (now - owed.since > GIVE_UP_MS) this.#giveUp(key);
+      else if (now - owed.toldAt > RESEND_MS) this.#sendChanges(key);
     }
   }
 
-  #look(opened: Opened): void {
+  #findChanges(opened: Opened): void {
     const { pile, key, terms, before } = opened;
     const now = pile.items.flatMap((item) => readItemRecord(item) ?? []);
     const operation = () => ({
@@ -237,17 +237,17 @@ export class SharedChests {
     if (this.client.isHost()) {
       this.changed.emit();
       this.settled.emit();
-    } else this.#tell(key);
+    } else this.#sendChanges(key);
   }
 
-  #tell(key: string): void {
+  #sendChanges(key: string): void {
     const digest = this.#loot.lootAuthorityDigest(key);
     const now = performance.now();
     if (!digest || this.client.isHost()) {
-      this.#owed.delete(key);
+      this.#unsettled.delete(key);
       return;
     }
-    this.#owed.set(key, { since: this.#owed.get(key)?.since ?? now, toldAt: now });
+    this.#unsettled.set(key, { since: this.#unsettled.get(key)?.since ?? now, toldAt: now });
     const { terms, claims, puts } = digest;
     this.client.send('chestChanged', { key, terms, claims, puts });
   }
@@ -256,7 +256,7 @@ export class SharedChests {
   #close(): void {
     const opened = this.#opened;
     if (!opened) return;
-    this.#look(opened);
+    this.#findChanges(opened);
     this.#opened = null;
     const { key, terms } = opened;
     if (this.client.isHost()) this.#tellLeft(key, terms, this.#loot.known(key, terms) ?? []);
@@ -267,7 +267,7 @@ export class SharedChests {
 
   #answer(to: string, { key, terms, items: offered }: Body<'chestOpened'>): void {
     const { client } = this;
-    const by = this.#holderOf(key, to);
+    const by = this.#lockFor(key, to);
     if (by !== null) {
       client.send('chestBusy', { key, by }, to);
       return;
@@ -288,20 +288,20 @@ export class SharedChests {
     if (pile) this.#loot.store(key, terms, pile.items);
     const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
     for (const oldest of this.#done) {
-      if (this.#done.size <= MOST_DONE) break;
+      if (this.#done.size <= MAX_DONE) break;
       this.#done.delete(oldest);
     }
     this.changed.emit();
     this.client.send('chestSettled', { key, ids, refused }, to);
     // The change came after the container was closed: players nearby need another update.
-    if (!this.#held.has(key)) this.#passOn(key, terms);
+    if (!this.#locks.has(key)) this.#passOn(key, terms);
   }
 
   /** Another player has closed the container. */
   #passOn(key: string, terms: LootTerms): void {
     const items = this.#loot.known(key, terms);
     if (!items) return;
-    this.#hearLeft(key, terms, items);
+    this.#receiveLeft(key, terms, items);
     this.#tellLeft(key, terms, items);
   }
 
@@ -310,24 +310,24 @@ export class SharedChests {
     else this.client.send('chestLeft', { key, terms, items });
   }
 
-  #hearLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
-    this.#held.delete(key);
+  #receiveLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
+    this.#locks.delete(key);
     this.#loot.store(key, terms, items);
     const pile = this.#opened?.key === key ? null : this.#pileOf(key);
     if (pile) this.#fill(pile, items);
   }
 
-  #hearSettled({ key, ids, refused }: Body<'chestSettled'>): void {
+  #receiveSettled({ key, ids, refused }: Body<'chestSettled'>): void {
     for (const { claim, put } of this.#loot.settled(ids, refused)) {
       if (claim) this.#giveBack(claim);
       else if (put) this.#takeBack(key, put);
     }
-    this.#owed.delete(key);
+    this.#unsettled.delete(key);
     this.settled.emit();
   }
 
-  #lapse(key: string): void {
-    this.#owed.delete(key);
+  #giveUp(key: string): void {
+    this.#unsettled.delete(key);
     for (const { claim, put } of this.#loot.expire(key)) if (put && !claim) this.#takeBack(key, put);
   }
 
@@ -351,7 +351,7 @@ export class SharedChests {
 
   /** Contents of opened containers, newest first, up to the size limit. */
   get kept(): readonly UnknownRecord[] {
-    let room = MOST_KEPT;
+    let room = MAX_STORED_TEXT;
     return this.#loot.all.flatMap(([key, { terms, items }]): UnknownRecord[] => {
       const row = { key, terms, items };
       const { length } = JSON.stringify(row);
@@ -367,7 +367,7 @@ export class SharedChests {
     for (const { key, terms: told, items } of rows) {
       const name = textOf(key).slice(0, 120);
       const isNews = recordOf(told)['season'] === terms.season && !this.#loot.known(name, terms);
-      if (name !== '' && isNews) this.#hearLeft(name, terms, readItems(items));
+      if (name !== '' && isNews) this.#receiveLeft(name, terms, readItems(items));
     }
   }
 

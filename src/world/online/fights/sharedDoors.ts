@@ -6,14 +6,14 @@ import type { ActionRegistry, SavedAction } from '../../../scenes/actions/action
 
 export class SharedDoors {
   /** Changes from other players are not sent back. */
-  #obeying = false;
+  #applying = false;
 
   constructor(
     private readonly registry: ActionRegistry,
     client: RareziSessionClient,
   ) {
     registry.onChanged = (rows) => {
-      if (!this.#obeying) client.send('doorsMoved', rows);
+      if (!this.#applying) client.send('doorsMoved', rows);
     };
   }
 
@@ -22,9 +22,9 @@ export class SharedDoors {
     return this.registry.collectSaveData().filter(({ state }) => state === 'end');
   }
 
-  obey(rows: Body<'doorsMoved'>): void {
+  apply(rows: Body<'doorsMoved'>): void {
     const { registry } = this;
-    this.#obeying = true;
+    this.#applying = true;
     for (const { key, state, currentLockValue } of rows) {
       const entry = registry.get(key);
       if (!entry) continue;
@@ -32,7 +32,7 @@ export class SharedDoors {
       const isAtEnd = entry.state === 'end' || entry.state === 'forwards';
       if ((state === 'end') !== isAtEnd) registry.toggle(entry);
     }
-    this.#obeying = false;
+    this.#applying = false;
   }
 
   end(): void {

@@ -16,41 +16,41 @@ import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
 import { roomCorner } from '../sharedPlace';
-import { type FoeNews, isShared, newsOf, readFoeNews } from './foeNews';
+import { type FoeState, foeStateOf, isShared, readFoeStates } from './foeState';
 import { Puppets } from './puppets';
 import { SharedDoors } from './sharedDoors';
 
 /** Milliseconds between updates of changed foes, and between complete updates. */
-const [TELLS_EVERY, TELLS_ALL_EVERY] = [160, 4000];
+const [UPDATE_INTERVAL_MS, FULL_UPDATE_INTERVAL_MS] = [160, 4000];
 /** Milliseconds without an update after which another game takes over a foe. */
-const FORGOTTEN_AFTER = 2.5 * TELLS_ALL_EVERY;
+const ABANDONED_AFTER_MS = 2.5 * FULL_UPDATE_INTERVAL_MS;
 /** Metres from which a foe notices another player who has not struck it. */
-const NOTICES = 11;
+const NOTICE_RANGE_M = 11;
 /** Outdoors: metres around the player in which foes are sent, and in which they are taken over. */
-const [TOLD_WITHIN, TAKEN_WITHIN] = [160, 90];
+const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 
 /** Metres that a player may have moved since the last pose. */
-const WALKED_ON = 40;
+const POSE_TOLERANCE_M = 40;
 /** Limit of foes outdoors that one player can create here. */
-const MOST_SHOWN = 60;
+const MAX_FOES_OF_PLAYER = 60;
 /**
  * Metres up to which a foe's blow and a player's shot count. Generous, because both sides see each other with a
  * delay.
  */
-const [STRIKES_WITHIN, SHOOTS_WITHIN] = [12, 120];
+const [STRIKE_RANGE_M, SHOT_RANGE_M] = [12, 120];
 
 /** Owners of piles that only the player sees. */
 const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
 
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
-  readonly #told = new Map<string, string>();
+  readonly #sentRows = new Map<string, string>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   #stage: FightStage | null = null;
   #puppets: Puppets | null = null;
   #doors: SharedDoors | null = null;
-  #toldAt = 0;
-  #toldAllAt = 0;
+  #sentAt = 0;
+  #sentAllAt = 0;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
   readonly #undo: (() => void)[];
@@ -62,18 +62,18 @@ export class SharedFights {
   ) {
     this.#undo = [
       client.peerCame.on(() => {
-        this.#toldAllAt = 0;
+        this.#sentAllAt = 0;
       }),
-      client.peerLeft.on(({ id }) => this.#miss(id)),
+      client.peerLeft.on(({ id }) => this.#handleLeft(id)),
       client.on('foeHurt', (from, { foe, lost }) => {
         const struck = this.#foeNamed(foe);
         if (struck && !this.#puppets?.has(struck.key)) this.#hurt(struck, from, lost);
       }),
       client.on('foeStrikes', (from, name) => this.#takeBlow(from, name)),
-      client.on('doorsMoved', (_from, rows) => this.#isShared && this.#doors?.obey(rows)),
+      client.on('doorsMoved', (_from, rows) => this.#isShared && this.#doors?.apply(rows)),
       client.on('world', (from, { foes, moved, whole }) => {
         if (!this.#inDungeon || client.isHost()) return;
-        this.#doors?.obey(moved);
+        this.#doors?.apply(moved);
         this.#take(from, foes, whole);
       }),
       client.on('foes', (from, { foes }) => {
@@ -81,7 +81,7 @@ export class SharedFights {
       }),
       // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on(() => {
-        this.#toldAt = 0;
+        this.#sentAt = 0;
       }),
       world.controller.left.on(() => this.#leave()),
       world.departing.on(() => this.#leave()),
@@ -107,7 +107,7 @@ export class SharedFights {
     const puppets = new Puppets(
       stage,
       (to, foe, lost) => this.client.send('foeHurt', { foe, lost: Math.min(MAX_LOST_HEALTH, lost) }, to),
-      this.#inDungeon ? undefined : MOST_SHOWN,
+      this.#inDungeon ? undefined : MAX_FOES_OF_PLAYER,
     );
     this.#puppets = puppets;
     if (this.#inDungeon)
@@ -123,8 +123,8 @@ export class SharedFights {
     this.#puppets = null;
     this.#doors = null;
     this.#fighters.clear();
-    this.#told.clear();
-    this.#toldAllAt = 0;
+    this.#sentRows.clear();
+    this.#sentAllAt = 0;
   }
 
   /** Call once a frame with the seconds since the last one. */
@@ -140,28 +140,30 @@ export class SharedFights {
       if (!client.isHost()) return;
       // The previous host has left: this game controls all foes.
       puppets.end();
-    } else for (const foe of puppets.forgotten(now - FORGOTTEN_AFTER)) this.#inherit(puppets, foe);
-    if (client.peers.size === 0 || now - this.#toldAt < TELLS_EVERY) return;
-    this.#toldAt = now;
+    } else
+      for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
+        this.#takeOverOrRemove(puppets, foe);
+    if (client.peers.size === 0 || now - this.#sentAt < UPDATE_INTERVAL_MS) return;
+    this.#sentAt = now;
     this.#fightOthers(stage, puppets);
-    this.#tell(stage, puppets, now);
+    this.#sendFoes(stage, puppets, now);
   }
 
   // --- Foes whose minds are here
 
   /** Takes over a foe that no game controls, if it is near. Otherwise removes it. */
-  #inherit(puppets: Puppets, foe: Foe): void {
-    if (flatDistance(foe.feet, this.world.body.pos) < TAKEN_WITHIN) puppets.wake(foe);
+  #takeOverOrRemove(puppets: Puppets, foe: Foe): void {
+    if (flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M) puppets.takeOver(foe);
     else puppets.remove(foe);
   }
 
   /** A player has left the room: takes over their foes. */
-  #miss(id: string): void {
+  #handleLeft(id: string): void {
     this.#forgetFighter(id);
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
     if (puppets && !this.#inDungeon && !this.#stage?.life.over)
-      for (const foe of puppets.ownedBy(id)) this.#inherit(puppets, foe);
+      for (const foe of puppets.ownedBy(id)) this.#takeOverOrRemove(puppets, foe);
   }
 
   #forgetFighter(id: string): void {
@@ -200,7 +202,7 @@ export class SharedFights {
       for (const { ai, isHostile, key } of stage.foes) {
         if (!isHostile || ai.target || puppets.has(key)) continue;
         const away = Math.hypot(ai.feet[0] - feet[0], (ai.feet[1] - feet[1]) * 2, ai.feet[2] - feet[2]);
-        if (away < NOTICES) ai.struckBy(fighter, 0, stage);
+        if (away < NOTICE_RANGE_M) ai.struckBy(fighter, 0, stage);
       }
     }
   }
@@ -210,18 +212,18 @@ export class SharedFights {
     return this.#inDungeon || /[:/]/.test(key) ? key : `${this.client.id}/${key}`;
   }
 
-  #tell(stage: FightStage, puppets: Puppets, now: number): void {
+  #sendFoes(stage: FightStage, puppets: Puppets, now: number): void {
     const { client, world } = this;
-    const all = this.#isPeopled && now - this.#toldAllAt > TELLS_ALL_EVERY;
-    if (all) this.#toldAllAt = now;
+    const all = this.#isPeopled && now - this.#sentAllAt > FULL_UPDATE_INTERVAL_MS;
+    if (all) this.#sentAllAt = now;
     const rows: UnknownRecord[] = [];
     for (const foe of stage.foes) {
       if (!isShared(foe) || puppets.has(foe.key)) continue;
-      if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > TOLD_WITHIN) continue;
-      const row = newsOf(foe, this.#nameOf(foe), this.#corner);
+      if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
+      const row = foeStateOf(foe, this.#nameOf(foe), this.#corner);
       const text = JSON.stringify(row);
-      if (!all && this.#told.get(foe.key) === text) continue;
-      this.#told.set(foe.key, text);
+      if (!all && this.#sentRows.get(foe.key) === text) continue;
+      this.#sentRows.set(foe.key, text);
       rows.push(row);
     }
     if (!this.#inDungeon) {
@@ -250,7 +252,7 @@ export class SharedFights {
   get kept(): Pick<Body<'keep'>, 'foes' | 'moved'> | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isPeopled) return null;
-    const foes = stage.foes.filter(isShared).map((foe) => newsOf(foe, foe.key, this.#corner));
+    const foes = stage.foes.filter(isShared).map((foe) => foeStateOf(foe, foe.key, this.#corner));
     return { foes, moved: this.#doors?.moved ?? [] };
   }
 
@@ -259,7 +261,7 @@ export class SharedFights {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage) return;
-    this.#doors?.obey(moved);
+    this.#doors?.apply(moved);
     this.#take('', foes, true);
     puppets.follow(1, this.#corner);
     for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
@@ -273,7 +275,7 @@ export class SharedFights {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage || stage.life.over || !this.#isShared) return;
-    const told = readFoeNews(rows);
+    const told = readFoeStates(rows);
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
       for (const foe of [...stage.foes]) if (isShared(foe) && !known.delete(foe.key)) puppets.remove(foe);
@@ -286,13 +288,13 @@ export class SharedFights {
   }
 
   /** Outdoors, a player can only send foes near them. */
-  #isBeside(from: string, { at }: FoeNews): boolean {
+  #isBeside(from: string, { at }: FoeState): boolean {
     const pose = this.client.recordOf(from)?.pose;
-    return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < TOLD_WITHIN + WALKED_ON : false;
+    return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < SEND_RANGE_M + POSE_TOLERANCE_M : false;
   }
 
   /** If two players have created the same camp or event foe, only that of the player with the lower id stays. */
-  #givesWay(stage: FightStage, puppets: Puppets, from: string, { name, owner, site }: FoeNews): boolean {
+  #givesWay(stage: FightStage, puppets: Puppets, from: string, { name, owner, site }: FoeState): boolean {
     const isOurs = (foe: Foe) => !foe.dead && !puppets.has(foe.key) && isShared(foe);
     const same = stage.foes.filter(
       (foe) => isOurs(foe) && (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
@@ -317,7 +319,7 @@ export class SharedFights {
   #takeBlow(from: string, name: string): void {
     const foe = this.#foeNamed(name);
     if (!foe || !this.#stage || !this.#puppets?.mayStrike(foe, from, performance.now())) return;
-    if (flatDistance(foe.feet, this.world.body.pos) > STRIKES_WITHIN) return;
+    if (flatDistance(foe.feet, this.world.body.pos) > STRIKE_RANGE_M) return;
     this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
   }
 
@@ -327,7 +329,7 @@ export class SharedFights {
     const pose = this.client.recordOf(from)?.pose;
     if (!stage || !pose) return;
     const [x, , z] = roomCorner(this.world, this.#corner);
-    if (Math.hypot(x + pose.x - foe.feet[0], z + pose.z - foe.feet[2]) > SHOOTS_WITHIN) return;
+    if (Math.hypot(x + pose.x - foe.feet[0], z + pose.z - foe.feet[2]) > SHOT_RANGE_M) return;
     const fighter = this.#fighterOf(from);
     foe.entity.health = Math.max(0, foe.entity.health - lost);
     foe.flash();

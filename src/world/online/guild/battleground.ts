@@ -24,7 +24,7 @@ import { PeerBlows } from '../peerBlows';
 import { PeerFighter } from '../peerFighter';
 
 /** Seconds between requests for the battle's state: during the fight, and before it. */
-const [FIGHTS, WAITS] = [5, 30];
+const [FIGHT_INTERVAL_S, WAIT_INTERVAL_S] = [5, 30];
 
 export class Battleground {
   #battle: GuildBattle | null = null;
@@ -115,7 +115,12 @@ export class Battleground {
   /** Call once a frame. */
   update(seconds: number): void {
     this.#sinceAsk += seconds;
-    if (this.#sinceAsk < (this.#isThere ? FIGHTS : WAITS) || this.#asking || !this.client.guildOk) return;
+    if (
+      this.#sinceAsk < (this.#isThere ? FIGHT_INTERVAL_S : WAIT_INTERVAL_S) ||
+      this.#asking ||
+      !this.client.guildOk
+    )
+      return;
     this.#sinceAsk = 0;
     void this.#ask();
   }

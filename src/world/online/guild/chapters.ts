@@ -11,12 +11,12 @@ import { chapterRanksNote, MAX_MERIT, MAX_REVIEW_RANK } from '../../../rules/onl
 import type { Uses } from '../../uses';
 
 /** Seconds between two reports. */
-const TELLS_EVERY = 120;
+const REPORT_INTERVAL_S = 120;
 
 export class Chapters {
   /** Reputation that was already reported, by guild. */
   readonly #known = new Map<string, number>();
-  #wait = TELLS_EVERY;
+  #wait = REPORT_INTERVAL_S;
   readonly #undo: () => void;
 
   constructor(
@@ -30,14 +30,14 @@ export class Chapters {
     );
     this.#undo = world.played.on((seconds) => {
       this.#wait -= seconds;
-      if (this.#wait <= 0) void this.#tell();
+      if (this.#wait <= 0) void this.#report();
     });
   }
 
   /** Sets the highest ranks to what the service says: a chair, or the highest rank of a review. */
   async begin(): Promise<void> {
     const { player } = this.world;
-    this.#grown();
+    this.#newMerit();
     const answer = await this.service.ask('chairs', { character: this.character });
     if (!answer.ok) return;
     const chairs = new Map(
@@ -49,7 +49,7 @@ export class Chapters {
   }
 
   /** Merit since the last report. */
-  #grown() {
+  #newMerit() {
     const { player } = this.world;
     return (player.guilds ?? []).flatMap(({ guild, rank }) => {
       const row = GUILDS.find(({ key }) => key === guild);
@@ -60,14 +60,14 @@ export class Chapters {
     });
   }
 
-  async #tell(): Promise<void> {
-    this.#wait = TELLS_EVERY;
-    const guilds = this.#grown();
+  async #report(): Promise<void> {
+    this.#wait = REPORT_INTERVAL_S;
+    const guilds = this.#newMerit();
     if (guilds.length > 0) await this.service.ask('merit', { character: this.character, guilds });
   }
 
   end(): void {
-    void this.#tell();
+    void this.#report();
     this.#undo();
   }
 }

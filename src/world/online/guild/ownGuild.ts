@@ -17,7 +17,7 @@ import type { PeerRow } from '../../../ui/online/peerCard';
 import type { Uses } from '../../uses';
 
 /** Milliseconds until the question about an invitation disappears. */
-const ASKS_FOR = 45_000;
+const QUESTION_MS = 45_000;
 
 export class OwnGuild {
   readonly #changed = new Emitter();
@@ -52,7 +52,7 @@ export class OwnGuild {
     this.offers.make({
       key: `guild ${guild}`,
       text: t('guilds.invites', { by, name }),
-      lapsesAfterMs: ASKS_FOR,
+      lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
         if (agrees) void this.#join(guild, name);
       },

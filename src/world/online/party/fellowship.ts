@@ -133,7 +133,7 @@ export class Fellowship {
       get ignored() {
         return deps.strangers.ignored;
       },
-      forgive: (stranger) => deps.strangers.forgive(stranger),
+      forgive: (stranger) => deps.strangers.unignore(stranger),
       guild: () => deps.openGuild(),
       letters: () => showLetters({ service: accountClient, character: deps.character }),
     };

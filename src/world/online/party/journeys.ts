@@ -16,9 +16,9 @@ import { type Mates, pixelOfSpot } from './mates';
 import type { Party } from './party';
 
 /** Metres around the leader in which members are asked. */
-const GATHERED = 60;
+const GATHER_RANGE_M = 60;
 /** Milliseconds to wait for answers. */
-const WAITS = 20_000;
+const ANSWER_TIMEOUT_MS = 20_000;
 
 interface Call {
   readonly to: MapPlace;
@@ -61,26 +61,26 @@ export class Journeys {
   call(to: MapPlace): Promise<boolean> {
     const { party, mates, world } = this;
     if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
-    const here = mates.around(GATHERED);
+    const here = mates.around(GATHER_RANGE_M);
     const { name, pixel } = to;
     if (here.length === 0) return Promise.resolve(true);
-    if (!party.line.send('journeyCalled', { name, pixel })) return this.#goesAlone();
+    if (!party.line.send('journeyCalled', { name, pixel })) return this.#askToGoAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return new Promise((resolve) => {
-      const timer = setTimeout(() => this.#called?.setOut(true), WAITS);
+      const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
       const setOut = (go: boolean) => {
         clearTimeout(timer);
         this.#called = null;
         // If the leader was drawn into a fight meanwhile, the journey is cancelled for the others.
         const isHeard = party.line.send('journeyBegins', go && !world.combat.inBattle());
-        resolve(go && (isHeard || this.#goesAlone()));
+        resolve(go && (isHeard || this.#askToGoAlone()));
       };
       this.#called = { to, waitsFor: new Set(here), setOut };
     });
   }
 
   /** The members cannot be reached: asks whether to go without them. */
-  async #goesAlone(): Promise<boolean> {
+  async #askToGoAlone(): Promise<boolean> {
     const buttons = [t('travel.go'), t('keys.cancel')];
     return (await messageBox(t('journey.unheard'), { buttons })) === 0;
   }
@@ -93,7 +93,7 @@ export class Journeys {
   // --- The others
 
   #hearCall(from: string, { name, pixel }: Body<'journeyCalled'>): void {
-    if (!this.mates.around(GATHERED).includes(from)) return;
+    if (!this.mates.around(GATHER_RANGE_M).includes(from)) return;
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     this.#offered = to;
@@ -102,7 +102,7 @@ export class Journeys {
     this.offers.make({
       key: 'journey',
       text: [t('journey.calls', { name: this.party.nameOf(from) }), ...lines].join(' '),
-      lapsesAfterMs: WAITS,
+      lapsesAfterMs: ANSWER_TIMEOUT_MS,
       answer: (agrees) => this.#answer(agrees === true),
     });
   }

@@ -22,16 +22,16 @@ import { roomCorner } from '../sharedPlace';
 import type { Party } from './party';
 
 /** Seconds between checks for changes to send, and between two messages without a change. */
-const [LOOKS_EVERY, TELLS_EVERY] = [1, 8];
-const FACES_EVERY = 0.3;
+const [CHECK_INTERVAL_S, RESEND_INTERVAL_S] = [1, 8];
+const FACES_INTERVAL_S = 0.3;
 const NONE: readonly CompassMark[] = [];
 
-type MateNews = Body<'mate'>;
+type MateState = Body<'mate'>;
 
-export const pixelOfSpot = ({ spot: { c } }: MateNews): MapPixel => mapPixelAt(c[0], c[2]);
+export const pixelOfSpot = ({ spot: { c } }: MateState): MapPixel => mapPixelAt(c[0], c[2]);
 
 export class Mates {
-  readonly #news = new Map<string, MateNews>();
+  readonly #news = new Map<string, MateState>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   #faces: readonly PartyMember[] = [];
   #untilFaces = 0;
@@ -62,7 +62,7 @@ export class Mates {
     world.hud.mapMarks.answer('party', () => this.#places());
   }
 
-  newsOf(id: string): MateNews | null {
+  newsOf(id: string): MateState | null {
     return this.#news.get(id) ?? null;
   }
 
@@ -81,22 +81,22 @@ export class Mates {
   update(seconds: number): void {
     this.#untilFaces -= seconds;
     if (this.#untilFaces <= 0) {
-      this.#untilFaces = FACES_EVERY;
+      this.#untilFaces = FACES_INTERVAL_S;
       this.#faces = this.#look();
     }
     this.#wait -= seconds;
     this.#sinceTold += seconds;
     if (this.#wait > 0 || this.party.line.peers.size === 0) return;
-    this.#wait = LOOKS_EVERY;
+    this.#wait = CHECK_INTERVAL_S;
     const news = this.#own();
     const told = JSON.stringify(news);
-    if (told === this.#told && this.#sinceTold < TELLS_EVERY) return;
+    if (told === this.#told && this.#sinceTold < RESEND_INTERVAL_S) return;
     if (!this.party.line.send('mate', news)) return;
     this.#told = told;
     this.#sinceTold = 0;
   }
 
-  #own(): MateNews {
+  #own(): MateState {
     const { world } = this;
     const { player, controller, streamer, body } = world;
     const isOutside = controller.mode === 'exterior';

@@ -24,7 +24,7 @@ import type { Offers } from '../../../ui/online/offers';
 type PartyRequest = 'partyFound' | 'partyInvite' | 'partyJoin' | 'partyLeave' | 'partyLead';
 
 /** Milliseconds until the question about an invitation disappears. */
-const ASKS_FOR = 45_000;
+const QUESTION_MS = 45_000;
 
 export class Party {
   /** The members or the leader have changed. */
@@ -103,7 +103,7 @@ export class Party {
     this.offers.make({
       key: `party ${inviter}`,
       text: t('party.asked', { name }),
-      lapsesAfterMs: ASKS_FOR,
+      lapsesAfterMs: QUESTION_MS,
       answer: (agrees) => {
         if (agrees) void this.join({ party });
       },

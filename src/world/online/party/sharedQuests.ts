@@ -6,7 +6,7 @@ import type { WorldQuests } from '../../quests/worldQuests';
 import type { Party } from './party';
 
 /** Milliseconds until the question disappears. */
-const ASKS_FOR = 45_000;
+const QUESTION_MS = 45_000;
 
 export class SharedQuests {
   readonly end: () => void;
@@ -22,7 +22,7 @@ export class SharedQuests {
       offers.make({
         key: `quest ${from}`,
         text: t('quest.sharedBy', { who: party.nameOf(from), name }),
-        lapsesAfterMs: ASKS_FOR,
+        lapsesAfterMs: QUESTION_MS,
         answer: (agrees) => {
           if (agrees) join();
         },

@@ -10,7 +10,7 @@ import type { Mates } from './mates';
 import type { Party } from './party';
 
 /** Metres between two who sleep together. */
-const BESIDE = 15;
+const NEAR_M = 15;
 
 export class Sleepers {
   /** The player sleeps because of another member: do not send it on. */
@@ -33,7 +33,7 @@ export class Sleepers {
 
   #join(from: string, hours: number): void {
     if (!readSetting('Peers', 'Rest') || anyWindowOpen()) return;
-    if (!this.mates.around(BESIDE).includes(from)) return;
+    if (!this.mates.around(NEAR_M).includes(from)) return;
     this.#follows = true;
     if (this.resting.sleepAlong(hours)) hudText(t('party.sleeps', { name: this.party.nameOf(from) }));
     this.#follows = false;

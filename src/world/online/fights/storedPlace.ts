@@ -14,17 +14,17 @@ import { SharedDoors } from './sharedDoors';
 import type { SharedFights } from './sharedFights';
 
 /** Milliseconds between two updates, and the delay after a death or a change in a chest. */
-const [TELLS_EVERY, TELLS_SOON] = [5000, 300];
+const [STORE_INTERVAL_MS, STORE_SOON_MS] = [5000, 300];
 /** Milliseconds after arrival in which another host would have sent the current state. */
-const TOLD_WITHIN = 8000;
+const HOST_ANSWER_MS = 8000;
 
-export class KeptPlace {
+export class StoredPlace {
   #scene: Scene | null = null;
   #arrivedAt = 0;
   /** The stored state, until it is certainly outdated. */
   #left: Body<'keep'> | null = null;
   #isPeopled = false;
-  #tellsAt = 0;
+  #storeAt = 0;
   /** Doors of a house. Those of a dungeon are part of `SharedFights`. */
   #doors: SharedDoors | null = null;
   readonly #undo: (() => void)[];
@@ -37,14 +37,14 @@ export class KeptPlace {
     private readonly chests: SharedChests,
   ) {
     this.#undo = [
-      world.events.foeDied.on(this.#tellSoon),
-      chests.changed.on(this.#tellSoon),
-      client.on('doorsMoved', (_from, rows) => this.#doors?.obey(rows)),
+      world.events.foeDied.on(this.#storeSoon),
+      chests.changed.on(this.#storeSoon),
+      client.on('doorsMoved', (_from, rows) => this.#doors?.apply(rows)),
     ];
   }
 
-  readonly #tellSoon = (): void => {
-    this.#tellsAt = Math.min(this.#tellsAt, performance.now() + TELLS_SOON);
+  readonly #storeSoon = (): void => {
+    this.#storeAt = Math.min(this.#storeAt, performance.now() + STORE_SOON_MS);
   };
 
   /** Call once a frame. */
@@ -56,7 +56,7 @@ export class KeptPlace {
     if (mode === 'exterior') return;
     const now = performance.now();
     if (!client.isHost()) {
-      if (now - this.#arrivedAt > TOLD_WITHIN) this.#left = null;
+      if (now - this.#arrivedAt > HOST_ANSWER_MS) this.#left = null;
       return;
     }
     const isDungeon = mode === 'dungeon';
@@ -66,8 +66,8 @@ export class KeptPlace {
       if (isDungeon) this.foes.restore(this.#left);
       this.chests.restore(this.#left.chests);
       this.#left = null;
-    } else if (now > this.#tellsAt) {
-      this.#tellsAt = now + TELLS_EVERY;
+    } else if (now > this.#storeAt) {
+      this.#storeAt = now + STORE_INTERVAL_MS;
       client.storePlace({ ...foes, chests: this.chests.kept });
     }
   }
@@ -77,13 +77,13 @@ export class KeptPlace {
     this.#arrivedAt = performance.now();
     this.#left = this.client.kept;
     this.#isPeopled = false;
-    this.#tellsAt = 0;
+    this.#storeAt = 0;
     this.#doors?.end();
     // An arena's cells are opened for each convict separately.
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
     this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client) : null;
-    this.#doors?.obey(this.#left?.moved ?? []);
+    this.#doors?.apply(this.#left?.moved ?? []);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;
     });

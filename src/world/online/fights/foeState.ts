@@ -7,7 +7,7 @@ import { MOVES } from '../../../rules/online/frames';
 import type { Foe } from '../../../scenes/foes/foe';
 import { type FoeOwner, isOwner } from '../../../scenes/foes/foeOwner';
 
-export interface FoeNews {
+export interface FoeState {
   /** Its name in messages, the same for all players. */
   readonly name: string;
   readonly kind: number;
@@ -34,7 +34,7 @@ export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.i
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
-export function newsOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownRecord {
+export function foeStateOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownRecord {
   const { ai, entity, dead, owner, site, figure } = foe;
   const { feet } = ai;
   const move =
@@ -56,32 +56,34 @@ export function newsOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownRecord {
   };
 }
 
-const MOST_FOES = 200;
-const [HIGHEST_LEVEL, MOST_HEALTH, WIDEST] = [100, 100_000, 1e6];
-const [SMALLEST, TALLEST] = [0.3, 4];
+const MAX_FOES = 200;
+const [MAX_LEVEL, MAX_HEALTH, MAX_COORDINATE] = [100, 100_000, 1e6];
+const [MIN_SIZE, MAX_SIZE] = [0.3, 4];
 
-function readOne(row: UnknownRecord): FoeNews | null {
+function readOne(row: UnknownRecord): FoeState | null {
   const { name, kind, at, yaw, owner = 'place', size } = row;
   const isPlace =
-    Array.isArray(at) && at.length === 3 && at.every((part) => isNumber(part) && Math.abs(part) < WIDEST);
+    Array.isArray(at) &&
+    at.length === 3 &&
+    at.every((part) => isNumber(part) && Math.abs(part) < MAX_COORDINATE);
   if (typeof name !== 'string' || !FOES.some(({ id }) => id === kind) || !isPlace || !isNumber(yaw))
     return null;
   if (!isOwner(owner) || !SHARED.includes(owner)) return null;
   return {
     name: name.slice(0, 100),
     kind: kind as number,
-    level: intUpTo(row['level'], HIGHEST_LEVEL) ?? 1,
-    health: intUpTo(row['health'], MOST_HEALTH) ?? 0,
-    most: intUpTo(row['most'], MOST_HEALTH) ?? 0,
+    level: intUpTo(row['level'], MAX_LEVEL) ?? 1,
+    health: intUpTo(row['health'], MAX_HEALTH) ?? 0,
+    most: intUpTo(row['most'], MAX_HEALTH) ?? 0,
     at: [...(at as MutableVec3)],
     yaw,
     move: intUpTo(row['move'], MOVES.length - 1) ?? 0,
     owner,
     site: plainText(row['site'], 60),
     title: plainText(row['title'], 40).trim(),
-    size: isNumber(size) ? Math.min(TALLEST, Math.max(SMALLEST, size)) : 1,
+    size: isNumber(size) ? Math.min(MAX_SIZE, Math.max(MIN_SIZE, size)) : 1,
   };
 }
 
-export const readFoeNews = (rows: readonly UnknownRecord[]): readonly FoeNews[] =>
-  rows.slice(0, MOST_FOES).flatMap((row) => readOne(row) ?? []);
+export const readFoeStates = (rows: readonly UnknownRecord[]): readonly FoeState[] =>
+  rows.slice(0, MAX_FOES).flatMap((row) => readOne(row) ?? []);
