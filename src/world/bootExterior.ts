@@ -29,7 +29,7 @@ async function walkToShore(
 ): Promise<void> {
   const [x, , z] = world.body.pos;
   const ahead = (way: number) => [x + Math.sin(yaw) * way, z + Math.cos(yaw) * way] as const;
-  await world.until(() => world.streamer.standsAt(...ahead(MAP_PIXEL_METRES)));
+  await world.until(() => world.streamer.isReadyAt(...ahead(MAP_PIXEL_METRES)));
   for (let way = 0; way < MAP_PIXEL_METRES * 1.4; way += 2) {
     const [east, north] = ahead(way);
     const height = world.groundHeight(east, north);

@@ -76,7 +76,7 @@ export async function placePlayer(
   const arrivedMs = performance.now() - begun;
   world.landIsAwaited = true;
   void world
-    .until(() => world.streamer.whole && !world.controller.changing)
+    .until(() => world.streamer.isComplete && !world.controller.changing)
     .then(async () => {
       world.landIsAwaited = false;
       const wholeMs = performance.now() - begun;

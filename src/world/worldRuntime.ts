@@ -237,9 +237,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     void this.controller.scene.stage.art.showArchives(PERSON_LOOKS.map(figureArchive));
     const { position } = control.camera;
     control.camera.yaw = yaw;
-    const isAtHand = () => streamer.standsAt(at[0], at[2]) && renderer.isReady;
+    const isAtHand = () => streamer.isReadyAt(at[0], at[2]) && renderer.isReady;
     // The surroundings first: a player who leaves the menu at once finds at least those.
-    for (const isThere of [isAtHand, () => streamer.whole]) {
+    for (const isThere of [isAtHand, () => streamer.isComplete]) {
       while (!isThere()) {
         const time = await spare();
         if (raising !== this.#preloadId) return false;
@@ -317,9 +317,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const at = this.#beginLoading(pixel, outside);
     if (this.#frame === 0) this.#schedule();
     await this.until(
-      () => streamer.standsAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
+      () => streamer.isReadyAt(at[0], at[2]) || (mayFail && streamer.hasFailedAt(at[0], at[2])),
     );
-    if (!streamer.standsAt(at[0], at[2])) return false;
+    if (!streamer.isReadyAt(at[0], at[2])) return false;
     controller.arrive({ position: exactly ? this.#roomAt(at) : this.freeGround(at[0], at[2]), yaw });
     return true;
   }
@@ -343,7 +343,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { streamer, body } = this;
     const there = (): Vec3 => [body.pos[0] + east, body.pos[1] + up, body.pos[2] + north];
     const [x, y, z] = there();
-    if (streamer.standsAt(x, z)) {
+    if (streamer.isReadyAt(x, z)) {
       await this.#curtain.change(async () => body.place(this.#roomAt(there())));
       return;
     }
@@ -610,7 +610,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   /** Whether the ground under the player is loaded. */
   get groundIsLoaded(): boolean {
     const [x, , z] = this.controller.outsidePosition;
-    return this.streamer.standsAt(x, z);
+    return this.streamer.isReadyAt(x, z);
   }
 
   // --- Callbacks of scenes

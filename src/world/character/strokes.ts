@@ -4,7 +4,7 @@ import { exert } from '../../rules/character/exertion';
 import { switches } from '../../rules/switches';
 import { input } from '../../systems/input/input';
 import { watchMod } from '../../systems/settings/modSettings';
-import { SEA_MOD, seaWish, wantsSea } from '../sailing/seaMod';
+import { isSeaSettingOn, SEA_MOD, seaSetting } from '../sailing/seaMod';
 import type { Uses } from '../uses';
 
 /**
@@ -22,7 +22,7 @@ export class Strokes {
 
   constructor(private readonly world: Uses<'body' | 'player'>) {
     const breathe = () => {
-      switches.gills = wantsSea('General.ArgonianInfiniteBreath');
+      switches.gills = isSeaSettingOn('General.ArgonianInfiniteBreath');
     };
     breathe();
     this.end = watchMod(SEA_MOD, breathe);
@@ -42,12 +42,12 @@ export class Strokes {
       moves &&
       this.#since > STROKE.again &&
       player.fatigue > 0 &&
-      wantsSea('General.EnableSwimStroke')
+      isSeaSettingOn('General.EnableSwimStroke')
     ) {
       this.#since = 0;
       exert(player, 'swim', STROKE_COST_S);
     }
     const burst = Math.max(0, 1 - this.#since / STROKE.lasts) * STROKE.more;
-    return (seaWish('General.SwimSpeedMultiplier', 1) || 1) * (1 + burst);
+    return (seaSetting('General.SwimSpeedMultiplier', 1) || 1) * (1 + burst);
   }
 }

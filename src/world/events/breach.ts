@@ -257,7 +257,7 @@ export class Breach {
     const away = Math.hypot(x + half - world.body.pos[0], z + half - world.body.pos[2]);
     if (away > FIRE_DISTANCE * 1.2) this.#removeFromScene();
     world.sky.omen = Math.max(0, 1 - away / FIRE_DISTANCE) ** 0.5;
-    if (away > FIRE_DISTANCE || !world.streamer.standsAt(x + half, z + half)) return;
+    if (away > FIRE_DISTANCE || !world.streamer.isReadyAt(x + half, z + half)) return;
     const middle = this.#middle(site);
     this.#marks.push({ xz: [middle[0], middle[2]], mark: 'gate', a: 1 });
     if (!this.#burning) this.#lightFires(site, middle);

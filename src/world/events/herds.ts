@@ -84,7 +84,7 @@ export class Herds {
       this.#loading.has(herd.key)
     )
       return;
-    if (!streamer.standsAt(x, z)) return;
+    if (!streamer.isReadyAt(x, z)) return;
     this.#loading.add(herd.key);
     const { art } = controller.scene.stage;
     const archive = wildAnimalArchive(herd.animal);

@@ -23,7 +23,7 @@ it.each([
     origin: new FloatingOrigin(),
     player: { level: 5 },
     body: { pos: [0, 0, 0] },
-    streamer: { standsAt: () => true, pixelAt: () => ({ x: 0, y: 0 }) },
+    streamer: { isReadyAt: () => true, pixelAt: () => ({ x: 0, y: 0 }) },
     townOn: () => null,
     controller: { scene: { stage, waterAt: () => null } },
     data: { mesh: () => ({ positions: new Float32Array(3), indices: new Uint32Array(1) }) },

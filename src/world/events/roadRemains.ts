@@ -67,7 +67,7 @@ export class RoadRemains {
     for (const remains of all) {
       const [x, z] = [corner[0] + remains.x + ROAD_DISTANCE, corner[2] + remains.z];
       const stands =
-        away(x, z) < ADD_DISTANCE && world.streamer.standsAt(x, z) && !isAmongHouses(world, x, z);
+        away(x, z) < ADD_DISTANCE && world.streamer.isReadyAt(x, z) && !isAmongHouses(world, x, z);
       if (stands) {
         this.#addWreck(remains, x, z);
         return;

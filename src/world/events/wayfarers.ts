@@ -198,7 +198,7 @@ export class Wayfarers {
     const corner = this.#landCorner();
     const [x, z] = [corner[0] + place.x, corner[2] + place.z];
     const { pos } = world.body;
-    if (Math.hypot(x - pos[0], z - pos[2]) > ADD_DISTANCE || !world.streamer.standsAt(x, z)) return false;
+    if (Math.hypot(x - pos[0], z - pos[2]) > ADD_DISTANCE || !world.streamer.isReadyAt(x, z)) return false;
     if (isAmongHouses(world, x, z)) return false;
     const staysIn = trip.row.key === 'robbers' && this.camps.robbersStayIn;
     if (staysIn) this.#markDone(trip);

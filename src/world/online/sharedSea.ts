@@ -109,7 +109,7 @@ export class SharedSea {
   comeBack(seat: Seat | null): void {
     this.#comesBack = seat;
     this.#waited = 0;
-    if (this.#comesBack) this.sailing.helm.waits = true;
+    if (this.#comesBack) this.sailing.helm.isWaiting = true;
   }
 
   #goBackAboard({ owner, uid }: Seat, seconds: number): void {
@@ -118,7 +118,7 @@ export class SharedSea {
     this.#waited += seconds;
     if (!isThere && this.#waited < BOAT_TIMEOUT_S) return;
     this.#comesBack = null;
-    this.sailing.helm.waits = false;
+    this.sailing.helm.isWaiting = false;
     if (isThere) this.#board(owner, uid, boat);
     else this.#lendBoat();
   }

@@ -75,7 +75,7 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
 export type BoatVerb = 'helm' | 'chest';
 
 /** Names and actions of a boat's usable parts. */
-export interface Manners {
+export interface BoatActions {
   /** Null if the part cannot be used. */
   name(verb: BoatVerb): string | null;
   use(verb: BoatVerb): void;

@@ -14,7 +14,7 @@ import { preparePieces } from '../../scenes/interior/placedPieces';
 import { placedPoint, placeMatrix } from '../../scenes/placing';
 import { isOn, type Stage } from '../../scenes/stage';
 import { type Thing, USE_REACH } from '../../scenes/things';
-import type { Boat, Manners } from './boat';
+import type { Boat, BoatActions } from './boat';
 import { BOAT_MODELS, preloadBoatAssets } from './boatModels';
 import { DeckFurniture } from './deckFurniture';
 import { DeckHands } from './deckHands';
@@ -80,7 +80,7 @@ export class BoatView {
     readonly boat: Boat,
     /** Scene node that holds her parts. */
     readonly root: SceneNode,
-    manners: Manners,
+    manners: BoatActions,
   ) {
     const { art } = stage;
     this.key = `${BOAT_KEY}${boat.uid}`;
@@ -125,7 +125,12 @@ export class BoatView {
   }
 
   /** Null if the data folder has no model for this boat. */
-  static async load(stage: Stage, boat: Boat, at: () => Vec3, manners: Manners): Promise<BoatView | null> {
+  static async load(
+    stage: Stage,
+    boat: Boat,
+    at: () => Vec3,
+    manners: BoatActions,
+  ): Promise<BoatView | null> {
     const { art } = stage;
     const { name, model } = boat.hull;
     if (art.data.mesh(model).indices.length === 0) return null;

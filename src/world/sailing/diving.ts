@@ -17,7 +17,7 @@ import { DeepWaters } from '../../systems/workers/deepWaters';
 import type { Fights } from '../fights/fights';
 import type { LoadedPixel } from '../streaming/loadedPixel';
 import type { Uses } from '../uses';
-import { SEA_MOD, seaWish, wantsSea } from './seaMod';
+import { isSeaSettingOn, SEA_MOD, seaSetting } from './seaMod';
 import { Sunken } from './sunken';
 
 const LIFE = readTable('seaLife', lifeSource, { foe: whole, depth: number, shore: number });
@@ -116,10 +116,10 @@ export class Diving {
   async #maybeSpawn({ baked }: Water): Promise<void> {
     const { fights, world } = this;
     const { stage } = fights;
-    if (!stage || !this.#waters || !wantsSea('General.SpawnUnderwaterEnemies')) return;
-    if (stage.random() > SPAWN_CHANCE * seaWish('General.EnemyFrequency', 1)) return;
+    if (!stage || !this.#waters || !isSeaSettingOn('General.SpawnUnderwaterEnemies')) return;
+    if (stage.random() > SPAWN_CHANCE * seaSetting('General.EnemyFrequency', 1)) return;
     const living = stage.foes.filter(({ dead, owner }) => !dead && owner === 'wanderer').length;
-    if (living >= seaWish('General.MaxLiveEnemies', MAX_CREATURES)) return;
+    if (living >= seaSetting('General.MaxLiveEnemies', MAX_CREATURES)) return;
     const { mask } = await this.#waters;
     const [px, , pz] = world.body.pos;
     const near = [...this.#spots(baked)].filter(([x, , z]) => {

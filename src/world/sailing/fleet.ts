@@ -25,9 +25,9 @@ import { Bursts } from '../../scenes/foes/bursts';
 import { modEnabled, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
-import { type Berth, type Boat, type BoatVerb, launch, type Manners } from './boat';
+import { type Berth, type Boat, type BoatActions, type BoatVerb, launch } from './boat';
 import { shiftBoat } from './boatModels';
-import { callOf, helmOnly, hullName } from './boatNames';
+import { boatLabel, helmOnly, hullName } from './boatNames';
 import { BOAT_KEY, BoatView } from './boatView';
 import { rideWaves } from './rideWaves';
 import { MOD } from './seaMod';
@@ -52,7 +52,7 @@ export const MAX_BOATS = 24;
 export class Fleet {
   readonly boats: Boat[] = [];
   /** Boats of others, met at sea. Their owners move them. */
-  readonly #strangers = new Map<Boat, Manners>();
+  readonly #strangers = new Map<Boat, BoatActions>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
   /** Decks that are fought on. Waves do not move them, so that nobody loses their footing. */
   readonly heldStill = new Set<Boat>();
@@ -65,7 +65,7 @@ export class Fleet {
   /** Fires when a boat is no longer the player's. */
   readonly gone = new Emitter<[boat: Boat]>();
   /** Called when the player uses a part of their boat; `root` is her scene node. */
-  press: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
+  onUse: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
   /** Number of other players in a boat of the player's. */
   passengersAboard: (boat: Boat) => number = () => 0;
   /** Pieces of a good in her hold that belong to the player. PrivateerDesk excludes cargo to be delivered. */
@@ -276,7 +276,7 @@ export class Fleet {
   }
 
   /** Adds somebody else's boat. The caller moves her. */
-  addStranger(boat: Boat, manners: Manners): void {
+  addStranger(boat: Boat, manners: BoatActions): void {
     this.#strangers.set(boat, manners);
   }
 
@@ -351,15 +351,15 @@ export class Fleet {
   async #addToScene(boat: Boat): Promise<void> {
     const { stage } = this.world.controller.scene;
     this.#loading.add(boat);
-    const own: Manners = {
-      name: (verb) => (verb === 'chest' ? t('sea.chest') : callOf(boat, this.boats)),
+    const own: BoatActions = {
+      name: (verb) => (verb === 'chest' ? t('sea.chest') : boatLabel(boat, this.boats)),
       use: (verb) => {
         const root = this.#views.get(boat)?.root;
-        if (root) this.press(boat, verb, root);
+        if (root) this.onUse(boat, verb, root);
       },
     };
     // Looked up at each use: she may change owners while she is in the scene.
-    const manners: Manners = {
+    const manners: BoatActions = {
       name: (verb) => (this.#strangers.get(boat) ?? own).name(verb),
       use: (verb) => (this.#strangers.get(boat) ?? own).use(verb),
     };

@@ -60,7 +60,7 @@ const WAKE = 'wake';
 
 export class Helm implements BodyGuide {
   /** True after loading a save aboard, until the boat is in the scene: the body does not move meanwhile. */
-  waits = false;
+  isWaiting = false;
   /** Moves the steered boat with the surf. Set by the sailing feature. */
   carry: (boat: Boat, seconds: number) => void = () => {};
   #boat: Boat | null = null;
@@ -108,8 +108,8 @@ export class Helm implements BodyGuide {
     this.#undo = [
       world.played.on((seconds) => this.#steer(seconds)),
       // A player who is moved elsewhere lets go of the helm.
-      world.departing.on(() => this.letGo()),
-      world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.letGo()),
+      world.departing.on(() => this.release()),
+      world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.release()),
       input.windowsChanged.on((open) => {
         if (open) this.#setHaste(0);
         // The weight may have changed in the window.
@@ -133,7 +133,7 @@ export class Helm implements BodyGuide {
       return;
     }
     // Leaves the previous boat properly. A horse stays ashore.
-    this.letGo();
+    this.release();
     this.world.mount.dismount();
     this.#boat = boat;
     this.fleet.steered = boat;
@@ -204,7 +204,7 @@ export class Helm implements BodyGuide {
 
   guide(seconds: number, wish: MotorWish, jump: boolean): boolean {
     const boat = this.#boat;
-    if (this.waits) return true;
+    if (this.isWaiting) return true;
     if (!boat) return this.#otherwise?.guide(seconds, wish, jump) ?? false;
     const [sin, cos] = [Math.sin(wish.yaw), Math.cos(wish.yaw)];
     // Turns the movement input into orders relative to the view.
@@ -353,7 +353,7 @@ export class Helm implements BodyGuide {
   }
 
   /** Returns to normal time, because of danger. */
-  calm(): void {
+  resetTimeStep(): void {
     if (this.#haste === 0) return;
     this.#setHaste(0);
     hudText(t('sea.haste', { level: 1 }));
@@ -388,7 +388,7 @@ export class Helm implements BodyGuide {
     if (!boat) return;
     const ashore = shoreBeside(this.world, this.fleet, boat);
     const { body } = this.world;
-    this.letGo();
+    this.release();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
     hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#keys.nameOf('disembark') }));
@@ -418,7 +418,7 @@ export class Helm implements BodyGuide {
   anchor(): void {
     const boat = this.#boat;
     if (!boat) return;
-    this.letGo();
+    this.release();
     boat.motion.speed = 0;
     this.#standOn(boat, boat.hull.deck);
   }
@@ -432,7 +432,7 @@ export class Helm implements BodyGuide {
   }
 
   /** Releases the helm without moving the player. */
-  letGo(): void {
+  release(): void {
     if (!this.#boat) return;
     this.#boat.motion.stroke = 0;
     this.#boat = null;
@@ -444,7 +444,7 @@ export class Helm implements BodyGuide {
   }
 
   end(): void {
-    this.letGo();
+    this.release();
     this.world.body.guide = this.#otherwise;
     for (const undo of this.#undo) undo();
   }

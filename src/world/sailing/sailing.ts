@@ -22,7 +22,7 @@ import { isPort, onQuay } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Berth, Boat, BoatVerb } from './boat';
-import { callOf, hullName } from './boatNames';
+import { boatLabel, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
 import { BOARDING_REACH } from './boatView';
 import { CoastWaves } from './coastWaves';
@@ -122,12 +122,14 @@ export class Sailing {
     void ports.preload();
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
-    this.fleet.press = (boat, verb, root) => this.#useBoat(boat, verb, root);
+    this.fleet.onUse = (boat, verb, root) => this.#useBoat(boat, verb, root);
     this.harbour = new Harbour(world, this.fleet, this.desk);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
-    this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns, () => this.helm.calm());
+    this.serpents = new SeaSerpents(world, fights, this.fleet, this.ships.guns, () =>
+      this.helm.resetTimeStep(),
+    );
     new Prizes(world, this.fleet, this.ships, this.boarding, this.desk, (from, own) =>
       this.#comeBackFrom(from, own),
     );
@@ -275,7 +277,7 @@ export class Sailing {
     const { fights, fleet, helm } = this;
     const isAboard = fleet.playersBoat() === boat;
     if (isAboard && fights.stage) stowDeck(fights.stage, fleet, boat, boat.chest);
-    if (isAboard) helm.letGo();
+    if (isAboard) helm.release();
     fleet.abandon(boat);
     hudText(t('sea.lost', { boat: hullName(boat.hull) }));
     const small = fleet.smallest;
@@ -289,14 +291,14 @@ export class Sailing {
   takeToBoat(place: Berth, due: number | null): void {
     const { uid } = this.fleet.add(this.fleet.smallest, place, due);
     this.#returning = { uid, at: null };
-    this.helm.waits = true;
+    this.helm.isWaiting = true;
   }
 
   /** Completes contracts that end in this port if the player's boat lies still off its quay. */
   #completeContracts(): void {
     const boat = this.helm.boat ?? this.desk.boatHere();
     const port = boat && Math.abs(boat.motion.speed) < MOORED_SPEED ? this.#portAt() : null;
-    if (port) this.desk.moored(boat!, port, this.#isInCompany);
+    if (port) this.desk.completeContractsAt(boat!, port, this.#isInCompany);
   }
 
   readonly #isInCompany = (name: string): boolean =>
@@ -345,7 +347,7 @@ export class Sailing {
 
   lines(): readonly Holding[] {
     return this.fleet.boats.map((boat) => {
-      const label = callOf(boat, this.fleet.boats);
+      const label = boatLabel(boat, this.fleet.boats);
       const where = this.#whereabouts(boat);
       const ferry = this.#ferry(boat);
       if (ferry) {
@@ -383,7 +385,7 @@ export class Sailing {
       return;
     }
     world.mount.dismount();
-    helm.letGo();
+    helm.release();
     const plan = boardOrLeaveShip(
       { mapPixel: fleet.pixelOf(boat), isAboard: ferry.to === 'ashore' },
       { boardShipPosition: this.#cameFrom, position: this.#shorePosition() },
@@ -441,10 +443,10 @@ export class Sailing {
   readonly #boats = section(SAVED, {
     write: () => ({ boats: this.fleet.boats.map(writeBoat), aboard: this.#aboard() }),
     load: ({ boats, aboard }) => {
-      this.helm.letGo();
+      this.helm.release();
       this.fleet.load(boats.map(boatOf));
       this.#returning = aboard;
-      this.helm.waits = aboard !== null;
+      this.helm.isWaiting = aboard !== null;
       // Waves must not move the deck before the actors on it are restored.
       const deck = aboard?.at && this.fleet.byUid(aboard.uid);
       if (deck) this.fleet.heldStill.add(deck);
@@ -469,7 +471,7 @@ export class Sailing {
       return;
     this.#returning = null;
     this.#waited = 0;
-    helm.waits = false;
+    helm.isWaiting = false;
     if (boat?.within !== fleet.waters.rooms) return;
     const { yaw, pitch } = world.control.camera;
     if (at) {

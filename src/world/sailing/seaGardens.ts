@@ -8,7 +8,7 @@ import { type SeaGrown, seaGrowths } from '../../life/sea/seaBed';
 import type { FlatPlacement, Standing } from '../../render/types';
 import { watchMod } from '../../systems/settings/modSettings';
 import type { Uses } from '../uses';
-import { SEA_MOD, seaWish, wantsSea } from './seaMod';
+import { isSeaSettingOn, SEA_MOD, seaSetting } from './seaMod';
 
 /** Seconds between updates. */
 const UPDATE_INTERVAL_S = 0.5;
@@ -52,7 +52,7 @@ export class SeaGardens {
     this.#left = UPDATE_INTERVAL_S;
     for (const [key, { pixel }] of this.#gardens)
       if (this.#away(pixel) > this.#reach * 1.5) this.#release(key);
-    if (this.#planting || !wantsSea('General.SpawnUnderwaterDecorations')) return;
+    if (this.#planting || !isSeaSettingOn('General.SpawnUnderwaterDecorations')) return;
     for (const { px, py, ground } of this.world.streamer.nearestFirst) {
       const pixel = { x: px, y: py };
       if (!ground || this.#gardens.has(pixelKey(px, py)) || this.#away(pixel) > this.#reach) continue;
@@ -62,7 +62,7 @@ export class SeaGardens {
   }
 
   get #reach(): number {
-    return VISIBILITY + (seaWish('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
+    return VISIBILITY + (seaSetting('General.DecorationPopulateRadius', 1) - 1) * MAP_PIXEL_METRES;
   }
 
   /** Metres to the nearest border of a map pixel. Negative inside it. */
@@ -96,7 +96,8 @@ export class SeaGardens {
 
   async #createPlants(pixel: MapPixel, heights: Float32Array): Promise<Standing | null> {
     const { controller, renderer, streamer } = this.world;
-    const spots = seaWish('General.MaxDecorationsPerTile', 16000) * seaWish('General.DecorationFrequency', 1);
+    const spots =
+      seaSetting('General.MaxDecorationsPerTile', 16000) * seaSetting('General.DecorationFrequency', 1);
     const grown = await runInSlices(seaGrowths(pixel.x, pixel.y, heights, spots));
     const shore = this.world.plantsAt(pixel);
     await controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE, shore]);

@@ -8,7 +8,7 @@ import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
-import { callOf } from './boatNames';
+import { boatLabel } from './boatNames';
 import type { Fleet } from './fleet';
 import type { SeaShip } from './ships/seaShip';
 
@@ -32,7 +32,7 @@ export class SeaMarks {
       fleet.boats.flatMap((boat): MapPlace[] => {
         const pixel = fleet.pixelOf(boat);
         if (boat.within !== '' || !isOnMap(pixel.x, pixel.y)) return [];
-        return [{ name: callOf(boat, fleet.boats), region: '', kind: 'spots', rank: 1, pixel }];
+        return [{ name: boatLabel(boat, fleet.boats), region: '', kind: 'spots', rank: 1, pixel }];
       }),
     );
     hud.compassMarks.answer('sea', () => {

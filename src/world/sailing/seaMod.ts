@@ -10,7 +10,7 @@ export const SEA_MOD = 'nimbrelPuddleNoMore';
 export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume', 1);
 
 /** A number from the settings of the underwater mod; 0 while the mod is off. */
-export const seaWish = (key: string, fallback: number): number =>
+export const seaSetting = (key: string, fallback: number): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
 
-export const wantsSea = (key: string): boolean => isModSwitchOn(SEA_MOD, key);
+export const isSeaSettingOn = (key: string): boolean => isModSwitchOn(SEA_MOD, key);

@@ -8,7 +8,7 @@ import { number, oneOf, readTable, whole } from '../../core/table';
 import type { MutableVec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import type { WorldRuntime } from '../worldRuntime';
-import { seaWish } from './seaMod';
+import { seaSetting } from './seaMod';
 
 const FISH = readTable('seaFish', source, {
   fish: oneOf(SEA_FISH),
@@ -71,7 +71,7 @@ export class Shoals {
       void controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE]);
     }
     for (const shoal of [...this.#shoals]) this.#swim(shoal, seconds);
-    this.#left -= seconds * seaWish('General.PassiveFishFrequency', 1);
+    this.#left -= seconds * seaSetting('General.PassiveFishFrequency', 1);
     if (this.#left > 0) return;
     this.#left = SPAWN_INTERVAL_S;
     this.#addShoal();
@@ -88,7 +88,7 @@ export class Shoals {
     ];
     const deep = -this.#bed(x, z);
     const living = this.#shoals.reduce((sum, { row }) => sum + row.shoal, 0);
-    const room = seaWish('General.MaxLiveFish', 40) - living;
+    const room = seaSetting('General.MaxLiveFish', 40) - living;
     const rows = FISH.filter(({ least, most, shoal }) => deep >= least && deep <= most && shoal <= room);
     const row = rows[Math.floor(Math.random() * rows.length)];
     if (!row) return;

@@ -15,7 +15,7 @@ import { modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
-import { SEA_MOD, seaWish } from './seaMod';
+import { SEA_MOD, seaSetting } from './seaMod';
 
 /** One in this many map pixels of the sea has lost chests, and one in this many a wreck. */
 const PIXELS_PER_CHESTS = 3;
@@ -70,11 +70,11 @@ export class Sunken {
     if (!this.fights.stage || spots.length === 0) return;
     const random = lwRng('sunken', px, py);
     const hasChests = random() * PIXELS_PER_CHESTS < 1;
-    const chests = Math.round(LOST_CHESTS * seaWish('General.SeafloorLootRate', 1));
+    const chests = Math.round(LOST_CHESTS * seaSetting('General.SeafloorLootRate', 1));
     const place = () => spots[Math.floor(random() * spots.length)]!;
     for (
       let find = 0;
-      hasChests && find < Math.min(chests, seaWish('General.MaxLiveLootObjects', 6));
+      hasChests && find < Math.min(chests, seaSetting('General.MaxLiveLootObjects', 6));
       find++
     ) {
       this.#placeChest(
@@ -83,9 +83,9 @@ export class Sunken {
         py,
       );
     }
-    for (let wreck = 0; wreck < seaWish('General.MaxLiveTreasureClusters', 1); wreck++) {
+    for (let wreck = 0; wreck < seaSetting('General.MaxLiveTreasureClusters', 1); wreck++) {
       const chance = lwRng('wreck', px, py, wreck);
-      if (chance() * PIXELS_PER_WRECK < seaWish('General.TreasureClusterRate', 1))
+      if (chance() * PIXELS_PER_WRECK < seaSetting('General.TreasureClusterRate', 1))
         this.#placeWreck(px, py, wreck, spots[Math.floor(chance() * spots.length)]!);
     }
   }

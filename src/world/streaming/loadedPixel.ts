@@ -98,7 +98,7 @@ export class LoadedPixel implements PositionHolder {
    * Whether the ground is solid and the buildings near a point exist. `x` and `z` are metres from the pixel's
    * corner.
    */
-  standsAround(x: number, z: number): boolean {
+  isReadyAround(x: number, z: number): boolean {
     if (!this.#solid || !this.ground) return false;
     const { wild, wayside } = this.ground;
     if ((wild && !this.wild?.isWhole) || (wayside.length > 0 && !this.wayside?.isWhole)) return false;

@@ -54,7 +54,7 @@ function landWhere(fails: (what: 'ground' | 'textures' | 'place') => boolean) {
       streamer.update([400, 0, 400], 5);
       await vi.advanceTimersByTimeAsync(1000);
     }
-    return streamer.standsAt(400, 400);
+    return streamer.isReadyAt(400, 400);
   };
   return { pass, streamer };
 }

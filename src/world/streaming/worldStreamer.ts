@@ -146,20 +146,20 @@ export class WorldStreamer implements PositionHolder {
    * Whether the land around a scene position is complete, so that the player can walk there. Includes the
    * neighbouring pixels near an edge: otherwise a shore could appear above a swimmer.
    */
-  standsAt(x: number, z: number): boolean {
+  isReadyAt(x: number, z: number): boolean {
     return (
-      this.#stands(x - WALK_MARGIN, z - WALK_MARGIN) &&
-      this.#stands(x + WALK_MARGIN, z - WALK_MARGIN) &&
-      this.#stands(x - WALK_MARGIN, z + WALK_MARGIN) &&
-      this.#stands(x + WALK_MARGIN, z + WALK_MARGIN)
+      this.#isReady(x - WALK_MARGIN, z - WALK_MARGIN) &&
+      this.#isReady(x + WALK_MARGIN, z - WALK_MARGIN) &&
+      this.#isReady(x - WALK_MARGIN, z + WALK_MARGIN) &&
+      this.#isReady(x + WALK_MARGIN, z + WALK_MARGIN)
     );
   }
 
-  #stands(x: number, z: number): boolean {
+  #isReady(x: number, z: number): boolean {
     const pixel = this.at(this.#columnAt(x), this.#rowAt(z));
     if (!pixel) return false;
     const corner = this.pixelTranslation(pixel.px, pixel.py, this.#corner);
-    return pixel.standsAround(x - corner[0], z - corner[2]);
+    return pixel.isReadyAround(x - corner[0], z - corner[2]);
   }
 
   /** Whether the ground around a scene position has failed to load repeatedly. */
@@ -173,7 +173,7 @@ export class WorldStreamer implements PositionHolder {
   }
 
   /** Whether everything within the radius is complete. */
-  get whole(): boolean {
+  get isComplete(): boolean {
     const side = 2 * this.distance + 1;
     return (
       this.#pending === 0 &&

@@ -34,7 +34,7 @@ export function lockLabel(world: WorldRuntime, name: string, lock: DoorLock): st
 }
 
 /** Makes one attempt to open a lock. Returns whether it opens, and the message for the player. */
-export function goAtLock(
+export function attemptLock(
   world: WorldRuntime,
   fights: Fights,
   lock: DoorLock,
@@ -57,7 +57,7 @@ export function openLocks(world: WorldRuntime, fights: Fights): () => void {
   );
   doors.tryLock.answer('locks', (lock, work) => {
     if (lock.watched && work.by === 'picks') return null;
-    const { opens, line } = goAtLock(world, fights, lock, work);
+    const { opens, line } = attemptLock(world, fights, lock, work);
     hudText(line);
     return opens || null;
   });

@@ -24,7 +24,7 @@ import type { Fights } from '../fights/fights';
 import { bystander } from '../fights/violence';
 import type { Refusal } from '../subjects/doors';
 import type { WorldRuntime } from '../worldRuntime';
-import { goAtLock, lockLabel } from './locks';
+import { attemptLock, lockLabel } from './locks';
 import { isSeen } from './onlookers';
 
 /** Interaction modes, by the actions that select them. */
@@ -191,7 +191,7 @@ export class Thieving {
     const { world, fights } = this;
     const lock = this.#lockOf(site);
     if (lock.currentLockValue === 0) return null;
-    const { opens, line } = goAtLock(world, fights, lock, work);
+    const { opens, line } = attemptLock(world, fights, lock, work);
     if (work.by === 'blow' ? opens : !opens && work.by === 'picks' && this.#isWatched())
       world.events.crime.emit('BreakingAndEntering');
     if (!opens) return { why: line };

@@ -11,7 +11,7 @@ export async function crossTrial(world: WorldRuntime, pixels: number): Promise<R
   for (const step of steps) {
     const [x, y, z] = world.body.pos;
     world.body.place([x + step * MAP_PIXEL_METRES, y, z]);
-    await world.until(() => world.groundIsLoaded && world.streamer.whole);
+    await world.until(() => world.groundIsLoaded && world.streamer.isComplete);
     const [east, , north] = world.body.pos;
     world.body.place([east, world.groundHeight(east, north) + 0.05, north]);
   }

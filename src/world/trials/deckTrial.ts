@@ -54,14 +54,14 @@ export async function deckTrial(
   world.stepsPerFrame = STEPS_PER_FRAME;
   let moments = 0;
   for (const hull of HULLS) {
-    helm.letGo();
+    helm.release();
     for (const boat of [...fleet.boats]) fleet.remove(boat);
     const boat = fleet.add(hull, place, null);
     boat.crew = hull.crew;
     world.body.place(fleet.deckPoint(boat, hull.helm));
-    helm.waits = true;
+    helm.isWaiting = true;
     await world.until(() => fleet.isInScene(boat));
-    helm.waits = false;
+    helm.isWaiting = false;
     const tell = (what: string) => faults.push(`${hull.name}: ${what}`);
     for (let round = 0; round < STEERING_ROUNDS; round++) {
       helm.take(boat);
@@ -90,7 +90,7 @@ export async function deckTrial(
       const before = fleet.pointOn(boat, world.body.pos);
       const saved = sections.map(({ write }) => JSON.parse(JSON.stringify(write())) as Json);
       for (const [number, { load }] of sections.entries()) load(saved[number]);
-      await world.until(() => !helm.waits);
+      await world.until(() => !helm.isWaiting);
       await passes(1);
       const again = fleet.byUid(boat.uid)!;
       const after = fleet.pointOn(again, world.body.pos);

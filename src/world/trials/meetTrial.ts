@@ -29,7 +29,7 @@ export async function meetTrial(
   else if (kind === 'breach') await standAtBreach(world);
   else if (kind === 'remains') await standAtRemains(world);
   else await standOnRoad(world, kind);
-  await world.until(() => world.streamer.whole && !world.controller.changing);
+  await world.until(() => world.streamer.isComplete && !world.controller.changing);
   return { metMinute: world.clock.ownMinutes };
 }
 

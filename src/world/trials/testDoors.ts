@@ -22,7 +22,7 @@ const FOE = 'Orc';
 export async function throughDoor(ground: TestGround, door: TestDoor): Promise<void> {
   const { world, fights, sailing, riding } = ground;
   world.landIsAwaited = true;
-  await world.until(() => world.streamer.whole && !world.controller.changing);
+  await world.until(() => world.streamer.isComplete && !world.controller.changing);
   world.landIsAwaited = false;
   if (door === 'spawn') await duel(world, fights, FOE, '');
   else if (door === 'sail') await putToSea(world, sailing, BOAT);

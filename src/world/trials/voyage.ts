@@ -53,11 +53,11 @@ export async function putToSea(
   const steers = queryParam('helm') !== 'no';
   if (steers) {
     // Placed there at once: a boat far out would never load from the quay.
-    helm.waits = true;
+    helm.isWaiting = true;
     world.body.place(fleet.pointOf(boat, hull.helm, [0, 0, 0]));
   }
   await world.until(() => fleet.isInScene(boat));
-  helm.waits = false;
+  helm.isWaiting = false;
   if (steers) helm.take(boat);
   const met = queryParam('meets');
   if (met === 'SeaSerpent') await serpents.rise(boat);

@@ -44,7 +44,7 @@ export class Harbour {
     private readonly desk: PrivateerDesk,
   ) {
     world.talk.topics.answer('harbour', ({ factionId, flat }): readonly TalkTopic[] => {
-      // Ashore only seafarers deal in boats; aboard, everybody who looks like a sailor does.
+      // People who look like sailors count too, whatever their faction.
       const isSailor =
         factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
       if (!isSailor || !modEnabled(MOD)) return [];

@@ -18,9 +18,9 @@ test('attacking a ship is piracy under the law of her crown, unless a letter of 
   });
   world.events.crime.on(crime);
   const desk = new PrivateerDesk(world, {} as Fleet, {} as SeaPorts);
-  desk.harmed(foe.name, 'attacked');
+  desk.recordHarm(foe.name, 'attacked');
   expect(crime.mock.calls).toEqual([['Piracy', foe.x]]);
   desk.buyMarque(crown!);
-  desk.harmed(foe.name, 'attacked');
+  desk.recordHarm(foe.name, 'attacked');
   expect(crime).toHaveBeenCalledTimes(1);
 });

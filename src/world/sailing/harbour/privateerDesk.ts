@@ -1,6 +1,6 @@
 /**
  * The player's dealings with the crowns at sea: contracts, a letter of marque, and standing. Ships report
- * events through `victory` and `harmed`; contracts are paid when the player moors in the port.
+ * events through `recordVictory` and `recordHarm`; contracts are paid when the player moors in the port.
  */
 
 import * as v from 'valibot';
@@ -135,7 +135,7 @@ export class PrivateerDesk {
   }
 
   /** Records harm that the player did to a ship under this flag. A letter of marque may cover it. */
-  harmed(flag: string, deed: keyof typeof OFFENCES): void {
+  recordHarm(flag: string, deed: keyof typeof OFFENCES): void {
     if (covers(this.marque, flag, this.#now)) return;
     if (deed === 'attacked') this.#chargeWithPiracy(flag);
     const standing = this.standingWith(flag);
@@ -238,9 +238,9 @@ export class PrivateerDesk {
   }
 
   /** The contract for which pirates attack this boat, once she is far enough from both ports. */
-  waylaid(boat: Boat): Contract | null {
+  contractToRaid(boat: Boat): Contract | null {
     const at = this.fleet.pixelOf(boat);
-    if (this.ports.shelters(at)) return null;
+    if (this.ports.isProtected(at)) return null;
     const away = (port: number): number => {
       const pixel = this.ports.all.get(port)?.pixel;
       return pixel ? Math.hypot(pixel.x - at.x, pixel.y - at.y) : 0;
@@ -262,12 +262,12 @@ export class PrivateerDesk {
   }
 
   /** Call when the player has sunk or taken a ship. */
-  victory(ship: { readonly name: string; readonly faction: string; readonly flag: string }): void {
+  recordVictory(ship: { readonly name: string; readonly faction: string; readonly flag: string }): void {
     for (const done of countVictory(this.contracts, ship)) this.#payFor(done);
   }
 
   /** Ends the escort of a ship that was sunk or taken. */
-  lost(name: string): void {
+  failEscort(name: string): void {
     for (const contract of this.contracts.filter(({ kind, who }) => kind === 'escort' && who === name)) {
       this.contracts.splice(this.contracts.indexOf(contract), 1);
       this.#announce('sea.contract.lostEscort', { who: name });
@@ -290,7 +290,7 @@ export class PrivateerDesk {
    * Call when a boat lies still in a port. Pays for finished deliveries and escorts; `company` tells whether
    * a ship is near.
    */
-  moored(boat: Boat, port: Port, company: (name: string) => boolean): void {
+  completeContractsAt(boat: Boat, port: Port, company: (name: string) => boolean): void {
     for (const contract of this.contracts.filter(({ to }) => to === port.key)) {
       const { kind, good, pieces, who } = contract;
       if (kind === 'delivery' && this.#carries(boat, contract)) {

@@ -73,7 +73,7 @@ export class SeaPorts {
   }
 
   /** Whether a port protects this map pixel. There are no pirates there. */
-  shelters({ x, y }: MapPixel): boolean {
+  isProtected({ x, y }: MapPixel): boolean {
     return isOnMap(x, y) ? this.all.has(mapIdOf({ x, y })) : this.at({ x, y }) !== null;
   }
 

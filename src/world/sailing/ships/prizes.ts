@@ -56,7 +56,7 @@ export class Prizes {
     if (own.crew === 0) hudText(t('sea.board.alone'));
     const answer = await messageBox(t('sea.board.ask', { name }), { buttons: yesNo() });
     if (answer !== 0 || this.boarding.on || !this.fleet.isInScene(ship.boat)) return;
-    if (ship.flag) this.desk.harmed(ship.flag, 'attacked');
+    if (ship.flag) this.desk.recordHarm(ship.flag, 'attacked');
     ship.provokedAt = this.world.clock.ownMinutes;
     this.boarding.begin('board', ship, own);
   }
@@ -106,7 +106,7 @@ export class Prizes {
       stow(own.hold, good.name, pieces);
       loaded += pieces;
     }
-    if (ship.flag && loaded > 0) this.desk.harmed(ship.flag, 'taken');
+    if (ship.flag && loaded > 0) this.desk.recordHarm(ship.flag, 'taken');
     hudText(t(loaded > 0 ? 'sea.prize.loaded' : 'sea.prize.empty', { loaded }));
     this.#askWhatToDo(ship, own);
   }
@@ -138,9 +138,9 @@ export class Prizes {
       crew: needed,
       paid: this.world.clock.ownMinutes,
     });
-    if (flag) this.desk.harmed(flag, 'taken');
+    if (flag) this.desk.recordHarm(flag, 'taken');
     hudText(t('sea.prize.sent', { name: record.name, port: port.name }));
-    this.desk.victory({ name: record.name, faction: record.faction, flag });
+    this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
   }
 
   #scuttle(ship: SeaShip, own: Boat): void {

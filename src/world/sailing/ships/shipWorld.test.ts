@@ -47,20 +47,20 @@ function atSea() {
     renderer,
   });
   const contract = { tried: false };
-  const port = { shelters: false };
+  const port = { isProtected: false };
   const desk = {
     escorted: [],
     hunted: [],
-    waylaid: () => (contract.tried ? null : contract),
+    contractToRaid: () => (contract.tried ? null : contract),
     notorietyOf: () => 0,
-    ports: { all: new Map(), shelters: () => port.shelters },
+    ports: { all: new Map(), isProtected: () => port.isProtected },
   };
   const told: string[] = [];
   onTestFinished(onHudText((line) => told.push(line)));
   const ships = new ShipWorld(
     world,
     fleet as unknown as Fleet,
-    { calm: () => {} } as unknown as Helm,
+    { resetTimeStep: () => {} } as unknown as Helm,
     desk as unknown as PrivateerDesk,
   );
   const pass = (seconds: number) => {
@@ -96,7 +96,7 @@ it.each<readonly [string, (sea: Sea) => void]>([
   [
     'under the guns of a port',
     ({ port, pass }) => {
-      port.shelters = true;
+      port.isProtected = true;
       pass(1);
     },
   ],
@@ -121,7 +121,7 @@ it.each<readonly [string, (sea: Sea) => void]>([
   expect(robber).toMatchObject({ chases: false, mood: 'done' });
   expect(told.at(-1)).toBe(`The ${robber!.record.name} gives up the chase.`);
   own.z = robber!.boat.z - 100;
-  port.shelters = false;
+  port.isProtected = false;
   pass(2);
   expect(robber!.chases).toBe(false);
 });

@@ -223,7 +223,7 @@ export class ShipWorld {
 
   /** Once per contract, a pirate comes for its cargo. Returns true if she has appeared. */
   #sendPirate(own: Boat, known: ReadonlySet<string>): boolean {
-    const contract = this.desk.waylaid(own);
+    const contract = this.desk.contractToRaid(own);
     const robber =
       contract && robberFor(own.hull, ({ name }) => !known.has(name) && !this.desk.hunted.includes(name));
     if (!robber) return false;
@@ -310,7 +310,7 @@ export class ShipWorld {
   hostile(ship: SeaShip): boolean {
     const own = this.fleet.playersBoat();
     if (!own || ship.mood !== 'free' || !this.#fights) return false;
-    if (ship.record.faction === 'pirate' && this.desk.ports.shelters(this.world.streamer.current))
+    if (ship.record.faction === 'pirate' && this.desk.ports.isProtected(this.world.streamer.current))
       return false;
     return (
       ship.waylays || shipHostileTo(ship.record, this.#sailorFor(ship, own), this.world.clock.ownMinutes)
@@ -345,7 +345,7 @@ export class ShipWorld {
     const own = fleet.playersBoat();
     const isAfterPlayer = enemy !== null && enemy === own;
     if (away < IDENTIFY_DISTANCE && !ship.isIdentified && own) this.#identify(ship, isAfterPlayer);
-    if (isAfterPlayer) this.helm.calm();
+    if (isAfterPlayer) this.helm.resetTimeStep();
     if (isAfterPlayer || enemy === null) this.#updateChase(ship, isAfterPlayer, away, seconds);
     const boards = isAfterPlayer && record.faction === 'pirate' && readSetting('Naval', 'Boarders');
     if (boards && away < boat.hull.beam + enemy.hull.beam + BOARDING_GAP) {
@@ -497,13 +497,13 @@ export class ShipWorld {
     const isPlayers = this.fleet.boats.includes(by);
     ship.mood = isPlayers ? 'struck' : 'done';
     if (isPlayers) return;
-    this.desk.lost(record.name);
+    this.desk.failEscort(record.name);
     this.taken(ship);
   }
 
   /** The player has harmed her. She remembers it, and so does her crown. */
   #provoked(ship: SeaShip): void {
-    if (ship.provokedAt === null && ship.flag) this.desk.harmed(ship.flag, 'attacked');
+    if (ship.provokedAt === null && ship.flag) this.desk.recordHarm(ship.flag, 'attacked');
     ship.provokedAt = this.world.clock.ownMinutes;
   }
 
@@ -518,10 +518,10 @@ export class ShipWorld {
     const { record, flag, lastHitBy } = ship;
     this.release(ship);
     hudText(t('sea.ship.sinks', { name: record.name }));
-    this.desk.lost(record.name);
+    this.desk.failEscort(record.name);
     if (lastHitBy === null || !this.fleet.boats.includes(lastHitBy)) return;
-    if (flag) this.desk.harmed(flag, 'sunk');
-    this.desk.victory({ name: record.name, faction: record.faction, flag });
+    if (flag) this.desk.recordHarm(flag, 'sunk');
+    this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
   }
 
   // --- Saves
