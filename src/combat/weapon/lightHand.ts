@@ -5,7 +5,7 @@ import { clamp } from '../../core/maths/scalar';
 import type { OverlayPicture } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { isTwoHanded } from '../../rules/items/weapons';
-import { HALF_WIDTH, handPicture, type RigView, sizeLeftHand, smooth } from './handPicture';
+import { HALF_WIDTH, newHandSprite, type RigView, sizeLeftHand, smooth } from './handSprite';
 import { HandSway } from './handSway';
 import type { PlayerArm } from './playerArm';
 
@@ -60,7 +60,7 @@ export class LightHand {
   style = USUAL_LIGHT;
   /** Template of the burning light; null without one. */
   light: number | null = null;
-  readonly #hand = handPicture();
+  readonly #hand = newHandSprite();
   #up = 0;
   #seconds = 0;
 

@@ -26,13 +26,13 @@ const RAISE_SECONDS = 0.25;
 const HIT_STOP_SECONDS = 0.07;
 
 /** Actions in this frame that the caller has to carry out. */
-export type ArmDeed =
+export type ArmAction =
   | { readonly kind: 'swing' }
   | { readonly kind: 'strike'; readonly weapon: ItemRecord | null; readonly swing: Swing }
   | { readonly kind: 'loose'; readonly bow: ItemRecord; readonly draw: number }
   | { readonly kind: 'cast' };
 
-export interface ArmWish {
+export interface ArmInput {
   /** A blow requested in this frame. */
   swing: Swing | null;
   /** The attack button is held, which keeps the bow drawn. */
@@ -124,7 +124,7 @@ export class PlayerArm {
   }
 
   /** Advances the arm. Returns the action that results, or null. */
-  update(seconds: number, wish: ArmWish): ArmDeed | null {
+  update(seconds: number, wish: ArmInput): ArmAction | null {
     this.time += seconds;
     const step = seconds / RAISE_SECONDS;
     this.raised = clamp(this.raised + (this.drawn ? step : -step), 0, 1);
@@ -163,7 +163,7 @@ export class PlayerArm {
     }
   }
 
-  #begin(): ArmDeed | null {
+  #begin(): ArmAction | null {
     if (!this.#asked || this.raised < 1) return null;
     this.swing = this.#asked.swing;
     this.#asked = null;
@@ -175,7 +175,7 @@ export class PlayerArm {
   }
 
   /** Shoots when the button is released, but not before the minimum draw. */
-  #hold(wish: ArmWish): ArmDeed | null {
+  #hold(wish: ArmInput): ArmAction | null {
     const bow = this.weapon;
     if (!bow || !isBow(bow)) {
       this.#turnTo('ready');

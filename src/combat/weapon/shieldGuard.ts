@@ -46,7 +46,7 @@ export const BASH = {
 export const canBash = (shield: ItemRecord | null): boolean =>
   isShield(shield) && BASHES.includes(usedAs(shield!)) && !isBroken(shield!);
 
-export interface GuardAnswer {
+export interface GuardResult {
   readonly blocked: boolean;
   /** Damage that gets through. */
   readonly through: number;
@@ -79,7 +79,7 @@ export function guardAgainst(
     lookYaw,
     fromYaw,
   }: { readonly damage: number; readonly lookYaw: number; readonly fromYaw: number },
-): GuardAnswer {
+): GuardResult {
   const shield = player.equip.slots[SLOT.LeftHand];
   const none = { blocked: false, through: damage, knock: 0, fatigue: 0 };
   if (!shield || !isShield(shield) || isBroken(shield) || player.fatigue <= 0) return none;

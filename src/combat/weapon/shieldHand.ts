@@ -6,7 +6,7 @@ import { itemDyeColor } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
 import { drawnAs } from '../../rules/items/templates';
 import { isBow, isShield } from '../../rules/items/weapons';
-import { HALF_WIDTH, handPicture, type RigView, sizeLeftHand } from './handPicture';
+import { HALF_WIDTH, newHandSprite, type RigView, sizeLeftHand } from './handSprite';
 import { HandSway } from './handSway';
 import type { PlayerArm } from './playerArm';
 
@@ -73,7 +73,7 @@ export interface HeldShield {
 export class ShieldHand {
   readonly sway = new HandSway();
   style = USUAL_SHIELD;
-  readonly #hand = handPicture();
+  readonly #hand = newHandSprite();
   readonly #at: [x: number, y: number] = [...PLACES.offScreen];
   #up = 0;
   #rises = false;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { equipItem } from '../../rules/items/equip';
 import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
-import { type ArmDeed, PlayerArm } from './playerArm';
+import { type ArmAction, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
 import { missVfxPosition, USUAL_SWING, WeaponRig } from './weaponRig';
 
@@ -19,11 +19,11 @@ function armed(...names: string[]) {
 it('strikes once per press with a delay; a press during a blow starts the next one', () => {
   const entity = armed('Broadsword');
   const arm = new PlayerArm(() => entity);
-  const deeds: ArmDeed['kind'][] = [];
+  const deeds: ArmAction['kind'][] = [];
   const pass = (seconds: number, swing: 'down' | null = null) => {
     let wish = swing;
     for (let at = 0; at < seconds; at += 1 / 60) {
-      const deed: ArmDeed | null = arm.update(1 / 60, { swing: wish, held: false });
+      const deed: ArmAction | null = arm.update(1 / 60, { swing: wish, held: false });
       if (deed) deeds.push(deed.kind);
       wish = null;
     }

@@ -27,11 +27,11 @@ import { drawnAs } from '../../rules/items/templates';
 import { isBow } from '../../rules/items/weapons';
 import { layerOf } from '../../rules/online/wornLook';
 import type { HandOffset } from './climbHands';
-import { HALF_WIDTH, type HandPicture, handPicture, type RigView, smooth } from './handPicture';
+import { HALF_WIDTH, type HandSprite, newHandSprite, type RigView, smooth } from './handSprite';
 import { HandSway } from './handSway';
 import { hasHandFree, LightHand } from './lightHand';
 import type { PlayerArm } from './playerArm';
-import type { RoundArms } from './roundArms';
+import type { PlayerArms3d } from './playerArms3d';
 import { ShieldHand } from './shieldHand';
 
 /** Metres in front of a wall at which a miss effect is drawn, so that the wall does not hide it. */
@@ -80,8 +80,8 @@ export const USUAL_SWING: SwingStyle = {
 const paced = (share: number, speed: number): number => share ** (1 / speed);
 
 export class WeaponRig {
-  readonly #main = handPicture();
-  readonly #ledges = [handPicture(), handPicture()] as const;
+  readonly #main = newHandSprite();
+  readonly #ledges = [newHandSprite(), newHandSprite()] as const;
   readonly sway = new HandSway();
   readonly shield: ShieldHand;
   readonly lamp: LightHand;
@@ -106,9 +106,9 @@ export class WeaponRig {
   /** Element of the spell being cast. */
   element = 0;
   /** 3D arms that replace the sprites; null if there are none or the player has turned them off. */
-  round: RoundArms | null = null;
+  arms3d: PlayerArms3d | null = null;
   /** Whether the 3D arms are shown now. */
-  isRound = false;
+  shows3dArms = false;
   /** Sprite record of empty hands; beasts have claws. */
   claws: number = HANDS_VIEW.fists;
 
@@ -134,15 +134,15 @@ export class WeaponRig {
   /** Draws the sprites of visible hands. */
   draw(left: ItemRecord | null, view: RigView, show: (picture: OverlayPicture) => void): void {
     const { arm } = this;
-    this.isRound = false;
+    this.shows3dArms = false;
     if (this.climbing) {
-      this.isRound = this.round !== null && this.claws === HANDS_VIEW.fists;
-      if (this.isRound) this.round?.hang(this.climbing, Math.max(0, this.climbed));
+      this.shows3dArms = this.arms3d !== null && this.claws === HANDS_VIEW.fists;
+      if (this.shows3dArms) this.arms3d?.hang(this.climbing, Math.max(0, this.climbed));
       else this.#showClimbing(this.climbing, view.aspect, show);
       return;
     }
-    this.isRound = this.#poseRound(left);
-    if (this.isRound) return;
+    this.shows3dArms = this.#pose3dArms(left);
+    if (this.shows3dArms) return;
     this.lamp.draw(view, show);
     this.shield.draw(left, view, show);
     if (arm.raised <= 0) return;
@@ -188,17 +188,17 @@ export class WeaponRig {
     return !isBow(weapon) && (this.isMirrored(weapon) || layerOf(weapon) === null);
   }
 
-  #poseRound(left: ItemRecord | null): boolean {
-    const { arm, round, sway } = this;
+  #pose3dArms(left: ItemRecord | null): boolean {
+    const { arm, arms3d, sway } = this;
     const { weapon, casts } = arm;
     const isUp = arm.raised > 0;
-    if (!round || this.claws !== HANDS_VIEW.fists) return false;
+    if (!arms3d || this.claws !== HANDS_VIEW.fists) return false;
     if (isUp && !casts && weapon && this.#needsSprite(weapon)) return false;
     const shield = this.shield.held(left);
     const light = this.lamp.held;
     if (!isUp && !shield && !light) return false;
     const jolt = this.#jolt;
-    round.pose({
+    arms3d.pose({
       weapon,
       isUp,
       swing: arm.swing,
@@ -246,7 +246,7 @@ export class WeaponRig {
   }
 
   /** Chooses the nearest sprite frame of a blow, and moves it so that the hand does not jump. */
-  #swing(hand: HandPicture, aspect: number): void {
+  #swing(hand: HandSprite, aspect: number): void {
     const { phase, swing, weapon } = this.arm;
     const { still, afterStill } = this.swings;
     const first = WEAPON_VIEW_FRAMES[swing];

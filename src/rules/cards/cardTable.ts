@@ -4,8 +4,8 @@
 
 import type { RandomSource } from '../../core/random';
 import { dealHand, type Hand, type Move } from './holdem';
+import { type LastAction, playAndRecord } from './lastActions';
 import { type CardPlayer, chooseNpcMove } from './regulars';
-import { playAloud, type Said } from './words';
 
 /** Minimum, usual and maximum buy-in, in big blinds. */
 export const BUY_IN = { least: 20, usual: 50, most: 100 } as const;
@@ -19,7 +19,7 @@ export interface TablePlayer {
   readonly regular: CardPlayer | null;
   stack: number;
   /** Last action in this round. */
-  said: Said | null;
+  said: LastAction | null;
 }
 
 /** The player's seat. */
@@ -91,7 +91,7 @@ export class CardTable {
   #play(move: Move): void {
     const hand = this.#hand;
     const said = this.players.map((player) => player.said);
-    playAloud(hand, move, said);
+    playAndRecord(hand, move, said);
     for (const [seat, player] of this.players.entries()) player.said = said[seat]!;
     if (hand.turn === null) this.#end(hand);
   }

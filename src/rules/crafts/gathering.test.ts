@@ -3,17 +3,17 @@ import { CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { templateNamed } from '../items/templates';
 import { testCharacter } from '../testCharacter';
-import { SECONDS_PER_BLOW } from './hands/blows';
-import { Chisel, LINES } from './hands/chisel';
-import { Chop } from './hands/chop';
-import type { HandMove, HandWork, Mark } from './hands/hand';
-import { Net } from './hands/net';
-import { Plane } from './hands/plane';
-import { Steady } from './hands/steady';
-import { Strike } from './hands/strike';
-import { Timing } from './hands/timing';
-import { Trace } from './hands/trace';
 import { readHoldRecord } from './holdRecord';
+import { SECONDS_PER_BLOW } from './minigames/blows';
+import { Chisel, LINES } from './minigames/chisel';
+import { Chop } from './minigames/chop';
+import type { Mark, MiniGame, MiniGameInput } from './minigames/minigame';
+import { Net } from './minigames/net';
+import { Plane } from './minigames/plane';
+import { Steady } from './minigames/steady';
+import { Strike } from './minigames/strike';
+import { Timing } from './minigames/timing';
+import { Trace } from './minigames/trace';
 import { nodesOn } from './nodes';
 import {
   allOf,
@@ -30,10 +30,10 @@ import { newWork, readWork, writeWork } from './workRecord';
 import { deliver, type Writ, workPosted } from './writs';
 
 const TICK = 1 / 30;
-type Player = (work: HandWork) => Partial<HandMove>;
+type Player = (work: MiniGame) => Partial<MiniGameInput>;
 
 /** Plays a mini-game to its end; null if it does not end within two minutes. */
-function play(work: HandWork, hand: Player): string | null {
+function play(work: MiniGame, hand: Player): string | null {
   for (let time = 0; time < 120; time += TICK) {
     const end = work.step(TICK, { pressed: false, held: false, right: 0, up: 0, ...hand(work) });
     if (end) return end;
@@ -56,7 +56,7 @@ function drawAcross(plane: Plane, seconds: number, aside: number): void {
   plane.letGo();
 }
 
-const markOf = <Shape extends Mark['shape']>(work: HandWork, shape: Shape) =>
+const markOf = <Shape extends Mark['shape']>(work: MiniGame, shape: Shape) =>
   work.view().marks.find((mark) => mark.shape === shape) as Extract<Mark, { shape: Shape }> | undefined;
 
 describe('gathering mini-games', () => {
@@ -87,7 +87,7 @@ describe('gathering mini-games', () => {
       return { pressed: say === 'fish.tug' };
     };
   };
-  it.each<[string, () => HandWork, Player, string | null]>([
+  it.each<[string, () => MiniGame, Player, string | null]>([
     ['axe at the notch', () => new Chop(3), atNotch, 'clean'],
     ['axe in haste', () => new Chop(3), () => ({ pressed: true }), 'plain'],
     ['pick at the glint', () => new Strike(3, seededRandom(1)), onGlint, 'clean'],

@@ -8,9 +8,9 @@ import { type NeedsRule, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
 import { hoursToSleepOff, type Need, sleptFor, stageOf, updateNeeds } from './needs';
-import { type Airs, discomfort, feltTemperature } from './warmth';
+import { discomfort, feltTemperature, type WeatherExposure } from './warmth';
 
-const mild: Airs = {
+const mild: WeatherExposure = {
   climate: CLIMATE.Woodlands,
   winter: false,
   hour: 12,
@@ -25,7 +25,7 @@ afterEach(() => {
   switches.needs = 'boons';
 });
 
-function livedFor(hours: number, rule: NeedsRule, airs: Airs = mild): Entity {
+function livedFor(hours: number, rule: NeedsRule, airs: WeatherExposure = mild): Entity {
   switches.needs = rule;
   const ada = testCharacter();
   for (let hour = 0; hour < hours; hour++) updateNeeds(ada, hour * 60, (hour + 1) * 60, airs, never);

@@ -16,7 +16,7 @@ import { contractDisease, diseaseNamed } from '../magic/diseases';
 import { switches } from '../switches';
 import { spoil } from './food';
 import { ensureSurvival } from './survivalRecord';
-import { type Airs, discomfort, feltTemperature } from './warmth';
+import { discomfort, feltTemperature, type WeatherExposure } from './warmth';
 
 export const NEEDS = ['food', 'water', 'sleep', 'cold', 'heat'] as const;
 export type Need = (typeof NEEDS)[number];
@@ -64,7 +64,7 @@ const FEVER = diseaseNamed('Typhoid Fever');
 const sourceOf = (need: Need | 'spirits') => `needs:${need}`;
 
 /** Hours for which a need has not been satisfied. */
-function wantOf(need: Need, record: SurvivalRecord, now: number): number {
+function hoursUnmet(need: Need, record: SurvivalRecord, now: number): number {
   switch (need) {
     case 'food':
       return (now - record.lastAte) / 60 - record.fed;
@@ -84,11 +84,11 @@ const stageAt = ({ from }: NeedRow, want: number): Stage =>
 
 export function stageOf(entity: Entity, need: Need, now: number): Stage {
   const row = ROWS.find((candidate) => candidate.need === need)!;
-  return stageAt(row, wantOf(need, ensureSurvival(entity, now), now));
+  return stageAt(row, hoursUnmet(need, ensureSurvival(entity, now), now));
 }
 
 /** A need that got worse since the last message. */
-export interface Feeling {
+export interface NeedNotice {
   readonly need: Need;
   readonly stage: Stage;
 }
@@ -98,9 +98,9 @@ export function updateNeeds(
   entity: Entity,
   from: number,
   to: number,
-  airs: Airs,
+  airs: WeatherExposure,
   random: RandomSource,
-): readonly Feeling[] {
+): readonly NeedNotice[] {
   const record = ensureSurvival(entity, from);
   if (switches.needs === 'off') {
     // Start with satisfied needs when the rules are turned on again.
@@ -139,14 +139,14 @@ function updateEffects(
   now: number,
   hours: number,
   random: RandomSource,
-): readonly Feeling[] {
-  const told: Feeling[] = [];
+): readonly NeedNotice[] {
+  const told: NeedNotice[] = [];
   let stages = 0;
   if (record.notes['rules'] !== switches.needs)
     record.notes = { rules: switches.needs, tired: record.notes['tired'] };
   for (const row of ROWS) {
     const { need, names, harms } = row;
-    const stage = stageAt(row, wantOf(need, record, now));
+    const stage = stageAt(row, hoursUnmet(need, record, now));
     stages += stage;
     const before = record.notes[need];
     if (before !== stage) {
@@ -212,7 +212,7 @@ export function sleptFor(entity: Entity, hours: number, now: number): void {
 /** Hours of sleep that a tired character needs. */
 export function hoursToSleepOff(entity: Entity, now: number): number {
   if (switches.needs === 'off' || stageOf(entity, 'sleep', now) === 0) return 0;
-  return Math.ceil(wantOf('sleep', ensureSurvival(entity, now), now) / AWAKE_PER_SLEEP_HOUR);
+  return Math.ceil(hoursUnmet('sleep', ensureSurvival(entity, now), now) / AWAKE_PER_SLEEP_HOUR);
 }
 
 /** State after a journey: rested and fed, or hungry after some days without food. */

@@ -13,7 +13,7 @@ const LANDS = new Map(
 );
 
 /** Surroundings of a character. */
-export interface Airs {
+export interface WeatherExposure {
   readonly climate: Climate;
   readonly winter: boolean;
   readonly hour: number;
@@ -32,7 +32,7 @@ const WATER_COOLS = 8;
 const WETNESS_COOLS = 8;
 
 /** Air temperature in degrees, outdoors or indoors. */
-export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }: Airs): number {
+export function temperatureOf({ climate, winter, hour, rain, sheltered, byFire }: WeatherExposure): number {
   const land = LANDS.get(climate);
   if (!land) return SHELTER_WARMEST;
   const day = (1 + Math.cos(((hour - WARMEST_HOUR) / 12) * Math.PI)) / 2;
@@ -61,7 +61,7 @@ const WARM_ENOUGH = 20;
 const MIN_WARMTH_FACTOR = 0.15;
 
 /** Temperature as the character feels it, with clothes and wetness. */
-export function feltTemperature(entity: Entity, airs: Airs, wet: number): number {
+export function feltTemperature(entity: Entity, airs: WeatherExposure, wet: number): number {
   const air = temperatureOf(airs) - wet * WETNESS_COOLS - (airs.inWater ? WATER_COOLS : 0);
   const felt = Math.max(MIN_WARMTH_FACTOR, Math.min(1, (WARM_ENOUGH - air) / 10));
   return air + warmthOfClothes(entity) * felt;

@@ -14,8 +14,8 @@ import type { Stage } from '../stage';
 import { type Found, type PlacedPart, StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
 import { withGarden } from './frontGardens';
-import { mannerOf, type TownManner, withMonument } from './townManner';
 import type { PlannedBlock, TownPlan } from './townPlan';
+import { type TownStyle, townStyleOf, withMonument } from './townStyle';
 
 /** What a town needs from the world. */
 export interface TownHost {
@@ -79,7 +79,7 @@ export class TownStage {
   /** All obstacles in yards. People walk around them. */
   obstacles: readonly PathPoint[] = [];
   readonly #blooms: boolean;
-  readonly #manner: TownManner;
+  readonly #manner: TownStyle;
   #lit = false;
   #gatesOpen = true;
 
@@ -91,7 +91,7 @@ export class TownStage {
     this.#plants = host.plantsAt(plan.location.mapPixel);
     this.#blooms = host.townsBloom();
     const { x, y } = plan.location.mapPixel;
-    this.#manner = mannerOf(stage.art.data.maps.getClimateIndex(x, y));
+    this.#manner = townStyleOf(stage.art.data.maps.getClimateIndex(x, y));
     this.sites = plan.blocks.flatMap(({ block, column, row }) =>
       block.buildings.map((building, index) => ({
         key: buildingKey(column, row, index),

@@ -46,7 +46,7 @@ import { openDoorBefore } from './foeDoors';
 import { FoeSigns } from './foeSigns';
 import { type ItemPile, ItemPiles, restingPlace } from './itemPiles';
 import { Mercy, type MercyHost } from './mercy';
-import { MissilePictures } from './missilePictures';
+import { MissileSprites } from './missileSprites';
 import { rally } from './rally';
 import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
@@ -107,7 +107,7 @@ export class FightStage implements FightGround, PositionHolder {
   /** Game minute up to which active effects were applied. */
   #effectsUntil: number;
   readonly #spells: SpellWork;
-  readonly #pictures: MissilePictures;
+  readonly #pictures: MissileSprites;
   readonly #signs = new FoeSigns(this);
   readonly #stains: Stains;
   #named = 0;
@@ -131,7 +131,7 @@ export class FightStage implements FightGround, PositionHolder {
       this.#afterSpell(target, caster, lost),
     );
     this.#stains = new Stains(stage.collider, random);
-    this.#pictures = new MissilePictures(stage.art.renderer);
+    this.#pictures = new MissileSprites(stage.art.renderer);
     this.piles = new ItemPiles(stage, {
       name: (pile) => host.pileSign(pile),
       open: (pile) => host.openPile(pile),

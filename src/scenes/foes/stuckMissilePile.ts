@@ -4,7 +4,7 @@ import { MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import type { ItemPile, ItemPiles } from './itemPiles';
-import { ARROW_RECORD } from './missilePictures';
+import { ARROW_RECORD } from './missileSprites';
 
 const STUCK_OWNER = 'stuck missiles';
 /** Maximum number; older ones are removed. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { BodyStock, Clip, Turn } from '../../assets/tarnwick/body';
-import { atRest, type Bearing, BodyRig } from './bodyRig';
+import { BodyRig, type BodyState, newBodyState } from './bodyRig';
 
 const STILL: Turn = [0, 0, 0, 1];
 const BONES = ['hips', 'waist', 'chest', 'neck', 'head', 'leg', 'foot'] as const;
@@ -53,8 +53,8 @@ const stock = {
 } as unknown as BodyStock;
 
 const STEP = 1 / 120;
-function going(does: Partial<Bearing>, seconds: number, seen: (matrices: Float32Array) => void): void {
-  const rig = new BodyRig(stock, { ...atRest(), ...does });
+function going(does: Partial<BodyState>, seconds: number, seen: (matrices: Float32Array) => void): void {
+  const rig = new BodyRig(stock, { ...newBodyState(), ...does });
   const matrices = new Float32Array(BONES.length * 12);
   for (let time = 0; time < seconds; time += STEP) {
     rig.step(STEP);
@@ -94,7 +94,7 @@ it.each([
 });
 
 it('somebody who attacks while walking keeps walking', () => {
-  const legs = (does: Partial<Bearing>) => {
+  const legs = (does: Partial<BodyState>) => {
     const seen: number[] = [];
     let chest = 0;
     going({ velocity: [0, 0, 2], ...does }, 2, (matrices) => {

@@ -14,7 +14,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { BLEND_SECONDS, Movement } from './movement';
 
 /** What a person is doing. Its owner keeps it up to date. */
-export interface Bearing {
+export interface BodyState {
   footing: Footing;
   crouches: boolean;
   /** Metres per second east, up and north. */
@@ -35,7 +35,7 @@ export interface Bearing {
   light: string | null;
 }
 
-export const atRest = (): Bearing => ({
+export const newBodyState = (): BodyState => ({
   footing: 'ground',
   crouches: false,
   velocity: [0, 0, 0],
@@ -118,7 +118,7 @@ export class BodyRig {
 
   constructor(
     private readonly stock: BodyStock,
-    private readonly does: Readonly<Bearing>,
+    private readonly does: Readonly<BodyState>,
   ) {
     const { skeleton } = stock;
     this.#legs = new Movement(skeleton);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { BodyWardrobe } from './bodyWardrobe';
-import { RoundBody } from './roundBody';
+import { Person3d } from './person3d';
 
 const lookOf = (face: number): BodyLook => ({
   race: 'nord',
@@ -35,17 +35,17 @@ function dressing() {
     dress: async ({ face }: BodyLook) => ({ face }),
   } as unknown as BodyStock;
   const wardrobe = new BodyWardrobe(renderer as never, async () => stock);
-  const dressed = async (body: RoundBody) => {
+  const dressed = async (body: Person3d) => {
     for (let tries = 0; tries < 200 && !body.isDressed; tries++)
       await new Promise((wait) => setTimeout(wait));
   };
   return { wardrobe, meshes, bodies, dressed };
 }
-const faceOf = ({ body }: RoundBody) => (body?.mesh as unknown as { face: number } | undefined)?.face;
+const faceOf = ({ body }: Person3d) => (body?.mesh as unknown as { face: number } | undefined)?.face;
 
 it('somebody who changes clothes keeps the old ones until the new ones are loaded', async () => {
   const { wardrobe, dressed } = dressing();
-  const body = new RoundBody(wardrobe);
+  const body = new Person3d(wardrobe);
   body.wear(lookOf(1));
   await dressed(body);
   body.wear(lookOf(2));
@@ -56,14 +56,14 @@ it('somebody who changes clothes keeps the old ones until the new ones are loade
 
 it('unused outfits are released, and used ones stay', async () => {
   const { wardrobe, meshes, bodies, dressed } = dressing();
-  const [friend, twin] = [new RoundBody(wardrobe), new RoundBody(wardrobe)];
+  const [friend, twin] = [new Person3d(wardrobe), new Person3d(wardrobe)];
   for (const one of [friend, twin]) {
     one.wear(lookOf(0));
     await dressed(one);
   }
   expect(meshes.size).toBe(1);
   for (let stranger = 1; stranger < 60; stranger++) {
-    const body = new RoundBody(wardrobe);
+    const body = new Person3d(wardrobe);
     body.wear(lookOf(stranger));
     await dressed(body);
     body.release();
@@ -75,7 +75,7 @@ it('unused outfits are released, and used ones stay', async () => {
 
 it('changed files rebuild all outfits and release the old ones', async () => {
   const { wardrobe, meshes, dressed } = dressing();
-  const body = new RoundBody(wardrobe);
+  const body = new Person3d(wardrobe);
   body.wear(lookOf(0));
   await dressed(body);
   const old = body.body!.mesh;

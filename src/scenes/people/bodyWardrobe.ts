@@ -4,7 +4,7 @@ import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
 import { ownModel } from '../../assets/tarnwick/ownTarnAssets';
 import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
-import { RoundHorse } from './horseRig';
+import { Horse3d } from './horseRig';
 
 /**
  * Maximum number of unused outfits in the cache. They are often needed again, because drawing a weapon
@@ -85,9 +85,9 @@ export class BodyWardrobe {
   }
 
   /** A horse without a rider; null if there are no 3D horses. */
-  async createHorse(): Promise<RoundHorse | null> {
+  async createHorse(): Promise<Horse3d | null> {
     const mount = (await this.stock())?.horse;
-    return mount ? new RoundHorse(this.renderer, mount, this.saddle(mount)) : null;
+    return mount ? new Horse3d(this.renderer, mount, this.saddle(mount)) : null;
   }
 
   thing(name: string): BodyMesh {

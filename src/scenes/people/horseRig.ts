@@ -7,7 +7,7 @@ import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
 import type { Body, BodyMesh } from '../../render/types';
-import { atRest, type Bearing } from './bodyRig';
+import { type BodyState, newBodyState } from './bodyRig';
 import { Movement } from './movement';
 
 /** Metres per second from which a walking animation plays. */
@@ -30,7 +30,7 @@ export class HorseRig {
 
   constructor(
     private readonly mount: Mount,
-    private readonly does: Readonly<Bearing>,
+    private readonly does: Readonly<BodyState>,
   ) {
     this.#movement = new Movement(mount.skeleton);
     this.#gaits = [...mount.clips.values()].filter(({ pace }) => pace > 0).sort((a, b) => a.pace - b.pace);
@@ -67,9 +67,9 @@ export class HorseRig {
 }
 
 /** A 3D horse without a rider, which waits or follows its owner. */
-export class RoundHorse {
+export class Horse3d {
   readonly body: Body;
-  readonly #does = atRest();
+  readonly #does = newBodyState();
   readonly #rig: HorseRig;
 
   constructor(renderer: Pick<Renderer, 'createBody'>, mount: Mount, mesh: BodyMesh) {

@@ -13,7 +13,7 @@ import { ARMED, CARRIES_LIGHT, MOVE_LOOKS, moveOf, RIDES } from '../../rules/onl
 import type { PeerLook } from '../../rules/online/looks';
 import { readLayers } from '../../rules/online/wornLook';
 import type { BodyWardrobe } from './bodyWardrobe';
-import { RoundBody } from './roundBody';
+import { Person3d } from './person3d';
 
 /** Bodies posed per frame, in addition to those without any pose. */
 const SKIN_BUDGET = 10;
@@ -58,7 +58,7 @@ const MAX_STEP_M = 3;
 /** Smoothing rate of the speed per second, because positions arrive at irregular intervals. */
 const PACE_SETTLES = 10;
 
-export class PeerBody extends RoundBody implements DueBody {
+export class PeerBody extends Person3d implements DueBody {
   rank = 0;
   posed = false;
   owed = false;

@@ -2,9 +2,9 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { Chisel, LINES } from '../../rules/crafts/hands/chisel';
-import { FAR_END, Plane } from '../../rules/crafts/hands/plane';
-import { type TimedControl, Timing } from '../../rules/crafts/hands/timing';
+import { Chisel, LINES } from '../../rules/crafts/minigames/chisel';
+import { FAR_END, Plane } from '../../rules/crafts/minigames/plane';
+import { type TimedControl, Timing } from '../../rules/crafts/minigames/timing';
 import type { Control } from '../../rules/crafts/stations';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';

@@ -1,6 +1,6 @@
 /** The gathering minigame around the crosshair. Angles are converted to screen positions. */
 
-import type { HandView, Mark } from '../../rules/crafts/hands/hand';
+import type { Mark, MiniGameView } from '../../rules/crafts/minigames/minigame';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
@@ -44,7 +44,7 @@ export class ReticleHand {
    * `look` is the view direction in degrees from the centre of the target, so that marks on the target stay
    * in place.
    */
-  show(view: HandView | null, fieldOfView = 1, look: Look = [0, 0]): void {
+  show(view: MiniGameView | null, fieldOfView = 1, look: Look = [0, 0]): void {
     this.#element.hidden = view === null;
     if (!view) return;
     const key = nameOfUseKey();

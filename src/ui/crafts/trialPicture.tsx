@@ -1,6 +1,6 @@
 /** The drawing of the workpiece during the timing game. */
 
-import type { TimedControl, TimingView } from '../../rules/crafts/hands/timing';
+import type { TimedControl, TimingView } from '../../rules/crafts/minigames/timing';
 
 interface PictureProps {
   readonly view: TimingView;

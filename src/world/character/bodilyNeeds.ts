@@ -12,7 +12,7 @@ import { fallIn } from '../../land/weather/weather';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
 import { arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
-import { type Airs, feltTemperature } from '../../rules/survival/warmth';
+import { feltTemperature, type WeatherExposure } from '../../rules/survival/warmth';
 import { NEEDS_RULES, switches } from '../../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -46,7 +46,7 @@ export class BodilyNeeds {
     this.end = watchMod(RULES, choose);
   }
 
-  surroundings(): Airs {
+  surroundings(): WeatherExposure {
     const { world } = this;
     const { clock, body, controller, sky } = world;
     const { air } = sky.environment;

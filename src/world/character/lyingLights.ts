@@ -9,7 +9,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { lightKind } from '../../rules/items/lights';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from '../../scenes/foes/itemPiles';
-import { FLAME_RECORD } from '../../scenes/foes/missilePictures';
+import { FLAME_RECORD } from '../../scenes/foes/missileSprites';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import { FLAME } from './carriedLight';

@@ -7,7 +7,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { MOVE_LOOKS, MOVES, type Move } from '../../rules/online/frames';
 import { layerOf } from '../../rules/online/wornLook';
-import { atRest, type Bearing } from '../../scenes/people/bodyRig';
+import { type BodyState, newBodyState } from '../../scenes/people/bodyRig';
 import { input } from '../../systems/input/input';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
@@ -29,7 +29,7 @@ const [LIFTED, STRUCK, DRAWN] = [0.25, 0.44, 0.58];
 const HANDS_TAKEN: ReadonlySet<Footing> = new Set(['wall', 'seat', 'down']);
 
 export class OwnBearing {
-  readonly now: Bearing = atRest();
+  readonly now: BodyState = newBodyState();
   #sinceHurt = Infinity;
   /** The last weapon that was looked up, to avoid a lookup per frame. */
   #held: ItemRecord | null = null;

@@ -7,7 +7,7 @@ import type { Entity } from '../../rules/entity';
 import { concealedOpacity, concealmentVisual } from '../../rules/magic/concealment';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { type ArmsKept, playerBuildOpts } from '../../rules/online/buildOptions';
-import { RoundBody } from '../../scenes/people/roundBody';
+import { Person3d } from '../../scenes/people/person3d';
 import { readSetting } from '../../systems/settings/settings';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { Fights } from '../fights/fights';
@@ -21,7 +21,7 @@ const CHECK_INTERVAL_S = 0.2;
 const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
 
 export class OwnBody {
-  readonly #round: RoundBody;
+  readonly #round: Person3d;
   readonly #bearing: OwnBearing;
   /** The last build options, as JSON. */
   #options = '';
@@ -38,7 +38,7 @@ export class OwnBody {
   ) {
     this.#bearing = new OwnBearing(world, fights);
     this.#concealed = { entity: world.player, hitAt: -Infinity, phase: 0 };
-    this.#round = new RoundBody(world.wardrobe, this.#bearing.now);
+    this.#round = new Person3d(world.wardrobe, this.#bearing.now);
   }
 
   /** The body is still loading, so no sprite need replace it yet. */

@@ -3,7 +3,7 @@
 import { SOUND } from '../../core/codes/sounds';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
-import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
+import type { MiniGame, MiniGameResult } from '../../rules/crafts/minigames/minigame';
 import { input } from '../../systems/input/input';
 import { ReticleHand } from '../../ui/crafts/reticleHand';
 import { playHands } from '../handSounds';
@@ -14,14 +14,14 @@ const MAX_DISTANCE_M = 4.6;
 const DEGREES = 180 / Math.PI;
 
 export interface GatheringWork {
-  readonly hand: HandWork;
+  readonly hand: MiniGame;
   /** Position of the tree, vein or other target. Moves with the floating origin. */
   readonly at: Vec3;
   /** Metres above that point where the player should look. */
   readonly up: number;
   /** The button counts as held, so the player only aims. */
   readonly isHeld?: boolean;
-  done(end: HandEnd): void;
+  done(end: MiniGameResult): void;
   /** Called if the player stops before the end. */
   interrupted?(): void;
 }

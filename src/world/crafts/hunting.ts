@@ -1,8 +1,8 @@
 /** Skinning animals: holding the use button starts skinning, a short press searches the body. */
 
 import { GREAT_BEASTS, hideOf, skinned } from '../../rules/crafts/catches';
-import { GentleHold } from '../../rules/crafts/hands/gentle';
-import { Trace } from '../../rules/crafts/hands/trace';
+import { GentleHold } from '../../rules/crafts/minigames/gentle';
+import { Trace } from '../../rules/crafts/minigames/trace';
 import { gatherXp, hasTool } from '../../rules/crafts/nodes';
 import { rankIn } from '../../rules/crafts/professions';
 import { greatToday } from '../../rules/crafts/workRecord';

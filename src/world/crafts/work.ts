@@ -14,13 +14,13 @@ import { foodAround } from '../../rules/crafts/catches';
 import { craftResultText } from '../../rules/crafts/craftXp';
 import { makerDiscount } from '../../rules/crafts/disenchant';
 import type { Yield } from '../../rules/crafts/finds';
-import { Chop } from '../../rules/crafts/hands/chop';
-import { GentleClicks, GentleHold } from '../../rules/crafts/hands/gentle';
-import type { HandEnd, HandWork } from '../../rules/crafts/hands/hand';
-import { Net } from '../../rules/crafts/hands/net';
-import { Steady } from '../../rules/crafts/hands/steady';
-import { Strike } from '../../rules/crafts/hands/strike';
 import { type HoldRecord, readHoldRecord } from '../../rules/crafts/holdRecord';
+import { Chop } from '../../rules/crafts/minigames/chop';
+import { GentleClicks, GentleHold } from '../../rules/crafts/minigames/gentle';
+import type { MiniGame, MiniGameResult } from '../../rules/crafts/minigames/minigame';
+import { Net } from '../../rules/crafts/minigames/net';
+import { Steady } from '../../rules/crafts/minigames/steady';
+import { Strike } from '../../rules/crafts/minigames/strike';
 import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
@@ -180,7 +180,7 @@ export class Work {
     });
   }
 
-  #handFor(skill: NodeSite['kind']['skill'], rank: number, worked: number): HandWork {
+  #handFor(skill: NodeSite['kind']['skill'], rank: number, worked: number): MiniGame {
     const { struck } = this.gathering;
     const strokes = 3 + Math.floor(rank / 2);
     if (readSetting('Gameplay', 'GentleHands')) {
@@ -194,7 +194,7 @@ export class Work {
   }
 
   /** Marks the node as used up before its yield is added. */
-  #finish(site: NodeSite, at: Vec3, end: HandEnd): void {
+  #finish(site: NodeSite, at: Vec3, end: MiniGameResult): void {
     // Progress is for this tree only, not for the one that grows here later.
     if (this.#interruptedWork?.label === site.key) this.#interruptedWork = null;
     if (end === 'spoilt') hudText(t('prof.netEmpty'));

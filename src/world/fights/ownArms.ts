@@ -1,13 +1,13 @@
 /** The player's 3D arms in first person, if the files are installed and the setting is on. */
 
 import { OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
-import { RoundArms } from '../../combat/weapon/roundArms';
+import { PlayerArms3d } from '../../combat/weapon/playerArms3d';
 import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
-import { RoundBody } from '../../scenes/people/roundBody';
+import { Person3d } from '../../scenes/people/person3d';
 import { setTarnwickArms, setTarnwickProblem } from '../../systems/packs/tarnwickData';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { Uses } from '../uses';
@@ -16,7 +16,7 @@ import type { Uses } from '../uses';
 const CHECK_INTERVAL_S = 0.2;
 
 export class OwnArms {
-  readonly #round: RoundBody;
+  readonly #round: Person3d;
   /** The last build options, as JSON. */
   #options = '';
   #untilCheck = 0;
@@ -28,7 +28,7 @@ export class OwnArms {
     private readonly world: Uses<'control' | 'player' | 'renderer' | 'wardrobe'>,
     private readonly rig: WeaponRig,
   ) {
-    this.#round = new RoundBody(world.wardrobe);
+    this.#round = new Person3d(world.wardrobe);
   }
 
   update(seconds: number): void {
@@ -41,9 +41,9 @@ export class OwnArms {
     }
     this.#dress();
     const { stock, isDressed, isOutdated } = this.#round;
-    if (!isDressed || !stock || isOutdated || this.rig.round || this.#hasFailed) return;
+    if (!isDressed || !stock || isOutdated || this.rig.arms3d || this.#hasFailed) return;
     try {
-      this.rig.round = new RoundArms(stock.skeleton);
+      this.rig.arms3d = new PlayerArms3d(stock.skeleton);
       setTarnwickArms(true);
       setTarnwickProblem('arms', null);
     } catch (error) {
@@ -67,7 +67,7 @@ export class OwnArms {
     this.#round.release();
     this.#options = '';
     this.#hasFailed = false;
-    this.rig.round = null;
+    this.rig.arms3d = null;
     this.#thing?.release();
     this.#thing = null;
     setTarnwickArms(false);
@@ -78,18 +78,18 @@ export class OwnArms {
     const { body } = this.#round;
     if (!body) return;
     const { camera } = this.world.control;
-    body.visible = areSeen && this.rig.isRound;
-    const { round } = this.rig;
+    body.visible = areSeen && this.rig.shows3dArms;
+    const { arms3d } = this.rig;
     if (this.#thing) this.#thing.visible = false;
-    if (!body.visible || !round) return;
+    if (!body.visible || !arms3d) return;
     copyPoint(body.tint, tint);
-    body.gleam = this.rig.gleam && { ...this.rig.gleam, bone: round.weaponBone };
+    body.gleam = this.rig.gleam && { ...this.rig.gleam, bone: arms3d.weaponBone };
     this.#stand(body);
-    round.pack(body.matrices, camera);
-    if (round.thing === null) return;
-    const thing = this.#take(round.thing);
+    arms3d.pack(body.matrices, camera);
+    if (arms3d.thing === null) return;
+    const thing = this.#take(arms3d.thing);
     this.#stand(thing);
-    round.packThing(thing.matrices, camera, this.world.renderer.waveSeconds);
+    arms3d.packThing(thing.matrices, camera, this.world.renderer.waveSeconds);
   }
 
   #stand(body: Body): void {

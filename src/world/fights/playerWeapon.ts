@@ -4,8 +4,8 @@
  */
 
 import { ClimbHands } from '../../combat/weapon/climbHands';
-import type { RigView } from '../../combat/weapon/handPicture';
-import { type ArmDeed, type ArmWish, PlayerArm } from '../../combat/weapon/playerArm';
+import type { RigView } from '../../combat/weapon/handSprite';
+import { type ArmAction, type ArmInput, PlayerArm } from '../../combat/weapon/playerArm';
 import { BASH, canBash, ShieldGuard } from '../../combat/weapon/shieldGuard';
 import { strikeVoice } from '../../combat/weapon/voices';
 import { WeaponRig } from '../../combat/weapon/weaponRig';
@@ -26,7 +26,7 @@ import { isBow, isShield, isTwoHanded } from '../../rules/items/weapons';
 import { lycanthropeAttackVoice } from '../../rules/magic/lycanthropy';
 import { weaponGleam } from '../../rules/magic/weaponGleam';
 import { EFFECT } from '../../scenes/foes/bursts';
-import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
+import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
 import { buzz } from '../../systems/input/haptics';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
@@ -68,7 +68,7 @@ export class PlayerWeapon {
   #seen: ItemRecord | null = null;
   #looked = 0;
   readonly #keys = new SwingKeys();
-  readonly #wish: ArmWish = { swing: null, held: false };
+  readonly #wish: ArmInput = { swing: null, held: false };
   readonly #blows: PlayerBlows;
   readonly #spells: SpellHand;
   readonly #arms: OwnArms;
@@ -149,7 +149,7 @@ export class PlayerWeapon {
   }
 
   /** The player's input for the arm in this frame. */
-  #readArmInput(seconds: number): ArmWish {
+  #readArmInput(seconds: number): ArmInput {
     const { arm, world } = this;
     const keys = this.#keys;
     // Behind a shield that can bash, the use button bashes and must not swing the weapon.
@@ -247,7 +247,7 @@ export class PlayerWeapon {
     if (arm.drawn && arm.weapon) world.playAt(SOUND.DrawWeapon, world.body.pos, 0.6);
   }
 
-  #carryOut(deed: ArmDeed): void {
+  #carryOut(deed: ArmAction): void {
     const { world } = this;
     switch (deed.kind) {
       case 'swing':

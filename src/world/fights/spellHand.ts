@@ -6,7 +6,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
 import { castRefusal, isHostile, payForSpell } from '../../rules/magic/cast';
-import { ELEMENT_COLOURS } from '../../scenes/foes/missilePictures';
+import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';

@@ -15,7 +15,7 @@ import { follows, type HorseWagonRecord, hasHorse, type Transport } from '../../
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { Creature } from '../../scenes/people/creatures';
-import type { RoundHorse } from '../../scenes/people/horseRig';
+import type { Horse3d } from '../../scenes/people/horseRig';
 import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -44,7 +44,7 @@ interface Standing {
   readonly creature: Creature;
   readonly thing: Thing;
   /** Replaces the sprite if 3D bodies are installed. */
-  readonly round: RoundHorse | null;
+  readonly round: Horse3d | null;
   /** Generation of the body files, to notice a change. */
   readonly generation: number;
 }

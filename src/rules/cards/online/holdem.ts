@@ -7,7 +7,7 @@ import { isNumber, isRecord, type UnknownRecord } from '../../../core/loose';
 import type { RandomSource } from '../../../core/random';
 import { BUY_IN } from '../cardTable';
 import { dealHand, type Hand, type Move } from '../holdem';
-import { playAloud, type Said } from '../words';
+import { type LastAction, playAndRecord } from '../lastActions';
 import type { GameEnd, Referee } from './game';
 
 /** Chips in a game without gold. */
@@ -20,7 +20,7 @@ export class HoldemReferee implements Referee {
   /** Seats that want the next hand. */
   readonly #ready = new Set<number>();
   /** Last action of each seat in this round. */
-  readonly #said: (Said | null)[];
+  readonly #said: (LastAction | null)[];
   #hand: Hand;
   #settled = false;
 
@@ -75,10 +75,10 @@ export class HoldemReferee implements Referee {
   }
 
   #play(move: Move): void {
-    playAloud(this.#hand, move, this.#said);
+    playAndRecord(this.#hand, move, this.#said);
     // Players who have left fold automatically.
     while (this.#hand.turn !== null && this.#gone.has(this.#hand.turn))
-      playAloud(this.#hand, 'fold', this.#said);
+      playAndRecord(this.#hand, 'fold', this.#said);
     this.#settle();
   }
 

@@ -13,7 +13,7 @@ import {
   BLADE,
   BOW_AIMS,
   BOW_LOW,
-  between,
+  blendKeyframes,
   FISTS,
   GATHERS,
   LANTERN,
@@ -34,7 +34,7 @@ import { type ArmView, FpArm, type HandHold, SIDES, type Side } from './fpArm';
 import type { HeldLight } from './lightHand';
 import type { HeldShield } from './shieldHand';
 
-export interface HandsNow {
+export interface HandsState {
   /** Null for a fist. */
   readonly weapon: ItemRecord | null;
   /** The weapon hand is visible. */
@@ -64,7 +64,7 @@ const LIGHT_SIZE = 0.85;
 const UP: Vec3 = [0, 1, 0];
 const SHIELD_FACES: Vec3 = [0.05, 0.1, 1];
 
-export class RoundArms {
+export class PlayerArms3d {
   /** Name of a built-in model that the hands hold. */
   thing: string | null = null;
   /** Bone of the item in the leading hand. */
@@ -81,7 +81,7 @@ export class RoundArms {
   }
 
   /** Poses both arms. */
-  pose(now: HandsNow): void {
+  pose(now: HandsState): void {
     const { weapon, isUp, swing, moment, x, y, shield, light, draw, spell } = now;
     const { right, left } = this.#arms.hands;
     const both = weapon !== null && isTwoHanded(weapon);
@@ -104,16 +104,16 @@ export class RoundArms {
       move(right, x, y);
     }
     if (shield) {
-      setHold(left, between(SHIELD_CARRIED, SHIELD_RAISED, shield.up));
+      setHold(left, blendKeyframes(SHIELD_CARRIED, SHIELD_RAISED, shield.up));
       move(left, shield.x, shield.y);
     } else if (light) {
       const name = templateOf(light.template)?.name ?? '';
-      setHold(left, between(LIGHT, LANTERN, Number(name === 'Lantern')));
+      setHold(left, blendKeyframes(LIGHT, LANTERN, Number(name === 'Lantern')));
       move(left, light.x, light.y);
       this.#hold(name, left.place, left.tip, LIGHT_SIZE);
     } else if (both) this.#joinGrip(right, left);
     else {
-      setHold(left, between(LEFT_FIST, LEFT_FIST, 0));
+      setHold(left, blendKeyframes(LEFT_FIST, LEFT_FIST, 0));
       move(left, x, y);
     }
   }
@@ -132,12 +132,12 @@ export class RoundArms {
     const { right, left } = this.#arms.hands;
     left.isSeen = true;
     left.isEmpty = right.isEmpty = true;
-    setHold(left, between(BOW_LOW, BOW_AIMS, smoothstep(0, 0.5, draw)));
+    setHold(left, blendKeyframes(BOW_LOW, BOW_AIMS, smoothstep(0, 0.5, draw)));
     move(left, x, y);
     this.#hold(draw > 0 ? 'DrawnBow' : 'Bow', left.place, left.tip, 1);
     this.#second.drawn = draw * STRING_DRAWN;
     right.isSeen = draw > 0;
-    setHold(right, between(STRING_HAND, STRING_HAND, 0));
+    setHold(right, blendKeyframes(STRING_HAND, STRING_HAND, 0));
     copyPoint(right.place, left.place);
     right.place[2] -= STRING_AT + this.#second.drawn;
   }
@@ -147,7 +147,7 @@ export class RoundArms {
     const { right, left } = this.#arms.hands;
     const pushed = smoothstep(0.25, 0.6, share);
     for (const [side, hand] of [right, left].entries()) {
-      setHold(hand, between(GATHERS, LETS_GO, pushed));
+      setHold(hand, blendKeyframes(GATHERS, LETS_GO, pushed));
       if (side === 1) mirror(hand);
       move(hand, x, y);
     }
@@ -167,7 +167,7 @@ export class RoundArms {
       hand.isSeen = true;
       hand.isEmpty = true;
       hand.faces = null;
-      setHold(hand, between(LEDGE, LEDGE, 0));
+      setHold(hand, blendKeyframes(LEDGE, LEDGE, 0));
       if (side === 'left') mirror(hand);
       move(hand, hands[side].x, hands[side].y - risen);
     }

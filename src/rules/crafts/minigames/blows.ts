@@ -2,7 +2,7 @@
  * Counts the blows of an axe or pick until the work is done. Progress is kept when the work is interrupted.
  */
 
-import type { HandEnd } from './hand';
+import type { MiniGameResult } from './minigame';
 
 /** Seconds of stored progress for each blow. */
 export const SECONDS_PER_BLOW = 1.5;
@@ -38,7 +38,7 @@ export class Blows {
     return this.#done / this.needed;
   }
 
-  get end(): HandEnd | null {
+  get end(): MiniGameResult | null {
     if (this.left > 0) return null;
     return this.#poor === 0 ? 'clean' : 'plain';
   }

@@ -6,21 +6,21 @@ import { BUILT_MONUMENT, marketMonument } from '../../core/codes/models';
 import { CLIMATE } from '../../core/codes/places';
 import { list, readTable, text, whole } from '../../core/table';
 
-const MANNERS = readTable('townManners', mannersSource, { climate: whole, name: text, worn: list(text) });
+const STYLES = readTable('townManners', mannersSource, { climate: whole, name: text, worn: list(text) });
 
-export interface TownManner {
+export interface TownStyle {
   /** Replacements of textures, by `archive_record`. */
   readonly swaps: ReadonlyMap<string, string>;
   /** Model of the monument on the market square. */
   readonly monument: number;
 }
 
-const known = new Map<number, TownManner>();
+const known = new Map<number, TownStyle>();
 
-export function mannerOf(climate: number): TownManner {
+export function townStyleOf(climate: number): TownStyle {
   let manner = known.get(climate);
   if (!manner) {
-    const worn = MANNERS.find((row) => row.climate === climate)?.worn ?? [];
+    const worn = STYLES.find((row) => row.climate === climate)?.worn ?? [];
     const swaps = new Map(worn.map((pair) => pair.split('>') as [built: string, worn: string]));
     // Places in the sea use the original monument, that of the woodlands.
     manner = { swaps, monument: climate === CLIMATE.Sea ? BUILT_MONUMENT : marketMonument(climate) };

@@ -9,7 +9,7 @@ export interface RigView extends HandView {
   readonly aspect: number;
 }
 
-export type HandPicture = { -readonly [field in keyof OverlayPicture]: OverlayPicture[field] };
+export type HandSprite = { -readonly [field in keyof OverlayPicture]: OverlayPicture[field] };
 
 /** Half the width of a hand sprite in view heights. */
 export const HALF_WIDTH = 2 / 3;
@@ -17,7 +17,7 @@ const VIEW_HEIGHT = 1 + VIEW_BEYOND * 2;
 /** Distance in view heights from the centre to a resting hand: the sprite is scaled around it. */
 const HAND_ASIDE = 0.3;
 
-export const handPicture = (): HandPicture => ({
+export const newHandSprite = (): HandSprite => ({
   archive: WEAPON_VIEW_ARCHIVE,
   record: 0,
   frame: 0,
@@ -28,7 +28,7 @@ export const handPicture = (): HandPicture => ({
 });
 
 /** Scales what the left hand holds without moving the hand. */
-export function sizeLeftHand(hand: HandPicture, size: number, aspect: number): void {
+export function sizeLeftHand(hand: HandSprite, size: number, aspect: number): void {
   hand.height = VIEW_HEIGHT * size;
   hand.x += ((size - 1) * HAND_ASIDE) / aspect;
   hand.y -= VIEW_BEYOND * (size - 1);

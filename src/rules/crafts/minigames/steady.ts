@@ -1,18 +1,18 @@
 /** Mini-game for picking herbs: keep the view still while holding the button, or the herb is damaged. */
 
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 const HOLD_SECONDS = 2.4;
 /** Maximum movement of the view in degrees. */
 const MAX_MOVEMENT_DEG = 3;
 
-export class Steady implements HandWork {
+export class Steady implements MiniGame {
   #held = 0;
   #from: readonly [right: number, up: number] | null = null;
   #strayed = 0;
   #bruised = false;
 
-  step(seconds: number, { held, right, up }: HandMove): HandEnd | null {
+  step(seconds: number, { held, right, up }: MiniGameInput): MiniGameResult | null {
     if (!held) {
       this.#held = 0;
       this.#from = null;
@@ -26,7 +26,7 @@ export class Steady implements HandWork {
     return this.#bruised ? 'plain' : 'clean';
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const isHeld = this.#from !== null;
     const say = this.#bruised
       ? isHeld

@@ -2,19 +2,19 @@
 
 import { choicesOf, type Hand, type Move, play } from './holdem';
 
-export type Word = 'fold' | 'check' | 'call' | 'raise' | 'allIn';
+export type ActionName = 'fold' | 'check' | 'call' | 'raise' | 'allIn';
 
-export interface Said {
-  readonly word: Word;
+export interface LastAction {
+  readonly word: ActionName;
   /** The bet after the action. */
   readonly bet: number;
 }
 
 /** These stay visible until the next hand is dealt. */
-const LASTING: readonly Word[] = ['fold', 'allIn'];
+const LASTING: readonly ActionName[] = ['fold', 'allIn'];
 
 /** Plays a move for the current seat, and records the last action of each seat in `said`. */
-export function playAloud(hand: Hand, move: Move, said: (Said | null)[]): void {
+export function playAndRecord(hand: Hand, move: Move, said: (LastAction | null)[]): void {
   const turn = hand.turn!;
   const { call } = choicesOf(hand, turn);
   const [before, board] = [hand.bet, hand.board.length];
@@ -22,7 +22,7 @@ export function playAloud(hand: Hand, move: Move, said: (Said | null)[]): void {
   const { bet, paid } = seat;
   play(hand, move);
   const now = bet + seat.paid - paid;
-  const word = (): Word => {
+  const word = (): ActionName => {
     if (seat.folded) return 'fold';
     if (seat.stack === 0) return 'allIn';
     if (now > before) return 'raise';

@@ -1,6 +1,6 @@
 /** Gathering without a skill test: a few clicks, or holding the button. The result is always `plain`. */
 
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 const CLICKS = 4;
 const SECONDS = 2.5;
@@ -12,7 +12,7 @@ export interface GentleWords {
   readonly meanwhile: string;
 }
 
-export class GentleClicks implements HandWork {
+export class GentleClicks implements MiniGame {
   #done = 0;
   #lifting = 0;
 
@@ -21,7 +21,7 @@ export class GentleClicks implements HandWork {
     private readonly struck: (deep: boolean) => void = () => {},
   ) {}
 
-  step(seconds: number, { pressed }: HandMove): HandEnd | null {
+  step(seconds: number, { pressed }: MiniGameInput): MiniGameResult | null {
     this.#lifting = Math.max(0, this.#lifting - seconds);
     if (pressed && this.#lifting === 0) {
       this.#done++;
@@ -31,22 +31,22 @@ export class GentleClicks implements HandWork {
     return this.#done < CLICKS ? null : 'plain';
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     return { say: this.say, marks: [{ shape: 'progress', share: this.#done / CLICKS }] };
   }
 }
 
-export class GentleHold implements HandWork {
+export class GentleHold implements MiniGame {
   #held = 0;
 
   constructor(private readonly words: GentleWords) {}
 
-  step(seconds: number, { held }: HandMove): HandEnd | null {
+  step(seconds: number, { held }: MiniGameInput): MiniGameResult | null {
     this.#held = held ? this.#held + seconds : 0;
     return this.#held < SECONDS ? null : 'plain';
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const { first, meanwhile } = this.words;
     return {
       say: this.#held > 0 ? meanwhile : first,

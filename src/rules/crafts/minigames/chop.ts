@@ -4,7 +4,7 @@
  */
 
 import { Blows, SECONDS_PER_BLOW } from './blows';
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 const [WIDEST, TIGHTEST] = [9, 1.5];
 const NOTCH = 4;
@@ -12,7 +12,7 @@ const NEAR_ENOUGH = 1.15;
 const CLOSES_IN = SECONDS_PER_BLOW;
 const LIFTING = 0.35;
 
-export class Chop implements HandWork {
+export class Chop implements MiniGame {
   readonly #blows: Blows;
   #ring = WIDEST;
 
@@ -24,14 +24,14 @@ export class Chop implements HandWork {
     return this.#blows.worked;
   }
 
-  step(seconds: number, { pressed }: HandMove): HandEnd | null {
+  step(seconds: number, { pressed }: MiniGameInput): MiniGameResult | null {
     this.#ring -= ((WIDEST - TIGHTEST) / CLOSES_IN) * seconds;
     const fell = this.#blows.step(seconds, pressed, Math.abs(this.#ring - NOTCH) <= NEAR_ENOUGH);
     if (fell || this.#ring <= TIGHTEST) this.#ring = WIDEST;
     return this.#blows.end;
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const { left, share } = this.#blows;
     return {
       say: left <= 1 ? 'chop.creaks' : 'chop.notch',

@@ -5,7 +5,7 @@
 
 import { clamp } from '../../../core/maths/scalar';
 import type { RandomSource } from '../../../core/random';
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 /** Minimum and maximum range of a cast in metres, metres gained per second, and flight time in seconds. */
 const [MIN_CAST_M, MAX_CAST_M] = [3, 14];
@@ -25,7 +25,7 @@ const MAX_SLIP_SECONDS = 2.2;
 /** Maximum fraction of MAX_SLIP_SECONDS for a `clean` result. */
 const MAX_CLEAN_SLIP = 0.25;
 
-export class Net implements HandWork {
+export class Net implements MiniGame {
   #state: 'wind' | 'fly' | 'wait' | 'tug' | 'haul' = 'wind';
   #metres = MIN_CAST_M;
   #left = 0;
@@ -44,7 +44,7 @@ export class Net implements HandWork {
     private readonly splash: () => void = () => {},
   ) {}
 
-  step(seconds: number, { pressed, held }: HandMove): HandEnd | null {
+  step(seconds: number, { pressed, held }: MiniGameInput): MiniGameResult | null {
     this.#left -= seconds;
     switch (this.#state) {
       case 'wind':
@@ -86,7 +86,7 @@ export class Net implements HandWork {
     this.#turn('wait', least + (most - least) * luck);
   }
 
-  #haul(seconds: number, held: boolean): HandEnd | null {
+  #haul(seconds: number, held: boolean): MiniGameResult | null {
     this.#time -= seconds;
     if (this.#time <= 0) {
       this.#time = 0.5 + this.random() * 0.7;
@@ -107,7 +107,7 @@ export class Net implements HandWork {
     return this.#weight >= this.#band && this.#weight <= this.#band + BAND.high;
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const m = Math.round(this.#metres);
     if (this.#state === 'haul')
       return {

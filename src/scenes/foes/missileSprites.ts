@@ -29,7 +29,7 @@ interface Shown {
   end(): void;
 }
 
-export class MissilePictures {
+export class MissileSprites {
   readonly #shown = new Map<Missile, Shown>();
 
   constructor(private readonly renderer: Renderer) {}

@@ -2,7 +2,7 @@
 
 import { clamp } from '../../../core/maths/scalar';
 import type { RandomSource } from '../../../core/random';
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 type Point = readonly [right: number, up: number];
 
@@ -15,7 +15,7 @@ const START_RADIUS_DEG = 1.8;
 const MAX_DISTANCE_DEG = 1.7;
 const MAX_SLIPS = 3;
 
-export class Trace implements HandWork {
+export class Trace implements MiniGame {
   readonly #from: Point;
   readonly #to: Point;
   #state: 'aim' | 'hold' | 'draw' | 'again' = 'aim';
@@ -28,7 +28,7 @@ export class Trace implements HandWork {
     this.#to = [HALF_LENGTH_DEG, -tilt];
   }
 
-  step(_seconds: number, { held, right, up }: HandMove): HandEnd | null {
+  step(_seconds: number, { held, right, up }: MiniGameInput): MiniGameResult | null {
     const atStart = Math.hypot(right - this.#from[0], up - this.#from[1]) <= START_RADIUS_DEG;
     if (this.#state !== 'draw') {
       if (atStart && held) this.#state = 'draw';
@@ -54,7 +54,7 @@ export class Trace implements HandWork {
     return this.#slips === 0 ? 'clean' : 'plain';
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const say = this.#slips > 0 && this.#state === 'again' ? 'trace.slips' : `trace.${this.#state}`;
     return {
       say,

@@ -6,7 +6,7 @@ import { makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
 import { FP_FIELD_OF_VIEW, FpArm } from './fpArm';
 import { PlayerArm } from './playerArm';
-import { RoundArms } from './roundArms';
+import { PlayerArms3d } from './playerArms3d';
 import { WeaponRig } from './weaponRig';
 
 const still = [0, 0, 0, 1] as const;
@@ -71,13 +71,13 @@ it('3D arms replace hand sprites, except for items that look better as sprites',
     }
     const arm = new PlayerArm(() => entity);
     const rig = new WeaponRig(arm);
-    rig.round = new RoundArms(skeleton);
+    rig.arms3d = new PlayerArms3d(skeleton);
     arm.toggle();
     for (let frame = 0; frame < 60; frame++) arm.update(1 / 60, { swing: null, held: false });
     if (casts) arm.beginCast();
     let pictures = 0;
     rig.draw(null, { aspect: 1.6, bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 0 }, () => pictures++);
-    return [rig.isRound, pictures];
+    return [rig.shows3dArms, pictures];
   };
   expect(shown('Broadsword')).toEqual([true, 0]);
   expect(shown(null)).toEqual([true, 0]);

@@ -3,7 +3,7 @@
  * and marks around the reticle. All angles are in degrees from the centre of the target.
  */
 
-export interface HandMove {
+export interface MiniGameInput {
   /** The button was pressed in this frame; it is held down. */
   readonly pressed: boolean;
   readonly held: boolean;
@@ -27,7 +27,7 @@ export type Mark =
   /** A band that the player raises, and the weight that must stay in it; from 0 to 1. */
   | { readonly shape: 'band'; readonly from: number; readonly to: number; readonly weight: number };
 
-export interface HandView {
+export interface MiniGameView {
   /** The text `prof.reticle.<say>`. */
   readonly say: string;
   /** A second text of this kind. */
@@ -37,12 +37,12 @@ export interface HandView {
 }
 
 /** `clean` without a mistake; `spoilt` if nothing can be gained any more. */
-export type HandEnd = 'clean' | 'plain' | 'spoilt';
+export type MiniGameResult = 'clean' | 'plain' | 'spoilt';
 
-export interface HandWork {
+export interface MiniGame {
   /** Progress in seconds that is stored on interruption. */
   readonly worked?: number;
   /** Returns the result at the end, otherwise null. */
-  step(seconds: number, move: HandMove): HandEnd | null;
-  view(): HandView;
+  step(seconds: number, move: MiniGameInput): MiniGameResult | null;
+  view(): MiniGameView;
 }

@@ -4,12 +4,12 @@ import type { BodyLook, BodyStock } from '../../assets/tarnwick/body';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
-import { atRest, type Bearing, BodyRig } from './bodyRig';
+import { BodyRig, type BodyState, newBodyState } from './bodyRig';
 import type { BodyWardrobe, Outfit } from './bodyWardrobe';
 import { HeldLight } from './heldLight';
 import { HorseRig } from './horseRig';
 
-export class RoundBody {
+export class Person3d {
   /** Null until the first outfit is loaded. */
   rig: BodyRig | null = null;
   body: Body | null = null;
@@ -26,7 +26,7 @@ export class RoundBody {
   constructor(
     private readonly wardrobe: BodyWardrobe,
     /** What the person is doing; kept up to date by the owner. */
-    readonly does: Bearing = atRest(),
+    readonly does: BodyState = newBodyState(),
   ) {}
 
   /** Whether the outfit must be rebuilt because the files have changed. */

@@ -2,7 +2,7 @@
 
 import type { RandomSource } from '../../../core/random';
 import { Blows } from './blows';
-import type { HandEnd, HandMove, HandView, HandWork } from './hand';
+import type { MiniGame, MiniGameInput, MiniGameResult, MiniGameView } from './minigame';
 
 /** Area of the glint around the centre, and maximum distance of a hit, in degrees. */
 const [GLINT_WIDTH_DEG, GLINT_HEIGHT_DEG] = [7, 4];
@@ -15,7 +15,7 @@ const WORDS = {
   basket: ['basket.searching', 'basket.glint'],
 } as const;
 
-export class Strike implements HandWork {
+export class Strike implements MiniGame {
   readonly #blows: Blows;
   #glint: readonly [right: number, up: number] = [0, 0];
   #on = false;
@@ -39,13 +39,13 @@ export class Strike implements HandWork {
     this.#glint = [(this.random() * 2 - 1) * GLINT_WIDTH_DEG, (this.random() * 2 - 1) * GLINT_HEIGHT_DEG];
   }
 
-  step(seconds: number, { pressed, right, up }: HandMove): HandEnd | null {
+  step(seconds: number, { pressed, right, up }: MiniGameInput): MiniGameResult | null {
     this.#on = Math.hypot(right - this.#glint[0], up - this.#glint[1]) <= HIT_RADIUS_DEG;
     if (this.#blows.step(seconds, pressed, this.#on)) this.#shine();
     return this.#blows.end;
   }
 
-  view(): HandView {
+  view(): MiniGameView {
     const [right, up] = this.#glint;
     return {
       say: WORDS[this.words][this.#on ? 1 : 0],
