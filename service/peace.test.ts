@@ -1,11 +1,11 @@
 /** Moderators mute players and read reports, developers start events, and other players can do neither. */
 
 import { expect, test } from 'vitest';
-import { recordsOf } from '../src/core/loose';
+import { readReported } from '../src/rules/online/letters';
 import { ask, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { appoint } from './accounts/reports';
 import { openDatabase } from './database/database';
-import { databaseUrl, join, place, register, start, until } from './testing/realm';
+import { at, databaseUrl, join, place, register, start, until } from './testing/realm';
 
 const TOWN = 'land.17';
 
@@ -59,21 +59,67 @@ test('a moderator mutes players online and offline, and both are notified when i
   await until(() => toldLoud.includes('chatAgain') && toldAway.includes('chatAgain'));
 });
 
-test('a report reaches every moderator as a letter, and a player can only send a few an hour', async () => {
-  const [mod, plaintiff, pest] = [await named('Mia'), await join('Paul'), await join('Pest')];
+// macOS has a single loopback address.
+test.skipIf(process.platform === 'darwin')(
+  'a muted player cannot talk as a new guest, and new guests cannot talk to everybody',
+  async () => {
+    const [mod, loud, quiet] = [await named('Mob'), await join('Bel', place, '127.0.9.1'), await join('Ria')];
+    await give('mod', mod);
+    for (const player of [mod, loud, quiet]) await standsIn(player, 'land.18');
+    const [told, toldQuiet] = [heard(mod), heard(quiet)];
+    mod.client.mute('Bel', 5);
+    await until(() => told.includes('muted Bel'));
+    const again = await join('Bell', place, '127.0.9.1');
+    await standsIn(again, 'land.18');
+    const toldAgain = heard(again);
+    again.client.sendChat('hello');
+    await until(() => toldAgain.includes('mutedFor'));
+    for (const { client } of [mod, quiet]) client.move(at(0));
+    const lines: string[] = [];
+    mod.client.line.on(({ text }) => lines.push(text));
+    quiet.client.sendChat('to the world', { ch: 'world' });
+    await until(() => toldQuiet.includes('newGuest'));
+    quiet.client.sendChat('to those near');
+    await until(() => lines.length > 0);
+    expect(lines).toEqual(['to those near']);
+    // The mute ends for the guest as well.
+    mod.client.mute('Bel', null);
+    await until(() => toldAgain.includes('chatAgain'));
+  },
+);
+
+test('reports about one player are one entry, which only moderators read and settle', async () => {
+  const [mod, first, second, pest] = [
+    await named('Mia'),
+    await join('Paul'),
+    await join('Pia'),
+    await join('Pest'),
+  ];
   await give('mod', mod);
-  const report = () =>
-    plaintiff.service.ask('report', {
-      character: plaintiff.character,
-      who: pest.character,
-      subject: 'Report about Pest',
-      body: 'He shouts.\n> AAAH',
-    });
-  expect((await report()).ok).toBe(true);
-  const { letters } = await ask(mod.service, 'letters', { character: mod.character });
-  expect(recordsOf(letters)).toMatchObject([{ name: 'Paul', subject: 'Report about Pest', read: false }]);
-  for (let more = 0; more < 5; more++) await report();
-  expect(await report()).toMatchObject({ code: 'rate' });
+  await standsIn(mod);
+  const told = heard(mod);
+  const report = ({ service, character }: Player) =>
+    service.ask('report', { character, who: pest.character, body: 'He shouts.\n> AAAH' });
+  for (const player of [first, second, first, first, first, first, first])
+    expect(await report(player)).toMatchObject({ ok: true });
+  expect(await report(first)).toMatchObject({ code: 'rate' });
+  await until(() => told.includes('report Pest'));
+  expect(told.filter((one) => one.startsWith('report'))).toHaveLength(1);
+  const box = () => ask(mod.service, 'letters', { character: mod.character });
+  expect(await box()).toMatchObject({ letters: [], reported: 1 });
+  const [entry] = readReported((await ask(mod.service, 'reports')).reports);
+  expect(entry).toMatchObject({ about: pest.character, name: 'Pest', count: 7 });
+  expect(entry?.lines[0]?.body).toBe('He shouts.\n> AAAH');
+  expect(await first.service.ask('reports')).toMatchObject({ code: 'notModerator' });
+  expect(await first.service.ask('settleReports', { who: pest.character })).toMatchObject({
+    code: 'notModerator',
+  });
+  await ask(mod.service, 'settleReports', { who: pest.character });
+  expect(await box()).toMatchObject({ reported: 0 });
+});
+
+test('a name that nobody has registered cannot become a moderator', async () => {
+  await expect(start({ moderators: ['nobody-yet'] })).rejects.toThrow('Nobody has registered as nobody-yet');
 });
 
 test('a developer starts an event for all players in the room and all who come, and nobody else can', async () => {

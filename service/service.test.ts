@@ -261,7 +261,11 @@ test('a party is joined by invitation or code, its members talk from anywhere, a
 });
 
 test('a player gets the lines of a joined channel until they leave', async () => {
-  const [ann, ben] = await meet('land.21');
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  // New guests cannot talk to everybody.
+  await register(ann);
+  for (const { client } of [ann, ben]) client.enter('land.21', LOOK);
+  await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));
   let joined = 0;
   for (const { client } of [ann, ben]) {
     client.notice.on((kind) => kind === 'joined' && joined++);
@@ -286,6 +290,7 @@ test('a room is on one of several relays, and moves to another soon after that o
   const [one, two] = [await start(), await start()];
   const ann = await join('Ann', one.place);
   const ben = await join('Ben', two.place);
+  await register(ann);
   ann.client.enter('land.5', LOOK);
   ben.client.enter('land.5', LOOK);
   await until(() => ann.client.reachesPeer(ben.character) && ben.client.reachesPeer(ann.character));

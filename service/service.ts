@@ -60,8 +60,13 @@ export class Service {
   static async start(options: ServiceOptions): Promise<Service> {
     const { keys, documents, port = 0, host = '127.0.0.1', now = Date.now } = options;
     const database = await openDatabase(options.database);
-    if (options.moderators) await appoint(database, 'mod', options.moderators);
-    if (options.developers) await appoint(database, 'dev', options.developers);
+    try {
+      if (options.moderators) await appoint(database, 'mod', options.moderators);
+      if (options.developers) await appoint(database, 'dev', options.developers);
+    } catch (error) {
+      await database.end();
+      throw error;
+    }
     const answering = new RequestHandler(database, now);
     const server = createServer(keys, (request, response) => {
       answer(request, addressOf(request.socket), response, answering, documents).catch(() =>

@@ -23,7 +23,11 @@ export const LETTERS: Answers<'letters' | 'sendLetter' | 'openLetter' | 'burnLet
   async letters({ sql, character }) {
     const letters = await sql`
       select id, name, subject, body, at, read from letters where reader = ${character.id} order by at desc`;
-    return { letters: [...letters] };
+    // For moderators, how many players there are reports about.
+    const [found] = await sql<{ reported: number }[]>`
+      select count(distinct about)::int as reported from reports
+      where exists (select from accounts where id = ${character.account} and 'mod' = any(glyphs))`;
+    return { letters: [...letters], reported: found?.reported ?? 0 };
   },
 
   async sendLetter({ sql, character, now }, { to, subject: about, body }) {

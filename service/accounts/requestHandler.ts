@@ -55,12 +55,15 @@ const MAX_SAVE_BYTES = 8 * 1024 * 1024;
 const MAX_BODY_BYTES = 256 * 1024;
 /** Milliseconds that a reply is stored for a repeated request. */
 const REPLY_TTL_MS = 10 * 60_000;
+/** Milliseconds after which nobody settles a report any more. */
+const REPORT_TTL_MS = 90 * 24 * 3_600_000;
 const JOBS_INTERVAL_MS = 60_000;
 
 async function deleteExpired(sql: Query, now: number): Promise<void> {
   await sql`delete from answers where at < ${now - REPLY_TTL_MS}`;
   // A trade that still waits is long over: a side waits 20 seconds.
   await sql`delete from trades where at < ${now - REPLY_TTL_MS}`;
+  await sql`delete from reports where at < ${now - REPORT_TTL_MS}`;
   await sql`delete from relays where until < now() - interval '1 minute'`;
 }
 

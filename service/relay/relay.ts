@@ -182,7 +182,7 @@ export class Relay {
     const wish = ++connection.joins;
     void (async () => {
       const [player, isOpen, elsewhere, left] = await Promise.all([
-        this.#playerOf(token, character),
+        this.#playerOf(token, character, connection.address),
         this.#isOpenTo(room, character),
         this.#leases.claimRoom(name),
         this.#places.find(name, character),
@@ -216,15 +216,23 @@ export class Relay {
   }
 
   /** The player with this secret, or the reason why they may not play the character. */
-  async #playerOf(token: string, character: string): Promise<Player | 'auth' | 'seat'> {
+  async #playerOf(token: string, character: string, address: string): Promise<Player | 'auth' | 'seat'> {
     const device = digest(token);
-    const [player] = await this.database<(Player & { readonly isElsewhere: boolean })[]>`
+    const [player] = await this.database<
+      (Player & { readonly isElsewhere: boolean; readonly addressMutedUntil: number })[]
+    >`
       select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown,
+        case when guest then since end as guest_since, ${address} as address,
+        (select coalesce(max(until), 0)::bigint from muted_addresses mute
+          where address = ${address} and (guest or registered_at > mute.since)) as address_muted_until,
         'mod' = any(glyphs) as moderates, 'dev' = any(glyphs) as develops, shown as glyphs, aura, title, device is distinct from secret as is_elsewhere
       from devices join accounts on accounts.id = devices.account join characters on characters.account = accounts.id
       where devices.secret = ${device} and characters.id = ${character}`;
     if (!player) return 'auth';
-    return player.isElsewhere ? 'seat' : { ...player, ...(await this.#guildOf(character)) };
+    if (player.isElsewhere) return 'seat';
+    if (player.mutedUntil > this.options.now()) await this.#talk.muteAddress(player, player.mutedUntil);
+    else if (!player.moderates) player.mutedUntil = player.addressMutedUntil;
+    return { ...player, ...(await this.#guildOf(character)) };
   }
 
   async #guildOf(character: string): Promise<Pick<Player, 'guild' | 'seat'>> {

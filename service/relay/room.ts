@@ -40,6 +40,9 @@ export interface Player extends Honours {
   /** Experience, as last read from the database. */
   renown: number;
   mutedUntil: number;
+  /** When a guest's account was made; null for a registered one. */
+  readonly guestSince: number | null;
+  readonly address: string;
   guild: GuildBadge | null;
   /** Map id of the town whose Charter the guild holds. */
   seat: number | null;

@@ -9,12 +9,14 @@ import type { Body } from '../../src/rules/online/messages';
 import { type ChatChannel, JOINED_CHANNELS } from '../../src/rules/online/talk';
 import { nameKey } from '../accounts/secrets';
 import { type Database, publish } from '../database/database';
-import type { Member } from './room';
+import type { Member, Player } from './room';
 
 /** Metres from which a line without a channel is received. */
 const EARSHOT_M = 60;
 /** Milliseconds in which the relay of a muted player must answer; otherwise the player counts as offline. */
 const MUTE_REPLY_TIMEOUT_MS = 1500;
+/** Milliseconds in which a new guest can talk only to those who are near, to their party and to their guild. */
+const NEW_GUEST_MS = 10 * 60_000;
 /** Channels that reach all relays. */
 const WORLD_CHANNELS: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
 
@@ -66,16 +68,20 @@ export class Talk {
     for (const member of this.players()) if (hears(member)) member.sendText(text);
   }
 
-  /** Whether the player is muted. If so, they are told for how long. */
-  #isMuted(member: Member): boolean {
-    const left = Math.ceil((member.player.mutedUntil - this.now()) / 60_000);
-    if (left > 0) member.send({ t: 'notice', kind: 'mutedFor', args: { left } });
+  /** Whether the player must be silent in the channel now. If so, they are told for how long. */
+  #isSilenced(member: Member, channel: ChatChannel | undefined): boolean {
+    const { mutedUntil, guestSince } = member.player;
+    const reachesStrangers = channel !== undefined && channel !== 'party' && channel !== 'guild';
+    const guestUntil = guestSince !== null && reachesStrangers ? guestSince + NEW_GUEST_MS : 0;
+    const [until, kind] = mutedUntil > this.now() ? [mutedUntil, 'mutedFor'] : [guestUntil, 'newGuest'];
+    const left = Math.ceil((until - this.now()) / 60_000);
+    if (left > 0) member.send({ t: 'notice', kind, args: { left } });
     return left > 0;
   }
 
   chat(member: Member, { text, ch, me, lang }: Body<'chat'>): boolean {
     if (!this.#mayTalk(member, ch)) return false;
-    if (this.#isMuted(member)) return true;
+    if (this.#isSilenced(member, ch)) return true;
     const line = { t: 'chat', from: member.id, name: member.player.name, text };
     return this.#spread(member, {
       ...line,
@@ -88,7 +94,7 @@ export class Talk {
 
   roll(member: Member, { roll, ch }: Body<'roll'>): boolean {
     if (!this.#mayTalk(member, ch)) return false;
-    if (this.#isMuted(member)) return true;
+    if (this.#isSilenced(member, ch)) return true;
     const dice = Array.from({ length: roll.n }, () => randomInt(1, roll.m + 1));
     const told = { t: 'roll', from: member.id, name: member.player.name, ...roll, dice };
     return this.#spread(member, ch === undefined ? told : { ...told, ch });
@@ -117,6 +123,7 @@ export class Talk {
     if (!muted) return 'nobody';
     if (muted.moderates) return 'protected';
     await this.database`update accounts set muted_until = ${until} where id = ${muted.id}`;
+    await this.database`delete from muted_addresses where account = ${muted.id} or until < ${this.now()}`;
     const isHere = new Promise<boolean>((resolve) => {
       this.#pendingMutes.set(muted.id, resolve);
       setTimeout(() => resolve(false), MUTE_REPLY_TIMEOUT_MS);
@@ -130,12 +137,28 @@ export class Talk {
 
   /** A mute by a moderator, maybe on another relay. */
   receiveMute({ account, until }: UnknownRecord): void {
-    for (const member of this.players()) {
-      if (member.player.account !== account) continue;
-      member.player.mutedUntil = Number(until);
+    const players = [...this.players()];
+    const muted = players.find(({ player }) => player.account === account)?.player;
+    if (!muted) return;
+    for (const member of players) {
+      const { player } = member;
+      const isGuestThere = player.guestSince !== null && player.address === muted.address;
+      if (player !== muted && !isGuestThere) continue;
+      player.mutedUntil = Number(until);
       if (until === 0) member.send({ t: 'notice', kind: 'chatAgain' });
-      else void publish(this.database, { k: 'mutedHere', account }).catch(() => {});
     }
+    if (until === 0) return;
+    void this.muteAddress(muted, Number(until))
+      .then(() => publish(this.database, { k: 'mutedHere', account }))
+      .catch(() => {});
+  }
+
+  /** Otherwise a muted player would talk again as a new guest. */
+  async muteAddress({ account, address }: Player, until: number): Promise<void> {
+    await this.database`
+      insert into muted_addresses (account, address, since, until)
+      values (${account}, ${address}, ${this.now()}, ${until})
+      on conflict (account, address) do update set until = excluded.until`;
   }
 
   receiveMutedHere({ account }: UnknownRecord): void {

@@ -69,8 +69,9 @@ const homeOf = (number: number): string | undefined =>
   process.platform === 'darwin' ? undefined : `127.0.2.${(number % 250) + 1}`;
 let joined = 0;
 
-export async function join(name: string, where = place): Promise<Player> {
-  const player = await newPlayer(where, name, homeOf(joined++));
+/** `home` is the player's network address. */
+export async function join(name: string, where = place, home = homeOf(joined++)): Promise<Player> {
+  const player = await newPlayer(where, name, home);
   players.push(player);
   return player;
 }

@@ -5,9 +5,9 @@ import { WebSocket } from 'ws';
 import type { OpenSocket } from '../../src/net/relay/socket';
 
 export const socketOver =
-  (ca: string): OpenSocket =>
+  (ca: string, localAddress?: string): OpenSocket =>
   (url, ears) => {
-    const socket = new WebSocket(url, { ca });
+    const socket = new WebSocket(url, { ca, ...(localAddress ? { localAddress } : {}) });
     socket.on('open', () => ears.opened());
     socket.on('message', (data) => ears.received(String(data)));
     socket.on('error', () => ears.failed());

@@ -98,7 +98,7 @@ export async function newPlayer({ address, cert }: Place, name: string, from?: s
       const { session } = service;
       return session && { relay: session.relay, token: session.token, character };
     },
-    openSocket: socketOver(cert),
+    openSocket: socketOver(cert, from),
     retryMs: 20,
   });
   return { storage, service, trouble, character, client };

@@ -26,6 +26,17 @@ import { showTrade } from '../../ui/online/tradeWindow';
 const HONOURS = readHonours({ glyphs: ['sprout', 'laurel'], aura: 'ember', title: 'grandmaster' });
 
 const HOUR = 3_600_000;
+const REPORTS = [
+  {
+    about: 'pest',
+    name: 'Grimwald the Loud',
+    count: 2,
+    lines: [
+      { name: 'Ysolde', body: 'He shouts at newcomers.\n> GO HOME', at: Date.now() - HOUR },
+      { name: 'Anja', body: 'Again.', at: Date.now() - 2 * HOUR },
+    ],
+  },
+];
 const LETTERS = [
   'The rats are back',
   'Corvelline, on the third: bring a lamp, a rope and somebody taller',
@@ -73,7 +84,10 @@ const guildWith = (news: UnknownRecord) => (trader: Entity) =>
 
 export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   letters: () =>
-    void showLetters({ character: 'me', service: { ask: async () => ({ ok: true, letters: LETTERS }) } }),
+    void showLetters({
+      character: 'me',
+      service: { ask: async () => ({ ok: true, letters: LETTERS, reported: 1, reports: REPORTS }) },
+    }),
   social: () =>
     void showPartyWindow({
       changed: new Emitter(),

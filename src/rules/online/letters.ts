@@ -26,6 +26,23 @@ export const readLetters = (raw: unknown): readonly Letter[] =>
     read: letter['read'] === true,
   }));
 
+/** What moderators read about one player. */
+export interface Reported {
+  readonly about: string;
+  readonly name: string;
+  readonly count: number;
+  /** The newest reports. */
+  readonly lines: readonly Pick<Letter, 'name' | 'body' | 'at'>[];
+}
+
+export const readReported = (raw: unknown): readonly Reported[] =>
+  recordsOf(raw).map((entry) => ({
+    about: textOf(entry['about']),
+    name: textOf(entry['name']),
+    count: numberOf(entry['count']),
+    lines: readLetters(entry['lines']),
+  }));
+
 export type LettersEvent =
   | { readonly kind: 'new'; readonly letters?: readonly Pick<Letter, 'name' | 'subject'>[] }
   | { readonly kind: 'unread'; readonly count?: number };

@@ -340,11 +340,16 @@ export const REQUESTS = {
   partyLeave: { by: 'player', body: own({ who: id }), once: true, reply: PARTY },
   partyLead: { by: 'player', body: own({ who: id }), once: true, reply: PARTY },
 
-  letters: { by: 'character', body: own({}), reply: ['letters'] },
+  letters: { by: 'character', body: own({}), reply: ['letters', 'reported'] },
   sendLetter: { by: 'player', body: own({ to: name, subject: name, body: words }), once: true, reply: [] },
   openLetter: { by: 'player', body: own({ letter: id }), once: true, reply: [] },
   burnLetter: { by: 'player', body: own({ letter: id }), once: true, reply: [] },
-  report: { by: 'player', body: own({ who: id, subject: name, body: words }), once: true, reply: [] },
+  report: { by: 'player', body: own({ who: id, body: words }), once: true, reply: [] },
+
+  /** Only for moderators, as is the next one. */
+  reports: { by: 'account', body: v.object({}), reply: ['reports'] },
+  /** Removes all reports about one player. */
+  settleReports: { by: 'account', body: v.object({ who: id }), once: true, reply: [] },
 
   yards: { by: 'account', body: v.object({ town: whole(0, LARGEST_KEY) }), reply: ['yards'] },
 

@@ -2,17 +2,20 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
+import { numberOf } from '../../core/loose';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import {
   formatEventTime,
   type Letter,
   MAX_BODY_LENGTH,
   MAX_SUBJECT_LENGTH,
+  type Reported,
   readLetters,
+  readReported,
 } from '../../rules/online/letters';
 import { Button } from '../parts/button';
 import { draftOf, forgetDraft } from '../parts/drafts';
-import { ActionRow } from '../parts/rows';
+import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -30,12 +33,16 @@ export const showLetters = (host: LettersHost): (() => void) =>
 function Letters({ host, close }: { readonly host: LettersHost; close(): void }) {
   const { service, character } = host;
   const letters = useSignal<readonly Letter[] | null>(null);
+  const reported = useSignal(0);
   const notice = useSignal('');
   const alive = useMounted();
   const load = async () => {
     const answer = await service.ask('letters', { character });
     if (!alive.current) return;
-    if (answer.ok) letters.value = readLetters(answer['letters']);
+    if (answer.ok) {
+      letters.value = readLetters(answer.letters);
+      reported.value = numberOf(answer.reported);
+    }
     notice.value = answer.ok ? '' : refusalText(answer);
   };
   useEffect(() => void load(), []);
@@ -55,6 +62,13 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
       footer={<Button onPress={() => write(host, '')}>{t('letters.write')}</Button>}
     >
       {notice.value !== '' && <p class="trouble">{notice.value}</p>}
+      {reported.value > 0 && (
+        <ActionRow
+          label={t('letters.reports')}
+          value={String(reported.value)}
+          onPress={() => showReports(service, () => void load())}
+        />
+      )}
       {letters.value?.length === 0 && <p class="message">{t('letters.none')}</p>}
       {letters.value?.map((letter) => (
         <ActionRow
@@ -105,6 +119,51 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
       )}
       <p class="letter">{letter.body}</p>
       <p>{t('letters.signed', { name: letter.name, time: formatEventTime(letter.at) })}</p>
+    </Window>
+  );
+}
+
+const showReports = (service: AccountService, closed: () => void): void => {
+  showWindow((close) => <Reports service={service} close={close} />, closed);
+};
+
+/** For moderators: an entry for each player who was reported. */
+function Reports({ service, close }: { readonly service: AccountService; close(): void }) {
+  const entries = useSignal<readonly Reported[] | null>(null);
+  const notice = useSignal('');
+  const alive = useMounted();
+  const load = async () => {
+    const answer = await service.ask('reports');
+    if (!alive.current) return;
+    if (answer.ok) entries.value = readReported(answer.reports);
+    notice.value = answer.ok ? '' : refusalText(answer);
+  };
+  useEffect(() => void load(), []);
+  const settle = async (about: string) => {
+    const answer = await service.ask('settleReports', { who: about });
+    if (answer.ok) await load();
+    else notice.value = refusalText(answer);
+  };
+  return (
+    <Window title={t('letters.reports')} size="middle" onClose={close}>
+      {notice.value !== '' && (
+        <p class="trouble" role="status">
+          {notice.value}
+        </p>
+      )}
+      {entries.value?.length === 0 && <p class="message">{t('letters.reportsNone')}</p>}
+      {entries.value?.map(({ about, name, count, lines }) => (
+        <section key={about}>
+          <Section title={`${name}, ${t('market.reports', { n: count })}`} />
+          {lines.map((line) => (
+            <div key={`${line.name} ${line.at}`}>
+              <p class="letter">{line.body}</p>
+              <p>{t('letters.signed', { name: line.name, time: formatEventTime(line.at) })}</p>
+            </div>
+          ))}
+          <Button onPress={() => void settle(about)}>{t('letters.reportsDone')}</Button>
+        </section>
+      ))}
     </Window>
   );
 }

@@ -23,6 +23,8 @@ const NOTICE_TEXTS: Readonly<Partial<Record<string, string>>> = {
   unmuted: 'net.mod.unmuted',
   nobody: 'net.mod.nobody',
   mutedFor: 'net.mod.mutedFor',
+  newGuest: 'net.mod.newGuest',
+  report: 'net.mod.report',
   chatAgain: 'net.mod.chatAgain',
   build: 'net.update.build',
   relayRestart: 'net.update.relayRestart',

@@ -107,12 +107,10 @@ export class Strangers {
   report({ id, name }: Stranger): void {
     writeReport(name, async (words) => {
       const said = (this.#heard.get(id)?.lines ?? []).map((line) => `> ${line}`);
-      const subject = t('online.reportAbout', { name });
       const body = [words, ...said].join('\n');
       const answer = await this.service.ask('report', {
         character: this.character(),
         who: id,
-        subject,
         body,
       });
       if (!answer.ok) return refusalText(answer);
