@@ -171,7 +171,7 @@ export class Footsteps {
     const where = own['ErrorLoggingAndCompatibilitySettings.AllowVerboseErrorLogging']
       ? ` in ${this.world.placeName()}, on ${this.#underfoot()}`
       : '';
-    console.warn(`[footsteps] the step ${sound} is silent${where}: plain earth stands in for it`);
+    console.warn(`[footsteps] sound ${sound} is missing${where}, using plain earth instead`);
   }
   readonly #missing = new Set<number>();
 

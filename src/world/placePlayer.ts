@@ -45,7 +45,7 @@ export async function placePlayer(
     await returnToPlace(world, saved, save.info.place);
     return;
   }
-  if (save) console.warn('[save] the save does not say where the player is; they wake where all begin');
+  if (save) console.warn('[save] the save has no valid position, using the start of a new game');
   const places = await NamedPlaces.of(world.data);
   if (test) {
     const { door, outdoors } = test;

@@ -184,7 +184,7 @@ export class PlayerControl implements PositionHolder {
     camera.roll += sunk * 1.15;
   }
 
-  /** The body moves by itself. */
+  /** The body is registered with the floating origin separately. */
   offsetOrigin(dx: number, dz: number): void {
     this.camera.position[0] += dx;
     this.camera.position[2] += dz;

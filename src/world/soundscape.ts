@@ -108,7 +108,7 @@ export class Soundscape {
       this.#songs = new SongFile(songs);
       if (audio.context && audio.music) this.#player = new SongPlayer(audio.context, audio.music);
     } catch (error) {
-      console.warn('[audio] the world stays silent:', error);
+      console.warn('[audio] loading sounds failed:', error);
     }
   }
 

@@ -44,7 +44,7 @@ export class DeathCheckpoint {
       if (!target) return otherwise();
       return !target.lost && target.quickSave({ quiet: true });
     } catch (error) {
-      console.error('[wild] the death checkpoint failed', error);
+      console.error('[save] saving at the moment of death failed:', error);
       return false;
     } finally {
       player.health = health;

@@ -36,7 +36,7 @@ export async function playDeath({
       new Promise<void>((resolve) => setTimer(resolve, watchdogMs)),
     ]);
   } catch (error) {
-    console.warn('[death] the end cannot be shown:', error instanceof Error ? error.message : error);
+    console.warn('[death] the death scene failed:', error instanceof Error ? error.message : error);
   }
   over = true;
   (undo as (() => void) | null)?.();

@@ -28,7 +28,7 @@ interface Moment {
   readonly fights: Fights;
   /** A foe is near or attacks. */
   readonly fight: boolean;
-  /** Kind of the usable thing that the player looks at. */
+  /** Kind of the target, if it can be used. */
   readonly looksAt: ThingKind | null;
   /** Seconds in this place, and metres walked since the start. */
   readonly here: number;

@@ -203,7 +203,7 @@ export class Fights implements FightHost, OwnFight {
     };
     this.#isPeopled = false;
     this.peopled = lives()
-      .catch((error: unknown) => console.warn('[foes] nobody came:', error))
+      .catch((error: unknown) => console.warn('[foes] populating the scene failed:', error))
       .then(() => {
         if (!stage.life.over) this.#isPeopled = true;
       });
@@ -215,7 +215,7 @@ export class Fights implements FightHost, OwnFight {
       const ways = await this.navigation.waysOf(inner);
       if (!stage.life.over) stage.ways = ways;
     } catch (error) {
-      console.warn('[navmesh] the foes feel their way:', error);
+      console.warn('[navmesh] building failed, foes move without it:', error);
     }
   }
 

@@ -113,7 +113,7 @@ export class Revenants {
     const level = this.world.player.level + revenant.rank * LEVELS_PER_RANK;
     const foe = await this.fights
       .spawnChallenger(revenant.mobileType, level, atLair)
-      .catch((error: unknown) => console.warn('[foes] a revenant stays away:', error));
+      .catch((error: unknown) => console.warn('[foes] spawning a revenant failed:', error));
     if (!foe) {
       revenantWithdraws(revenant, this.#now);
       return;

@@ -42,7 +42,7 @@ export class WorldUpdates {
     const { data, streamer } = this.world;
     const place = changeBlock(change, data.maps, data.blocks, this.aboard);
     if (place) streamer.rebuild(place.mapPixel.x, place.mapPixel.y);
-    else console.warn(`[quest] no place of this land has ${change.block} to change`);
+    else console.warn(`[quest] no location contains block ${change.block}, nothing changed`);
   }
 
   readonly section = section(SAVED, {

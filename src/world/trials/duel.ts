@@ -31,7 +31,7 @@ export async function duel(world: WorldRuntime, fights: Fights, names: string, h
   const [x, y, z] = body.pos;
   for (const [place, name] of names.split(',').entries()) {
     const row = FOES.find((one) => one.name === name);
-    if (!row) throw new Error(`[trial] nobody is called ${name}`);
+    if (!row) throw new Error(`[trial] there is no foe called ${name}`);
     await stage.prepare([row.id]);
     const yaw = control.camera.yaw + Math.ceil(place / 2) * (place % 2 === 0 ? ASIDE : -ASIDE);
     const free = stage.collider.raycast([x, y + 1, z], [Math.sin(yaw), 0, Math.cos(yaw)], DISTANCE_M + 1) - 1;

@@ -1,6 +1,6 @@
 /**
- * Moves the scene's origin by one map pixel, as a walk of a kilometre does, and compares what is there before and after:
- * `?place=square&trial=origin`. Whoever forgets to move a position shows here.
+ * Checks that everything moves with the floating origin: shifts it by one map pixel and compares the scene
+ * before and after. `?place=square&trial=origin`.
  */
 
 import { flatDistance } from '../../core/maths/points';
@@ -8,57 +8,57 @@ import { MAP_PIXEL_METRES, type Vec3 } from '../../core/units';
 import type { Thing } from '../../scenes/things';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Each pixel is the mean of a square of the picture: edges may be drawn a hair's breadth beside where they were. */
-const [WIDE, HIGH] = [64, 40];
-/** Levels, of 255, by which a square has changed. */
-const CHANGED = 8;
-/** Textures arrive a few in a frame: the picture stands still when so many in a row are alike. */
-const ALIKE = 16;
-const MOST_PICTURES = 200;
+/** Frames are compared at this size, because edges may be drawn slightly beside their old position. */
+const [WIDTH, HEIGHT] = [64, 40];
+/** Colour difference (of 255) above which a pixel counts as changed. */
+const MIN_DIFFERENCE = 8;
+/** Textures arrive over several frames. The frame is complete when this many in a row are identical. */
+const STABLE_FRAMES = 16;
+const MAX_FRAMES = 200;
 const SECONDS = 3;
 
 export async function originTrial(world: WorldRuntime): Promise<Record<string, number>> {
-  const picture = stillPicture(world);
+  const picture = stableFrame(world);
   const before = placesOf(world);
   world.origin.shift(-MAP_PIXEL_METRES, -MAP_PIXEL_METRES);
   const after = placesOf(world);
   const figures = {
-    /** Squares of the picture that have changed. */
-    changed: changes(picture, pictureOf(world), CHANGED),
-    /** Metres by which somebody or something has moved against the player. */
+    /** Number of changed pixels. */
+    changed: changes(picture, renderFrame(world), MIN_DIFFERENCE),
+    /** Greatest movement of a person or thing relative to the player, in metres. */
     moved: mostMoved(before, after),
   };
   await pass(world, SECONDS);
   return { ...figures, strayed: mostMoved(after, placesOf(world)), ...(await throughDoor(world)) };
 }
 
-function pictureOf(world: WorldRuntime): Uint8ClampedArray {
+function renderFrame(world: WorldRuntime): Uint8ClampedArray {
   world.redraw();
-  const context = new OffscreenCanvas(WIDE, HIGH).getContext('2d')!;
+  const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d')!;
   context.imageSmoothingQuality = 'high';
-  context.drawImage(world.canvas, 0, 0, WIDE, HIGH);
-  return context.getImageData(0, 0, WIDE, HIGH).data;
+  context.drawImage(world.canvas, 0, 0, WIDTH, HEIGHT);
+  return context.getImageData(0, 0, WIDTH, HEIGHT).data;
 }
 
-function stillPicture(world: WorldRuntime): Uint8ClampedArray {
-  let last = pictureOf(world);
-  for (let count = 0, alike = 0; count < MOST_PICTURES; count++) {
-    const next = pictureOf(world);
+function stableFrame(world: WorldRuntime): Uint8ClampedArray {
+  let last = renderFrame(world);
+  for (let count = 0, alike = 0; count < MAX_FRAMES; count++) {
+    const next = renderFrame(world);
     alike = changes(last, next, 0) === 0 ? alike + 1 : 0;
-    if (alike === ALIKE) return next;
+    if (alike === STABLE_FRAMES) return next;
     last = next;
   }
-  throw new Error('[trial] the picture does not stand still');
+  throw new Error('[trial] the frames keep changing');
 }
 
-/** Squares that differ by more than so many levels in one of their colours. */
+/** Number of pixels that differ by more than `most` in one of their colours. */
 function changes(one: Uint8ClampedArray, other: Uint8ClampedArray, most: number): number {
   const found = new Set<number>();
   for (const [at, level] of one.entries()) if (Math.abs(level - other[at]!) > most) found.add(at >> 2);
   return found.size;
 }
 
-/** Everybody and everything, as far from the player as it is. */
+/** Positions of all people and things, relative to the player. */
 function placesOf({ body, controller }: WorldRuntime): Map<object, readonly [east: number, north: number]> {
   const { creatures, things } = controller.scene.stage;
   const away = ([x, , z]: Vec3) => [x - body.pos[0], z - body.pos[2]] as const;
@@ -68,7 +68,7 @@ function placesOf({ body, controller }: WorldRuntime): Map<object, readonly [eas
   ]);
 }
 
-/** Of those that are there both times. */
+/** Only counts what exists in both. */
 function mostMoved(before: ReturnType<typeof placesOf>, after: ReturnType<typeof placesOf>): number {
   let most = 0;
   for (const [one, [x, z]] of before) {
@@ -90,7 +90,7 @@ function pass(world: WorldRuntime, seconds: number): Promise<void> {
   });
 }
 
-/** Into the nearest house that is open, and out again: metres from its door. */
+/** Enters the nearest open building and leaves it. Returns the distance from its door in metres. */
 async function throughDoor(world: WorldRuntime): Promise<{ readonly fromDoor?: number }> {
   const { body, controller } = world;
   const away = ({ position }: Thing) => flatDistance(position, body.pos);

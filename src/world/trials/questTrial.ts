@@ -44,7 +44,7 @@ export async function questTrial(
   const until = async (what: string, condition: () => boolean) => {
     const begun = performance.now();
     await world.until(() => condition() || performance.now() - begun > TIMEOUT_MS);
-    if (!condition()) throw new Error(`[trial] waited in vain for ${what}; read: ${read.join(' | ')}`);
+    if (!condition()) throw new Error(`[trial] timed out waiting for ${what}; read: ${read.join(' | ')}`);
   };
   try {
     const guild = GUILDS.find(({ faction }) => faction === FACTION.FightersGuild);
@@ -80,7 +80,7 @@ export async function questTrial(
       (resource) => resource.kind === 'Foe' && (resource.waiting ?? 0) > 0,
     );
     const lair = foe?.kind === 'Foe' && foe.at ? quest?.getPlace(foe.at)?.siteDetails : undefined;
-    if (!quest || !lair) throw new Error(`[trial] ${key} sends nobody anywhere`);
+    if (!quest || !lair) throw new Error(`[trial] ${key} has no waiting foe`);
     await quests.moveTo(lair, null);
     await until('the foe to stand in its lair', () => quests.foes.living.length > 0);
     const { stage } = fights;

@@ -51,9 +51,9 @@ export class ArenaHouse {
   mark(scene: InnerScene, number: number): Arrival {
     const marks = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
     const mark = marks[number];
-    if (!mark) console.warn(`[arena] the sand has no mark ${number}: the entrance stands in for it`);
+    if (!mark) console.warn(`[arena] marker ${number} is missing, using the entrance instead`);
     const spot = mark ?? scene.arrival(0);
-    if (pitProbesOn()) console.info(`[arena] mark ${number} lies at ${spot.position.map(Math.round)}`);
+    if (pitProbesOn()) console.info(`[arena] marker ${number} is at ${spot.position.map(Math.round)}`);
     return spot;
   }
 

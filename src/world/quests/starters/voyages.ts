@@ -111,7 +111,7 @@ export class Voyages {
     const { engine, world } = this;
     const landed = this.#isAboard() ? world.moveTo(onQuay(world.data, pixelOf(place))) : Promise.resolve();
     void landed
-      .catch((error: unknown) => console.warn('[quest] the ship found no land', error))
+      .catch((error: unknown) => console.warn('[quest] moving the player to the destination failed:', error))
       .then(() => engine.startQuest(TIDY));
   }
 
