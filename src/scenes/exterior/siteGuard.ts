@@ -27,8 +27,8 @@ export interface SiteGuard {
 }
 
 /**
- * Adds or removes the collision mesh. Without a player nearby nothing changes, except that a moving object
- * stops being solid.
+ * Adds or removes the collision mesh. If `player` is null, it stays as it is, unless the object has started to
+ * move.
  */
 export function updateSiteGuardCollider(
   guard: SiteGuard,
