@@ -316,17 +316,19 @@ export async function startOwnPostgres(
     newest?.version === programs.version ? newest.data : await createData(home, programs, user, shared);
   const cluster = new Cluster(home, data, programs, user);
   await cluster.startPatiently();
-  let mending: Promise<void> | null = null;
-  const mend = async () => {
+  let restarting: Promise<void> | null = null;
+  const restart = async () => {
     if (await cluster.isRunning()) return;
-    console.error('[database] it has stopped by itself, and starts again');
+    console.error('[database] PostgreSQL has stopped unexpectedly, and is started again');
     await cluster
       .start()
-      .catch(() => console.error(`[database] it cannot start yet; ${cluster.log} says more`));
+      .catch(() =>
+        console.error(`[database] PostgreSQL could not start, and will be tried again. See ${cluster.log}`),
+      );
   };
   const watch = setInterval(() => {
-    mending ??= mend().finally(() => {
-      mending = null;
+    restarting ??= restart().finally(() => {
+      restarting = null;
     });
   }, CHECK_INTERVAL_MS);
   return {
@@ -334,7 +336,7 @@ export async function startOwnPostgres(
     home,
     async stop(isLast = true) {
       clearInterval(watch);
-      await mending;
+      await restarting;
       if (isLast) await cluster.stop();
     },
   };

@@ -195,7 +195,7 @@ export class Relay {
       else if (elsewhere !== null) connection.send({ t: 'moved', relay: elsewhere });
       else this.#enter(connection, player, name, look, halo, left);
     })().catch((error: unknown) => {
-      if (!isUnavailable(error)) console.error('[relay] somebody could not be let in:', error);
+      if (!isUnavailable(error)) console.error('[relay] a player could not join:', error);
       connection.socket.close();
     });
     return true;

@@ -548,7 +548,7 @@ export class Renderer implements PositionHolder {
   readonly #onLost = (event: Event): void => {
     event.preventDefault();
     this.#lost = true;
-    console.warn('[renderer] the graphics context was lost; the picture waits for it');
+    console.warn('[renderer] the graphics context was lost; drawing stops until the browser restores it');
   };
 
   readonly #onRestored = (): void => {

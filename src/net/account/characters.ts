@@ -131,7 +131,7 @@ export class SaveUploader {
     try {
       this.#store(save);
     } catch (error) {
-      console.warn('[saves] not kept on this device:', error);
+      console.warn('[saves] not stored on this device:', error);
     }
   }
 

@@ -229,7 +229,7 @@ export class RoomState {
       if (this.#threwKinds.size >= MAX_LOGGED_FAILURES) this.#threwKinds.clear();
       this.#threwKinds.add(key);
       console.error(
-        `[online] a '${kind}' frame threw - the frame is dropped, the session stands: ${text}`,
+        `[online] the handler of a '${kind}' frame failed; the session stays open: ${text}`,
         error,
       );
     }

@@ -377,7 +377,7 @@ export class RareziSessionClient extends RoomState {
     const data = readStrict(frameOf(kind).body, body);
     const text = data === undefined ? null : frameText({ t: kind, to, data });
     if (text === null || text.length > lengthOf(kind)) {
-      console.error(`[online] '${kind}' is not as the relay takes it`);
+      console.error(`[online] '${kind}' was not sent, because the relay would refuse it`);
       return false;
     }
     const now = this.now();

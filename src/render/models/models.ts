@@ -147,7 +147,7 @@ export class Models {
       if (this.#warned.has(key)) return;
       this.#warned.add(key);
       console.warn(
-        `[renderer] drawMesh skipped a draw with ${reason} - a model is missing from this scene, not from the frame loop`,
+        `[renderer] drawMesh skipped a draw with ${reason}; the scene lacks this model`,
         mesh,
         extras,
       );

@@ -160,7 +160,8 @@ export class GroundPass {
     yield* this.#paint(picture.climates, season);
     if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
     const page = this.#freePages.pop();
-    if (page === undefined) throw new Error(`[renderer] more than ${MAX_PAGES} map pixels are up at once`);
+    if (page === undefined)
+      throw new Error(`[renderer] more than ${MAX_PAGES} map pixels are loaded at once`);
     const patch = new GroundPatch(this, picture, origin(), page);
     this.#season ??= season;
     this.#upload(patch);

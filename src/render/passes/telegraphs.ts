@@ -32,7 +32,7 @@ export class Telegraphs {
       })
       .catch((error: unknown) => {
         console.warn(
-          '[tact] the ground pass failed to load:',
+          '[renderer] attack marks could not be loaded:',
           error instanceof Error ? error.message : error,
         );
       });
