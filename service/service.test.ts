@@ -448,6 +448,10 @@ test('everybody sees the things in a yard, but not what is inside its chests', a
 
 test('backups of a player’s own saves are private, one for each slot, until they are deleted', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
+  expect(await ann.service.ask('backUp', { key: 'ann 3', save: {} })).toMatchObject({
+    code: 'savesNeedAccount',
+  });
+  await register(ann);
   const save = (stamp: string) => ({ format: 1, info: { stamp, savedAt: 5 }, sections: { chests: [stamp] } });
   const listed = async () => (await ask(ann.service, 'backups'))['backups'];
   for (const stamp of ['old', 'new']) await ask(ann.service, 'backUp', { key: 'ann 3', save: save(stamp) });

@@ -1,7 +1,7 @@
 /** Backups of the player's own saves. The service reads only `info`, which the list of backups shows. */
 
 import { recordOf } from '../../src/core/loose';
-import { packSave, unpackSave } from './packing';
+import { checkStorage, packSave, unpackSave } from './packing';
 import { type Answers, Refusal } from './requests';
 
 const MAX_BACKUPS = 60;
@@ -22,7 +22,8 @@ export const BACKUPS: Answers<'backups' | 'backup' | 'backUp' | 'deleteBackup'> 
     return { save: await unpackSave(backup.body) };
   },
 
-  async backUp({ sql, account: { id }, now }, { key, save }) {
+  async backUp({ sql, account: { id, guest }, now }, { key, save }) {
+    if (guest) throw new Refusal('savesNeedAccount');
     const info = recordOf(save['info']);
     if (JSON.stringify(info).length > MAX_INFO_LENGTH) throw new Refusal('body');
     const others = await sql`select from backups where account = ${id} and key <> ${key}`;
@@ -32,6 +33,7 @@ export const BACKUPS: Answers<'backups' | 'backup' | 'backUp' | 'deleteBackup'> 
       insert into backups (account, key, info, at, body)
       values (${id}, ${key}, ${sql.typed.json(info)}, ${now}, ${packed})
       on conflict (account, key) do update set info = excluded.info, at = excluded.at, body = excluded.body`;
+    await checkStorage(sql, id, 'tooManySaves');
     return { at: now };
   },
 

@@ -10,7 +10,7 @@ import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
 import { afterSave, earnedCredit, newCredit, ownedInSave, silverInSave } from './goods';
 import { leaveGuild, refuseToLeaveHoard } from './guilds/members';
-import { packSave, savedBody } from './packing';
+import { checkStorage, packSave, savedBody } from './packing';
 import { leaveParty } from './parties';
 import { ladderOf } from './renown';
 import { type Answers, type Call, type Character, lock, Refusal } from './requests';
@@ -20,6 +20,7 @@ import { storeYards } from './yards';
 const MAX_CHARACTERS = 12;
 /** A longer gap between two saves does not count as time played. */
 const MAX_SAVE_GAP_MS = 15 * 60_000;
+const DAY_MS = 24 * 3_600_000;
 const NUMERALS = ['', ' II', ' III', ' IV', ' V', ' VI', ' VII', ' VIII', ' IX', ' X'];
 
 const entryOf = ({ id, name, level, place, savedAt, origin }: Character): UnknownRecord => ({
@@ -67,12 +68,21 @@ async function wasHere({ sql }: Pick<Call, 'sql'>, birth: string): Promise<boole
 
 const stampOf = (save: UnknownRecord): string => plainText(recordOf(save['info'])['stamp'], 100);
 
-async function storeSave(sql: Query, character: string, save: UnknownRecord): Promise<void> {
+async function storeSave(
+  sql: Query,
+  { id, account }: Pick<Character, 'id' | 'account'>,
+  save: UnknownRecord,
+): Promise<void> {
   const body = await packSave(save);
   await sql`
-    insert into saves (character, stamp, body) values (${character}, ${stampOf(save)}, ${body})
+    insert into saves (character, stamp, body) values (${id}, ${stampOf(save)}, ${body})
     on conflict (character) do update set stamp = excluded.stamp, body = excluded.body`;
+  await checkStorage(sql, account, 'saveTooLarge');
 }
+
+/** Devices that are not used for long are signed out. A day's precision is enough. */
+const noteDevice = (sql: Query, device: string, now: number) =>
+  sql`update devices set seen_at = ${now} where secret = ${device} and seen_at < ${now - DAY_MS}`;
 
 /** Deals that are not in the character's save yet, oldest first. */
 async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Promise<readonly Deal[]> {
@@ -93,7 +103,8 @@ export async function remove(call: Pick<Call, 'sql'>, character: string): Promis
 export const CHARACTERS: Answers<
   'characters' | 'copy' | 'deals' | 'play' | 'create' | 'bring' | 'undoBring' | 'delete' | 'save'
 > = {
-  async characters({ sql, account }) {
+  async characters({ sql, account, device, now }) {
+    await noteDevice(sql, device, now);
     const own = await sql<Character[]>`
       select id, name, level, place, saved_at, origin from characters where account = ${account.id} order by key`;
     return { characters: own.map(entryOf) };
@@ -111,6 +122,7 @@ export const CHARACTERS: Answers<
   async play(call) {
     const { sql, device } = call;
     const character = (await lock(call, call.character.id)).get(call.character.id)!;
+    await noteDevice(sql, device, call.now);
     await sql`update characters set device = ${device} where id = ${character.id}`;
     return {
       character: entryOf(character),
@@ -133,7 +145,7 @@ export const CHARACTERS: Answers<
     const character = await create(call, wish, origin);
     await sql`
       update characters set birth = ${birth}, bound = ${bound && sql.typed.json(bound)} where id = ${character.id}`;
-    await storeSave(sql, character.id, save);
+    await storeSave(sql, character, save);
     return { character: entryOf(character) };
   },
 
@@ -190,7 +202,7 @@ export const CHARACTERS: Answers<
         credit = ${owned.credit}, bound = ${owned.bound && sql.typed.json(owned.bound)}, birth = ${birthOf(save)},
         champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
       where id = ${character.id}`;
-    await Promise.all([told, storeSave(sql, character.id, save), storeYards(sql, character.id, save, now)]);
+    await Promise.all([told, storeSave(sql, character, save), storeYards(sql, character.id, save, now)]);
     return { seq: character.seq + 1 };
   },
 };

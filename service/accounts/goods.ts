@@ -17,6 +17,9 @@ const [FIRST_CREDIT, MAX_CREDIT] = [500, 250_000];
 /** Anybody can become a guest, any number of times. */
 const CREDIT_PER_MINUTE = { guest: 500, member: 5000 } as const;
 
+/** Kinds of items that can be traded. Each request that changes goods reads all of them. */
+const MAX_KINDS = 3000;
+
 export interface Owned {
   readonly gold: number;
   /** One record for each kind of item, with its count. */
@@ -49,6 +52,10 @@ class Store {
 
   constructor(items: readonly ItemRecord[] = []) {
     for (const item of items) this.add(item, countOf(item));
+  }
+
+  get size(): number {
+    return this.#kinds.size;
   }
 
   add(item: ItemRecord, count: number): void {
@@ -146,6 +153,7 @@ export function afterSave(
   for (const item of has.list()) {
     const count = countOf(item);
     const known = Math.min(count, before.count(item));
+    if (known === 0 && after.size >= MAX_KINDS) continue;
     const worth = worthOf(item);
     const found = Math.min(count - known, Math.floor(credit / worth));
     if (found > 0) credit -= found * worth;

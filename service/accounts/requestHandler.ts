@@ -9,7 +9,7 @@ import { type RequestName, rowOf } from '../../src/rules/online/requests';
 import { type Database, isUnavailable, type Query } from '../database/database';
 import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
-import { CHARACTERS } from './characters';
+import { CHARACTERS, remove } from './characters';
 import { COMMISSIONS, endCommissions } from './commissions';
 import { CHAPTERS } from './guilds/chapters';
 import { CHARTERS, runCharters } from './guilds/charters';
@@ -58,6 +58,28 @@ const REPLY_TTL_MS = 10 * 60_000;
 /** Milliseconds after which nobody settles a report any more. */
 const REPORT_TTL_MS = 90 * 24 * 3_600_000;
 const JOBS_INTERVAL_MS = 60_000;
+const DAY_MS = 24 * 3_600_000;
+const DEVICE_TTL_MS = 90 * DAY_MS;
+/** A guest who played less than these minutes, all characters together, is deleted after this time away. */
+const [GUEST_TTL_MS, GUEST_MINUTES] = [30 * DAY_MS, 60];
+
+/** Guests who never came back, and secrets of devices that are not used any more. */
+async function deleteUnused(sql: Query, now: number): Promise<void> {
+  // The last secret of an account stays: for a guest there is no other way in.
+  await sql`
+    delete from devices where seen_at < ${now - DEVICE_TTL_MS} and exists (
+      select from devices newer where newer.account = devices.account and newer.seen_at > devices.seen_at)`;
+  const guests = await sql<{ id: string }[]>`
+    select id from accounts where guest and since < ${now - GUEST_TTL_MS}
+      and not exists (select from devices where account = accounts.id and seen_at >= ${now - GUEST_TTL_MS})
+      and (select coalesce(sum(minutes_played), 0) from characters where account = accounts.id) < ${GUEST_MINUTES}
+    order by id limit 200 for update skip locked`;
+  for (const { id } of guests) {
+    const own = await sql<{ id: string }[]>`select id from characters where account = ${id} order by id`;
+    for (const character of own) await remove({ sql }, character.id);
+    await sql`delete from accounts where id = ${id}`;
+  }
+}
 
 async function deleteExpired(sql: Query, now: number): Promise<void> {
   await sql`delete from answers where at < ${now - REPLY_TTL_MS}`;
@@ -76,7 +98,20 @@ const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown
   tendCharters: runCharters,
   crownChampions,
   deleteExpired,
+  deleteUnused,
 };
+
+export async function runJobs(database: Database, now: number): Promise<void> {
+  for (const [name, job] of Object.entries(JOBS)) {
+    try {
+      await database.begin((sql) => job(sql, now));
+    } catch (error) {
+      // The database is down: the next run tries again.
+      if (isUnavailable(error)) return;
+      console.error(`[service] job ${name} failed:`, error);
+    }
+  }
+}
 
 /**
  * Request limits: per device, per address (a whole school may share one), for passwords and codes guessed from one
@@ -87,7 +122,7 @@ const RULES = {
   address: bucketOf(1500, 300),
   guess: bucketOf(10, 1 / 6),
   account: bucketOf(20, 1 / 6),
-  newcomer: bucketOf(40, 0.5),
+  newcomer: bucketOf(40, 1 / 30),
 } as const;
 
 /** Refusal codes for violated constraints of the database. */
@@ -122,20 +157,8 @@ export class RequestHandler {
       const now = this.now();
       for (const [who, { at }] of this.#buckets)
         if (now - (at ?? 0) > REPLY_TTL_MS) this.#buckets.delete(who);
-      void this.#runJobs();
+      void runJobs(this.database, now);
     }, JOBS_INTERVAL_MS);
-  }
-
-  async #runJobs(): Promise<void> {
-    for (const [name, job] of Object.entries(JOBS)) {
-      try {
-        await this.database.begin((sql) => job(sql, this.now()));
-      } catch (error) {
-        // The database is down: the next run tries again.
-        if (isUnavailable(error)) return;
-        console.error(`[service] job ${name} failed:`, error);
-      }
-    }
   }
 
   /** Counts one more request. Returns false if the limit is reached. */

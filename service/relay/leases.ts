@@ -8,6 +8,8 @@ import type { Database } from '../database/database';
 
 const RENEW_INTERVAL_MS = 1000;
 const LEASE_S = 5;
+/** Time that a player has to reach the relay of their room. */
+const UNUSED_S = 60;
 /** A relay that cannot reach the database for this long gives up its rooms. */
 const GIVE_UP_AFTER_MS = 4000;
 /** Players that another relay must have less to be chosen for a new room. */
@@ -17,6 +19,8 @@ const PLAYERS_PER_NEW_ROOM = 10;
 
 export class Leases {
   readonly #held = new Set<string>();
+  /** Rooms that are being given back. A claim waits, or it could lose its row to the older request. */
+  readonly #releasing = new Map<string, Promise<unknown>>();
   #renewedAt = 0;
   #timer: ReturnType<typeof setInterval> | undefined;
   #renewing = false;
@@ -76,6 +80,7 @@ export class Leases {
    * Throws if the database is unreachable. The caller closes the connection, and the client tries again.
    */
   async claimRoom(room: string): Promise<string | null> {
+    await this.#releasing.get(room);
     if (this.#held.has(room)) return null;
     const [holder] = await this.database<{ id: string; url: string }[]>`
       with best as (
@@ -84,7 +89,7 @@ export class Leases {
           + case when id = ${this.id} then 0 else ${MIN_DIFFERENCE} end limit 1
       ), taken as (
         insert into rooms (name, relay) values (${room}, coalesce((select id from best), ${this.id}))
-        on conflict (name) do update set relay =
+        on conflict (name) do update set at = now(), relay =
           case when exists (select from relays where id = rooms.relay and until > now())
             then rooms.relay else excluded.relay end
         returning relay
@@ -95,10 +100,26 @@ export class Leases {
     return null;
   }
 
+  holds(room: string): boolean {
+    return this.#held.has(room);
+  }
+
   /** Call when a room is empty: the next relay that claims it may have it. */
   release(room: string): void {
     if (!this.#held.delete(room)) return;
-    void this.database`delete from rooms where name = ${room} and relay = ${this.id}`.catch(() => {});
+    const released = this.database`delete from rooms where name = ${room} and relay = ${this.id}`
+      .catch(() => {})
+      .then(() => {
+        if (this.#releasing.get(room) === released) this.#releasing.delete(room);
+      });
+    this.#releasing.set(room, released);
+  }
+
+  /** Gives back rooms that another relay claimed for this one, if the player never came. */
+  async releaseUnused(): Promise<void> {
+    await this.database`
+      delete from rooms where relay = ${this.id} and at < now() - ${UNUSED_S} * interval '1 second'
+        and name <> all(${[...this.#held]})`;
   }
 
   async end(): Promise<void> {

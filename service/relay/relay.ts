@@ -55,6 +55,13 @@ const UNSTORABLE = /(?<!\\)(?:\\\\)*\\u(?:0000|d[89a-f])/i;
 const MAX_NEIGHBOUR_ROOMS = 8;
 /** Refusals after which a connection is ended, and how fast they are forgiven. */
 const [MAX_REFUSALS, FORGIVEN_PER_SECOND] = [30, 1];
+/**
+ * Milliseconds that a connection may stay without a room, and how many such connections one address may have: a
+ * whole school may share one.
+ */
+const [MAX_ROOMLESS_MS, MAX_ROOMLESS] = [10_000, 200];
+/** Milliseconds between two writes of the places that players are in. A crash loses no more than that. */
+const STORE_INTERVAL_MS = 60_000;
 /** Pings that may go unanswered, for a busy machine or a short loss of the network. */
 const MAX_MISSED_PINGS = 3;
 
@@ -73,6 +80,8 @@ class Connection {
   /** Rises with each request to enter a room: only the last one counts. */
   joins = 0;
   unanswered = 0;
+  /** When it has last left a room, or was opened. */
+  roomlessSince = performance.now();
   #refusals = 0;
   #refusedAt = 0;
 
@@ -109,6 +118,7 @@ export class Relay {
   readonly #places: StoredPlaces;
   readonly #talk: Talk;
   readonly #pings: ReturnType<typeof setInterval>;
+  readonly #stores: ReturnType<typeof setInterval>;
 
   constructor(
     private readonly database: Database,
@@ -124,6 +134,10 @@ export class Relay {
     this.#places = new StoredPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
     this.#pings = setInterval(() => catchErrors('the pings', () => this.#ping()), RELAY_BEAT_MS);
+    this.#stores = setInterval(() => {
+      catchErrors('the storing of places', () => this.#storePlaces());
+      void this.#leases.releaseUnused().catch(() => {});
+    }, STORE_INTERVAL_MS);
   }
 
   begin(): Promise<void> {
@@ -136,6 +150,12 @@ export class Relay {
 
   attach(socket: WebSocket, address: string): void {
     const connection = new Connection(socket, address);
+    let roomless = 0;
+    for (const other of this.#connections) if (!other.member && other.address === address) roomless++;
+    if (roomless >= MAX_ROOMLESS) {
+      socket.terminate();
+      return;
+    }
     this.#connections.add(connection);
     socket.on('pong', () => {
       connection.unanswered = 0;
@@ -158,8 +178,10 @@ export class Relay {
 
   /** Ends connections that broke without a close frame, and keeps the others alive. */
   #ping(): void {
+    const now = performance.now();
     for (const connection of this.#connections) {
-      if (++connection.unanswered > MAX_MISSED_PINGS) connection.socket.terminate();
+      const isIdle = !connection.member && now - connection.roomlessSince > MAX_ROOMLESS_MS;
+      if (isIdle || ++connection.unanswered > MAX_MISSED_PINGS) connection.socket.terminate();
       connection.socket.ping();
       if (connection.member) connection.send({ t: 'beat' });
     }
@@ -180,20 +202,32 @@ export class Relay {
     if (!wanted || !room || (wanted.halo && room.kind !== 'land')) return false;
     const { token, character, room: name, halo, look } = wanted;
     const wish = ++connection.joins;
+    const isGone = () => connection.joins !== wish || !this.#connections.has(connection);
     void (async () => {
-      const [player, isOpen, elsewhere, left] = await Promise.all([
+      const [player, isOpen, left] = await Promise.all([
         this.#playerOf(token, character, connection.address),
         this.#isOpenTo(room, character),
-        this.#leases.claimRoom(name),
-        this.#places.find(name, character),
+        storesPlace(room) ? this.#places.find(name, character) : null,
       ]);
-      if (connection.joins !== wish || !this.#connections.has(connection)) return;
+      if (isGone()) return;
       if (typeof player === 'string') {
         connection.send({ t: 'error', code: player });
         connection.socket.close();
-      } else if (!isOpen) connection.send({ t: 'error', code: 'closed' });
-      else if (elsewhere !== null) connection.send({ t: 'moved', relay: elsewhere });
-      else this.#enter(connection, player, name, look, halo, left);
+        return;
+      }
+      if (!isOpen) {
+        connection.send({ t: 'error', code: 'closed' });
+        return;
+      }
+      // Only for players who may come in: otherwise strangers could take all rooms.
+      let elsewhere = await this.#leases.claimRoom(name);
+      // Another player has just not come in after all, and the room was given back.
+      while (elsewhere === null && !this.#leases.holds(name)) elsewhere = await this.#leases.claimRoom(name);
+      if (!isGone()) {
+        if (elsewhere !== null) connection.send({ t: 'moved', relay: elsewhere });
+        else this.#enter(connection, player, name, look, halo, left);
+      }
+      if (!this.#rooms.has(name)) this.#leases.release(name);
     })().catch((error: unknown) => {
       if (!isUnavailable(error)) console.error('[relay] a player could not join:', error);
       connection.socket.close();
@@ -321,6 +355,7 @@ export class Relay {
     const { member } = connection;
     connection.member = null;
     if (!member) return;
+    connection.roomlessSince = performance.now();
     const { room } = member;
     room.leave(member);
     if (![...this.#connections].some((other) => other.member?.id === member.id)) this.#talk.forget(member.id);
@@ -330,6 +365,14 @@ export class Relay {
     this.#rooms.delete(room.name);
     this.#places.store(room);
     this.#leases.release(room.name);
+  }
+
+  /** Stores the places that players are in, if their state is new. */
+  #storePlaces(): void {
+    for (const room of this.#rooms.values()) {
+      if (room.isStateNew) this.#places.store(room);
+      room.isStateNew = false;
+    }
   }
 
   #tablesOf(room: Room): Tables {
@@ -459,7 +502,10 @@ export class Relay {
     keep: (member, left) => {
       const { room } = member;
       if (!storesPlace(parseRoom(room.name))) return false;
-      if (room.host === member) room.lastState = left;
+      if (room.host !== member) return true;
+      room.lastState = left;
+      room.stateBy = member.id;
+      room.isStateNew = true;
       return true;
     },
     table: (member, message) => this.#tablesOf(member.room).receive(member, message),
@@ -495,10 +541,12 @@ export class Relay {
   /** Notifies all players that the relay restarts, then closes it. */
   async end(): Promise<void> {
     clearInterval(this.#pings);
+    clearInterval(this.#stores);
     for (const connection of this.#connections) connection.send({ t: 'notice', kind: 'relayRestart' });
     // Stakes that are not paid out by then are free again because this relay is gone.
     await Promise.all([...this.#tables.values()].map((tables) => tables.stop()));
     this.#disconnectAll();
+    await this.#places.settled();
     await this.#leases.end();
   }
 }

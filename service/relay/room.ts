@@ -118,6 +118,10 @@ export class Room {
   event: UnknownRecord | null = null;
   /** The last state that the host has sent, and the players who have been here. */
   lastState: Body<'keep'> | null = null;
+  /** The character whose game has sent it. */
+  stateBy = '';
+  /** Whether it has changed since it was stored. */
+  isStateNew = false;
   readonly seenBy = new Set<string>();
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
@@ -128,6 +132,7 @@ export class Room {
     left: LeftPlace | null = null,
   ) {
     this.lastState = readStrict(RELAY_REQUESTS.keep.body, left?.state) ?? null;
+    this.stateBy = left?.stateBy ?? '';
     for (const id of left?.seenBy ?? []) this.seenBy.add(id);
   }
 
