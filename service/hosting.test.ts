@@ -1,7 +1,8 @@
 /** A host's world moves: to a file and another machine, and out of the folder of older versions. */
 
-import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
 import { recordOf, textOf } from '../src/core/loose';
 import { AccountClient, SERVICE_KEY } from '../src/net/account/accountClient';
@@ -84,4 +85,45 @@ test('a world that is backed up while people play goes on elsewhere, and moves o
   await takeOverOldWorld(c, b);
   expect(await findAnn(third.place, ann.character)).toEqual([1, notes]);
   await third.stop();
+});
+
+interface Table {
+  readonly columns: readonly string[];
+  readonly rows: readonly string[][];
+}
+
+/** Reads a backup without the code that restores it. */
+function tablesIn(file: string): ReadonlyMap<string, Table> {
+  const [, ...parts] = gunzipSync(readFileSync(file))
+    .toString('utf8')
+    .split(/^(?=\{"table":)/m);
+  return new Map(
+    parts.map((part) => {
+      const [head = '', ...lines] = part.split('\n');
+      const { table, columns } = JSON.parse(head) as { table: string; columns: string[] };
+      return [table, { columns, rows: lines.slice(0, -2).map((line) => line.split('\t')) }];
+    }),
+  );
+}
+
+test('a world of December 2026 opens with all that was in it', async () => {
+  const [world, file] = [path.join(folder, 'later'), path.join(folder, 'later.backup')];
+  const old = 'service/testing/world-2026-12.gz';
+  await restore(world, '', old);
+  const { place, stop } = await host(world);
+  await backUp(world, '', file);
+  const now = tablesIn(file);
+  for (const [name, before] of tablesIn(old)) {
+    const after = now.get(name)!;
+    // Later versions may have dropped some.
+    const columns = before.columns.filter((column) => after.columns.includes(column));
+    const rowsOf = (table: Table) =>
+      table.rows.map((row) => columns.map((column) => row[table.columns.indexOf(column)])).sort();
+    expect([name, rowsOf(after)]).toEqual([name, rowsOf(before)]);
+  }
+  const service = new AccountClient(memoryStorage([[SERVICE_KEY, place.address]]), fetchOver(place.cert));
+  await ask(service, 'signIn', { name: 'U5ZWxMOwDxNmt', password: 'long enough' });
+  const { save } = await ask(service, 'play', { id: '5ZWxMOwDxNmt' });
+  expect(recordOf(save)['sections']).toBeTruthy();
+  await stop();
 });

@@ -29,21 +29,22 @@ const NEWLINE = Buffer.from('\n');
 const DEADLOCK = '40P01';
 const MAX_TRIES = 5;
 
+/** A world may be older than this program and lack some, or all. */
+async function existingTables(sql: Query): Promise<readonly string[]> {
+  const found = await sql<{ name: string }[]>`
+    select relname as name from pg_class where relkind = 'r' and relnamespace = current_schema()::regnamespace`;
+  return [...TABLES, 'migrations'].filter((table) => found.some(({ name }) => name === table));
+}
+
 async function* textOfWorld(sql: Query, keys: Keys | null): AsyncGenerator<string | Buffer> {
-  // Both are older than this program, or empty, if the world is.
-  const existing = new Set(
-    (
-      await sql<{ name: string }[]>`
-        select relname as name from pg_class where relkind = 'r' and relnamespace = current_schema()::regnamespace`
-    ).map(({ name }) => name),
-  );
-  const migrations = existing.has('migrations')
+  const existing = await existingTables(sql);
+  const migrations = existing.includes('migrations')
     ? await sql<{ name: string }[]>`select name from migrations order by name`
     : [];
   const header: Header = { format: 'shared world 1', migrations: migrations.map(({ name }) => name), keys };
   yield `${JSON.stringify(header)}\n`;
   for (const table of TABLES) {
-    if (RUNNING.includes(table) || !existing.has(table)) continue;
+    if (RUNNING.includes(table) || !existing.includes(table)) continue;
     const found = await sql<{ name: string }[]>`
       select attname as name from pg_attribute
       where attrelid = ${table}::regclass and attnum > 0 and not attisdropped and attgenerated = ''
@@ -146,11 +147,12 @@ export async function restoreWorld(
       return await database.begin(async (sql) => {
         await lockMigrations(sql);
         await runMigrations(sql);
+        const tables = (await existingTables(sql)).join(', ');
         // From here on requests wait, so none is lost between the copy and the end.
-        await sql.unsafe(`lock table ${TABLES.join(', ')}`);
+        await sql.unsafe(`lock table ${tables}`);
         const played = await sql`select from accounts limit 1`;
         if (played.length > 0) await write(sql, current, replaced);
-        await sql.unsafe(`drop table ${[...TABLES, 'migrations'].join(', ')}`);
+        await sql.unsafe(`drop table ${tables}`);
         await runMigrations(sql, migrations);
         await readTables(sql, lines);
         await runMigrations(sql);
