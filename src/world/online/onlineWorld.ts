@@ -99,7 +99,7 @@ const SAVED = savedForm(ONLINE_SECTION, {
   worldMinutes: v.optional(v.number()),
   shift: v.optional(v.number()),
   ahead: v.optional(v.number(), 0),
-  deals: list(text(60), Number.MAX_SAFE_INTEGER),
+  deals: list(text(60), 1000),
   character: v.optional(text(60), ''),
   dungeonOf: v.nullable(text(60)),
   boat: v.nullable(v.object({ owner: v.optional(text(60), ''), uid: v.number() })),
