@@ -51,10 +51,11 @@ interface Walked {
 
 const sum = (sizes: readonly number[]) => sizes.reduce((all, size) => all + size, 0);
 
-/** Lists without their own limit have a few entries. */
+/** Lists without a limit, or with one that is never reached, have a few entries. */
 const limitOf = ({ pipe = [] }: Walked): number =>
   pipe.reduce<number | null>((found, step) => {
-    if (/^max_(length|entries)$/.test(step.type)) return step.requirement as number;
+    if (/^max_(length|entries)$/.test(step.type) && step.requirement !== Number.MAX_SAFE_INTEGER)
+      return step.requirement as number;
     return found ?? (step.pipe ? limitOf(step) : null);
   }, null) ?? 20;
 
