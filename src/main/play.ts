@@ -6,7 +6,7 @@ import { input } from '../systems/input/input';
 import { queryParam, reportLoaded } from '../systems/pageReport';
 import { saveGame } from '../systems/saves/saveGame';
 import { QUICK_SAVE_SLOT } from '../systems/saves/saveSlots';
-import { takeScreenshot } from '../systems/saves/screenshots';
+import { MAX_SCREENSHOTS, takeScreenshot } from '../systems/saves/screenshots';
 import { type BirthPlace, restartQueryForLegacy } from '../systems/startQuery';
 import type { EnterWorld, PrepareWorld, WorldStart } from '../systems/worldStart';
 import { t } from '../text/textManager';
@@ -246,7 +246,7 @@ function bindGameKeys(): (() => void)[] {
       say(t(result.ok ? 'menu.save.saved' : result.reason));
     }),
     input.onPressed('screenshot', () =>
-      takeScreenshot((isStored) => say(t(isStored ? 'menu.shots.taken' : 'menu.shots.failed'))),
+      takeScreenshot((result) => say(t(`menu.shots.${result}`, { most: MAX_SCREENSHOTS }))),
     ),
     input.onPressed('quickLoad', () => {
       if (saveGame.usesExternalStore) say(t('pause.loadRareziLocked'));

@@ -1,6 +1,7 @@
 import { describe, expect, it, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { readSaved } from '../../core/schema';
+import { CLASSES } from '../character/classes';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
@@ -79,6 +80,9 @@ describe('a sentence in the pit', () => {
     expect(ada.equip.slots[SLOT.RightHand]).toMatchObject({ lent: 'arms', value: 0 });
     takeBackLent(ada, 'arms');
     expect(ada.items.every(({ lent }) => lent === true)).toBe(true);
+    const archer = testCharacter({ careerIndex: CLASSES.findIndex(({ name }) => name === 'Archer') });
+    lendPitArms(archer);
+    expect(archer.equip.slots[SLOT.RightHand]).toMatchObject({ name: 'Iron Shortsword' });
     const again = readSaved(SAVED_TERM, JSON.parse(JSON.stringify(term)), []);
     expect(endTerm(ada, again!)).toBe(false);
     expect(ada.items).toMatchObject([{ name: own.name }]);

@@ -6,6 +6,7 @@ import type { Entity } from '../entity';
 import { equipItem, unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { makeByName, makeItem } from '../items/makeItem';
+import { isBow } from '../items/weapons';
 
 const CLOTHES = { male: ['Linen Shirt', 'Breeches'], female: ['Peasant Blouse', 'Breeches'] } as const;
 const ARMOUR = ['Leather:Cuirass', 'Leather:Helm'] as const;
@@ -26,8 +27,10 @@ export function lendPitClothes(character: Entity): ItemRecord[] {
 
 /** For a bout: the class's own weapon, and some armour. */
 export function lendPitArms(character: Entity): ItemRecord[] {
-  const weapon = CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN;
-  return [weapon, ...ARMOUR].map((name) => lend(character, makeByName(name), 'arms'));
+  const own = makeByName(CLASSES[character.careerIndex]?.startingWeapon ?? PLAIN);
+  // The court keeps the arrows of an archer as well.
+  const weapon = isBow(own) ? makeByName(PLAIN) : own;
+  return [weapon, ...ARMOUR.map(makeByName)].map((item) => lend(character, item, 'arms'));
 }
 
 /** Takes back the lent arms after a bout, or everything at the end. */

@@ -1,8 +1,9 @@
-/** The player's screenshots in the page's database; only the newest MAX_SCREENSHOTS are kept. */
+/** The player's screenshots in the page's database. */
 
 import { pageDatabase } from '../data/pageDatabase';
 
 const STORE = 'screenshots';
+/** Above this, the player has to delete one before taking another. */
 export const MAX_SCREENSHOTS = 120;
 const QUALITY = 0.9;
 
@@ -12,10 +13,13 @@ export interface Screenshot {
   readonly picture: Blob;
 }
 
-let wanted: ((isStored: boolean) => void) | undefined;
+/** `full`: there are MAX_SCREENSHOTS already. `failed`: there is no image, or no room on the disk. */
+type Result = 'taken' | 'full' | 'failed';
+
+let wanted: ((result: Result) => void) | undefined;
 
 /** Takes a screenshot of the next frame. `done` is called when it is stored, or has failed. */
-export function takeScreenshot(done: (isStored: boolean) => void): void {
+export function takeScreenshot(done: (result: Result) => void): void {
   wanted = done;
 }
 
@@ -27,18 +31,16 @@ export function captureWantedScreenshot(canvas: HTMLCanvasElement, now = Date.no
   canvas.toBlob((picture) => void store(picture, now).then(done), 'image/jpeg', QUALITY);
 }
 
-/** False if there is no image, or no room for it. */
-async function store(picture: Blob | null, takenAt: number): Promise<boolean> {
-  if (!picture) return false;
+async function store(picture: Blob | null, takenAt: number): Promise<Result> {
+  if (!picture) return 'failed';
   try {
     const database = await pageDatabase();
+    if ((await database.count(STORE)) >= MAX_SCREENSHOTS) return 'full';
     await database.put(STORE, picture, takenAt);
-    const keys = await database.getAllKeys(STORE);
-    for (const old of keys.slice(0, -MAX_SCREENSHOTS)) await database.delete(STORE, old);
-    return true;
+    return 'taken';
   } catch (error) {
     console.warn('[screenshots] the picture could not be stored:', error);
-    return false;
+    return 'failed';
   }
 }
 

@@ -94,3 +94,18 @@ it('a cleared camp stays empty until the next band moves in', async () => {
   }
   expect([...new Set(visits)]).toEqual(['same band: empty', 'next band: held']);
 });
+
+it('people who survived an attack are still in their camp when the player comes back', async () => {
+  const { stage, goTo, clock, life } = game();
+  const people = await goTo(0);
+  const [first] = stage.foes;
+  stage.setDead(first!, true);
+  expect([await goTo(1000), await goTo(0)]).toEqual([0, people - 1]);
+  // Neither the dead nor the loot are there twice, also after a second retreat and a load.
+  await goTo(1000);
+  for (const section of life.sections) section.load(JSON.parse(JSON.stringify(section.write())) as Json);
+  clock.ownMinutes += MINUTES_PER_DAY;
+  expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 1]);
+  for (const foe of stage.foes) stage.setDead(foe, true);
+  expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
+});

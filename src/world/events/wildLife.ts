@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
-import { book, moment } from '../../core/schema';
+import { book, list, moment, whole } from '../../core/schema';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
 import { rollLoot } from '../../rules/loot/lootTables';
@@ -23,6 +23,8 @@ const REMOVE_DISTANCE = 480;
 const CHECK_INTERVAL_S = 0.8;
 /** Days until a robbed site is inhabited again. */
 const EMPTY_DAYS = 30;
+/** In place of the number of items, if the survivors of a robbed site are back. */
+const ROBBED = -1;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
 const MIN_BAND = 2;
 /** Additional people in a fort. */
@@ -31,6 +33,7 @@ const GARRISON = 5;
 /** Keyed by site. */
 const CLEARED = savedForm('wildLife', book(moment('minutes'), 1000));
 const LAID = savedForm('wildLoot', book(v.number(), 1000));
+const SURVIVORS = savedForm('wildFolk', book(list(whole(0, 999), 40), 200));
 
 export class WildLife {
   /** Game minute at which each site was robbed. */
@@ -38,6 +41,8 @@ export class WildLife {
   readonly #loading = new Set<string>();
   /** Number of items in each site's piles at first. */
   readonly #itemCounts = new Map<string, number>();
+  /** Kinds of the people who were alive when the player left a robbed site. They are there at the next visit. */
+  readonly #survivors = new Map<string, readonly number[]>();
   readonly #gates: FortWays;
   #left = 0;
 
@@ -58,6 +63,10 @@ export class WildLife {
     section(LAID, {
       write: () => Object.fromEntries(this.#itemCounts),
       load: (laid) => refill(this.#itemCounts, Object.entries(laid)),
+    }),
+    section(SURVIVORS, {
+      write: () => Object.fromEntries(this.#survivors),
+      load: (survivors) => refill(this.#survivors, Object.entries(survivors)),
     }),
   ];
 
@@ -97,10 +106,13 @@ export class WildLife {
     const { player, clock } = this.world;
     const holders = bandOfCamp(this.world, wild);
     const isHeld = !this.#cleared.has(key) && belongings(key, stage).length > 0;
-    if (this.#loading.has(key) || isHeld || this.#isEmpty(wild, holders)) return;
+    if (this.#loading.has(key) || isHeld) return;
+    const survivors = this.#isEmpty(wild, holders) ? (this.#survivors.get(key) ?? []) : null;
+    if (survivors?.length === 0) return;
     // New inhabitants take what was left.
-    for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
+    if (!survivors) for (const pile of stage.piles.ofOwner(key)) stage.piles.removePile(pile);
     this.#cleared.delete(key);
+    this.#survivors.delete(key);
     this.#loading.add(key);
     const random = seededRandom(Math.floor(clock.ownMinutes) + key.length);
     const band = MIN_BAND + (isFort(wild) ? GARRISON : 0) + Math.floor(player.level / 2);
@@ -113,13 +125,18 @@ export class WildLife {
         dice: random(),
       }))
       .sort((a, b) => a.dice - b.dice)
-      .slice(0, band);
+      .slice(0, survivors?.length ?? band)
+      .map((foe, index) => ({ ...foe, id: survivors?.[index] ?? foe.id }));
     await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
     for (const { id, position } of foes) {
       const entity = createFoe(id, player.level, random);
       const yaw = random() * Math.PI * 2;
       stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
+    }
+    if (survivors) {
+      this.#itemCounts.set(key, ROBBED);
+      return;
     }
     let laid = 0;
     for (const [index, { kind, who, position, record }] of posts.entries()) {
@@ -154,7 +171,7 @@ export class WildLife {
 
   /**
    * Removes people and loot when the player is far away. If something was taken or somebody died, the site
-   * counts as robbed and keeps the remaining loot.
+   * counts as robbed: it keeps the remaining loot and the living people.
    */
   #emptySite(key: string, stage: FightStage): void {
     if (this.#cleared.has(key)) return;
@@ -165,7 +182,14 @@ export class WildLife {
     const isRobbed = foes.some(({ dead }) => dead) || left !== this.#itemCounts.get(key);
     this.#itemCounts.delete(key);
     for (const foe of foes) stage.remove(foe);
-    if (isRobbed) this.#cleared.set(key, this.world.clock.ownMinutes);
+    if (isRobbed) {
+      const now = this.world.clock.ownMinutes;
+      this.#cleared.set(key, now);
+      for (const site of this.#survivors.keys())
+        if (now - (this.#cleared.get(site) ?? 0) > EMPTY_DAYS * MINUTES_PER_DAY) this.#survivors.delete(site);
+      const living = foes.filter(({ dead }) => !dead).map(({ entity }) => entity.careerIndex);
+      if (living.length > 0) this.#survivors.set(key, living);
+    }
     for (const pile of piles) if (!isRobbed || pile.items.length === 0) stage.piles.removePile(pile);
   }
 }

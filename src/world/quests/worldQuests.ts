@@ -17,7 +17,6 @@ import type { QuestLibrary } from '../../quests/script/library';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import { SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
-import type { QuestPlace } from '../../rules/talk/keySubjectHints';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { watchSetting } from '../../systems/settings/settings';
@@ -33,6 +32,7 @@ import { landAnswers } from './host/landAnswers';
 import { messageAnswers } from './host/messages';
 import { playerAnswers } from './host/playerAnswers';
 import { withoutTutorialPages } from './host/tutorial';
+import { PlaceHints } from './placeHints';
 import { QuestCompany } from './questCompany';
 import { QuestFoes } from './questFoes';
 import { syncQuestItems } from './questItems';
@@ -71,6 +71,7 @@ const KNOWN_PLACES = savedForm('knownPlaces', list(v.number(), 15_000));
 export class WorldQuests {
   readonly engine: QuestEngine;
   readonly sites: QuestSites;
+  readonly #hints = new PlaceHints((mapId, key) => this.#usesBuilding(mapId, key));
   readonly travels: QuestTravels;
   readonly foes: QuestFoes;
   readonly #staging: QuestStaging;
@@ -160,16 +161,18 @@ export class WorldQuests {
     };
   }
 
+  #usesBuilding(mapId: number, buildingKey: number): boolean {
+    return this.engine.usesSite(mapId, buildingKey) || this.#givers.isExpected(mapId, buildingKey);
+  }
+
   /**
    * Names buildings that a quest or the tracker leads to, and the player's own guild hall. Where a quest
    * giver waits, the door is open at any hour.
    */
   #answerForHouses(): void {
     const { quests, doors } = this.world;
-    /** What people have said about the way to each building. */
-    const toldOf = new Map<string, QuestPlace>();
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
-      this.engine.usesSite(mapTableData.mapId, key) || this.#givers.isExpected(mapTableData.mapId, key);
+      this.#usesBuilding(mapTableData.mapId, key);
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
     const isGoal = ({ location, key }: BuildingSite) => {
       const { goal } = this.#journal;
@@ -181,13 +184,9 @@ export class WorldQuests {
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
     doors.admits.answer('quest', (site) => (isOfQuest(site) ? 'open' : null));
-    quests.placeTold.answer('quest', (site) => {
-      if (!isOfQuest(site)) return null;
-      const key = `${site.location.mapTableData.mapId}/${site.key}`;
-      const told = toldOf.get(key) ?? { questPlaceResourceHintTypeReceived: 'None' };
-      toldOf.set(key, told);
-      return told;
-    });
+    quests.placeTold.answer('quest', ({ location: { mapTableData }, key }) =>
+      this.#hints.of(mapTableData.mapId, key),
+    );
   }
 
   #answerForThings(): void {
@@ -347,6 +346,7 @@ export class WorldQuests {
       this.#journal.section,
       this.#voyages.section,
       this.#updates.section,
+      this.#hints.section,
       section(KNOWN_PLACES, {
         write: () => [...knownPlaces],
         load: (places) => {
