@@ -105,6 +105,16 @@ test('files changed by hand are noticed once the cache expires', () => {
   expect(storage.length()).toBe(2);
 });
 
+test("files changed by hand are noticed after the machine's clock was set back", () => {
+  vi.useFakeTimers({ now: 10_000_000 });
+  const storage = createFileStorage(root);
+  storage.setItem('a', 'old');
+  vi.setSystemTime(10_000_000 - 3_600_000);
+  writeFileSync(at('Prefs', 'a'), 'new');
+  writeFileSync(at('Prefs', 'b'), 'added');
+  expect([storage.getItem('a'), storage.length()]).toEqual(['new', 2]);
+});
+
 test.skipIf(process.platform === 'win32')('other users of the machine cannot read the files', async () => {
   const { statSync } = await import('node:fs');
   createFileStorage(root).setItem('corvel.account.session', 'secret');

@@ -207,7 +207,9 @@ export function createFileStorage(
     root,
     rescan,
     length() {
-      if (Date.now() - scannedAt >= scanTtlMs) rescan();
+      const now = Date.now();
+      // The clock may have been set back.
+      if (now < scannedAt || now - scannedAt >= scanTtlMs) rescan();
       return order.length;
     },
     key: (index) => order[index] ?? null,

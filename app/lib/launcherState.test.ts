@@ -59,6 +59,14 @@ test.each([
     'detect',
   ],
   [
+    'an install waits until the player has chosen a folder',
+    { ...FIRST, transport: 'updater' },
+    [FOUND, 'downloaded', { type: 'found', found: [FIND], searching: false }],
+    'installing',
+    false,
+    'wait',
+  ],
+  [
     'a game update needs no install',
     READY,
     [{ type: 'game-available', version: '1.3.0' }, 'downloaded'],

@@ -221,6 +221,15 @@ describe('a trade between two players', () => {
     expect(ann.cancel()).toEqual({ ok: false });
   });
 
+  test('a confirmation that has not been sent yet can be withdrawn at once', async () => {
+    const { ann, pass, link } = pair();
+    link(false);
+    ann.offer(goods([], 5));
+    ann.confirm();
+    await pass(10);
+    expect([ann.cancel(), ann.phase]).toEqual([{ ok: true }, 'cancelled']);
+  });
+
   test('is cancelled if a message cannot be sent for more than six seconds', async () => {
     const { ann, pass, link } = pair();
     link(false);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordOf } from '../../core/loose';
 import { SILENT_CONNECTION_MS } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
+import { worldMinutesAt } from '../../rules/online/worldTime';
 import { RareziSessionClient } from './sessionClient';
 import type { SocketHandlers } from './socket';
 
@@ -37,8 +38,8 @@ function connect() {
     },
   });
   const says = (frame: object) => sockets.at(-1)!.ears.received(JSON.stringify(frame));
-  const welcomes = (room: string) =>
-    says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now: Date.now(), build: '1' });
+  const welcomes = (room: string, now = Date.now()) =>
+    says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now, build: '1' });
   return { client, sockets, says, welcomes };
 }
 
@@ -76,5 +77,15 @@ test('a silent connection is replaced by a new one, before and after the welcome
   expect([client.status, sockets.length]).toEqual(['open', 2]);
   vi.advanceTimersByTime(2 * SILENT_CONNECTION_MS);
   expect(sockets).toHaveLength(3);
+  client.leave();
+});
+
+test("players see the service's time of day, even if their own clock is six hours behind", () => {
+  const { client, sockets, welcomes } = connect();
+  const serviceNow = Date.now() + 6 * 3_600_000;
+  client.enter('land.1', LOOK);
+  sockets[0]!.ears.opened();
+  welcomes('land.1', serviceNow);
+  expect(client.worldMinutes()).toBeCloseTo(worldMinutesAt(serviceNow));
   client.leave();
 });

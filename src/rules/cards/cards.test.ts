@@ -106,6 +106,18 @@ test('no gold is created or lost in many sessions, whatever the player does and 
   expect(kept).toBeGreaterThan(100);
 });
 
+test('two players who cannot pay more than the blinds play the hand out at once, and are paid once', () => {
+  const settled: (readonly number[])[] = [];
+  const table = new CardTable([player(1, null), player(1, 3)], 2, seededRandom(1), (gains) => {
+    settled.push([...gains]);
+  });
+  expect([table.hand.turn, table.hand.board.length]).toEqual([null, 5]);
+  table.playOut();
+  table.playOut();
+  expect(settled.map((gains) => gains.reduce((sum, gain) => sum + gain, 0))).toEqual([0]);
+  expect(table.players.reduce((sum, { stack }) => sum + stack, 0)).toBe(2);
+});
+
 test('an NPC who lost all gold has a new purse the next evening, also after a save', () => {
   const [purses, later] = [new Purses(), new Purses()];
   const night = 5 * MINUTES_PER_DAY + 22 * 60;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { SaveSection } from '../../core/saveSection';
+import { testFight } from '../../scenes/foes/testFights';
 import { SaveSections } from '../../systems/saves/saveSections';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
@@ -54,4 +55,26 @@ test('a wounded companion keeps the player from leaving and sleeping', () => {
   company.section.load({ a: { level: 3, health: 0, down: 90 } });
   company.keep('friends', [friend]);
   expect(whyNot()).toEqual([expect.stringContaining('leave Orla'), expect.stringContaining('Orla lies')]);
+});
+
+test('a companion who is knocked down keeps their items, and can be helped up', async () => {
+  const { stage } = testFight();
+  const played = new Emitter<[number]>();
+  const world = testWorld({
+    clock: { ownMinutes: 100 },
+    player: { level: 3 },
+    played,
+    body: { pos: [0, 0, 0] },
+  });
+  world.sea.steers.answer('helm', () => false);
+  const company = new Company(world, { stage, enemiesNearby: false } as unknown as Fights);
+  company.keep('friends', [{ ...friend, beginsAt: () => [0, 0, 3] }]);
+  played.emit(1);
+  await new Promise((done) => setTimeout(done));
+  const [orla] = stage.foes;
+  stage.setDead(orla!, true);
+  world.events.foeDied.emit(orla!, false, null);
+  expect([orla!.dead, [...stage.piles.all]]).toEqual([true, []]);
+  [...stage.stage.things].find(({ kind }) => kind === 'creature')!.use();
+  expect([orla!.dead, [...stage.piles.all]]).toEqual([false, []]);
 });

@@ -76,7 +76,9 @@ function meetBo() {
     says('duelAsked', { sheet: sheetOf(testCharacter()), sand });
     offered?.answer(true);
   };
-  return { duelling, bo, says, told, agrees };
+  /** Answers the current offer. Null if it has lapsed. */
+  const answers = (agrees: boolean | null) => offered?.answer(agrees);
+  return { duelling, bo, says, told, agrees, answers };
 }
 
 test('a bout on the sand begins before the other player is visible there, and ends if they run away', async () => {
@@ -103,4 +105,13 @@ test('arrows and harmful spells only reach the opponent', () => {
     { spell: { name: 'Fireball' } },
     { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
   ]);
+});
+
+test('a player who gives up has lost, but the offer to do so may lapse', () => {
+  const { duelling, told, agrees, answers } = meetBo();
+  agrees(false);
+  answers(null);
+  expect([duelling.live, told.includes('lost')]).toEqual([true, false]);
+  answers(false);
+  expect([duelling.live, told.at(-1)]).toEqual([false, 'lost']);
 });

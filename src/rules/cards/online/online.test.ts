@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { recordOf, recordsOf } from '../../../core/loose';
 import { seededRandom } from '../../../core/random';
 import { autoFill, OWN_ARMY } from '../gambit/army';
-import { COLS, reachOf } from '../gambit/battle';
+import { COLS, dealBattle, groundAt, reachOf } from '../gambit/battle';
 import { chooseNpcAction } from '../gambit/regular';
 import { DECKS } from '../nimbrel/cardSet';
 import { GambitReferee, readBattle, validateTableGameAction } from './gambit';
@@ -28,6 +28,21 @@ test('a received action of the army game is accepted without unknown fields, or 
   ];
   for (const [raw, wanted] of cases)
     expect(validateTableGameAction(raw), JSON.stringify(raw)).toEqual(wanted);
+});
+
+test('an army with an unknown unit is refused, and every unit starts on a free cell of its own', () => {
+  const random = seededRandom(3);
+  const army = autoFill([], OWN_ARMY.points, random);
+  expect([readSetup('gambit', army), readSetup('gambit', [...army.slice(1), 'dragonfly'])]).toEqual([
+    army,
+    null,
+  ]);
+  for (let game = 0; game < 50; game++) {
+    const battle = dealBattle([army, army], [1, 1], random);
+    const cells = battle.fighters.map(({ col, row }) => `${col},${row}`);
+    expect(new Set(cells).size).toBe(2 * (army.length + 1));
+    expect(battle.fighters.map((fighter) => groundAt(battle, fighter)).join('')).toMatch(/^\.+$/);
+  }
 });
 
 test('both players see their own army on the left, and a complete game pays the pot to one of them', () => {

@@ -6,7 +6,7 @@ import type { Fleet } from '../fleet';
 import { PrivateerDesk } from './privateerDesk';
 import type { SeaPorts } from './seaPorts';
 
-test('attacking a ship is piracy under the law of her crown, unless a letter of marque covers it', () => {
+test('attacking a ship is piracy unless a letter of marque covers it, and in the end her crown refuses to serve the player', () => {
   const [crown] = CROWNS;
   const foe = CROWNS.find(({ name }) => name === crown!.foe)!;
   const crime = vi.fn();
@@ -23,4 +23,9 @@ test('attacking a ship is piracy under the law of her crown, unless a letter of 
   desk.buyMarque(crown!);
   desk.recordHarm(foe.name, 'attacked');
   expect(crime).toHaveBeenCalledTimes(1);
+
+  const served = () => desk.perksWith(crown!.name).served;
+  expect(served()).toBe(true);
+  for (let attacks = 0; attacks < 20; attacks++) desk.recordHarm(crown!.name, 'attacked');
+  expect(served()).toBe(false);
 });

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { GOODS } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
+import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
-import { returnHired } from './shipyard';
+import { returnHired, wagesOwed, yardDeals } from './shipyard';
 
 test.each([
   ['with a cargo to deliver is lent for another day', 0, [1], 0],
@@ -25,4 +26,22 @@ test.each([
   expect(boats.map(({ uid }) => uid)).toEqual(left);
   expect(boats.every(({ due }) => due === 101 + 1440)).toBe(true);
   expect(Math.sign(world.player.gold)).toBe(paid);
+});
+
+test('the first sailor is not owed any wages for the time before', () => {
+  const hull = HULLS.find(({ crew }) => crew > 0)!;
+  const condition = { hull: 1, sails: 1, morale: 100 };
+  const boat = { uid: 1, hull, crew: 0, paid: 1440, due: null, hold: {}, condition } as unknown as Boat;
+  const fleet = { boats: [boat], distanceTo: () => 0, ownPieces: () => 0, underfoot: () => null };
+  const now = 30 * 1440;
+  const world = testWorld({ clock: { ownMinutes: now }, player: { gold: 10_000 } });
+  const deals = yardDeals(world, fleet as unknown as Fleet);
+  deals.find(({ label }) => label === t('sea.hands'))!.deal(1);
+  expect([boat.crew, wagesOwed(boat, now), wagesOwed(boat, now + 1440)]).toEqual([
+    expect.any(Number),
+    0,
+    expect.any(Number),
+  ]);
+  expect(boat.crew).toBeGreaterThan(0);
+  expect(wagesOwed(boat, now + 1440)).toBeGreaterThan(0);
 });
