@@ -35,6 +35,8 @@ const args = process.env['CORVEL_DATABASE'] ? ['--database', process.env['CORVEL
 let hosted: Hosted | null = null;
 afterAll(async () => {
   await hosted?.stop();
+  // A service that was killed still counts as running, so the last one does not stop the database.
+  killDatabase();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -145,8 +147,8 @@ function killDatabase(): boolean {
     const lock = readFileSync(path.join(folder, 'database', 'data', 'postmaster.pid'), 'utf8');
     process.kill(Number(lock.split('\n')[0]), 'SIGKILL');
   } catch (error) {
-    // It is starting just now.
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    // It is starting just now, or has ended.
+    if (!['ENOENT', 'ESRCH'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
     return false;
   }
   return true;
@@ -165,24 +167,27 @@ test('no item or coin is lost or doubled, whichever process is killed at any mom
   }
 
   let goesOn = true;
+  const hasOwnDatabase = args.length === 0;
   let [kills, databases] = [0, 0];
+  const wereAllKilled = () => kills > databases && (databases > 0 || !hasOwnDatabase);
   const killer = (async () => {
     while (goesOn) {
       // Waits until the service works, or no deal would ever be in progress.
       await vi.waitFor(() => ask(traders[0]!.player.service, 'characters'), 60_000);
       await pause(Math.random() * 1500);
-      kills++;
-      if (kills % 3 === 0 && args.length === 0) {
-        if (killDatabase()) databases++;
+      if (hasOwnDatabase && kills % 2 === 1) {
+        if (!killDatabase()) continue;
+        databases++;
       } else {
         hosted?.process.kill('SIGKILL');
         hosted = await start();
       }
+      kills++;
     }
   })();
   let no = 0;
   const workers = Array.from({ length: PLAYERS / 2 }, async () => {
-    while (no < DEALS) await trade(traders, no++);
+    while (no < DEALS || !wereAllKilled()) await trade(traders, no++);
   });
   await Promise.all(workers);
   goesOn = false;
