@@ -418,6 +418,14 @@ test('a save is accepted only from the device that plays, based on the last one'
   expect(await other.service.ask('save', { id, save, seq: 1 })).toMatchObject({ code: 'noRealmCharacter' });
 });
 
+test('a save of many megabytes arrives compressed, and one that is too large is refused for that', async () => {
+  const { service, character: id } = await join('Ann');
+  const saveOf = (megabytes: number) => ({ info: {}, notes: 'x'.repeat(megabytes * 1024 * 1024) });
+  expect(await service.ask('save', { id, save: saveOf(12), seq: 0 })).toMatchObject({ ok: true });
+  expect(await service.ask('save', { id, save: saveOf(25), seq: 1 })).toMatchObject({ code: 'saveTooLarge' });
+  expect(recordOf((await ask(service, 'copy', { id }))['save'])['notes']).toHaveLength(12 * 1024 * 1024);
+});
+
 test('everybody sees the things in a yard, but not what is inside its chests', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const chest = { key: 'chest', position: [4, 0, 9], holds: [{ name: 'Ring', templateIndex: 1 }] };

@@ -6,10 +6,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { AddressInfo, Server as Listener, Socket } from 'node:net';
+import { promisify } from 'node:util';
+import { gunzip, gzip } from 'node:zlib';
 import { WebSocketServer } from 'ws';
 import { parseRecord, type UnknownRecord } from '../src/core/loose';
 import { versionFault } from '../src/rules/online/frames';
-import { isRequest } from '../src/rules/online/requests';
+import { isRequest, rowOf } from '../src/rules/online/requests';
 import { appoint } from './accounts/reports';
 import { maxBodyBytes, RequestHandler } from './accounts/requestHandler';
 import type { Documents, Reply } from './accounts/requests';
@@ -45,6 +47,13 @@ export interface ServiceOptions {
 const MAX_PLAYERS_PER_ROOM = 250;
 /** Nesting of a request. A save has about ten levels. */
 const MAX_DEPTH = 100;
+/** A save when it is unpacked. Reading one of this size takes a few tenths of a second. */
+const MAX_UNPACKED_BYTES = 24 * 1024 * 1024;
+/** Characters from which on a reply is compressed. */
+const MIN_PACKED_LENGTH = 10_000;
+
+const unpack = promisify(gunzip) as (body: Buffer, options: { maxOutputLength: number }) => Promise<Buffer>;
+const pack = promisify(gzip) as (text: string, options: { level: number }) => Promise<Buffer>;
 
 export class Service {
   private constructor(
@@ -132,8 +141,15 @@ async function answer(
   const reply = await replyTo(request, address, answering, documents);
   // Readers of plain documents look at the status; answers to requests have their own `code`.
   const status = reply.ok || request.method !== 'GET' ? 200 : 404;
-  response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
-  response.end(JSON.stringify(reply));
+  const text = JSON.stringify(reply);
+  const isPacked =
+    text.length > MIN_PACKED_LENGTH && /\bgzip\b/.test(String(request.headers['accept-encoding']));
+  response.writeHead(status, {
+    'Content-Type': 'application/json',
+    'Cache-Control': 'no-store',
+    ...(isPacked ? { 'Content-Encoding': 'gzip' } : {}),
+  });
+  response.end(isPacked ? await pack(text, { level: 1 }) : text);
 }
 
 interface Address {
@@ -161,9 +177,14 @@ async function replyTo(
   const device = token === undefined ? '' : digest(token);
   if (!answering.countRequest(name, device, address)) return { ok: false, code: 'rate' };
   const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
-  if (length > maxBodyBytes(name)) return { ok: false, code: 'body' };
-  if (!(await answering.maySendBody(device, length))) return { ok: false, code: 'auth' };
-  const body = told ?? (await readBody(request, length));
+  const isPacked = request.headers['content-type'] === 'application/gzip';
+  const tooLong = name === 'backUp' ? 'tooLarge' : rowOf(name).holdsSave ? 'saveTooLarge' : 'body';
+  if (length > maxBodyBytes(name)) return { ok: false, code: tooLong };
+  if (!(await answering.maySendBody(device, length, isPacked))) return { ok: false, code: 'auth' };
+  const sent = told ? null : await readBody(request, length);
+  const text = sent && isPacked ? await unpackBody(sent) : sent?.toString('utf8');
+  if (text === null) return { ok: false, code: tooLong };
+  const body = told ?? parseRecord(text ?? '', MAX_DEPTH);
   if (!body) return { ok: false, code: 'body' };
   const fault = told ? null : versionFault(body['protocol']);
   if (fault) return { ok: false, code: fault };
@@ -172,7 +193,11 @@ async function replyTo(
   return answering.answer(name, body, { device, relay, documents });
 }
 
-async function readBody(request: IncomingMessage, longest: number): Promise<UnknownRecord | null> {
+/** Null if the body is damaged, or too long when it is unpacked. */
+const unpackBody = (body: Buffer): Promise<string | null> =>
+  unpack(body, { maxOutputLength: MAX_UNPACKED_BYTES }).then(String, () => null);
+
+async function readBody(request: IncomingMessage, longest: number): Promise<Buffer | null> {
   const parts: Buffer[] = [];
   let length = 0;
   for await (const part of request as AsyncIterable<Buffer>) {
@@ -180,5 +205,5 @@ async function readBody(request: IncomingMessage, longest: number): Promise<Unkn
     if (length > longest) return null;
     parts.push(part);
   }
-  return parseRecord(Buffer.concat(parts).toString('utf8'), MAX_DEPTH);
+  return Buffer.concat(parts);
 }

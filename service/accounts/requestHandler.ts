@@ -176,9 +176,9 @@ export class RequestHandler {
     return device === '' || this.#take('device', device);
   }
 
-  /** Only devices that are signed in may send long bodies. */
-  async maySendBody(device: string, length: number): Promise<boolean> {
-    if (length <= MAX_BODY_BYTES) return true;
+  /** Only devices that are signed in may send long bodies, or packed ones, which may be long when unpacked. */
+  async maySendBody(device: string, length: number, isPacked: boolean): Promise<boolean> {
+    if (length <= MAX_BODY_BYTES && !isPacked) return true;
     const known = await this.database`select from devices where secret = ${device}`;
     return known.length > 0;
   }

@@ -8,10 +8,11 @@ import { isRecord, type UnknownRecord } from '../../core/loose';
 import { ONLINE_KEY } from '../../core/shell';
 import { type AccountSession, readSession } from '../../rules/online/account';
 import { PROTOCOL } from '../../rules/online/frames';
-import type { RequestName } from '../../rules/online/requests';
+import { type RequestName, rowOf } from '../../rules/online/requests';
 import { fetchTextWithTimeout } from '../../systems/data/fetchText';
 import { type PageStorage, pageStorage } from '../../systems/pageStorage';
 import { type AccountService, type Answer, type Asked, type Refused, refused } from './accountService';
+import { StoredSessions } from './storedSessions';
 
 export const SESSION_KEY = 'corvel.account.session';
 export const SERVICE_KEY = 'corvel.online.service';
@@ -20,8 +21,10 @@ export const SERVICE_KEY = 'corvel.online.service';
 export const PARTY_KEY = 'corvel.online.party';
 const PARTY_PATH = /^\/party\/([\w-]{1,40})$/;
 
-/** Milliseconds that a request may take. */
+/** Milliseconds after which a request without progress is ended. */
 const REQUEST_TIMEOUT_MS = 15_000;
+/** Bytes in a millisecond on a slow connection. A page cannot see how much of a request has been sent. */
+const SLOW_UPLOAD = 16;
 
 /** The stored session, or null. */
 export function readAccountSession(storage: PageStorage): AccountSession | null {
@@ -62,11 +65,16 @@ export function readInvitation(text: string): Invitation | null {
 export class AccountClient implements AccountService {
   /** The player has signed in or out, or the session has changed. */
   readonly changed = new Emitter();
+  /** Set while the page closes: requests must leave at once, without being compressed. */
+  isClosing = false;
+  readonly #sessions: StoredSessions;
 
   constructor(
     private readonly storage: PageStorage = pageStorage,
     private readonly request: typeof fetch = (...args) => fetch(...args),
-  ) {}
+  ) {
+    this.#sessions = new StoredSessions(storage);
+  }
 
   get address(): string | null {
     return readInvitation(this.storage.getItem(SERVICE_KEY) ?? '')?.address ?? null;
@@ -100,16 +108,18 @@ export class AccountClient implements AccountService {
     const invitation = readInvitation(text);
     if (invitation === null && text.trim() !== '') return false;
     const address = invitation?.address ?? null;
-    const isOther = address !== this.address;
+    const { address: before, session } = this;
+    const isOther = address !== before;
+    if (isOther && before !== null && session)
+      this.#sessions.store({ address: before, key: this.key }, session);
     if (invitation?.party) this.storage.setItem(PARTY_KEY, invitation.party);
     if (invitation?.key) this.storage.setItem(ONLINE_KEY, invitation.key);
     else this.storage.removeItem(ONLINE_KEY);
     if (!isOther) return true;
-    // Another service does not know this account, and must not get its secret.
-    this.storage.removeItem(SESSION_KEY);
     if (address === null) this.storage.removeItem(SERVICE_KEY);
     else this.storage.setItem(SERVICE_KEY, address);
-    this.changed.emit();
+    // Another service does not know this account, and must not get its secret.
+    this.#storeSession(address === null ? null : this.#sessions.find({ address, key: this.key }));
     return true;
   }
 
@@ -117,9 +127,13 @@ export class AccountClient implements AccountService {
     return readAccountSession(this.storage);
   }
 
-  #storeSession(session: unknown): void {
-    if (readSession(session)) this.storage.setItem(SESSION_KEY, JSON.stringify(session));
-    else this.storage.removeItem(SESSION_KEY);
+  #storeSession(given: unknown): void {
+    const { address, key } = this;
+    const session = readSession(given);
+    if (session) {
+      this.storage.setItem(SESSION_KEY, JSON.stringify(given));
+      if (address !== null) this.#sessions.store({ address, key }, session);
+    } else this.storage.removeItem(SESSION_KEY);
     this.changed.emit();
   }
 
@@ -129,9 +143,22 @@ export class AccountClient implements AccountService {
     if (session) this.#storeSession({ ...session, glyphs: shown, aura, title });
   }
 
-  /** Signs out on this device only. */
+  /** Deletes the account's secret on this device. */
   forget(): void {
+    if (this.address !== null) this.#sessions.remove(this.address);
     this.#storeSession(null);
+  }
+
+  /** Opens the guest's account that this device has already. Returns null if the service does not know it. */
+  async #resumeGuest(address: string): Promise<Answer<'guest'> | null> {
+    const session = this.#sessions.find({ address, key: this.key });
+    if (this.session || !session?.guest) return null;
+    this.#storeSession(session);
+    const answer = await this.ask('record');
+    if (answer.ok) return { ok: true, session };
+    if (answer.code !== 'auth') return answer;
+    this.#sessions.remove(address);
+    return null;
   }
 
   /**
@@ -141,11 +168,20 @@ export class AccountClient implements AccountService {
   async ask<N extends RequestName>(name: N, ...[body]: Asked<N>): Promise<Answer<N>> {
     const { address } = this;
     if (address === null) return refused('offline');
+    if (name === 'guest') {
+      const resumed = await this.#resumeGuest(address);
+      if (resumed) return resumed as Answer<N>;
+    }
     const text = JSON.stringify({ ...body, rid: crypto.randomUUID(), protocol: PROTOCOL });
-    const answer = (await this.#post(address, name, text)) ?? (await this.#post(address, name, text));
+    const sent = rowOf(name).holdsSave && !this.isClosing ? await gzip(text) : text;
+    const answer = (await this.#post(address, name, sent)) ?? (await this.#post(address, name, sent));
     if (!answer) return refused('offline');
     if (answer.ok && 'session' in answer) this.#storeSession(answer['session']);
-    if (!answer.ok && answer.code === 'auth') this.forget();
+    if (!answer.ok && answer.code === 'auth') {
+      // A guest's secret stays among the stored ones, because there is no other way into the account.
+      if (this.session?.guest) this.#storeSession(null);
+      else this.forget();
+    }
     return answer as Answer<N>;
   }
 
@@ -159,25 +195,69 @@ export class AccountClient implements AccountService {
     );
   }
 
-  async #post(address: string, name: string, body: string): Promise<Received | null> {
+  async #post(
+    address: string,
+    name: string,
+    body: string | Uint8Array<ArrayBuffer>,
+  ): Promise<Received | null> {
     const token = this.session?.token;
+    const deadline = new Deadline();
+    deadline.extend(REQUEST_TIMEOUT_MS + body.length / SLOW_UPLOAD);
     try {
       const response = await this.request(`${address}/account/${name}`, {
         method: 'POST',
         headers: {
-          'Content-Type': 'application/json',
+          'Content-Type': typeof body === 'string' ? 'application/json' : 'application/gzip',
           ...(token === undefined ? {} : { Authorization: `Bearer ${token}` }),
         },
         body,
         cache: 'no-store',
         credentials: 'omit',
-        signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+        signal: deadline.signal,
       });
-      return readAnswer(await response.json());
+      return readAnswer(JSON.parse(await readText(response, deadline)));
     } catch {
       return null;
+    } finally {
+      deadline.end();
     }
   }
+}
+
+class Deadline {
+  readonly #controller = new AbortController();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  get signal(): AbortSignal {
+    return this.#controller.signal;
+  }
+
+  extend(ms: number): void {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#controller.abort(), ms);
+  }
+
+  end(): void {
+    clearTimeout(this.#timer);
+  }
+}
+
+/** Each part that arrives extends the deadline: a character's save may have megabytes. */
+async function readText({ body }: Response, deadline: Deadline): Promise<string> {
+  const reader = body?.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  for (;;) {
+    const part = await reader?.read();
+    if (!part || part.done) return text + decoder.decode();
+    deadline.extend(REQUEST_TIMEOUT_MS);
+    text += decoder.decode(part.value, { stream: true });
+  }
+}
+
+async function gzip(text: string): Promise<Uint8Array<ArrayBuffer>> {
+  const packed = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(packed).arrayBuffer());
 }
 
 type Received = (UnknownRecord & { readonly ok: true }) | Refused;

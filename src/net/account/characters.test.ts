@@ -42,3 +42,24 @@ test('an error while sending a save does not block later saves', async () => {
   expect(ask).toHaveBeenCalledTimes(2);
   keeper.end();
 });
+
+test('the player learns once that saves are too large, and the next one is sent again', async () => {
+  const ask = vi
+    .fn()
+    .mockResolvedValueOnce({ ok: false, code: 'saveTooLarge', args: {} })
+    .mockResolvedValueOnce({ ok: false, code: 'saveTooLarge', args: {} })
+    .mockResolvedValue({ ok: true, seq: 1 });
+  const uploader = new SaveUploader(
+    { ask } as AccountService,
+    { character: 'ann', seq: 0 },
+    () => {},
+    memoryStorage(),
+  );
+  const codes: string[] = [];
+  uploader.refused.on(({ code }) => codes.push(code));
+  for (let saves = 0; saves < 3; saves++) {
+    uploader.save(SUMMARY, {});
+    await uploader.settled();
+  }
+  expect([codes, ask.mock.calls.length]).toEqual([['saveTooLarge'], 3]);
+});

@@ -14,6 +14,7 @@ import type { AccountService, Refused } from './accountService';
 
 const PENDING_KEY_PREFIX = 'corvel.realm.';
 const RETRY_MS = 15_000;
+const FINAL_REFUSALS: readonly string[] = ['saveTooLarge', 'body', 'badEntry'];
 
 interface PendingSave {
   /** `seq` of the service's save that this one follows. */
@@ -70,6 +71,9 @@ export async function openCharacter(
 export class SaveUploader {
   /** The service has taken this save. */
   readonly stored = new Emitter<[Save]>();
+  /** The service will not take such a save, however often it is sent. Emitted once until it takes one. */
+  readonly refused = new Emitter<[Refused]>();
+  #isRefused = false;
   #seq: number;
   #latest: Save | null = null;
   #sent: string[] = [];
@@ -152,11 +156,16 @@ export class SaveUploader {
         if (answer.code === 'lease' || answer.code === 'seq' || answer.code === 'auth') {
           this.#closed = true;
           this.onLost(answer);
+        } else if (FINAL_REFUSALS.includes(answer.code)) {
+          // The next save may be smaller.
+          if (!this.#isRefused) this.refused.emit(answer);
+          this.#isRefused = true;
         } else this.#retryLater();
         break;
       }
       this.#seq = intUpTo(answer['seq'], Number.MAX_SAFE_INTEGER) ?? this.#seq + 1;
       this.#sent = [];
+      this.#isRefused = false;
       this.stored.emit(save);
       if (this.#latest === save) {
         this.#latest = null;

@@ -16,6 +16,7 @@ import {
 import { AURAS, GLYPHS, TITLES } from '../../rules/online/honours';
 import { renownLevel, renownProgress } from '../../rules/online/renown';
 import { currentLanguage } from '../../text/textManager';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -314,6 +315,13 @@ function AccountCard({ service, made = [], close }: CardProps) {
     }
   };
   const signOut = async (everywhere: boolean) => {
+    const { session } = service;
+    if (session?.guest) {
+      const title = t('account.card.act.signOut');
+      const buttons = [title, t('keys.cancel')];
+      const question = t('account.card.guestLeaves', { name: session.name });
+      if ((await messageBox(question, { title, buttons })) !== 0) return;
+    }
     if (!(await ask('signingOut', () => service.ask('signOut', { everywhere })))) return;
     service.forget();
     turn('login');

@@ -283,7 +283,11 @@ export class OnlineWorld {
   #listen(): void {
     const { client, world } = this;
     const unseen = setInterval(() => document.hidden && world.runHiddenFrame(), HIDDEN_INTERVAL_MS);
-    const closing = () => this.save();
+    const closing = () => {
+      accountClient.isClosing = true;
+      this.save();
+      accountClient.isClosing = false;
+    };
     // Saves once more when the page closes. The player is not asked anything.
     for (const moment of CLOSING) window.addEventListener(moment, closing);
     this.#stopAtEnd(
@@ -297,6 +301,7 @@ export class OnlineWorld {
         const { deals } = recordOf(sections[ONLINE_SECTION]);
         if (Array.isArray(deals)) this.#settled.markStored(deals.map(String));
       }),
+      this.keeper.refused.on((answer) => void messageBox(refusalText(answer))),
       client.welcomed.on(() => this.#elbowRoom.arrived()),
       client.notice.on((kind) => kind === 'deals' && void this.#fetchDeals()),
       world.arrived.on(() => {
