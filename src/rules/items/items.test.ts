@@ -186,6 +186,15 @@ it('refreshing updates plain items and keeps named ones, materials and stacks', 
   const torch = { ...makeByName('Torch'), value: 77 };
   expect(refreshItems([arrows, sword, torch, null])).toBe(2);
   expect([arrows.name, arrows.stackCount, sword.name, torch.value]).toEqual(['Arrow', 12, 'Grandmother', 77]);
+  const letter = { ...makeByName('Letter of Credit'), value: 5000 };
+  const shirt = {
+    ...makeByName('Linen Shirt'),
+    name: 'Surcoat',
+    value: 771,
+    made: { by: 'Ada', quality: 3 },
+  };
+  refreshItems([letter, shirt]);
+  expect([letter.value, shirt.name, shirt.value]).toEqual([5000, 'Surcoat', 771]);
 });
 
 it('mods can add kinds after the end of the table, and the last registration counts', () => {
