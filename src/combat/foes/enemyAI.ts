@@ -262,7 +262,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return this.collidedSides && this.distanceTo(feet) < FLEEING.cornered;
   }
 
-  // // --- Perception
+  // --- Perception
 
   #notices(candidate: Fighter, field: Battlefield): boolean {
     const isPlayer = isPlayerTarget(candidate);
@@ -389,7 +389,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#intent = { kind: 'flee', from, secondsLeft: FLEEING.seconds };
   }
 
-  // // --- Attacking
+  // --- Attacking
 
   #fight(
     seconds: number,

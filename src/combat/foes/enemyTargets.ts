@@ -99,7 +99,7 @@ export function attackersOf(target: Fighter, { fighters }: Pick<Battlefield, 'fi
   return count;
 }
 
-// // --- Aiming
+// --- Aiming
 
 export const ARROW_ORIGIN_FORWARD = 0.45;
 export const ARROW_ORIGIN_HEIGHT_DIVISOR = 1.35;

@@ -171,7 +171,7 @@ export class CharacterCreation {
     };
   }
 
-  // // Biography
+  // Biography
 
   private questionnaire(): Questionnaire | null {
     return this.hooks.biogFor?.(this.classIndex) ?? null;

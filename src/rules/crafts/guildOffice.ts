@@ -211,7 +211,7 @@ export function takeFromGuild(office: Office, stores: Shelf, index: number): num
   return bought;
 }
 
-// // --- Saves
+// --- Saves
 
 const SILVER = v.optional(count(1e7), 0);
 const DAY = v.optional(moment('worldDays'), 0);

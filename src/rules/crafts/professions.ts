@@ -72,7 +72,7 @@ export function learn(practice: Practice, id: Profession, xp: number): number {
   return after - before;
 }
 
-// // --- Quality of crafted items
+// --- Quality of crafted items
 
 export const QUALITIES = ['plain', 'fine', 'superior', 'masterwork'] as const;
 const ODDS = readTable('craftOdds', oddsSource, {

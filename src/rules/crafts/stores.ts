@@ -197,7 +197,7 @@ function isStored(item: ItemRecord): boolean {
   );
 }
 
-// // --- Saves
+// --- Saves
 
 const PIECES = v.optional(count(STORES_CAPACITY), 0);
 /** By template index. */
@@ -232,7 +232,7 @@ export const writeGoods = ({ bag, stores, silver }: Goods) => ({
   silver,
 });
 
-// // --- Back to bag and pack
+// --- Back to bag and pack
 
 export interface Taken {
   readonly bag: number;

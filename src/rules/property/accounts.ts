@@ -46,7 +46,7 @@ export function withdraw(customer: Entity, account: BankAccount, gold: number): 
   return true;
 }
 
-// // --- Letters of credit: gold without weight, accepted by all banks
+// --- Letters of credit: gold without weight, accepted by all banks
 
 const LETTER = templateNamed('Letter of Credit').index;
 const MIN_LETTER = 100;
@@ -90,7 +90,7 @@ export function payWithLetters(customer: Entity, gold: number): boolean {
   return pay(customer, gold);
 }
 
-// // --- Loans
+// --- Loans
 
 const LOAN_DAYS = 360;
 const loanPerLevel = formula('loanPerLevel', (): number => 1000);

@@ -129,7 +129,7 @@ export function clearHouse({ pieces, rentHeld }: FurnishedHouse): Clearance {
   };
 }
 
-// // --- Rooms to let
+// --- Rooms to let
 
 /** Chance that somebody rents the room for a night: lower the higher the rent is for its comfort. */
 export const lodgerChance = (rent: number, comfort: number): number =>
@@ -139,7 +139,7 @@ export const lodgerChance = (rent: number, comfort: number): number =>
 export const comfortOf = ({ pieces }: FurnishedHouse): number =>
   pieces.reduce((sum, { key, item }) => sum + Math.min(200, furnishingOf(key)?.price ?? item?.value ?? 0), 0);
 
-// // --- Saves
+// --- Saves
 
 const point = (x: number, y: number, z: number) =>
   v.optional(v.tuple([v.number(), v.number(), v.number()]), () => [x, y, z] as const);

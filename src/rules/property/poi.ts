@@ -72,7 +72,7 @@ export const POI_RADIUS = 80;
 export const MAX_PARTS = 300;
 export const MAX_LIGHTS = 24;
 
-// // --- Keys of parts
+// --- Keys of parts
 
 const MAX_KEY_LENGTH = 28;
 const KEY_SHAPE = /^[a-z0-9](?:[a-z0-9_-]*[a-z0-9_])?$/;
@@ -100,7 +100,7 @@ export function partKeyFrom(
   return `${slug}-${count}`;
 }
 
-// // --- Loading
+// --- Loading
 
 const pointOf = (raw: unknown): PoiPoint | null => {
   const [x, y, z] = Array.isArray(raw) ? (raw as readonly unknown[]) : [];

@@ -46,7 +46,7 @@ export function purchaseShip<Ship extends ShipForSale>(
 
 export const shipWorth = ({ price }: ShipForSale): number => Math.floor(price * servicePrice('shipBack'));
 
-// // --- Boarding and going ashore
+// --- Boarding and going ashore
 
 /** A position outdoors: a point in a map pixel. */
 export interface ShorePosition {

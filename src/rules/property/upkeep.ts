@@ -64,7 +64,7 @@ export function rollWagon(upkeep: Upkeep, metres: number): void {
   upkeep.wear = Math.min(100, upkeep.wear + (metres / WAGON_LIFE_M) * 100);
 }
 
-// // --- Oats and repair kit
+// --- Oats and repair kit
 
 export type UpkeepDeed = 'feed' | 'kit';
 export interface UpkeepArguments {

@@ -210,7 +210,7 @@ export class FightStage implements FightGround, PositionHolder {
     for (const other of this.fighters) other.dropFighter(fighter);
   }
 
-  // // --- Updates
+  // --- Updates
 
   update(seconds: number): void {
     this.seconds += seconds;
@@ -266,7 +266,7 @@ export class FightStage implements FightGround, PositionHolder {
   readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
     this.#solid.raycastHit(from, direction, distance);
 
-  // // --- Blows
+  // --- Blows
 
   /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
@@ -401,7 +401,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.stage.services.playAt(sound, at, volume, 24);
   }
 
-  // // --- Missiles
+  // --- Missiles
 
   shoot(attacker: Fighter, from: Vec3, direction: Vec3, bow: ItemRecord, draw = 1): void {
     this.playAt(SOUND.ArrowShoot, from, 0.8);
@@ -450,7 +450,7 @@ export class FightStage implements FightGround, PositionHolder {
     stuckMissilePile(this.piles, position, velocity, load.arrow);
   };
 
-  // // --- Death
+  // --- Death
 
   kill(foe: Foe, killer: Fighter): void {
     hurt(foe.entity, foe.entity.health);

@@ -195,7 +195,7 @@ export class Townsfolk {
     }
   }
 
-  // // --- Choosing who has a body
+  // --- Choosing who has a body
 
   #fill(corner: Vec3, player: Vec3, minutes: number): void {
     if (this.#obstacles !== this.town.obstacles) {
@@ -359,7 +359,7 @@ export class Townsfolk {
     };
   }
 
-  // // --- Behaviour
+  // --- Behaviour
 
   #live(body: Body, seconds: number, crowd: ReturnType<CrowdBodies['of']>, player: Vec3, corner: Vec3): void {
     const { walker } = body;

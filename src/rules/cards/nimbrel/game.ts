@@ -100,7 +100,7 @@ function draw(player: Player, cards: number): void {
   player.hand.push(...player.deck.splice(0, Math.min(cards, MAX_HAND - player.hand.length)));
 }
 
-// // --- Power and costs
+// --- Power and costs
 
 export const formOf = ({ form, id }: Piece): NimbrelCard => nimbrelCard(form ?? id);
 
@@ -157,7 +157,7 @@ export const strengthAt = (game: NimbrelGame, at: number, side: Side, known = fa
     0,
   );
 
-// // --- Laying cards
+// --- Laying cards
 
 export function mayLay(game: NimbrelGame, side: Side, inHand: number, at: number): boolean {
   const id = game.players[side].hand[inHand];
@@ -191,7 +191,7 @@ export function takeBack(game: NimbrelGame, side: Side): void {
   game.laid = game.laid.filter((laid) => laid.side !== side);
 }
 
-// // --- Revealing cards
+// --- Revealing cards
 
 /** The side that is ahead reveals first. */
 export function beginReveal(game: NimbrelGame): void {
@@ -271,7 +271,7 @@ export function endWithoutResult(game: NimbrelGame): void {
   game.result ??= { how: 'void', winner: null };
 }
 
-// // --- Effects of cards
+// --- Effects of cards
 
 function remove(pieces: Piece[], piece: Piece): void {
   const at = pieces.indexOf(piece);
