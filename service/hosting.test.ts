@@ -115,8 +115,8 @@ test('a world of December 2026 opens with all that was in it', async () => {
   const now = tablesIn(file);
   for (const [name, before] of tablesIn(old)) {
     const after = now.get(name)!;
-    // Later versions may have dropped some.
-    const columns = before.columns.filter((column) => after.columns.includes(column));
+    // Later versions have dropped some columns, and begun to count `seen_at` on the day of the update.
+    const columns = before.columns.filter((column) => column !== 'seen_at' && after.columns.includes(column));
     const rowsOf = (table: Table) =>
       table.rows.map((row) => columns.map((column) => row[table.columns.indexOf(column)])).sort();
     expect([name, rowsOf(after)]).toEqual([name, rowsOf(before)]);

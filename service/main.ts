@@ -13,7 +13,7 @@ import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { documentsFrom } from './documents';
 import { fingerprint, keysFrom, ownKeys } from './keys';
 import { Service } from './service';
-import { backUp, databaseIn, deleteOldWorld, restore, takeOverOldWorld } from './worldFolder';
+import { backUp, databaseIn, deleteOldWorld, restore, stopUnlessUsed, takeOverOldWorld } from './worldFolder';
 
 const { values, positionals } = parseArgs({ ...online, allowPositionals: true });
 const folder = path.resolve(values.folder ?? worldFolder());
@@ -49,6 +49,9 @@ async function begin(): Promise<void> {
     port: Number(values.port),
     host: local ? '127.0.0.1' : '0.0.0.0',
     ...(values.public === undefined ? {} : { address: hasPort ? name : `${name}:${values.port}` }),
+  }).catch(async (error: unknown) => {
+    await stopUnlessUsed(own);
+    throw error;
   });
   deleteOldWorld(folder);
   const place = `https://${hasPort ? name : `${name}:${service.port}`}`;
@@ -59,19 +62,27 @@ async function begin(): Promise<void> {
   console.log(
     `\nThe shared world is open. Friends choose "Play together" in the menu and enter this:\n\n  ${address}\n`,
   );
-  console.log(`The world is stored in ${own?.home.startsWith(folder) === false ? own.home : folder}.`);
+  console.log(
+    own
+      ? `The world is stored in ${own.home.startsWith(folder) ? folder : own.home}.`
+      : `The world is stored in your database, and the server's key in ${folder}.`,
+  );
   if (!local && values.public === undefined)
     console.log(
       `That reaches this machine from its own network. For friends elsewhere, let port ${service.port} through\nyour router and start with --public and your name or number there: docs/hosting.md shows how.\n`,
     );
 
+  let isEnding = false;
   const end = async () => {
+    if (isEnding) return;
+    isEnding = true;
     await own?.stop(await service.stop());
     process.exit();
   };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void end());
-  // The parent process has gone.
-  process.once('disconnect', () => void end());
+  // Ctrl-C sends several: one of the terminal, one of npm, and the parent process goes. `once` would let the second
+  // signal kill the service before its database has stopped.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const)
+    process.on(signal, () => void end());
 }
 
 async function run(): Promise<void> {

@@ -3,8 +3,8 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { connectTo, type Database, isInUse } from './database/database';
-import { findOwnPostgres, startOwnPostgres } from './database/ownPostgres';
-import { backUpWorld, restoreWorld } from './database/worldFile';
+import { findOwnPostgres, type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
+import { backUpWorld, checkWorldFile, restoreWorld } from './database/worldFile';
 import { hasKeys, ownKeys, storeKeys } from './keys';
 
 /** Older versions kept the world here, where a clean build deletes it. */
@@ -64,10 +64,18 @@ export async function withWorld(
   try {
     await work(database);
   } finally {
-    const isLast = !wasInUse && !(await isInUse(database));
     await database.end({ timeout: 5 });
-    await own?.stop(isLast);
+    await (wasInUse ? own?.stop(false) : stopUnlessUsed(own));
   }
+}
+
+/** Stops the database if no service uses it. */
+export async function stopUnlessUsed(own: OwnPostgres | null): Promise<void> {
+  if (!own) return;
+  const database = connectTo(own.url, 1);
+  const isUsed = await isInUse(database);
+  await database.end({ timeout: 5 });
+  await own.stop(!isUsed);
 }
 
 export const databaseIn = (folder: string): string => path.join(folder, 'database');
@@ -84,6 +92,7 @@ export async function backUp(folder: string, url: string, file: string): Promise
 
 /** Replaces the world by that of `file`. The one that was there is written to a file first. */
 export async function restore(folder: string, url: string, file: string): Promise<void> {
+  await checkWorldFile(file);
   const before = hasKeys(folder) ? await ownKeys(folder) : null;
   const time = new Date().toISOString().slice(0, 19).replaceAll(':', '-');
   mkdirSync(folder, { recursive: true });

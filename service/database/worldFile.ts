@@ -109,6 +109,12 @@ async function headerOf(lines: AsyncIterator<Buffer, undefined>, file: string): 
   }
 }
 
+/** Throws if the file does not begin like a backup. */
+export async function checkWorldFile(file: string): Promise<void> {
+  const lines = linesOf(file);
+  await headerOf(lines, file).finally(() => lines.return(undefined));
+}
+
 async function readTables(sql: Query, lines: AsyncIterator<Buffer, undefined>): Promise<void> {
   for (let line = await lines.next(); line.value; line = await lines.next()) {
     const { table, columns } = v.parse(TABLE, JSON.parse(String(line.value)));
