@@ -13,6 +13,7 @@ import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
+import { hudText } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
@@ -79,10 +80,6 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
     else if (!canCarry(trader, session.theirs.items, session.mine.items)) notice.value = t('gear.tooHeavy');
     else session.confirm();
   };
-  const withdraw = () => {
-    const { ok, why } = session.cancel();
-    if (!ok && why) notice.value = t(why);
-  };
 
   const fixed = session.myConfirm || session.withdrawing || session.phase !== 'open';
   const state =
@@ -103,7 +100,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
     <Window
       title={t('online.trade.title', { name })}
       size="large"
-      onClose={withdraw}
+      onClose={close}
       closeLabel={t('online.trade.withdraw')}
       footer={
         <>
@@ -153,5 +150,15 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
   );
 }
 
+/**
+ * However the window closes, the player withdraws. It closes at once, even if the service is silent: the session goes
+ * on until the service has settled the trade.
+ */
 export const showTrade = (host: TradeHost): (() => void) =>
-  showWindow((close) => <TradeWindow host={host} close={close} />);
+  showWindow(
+    (close) => <TradeWindow host={host} close={close} />,
+    () => {
+      const { pending, why } = host.session.cancel();
+      if (why || pending) hudText(t(why ?? 'online.trade.withdrawing'));
+    },
+  );

@@ -60,7 +60,8 @@ export class Trading {
   rows(peer: PeerRecord): readonly PeerRow[] {
     const { pos } = this.world.body;
     const isNear = peer.feet !== null && Math.hypot(peer.feet[0] - pos[0], peer.feet[2] - pos[2]) <= RANGE_M;
-    const why = isNear ? '' : t('duel.far');
+    // The last trade may still be settled after its window was closed.
+    const why = this.busy ? t('online.trade.withdrawing') : isNear ? '' : t('duel.far');
     return [{ label: t('online.trade.ask'), why, act: () => this.offer(peer) }];
   }
 
@@ -82,7 +83,12 @@ export class Trading {
 
   #answered(from: string, id: string, answer: TradeAnswer): void {
     const peer = this.client.peers.get(from);
-    if (!peer || this.#asked?.id !== id || this.#asked.peer.id !== from) return;
+    if (!peer || this.#asked?.id !== id || this.#asked.peer.id !== from) {
+      // Too late: the offer has expired, or another trade has begun. The other side has opened its window.
+      if (answer === 'accept' && this.#running?.id !== id)
+        this.client.send('tradeStep', { trade: id, step: { k: 'cancel', why: 'busy' } }, from);
+      return;
+    }
     this.#asked = null;
     if (answer === 'accept') this.#begin(peer, id);
     else hudText(t(answer === 'busy' ? 'online.trade.busy' : 'online.trade.declined', { name: peer.name }));
@@ -109,6 +115,8 @@ export class Trading {
   }
 
   #begin(peer: PeerRecord, id: string): void {
+    // Taking an offer ends the player's own.
+    this.#asked = null;
     const facts = { trade: id, character: this.character, with: peer.id };
     const stateIn = (answer: Answer<'commitTrade' | 'cancelTrade'>): Settlement | null => {
       const state = answer.ok ? answer.state : null;
