@@ -1,5 +1,6 @@
 /** Doors, levers and other actions of a scene: their state, saving, and events for changes. */
 
+import { vec3 } from 'gl-matrix';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { Vec3 } from '../../core/units';
@@ -33,10 +34,14 @@ interface Entry {
   readonly ns: string;
   readonly positionKey: string;
   state: ActionState;
+  /** Position in the scene of the door or model that it moves; null for an action without one. */
+  position: Vec3 | null;
 }
 
 export interface DoorEntry extends Entry, DoorLock {
   readonly kind: 'door';
+  /** Key of the action that also moves the door. */
+  movedBy: string | null;
 }
 
 export interface RelayEntry extends Entry {
@@ -111,6 +116,7 @@ export class ActionRegistry {
       isFlat: definition.isFlat === true,
       activationCount: 0,
       state: 'start',
+      position: null,
       nextKey: definition.nextObject ?? null,
       triggerFlag: definition.triggerFlag ?? TRIGGER_FLAG.None,
       aabb,
@@ -127,10 +133,36 @@ export class ActionRegistry {
       positionKey,
       kind: 'door',
       state: 'start',
+      position: null,
+      movedBy: null,
       currentLockValue: lock,
     };
     this.#entries.set(entry.key, entry);
     return entry;
+  }
+
+  /** Keys of all that a player at this position can change: what is in reach, and what its actions set off. */
+  changeableFrom(feet: Vec3, reach: number): ReadonlySet<string> {
+    const keys = new Set<string>();
+    const addChain = (first: string | null) => {
+      for (let key = first; key !== null && !keys.has(key); ) {
+        keys.add(key);
+        const entry = this.#entries.get(key);
+        key = entry?.kind === 'relay' ? entry.nextKey : null;
+      }
+    };
+    for (const { key, position } of this.#entries.values())
+      if (position && vec3.distance(position, feet) <= reach) addChain(key);
+    for (const entry of this.#entries.values()) {
+      if (entry.kind !== 'door' || entry.movedBy === null) continue;
+      const action = this.#entries.get(entry.movedBy);
+      // A blow against the door runs its action.
+      if (keys.has(entry.key) && action?.kind === 'relay' && action.triggerFlag === TRIGGER_FLAG.Strike)
+        addChain(action.key);
+    }
+    for (const entry of this.#entries.values())
+      if (entry.kind === 'door' && entry.movedBy !== null && keys.has(entry.movedBy)) keys.add(entry.key);
+    return keys;
   }
 
   /** Removes all entries of a part when it is released. */

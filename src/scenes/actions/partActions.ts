@@ -74,6 +74,7 @@ export class PartActions {
 
   addModel(part: MovingPart, action: number): void {
     const entry = this.#relays[action]!;
+    entry.position = part.position;
     this.#obey(action, { entry, part });
     const { kind, trigger } = this.actions[action]!;
     const isText = kind === 'text';
@@ -95,8 +96,12 @@ export class PartActions {
 
   addDoor(part: MovingPart, place: string, lock: number, action: number | undefined): void {
     const entry = this.stage.registry.addDoor(this.ns, place, lock);
+    entry.position = part.position;
     if (action === undefined) this.#worked.set(entry, part);
-    else this.#obey(action, { entry, part });
+    else {
+      entry.movedBy = this.#relays[action]!.key;
+      this.#obey(action, { entry, part });
+    }
     const { doors } = this.stage;
     doors.set(part.key, { entry, position: part.position, toggle: () => this.#swing(entry, part) });
     this.#undo.push(

@@ -70,7 +70,7 @@ export class SharedFights {
         if (struck && !this.#puppets?.has(struck.key)) this.#hurt(struck, from, lost);
       }),
       client.on('foeStrikes', (from, name) => this.#takeBlow(from, name)),
-      client.on('doorsMoved', (_from, rows) => this.#isShared && this.#doors?.apply(rows)),
+      client.on('doorsMoved', (from, rows) => this.#isShared && this.#doors?.receive(from, rows)),
       client.on('world', (from, { foes, moved, whole }) => {
         if (!this.#inDungeon || client.isHost()) return;
         this.#doors?.apply(moved);
@@ -111,7 +111,7 @@ export class SharedFights {
     );
     this.#puppets = puppets;
     if (this.#inDungeon)
-      this.#doors = new SharedDoors(this.world.controller.scene.stage.registry, this.client);
+      this.#doors = new SharedDoors(this.world.controller.scene.stage.registry, this.client, this.world);
     return puppets;
   }
 

@@ -30,7 +30,7 @@ export class StoredPlace {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'controller' | 'events'>,
+    private readonly world: Uses<'controller' | 'data' | 'events' | 'streamer'>,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
     private readonly foes: SharedFights,
@@ -39,7 +39,7 @@ export class StoredPlace {
     this.#undo = [
       world.events.foeDied.on(this.#storeSoon),
       chests.changed.on(this.#storeSoon),
-      client.on('doorsMoved', (_from, rows) => this.#doors?.apply(rows)),
+      client.on('doorsMoved', (from, rows) => this.#doors?.receive(from, rows)),
     ];
   }
 
@@ -82,7 +82,7 @@ export class StoredPlace {
     // An arena's cells are opened for each convict separately.
     const { inner } = this.world.controller;
     const isHouse = inner?.mode === 'interior' && !isArena(inner.plan);
-    this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client) : null;
+    this.#doors = isHouse ? new SharedDoors(scene.stage.registry, this.client, this.world) : null;
     this.#doors?.apply(this.#left?.moved ?? []);
     void this.fights.peopled.then(() => {
       this.#isPeopled ||= this.#scene === scene;

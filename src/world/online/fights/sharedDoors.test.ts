@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { ACTION_FLAG, ActionRegistry, TRIGGER_FLAG } from '../../../scenes/actions/actionRegistry';
+import { testWorld } from '../../testWorld';
+import { SharedDoors } from './sharedDoors';
+
+test('only the host moves doors that are out of reach, unless a lever in reach opens them', () => {
+  const registry = new ActionRegistry();
+  const lever = registry.addRelay('cave', '0', { nextObject: 'act:cave:1', triggerFlag: TRIGGER_FLAG.Use });
+  const gear = registry.addRelay('cave', '1', { actionFlag: ACTION_FLAG.OpenDoor });
+  const [gate, vault] = [registry.addDoor('cave', 'gate', 0), registry.addDoor('cave', 'vault', 50)];
+  lever.position = [110, 0, 0];
+  gate.position = vault.position = [200, 0, 0];
+  gate.movedBy = gear.key;
+  const doors = new SharedDoors(
+    registry,
+    {
+      host: 'host',
+      // From the corner of the building, which lies at 100.
+      recordOf: (id: string) => ({ pose: { x: id === 'guest' ? 0 : 95, y: 0, z: 0 } }),
+    } as unknown as RareziSessionClient,
+    testWorld({ controller: { inner: { toScene: () => [100, 0, 0] } } }),
+  );
+  const opens = (from: string, key: string) =>
+    doors.receive(from, [{ key, state: 'end', currentLockValue: 0 }]);
+  for (const door of [gate, vault]) opens('guest', door.key);
+  expect([gate.state, vault.state, vault.currentLockValue]).toEqual(['forwards', 'start', 50]);
+  opens('neighbour', vault.key);
+  expect([vault.state, vault.currentLockValue]).toEqual(['forwards', 0]);
+  doors.receive('host', [{ key: vault.key, state: 'start', currentLockValue: 20 }]);
+  expect([vault.state, vault.currentLockValue]).toEqual(['backwards', 20]);
+});
