@@ -66,7 +66,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
         <ActionRow
           label={t('letters.reports')}
           value={String(reported.value)}
-          onPress={() => showReports(service, () => void load())}
+          onPress={() => showReports(host, () => void load())}
         />
       )}
       {letters.value?.length === 0 && <p class="message">{t('letters.none')}</p>}
@@ -123,46 +123,81 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
   );
 }
 
-const showReports = (service: AccountService, closed: () => void): void => {
-  showWindow((close) => <Reports service={service} close={close} />, closed);
+const showReports = (host: LettersHost, closed: () => void): void => {
+  showWindow((close) => <Reports host={host} close={close} />, closed);
 };
 
 /** For moderators: an entry for each player who was reported. */
-function Reports({ service, close }: { readonly service: AccountService; close(): void }) {
+function Reports({ host, close }: { readonly host: LettersHost; close(): void }) {
   const entries = useSignal<readonly Reported[] | null>(null);
   const notice = useSignal('');
   const alive = useMounted();
   const load = async () => {
-    const answer = await service.ask('reports');
+    const answer = await host.service.ask('reports');
     if (!alive.current) return;
     if (answer.ok) entries.value = readReported(answer.reports);
     notice.value = answer.ok ? '' : refusalText(answer);
   };
   useEffect(() => void load(), []);
-  const settle = async (about: string) => {
-    const answer = await service.ask('settleReports', { who: about });
-    if (answer.ok) await load();
+  const open = (entry: Reported) =>
+    showWindow(
+      (shut) => <ReportSheet entry={entry} host={host} close={shut} />,
+      () => void load(),
+    );
+  return (
+    <Window
+      title={t('letters.reports')}
+      page={entries.value ? 'list' : 'asking'}
+      size="middle"
+      onClose={close}
+    >
+      {notice.value !== '' && <p class="trouble">{notice.value}</p>}
+      {entries.value?.length === 0 && <p class="message">{t('letters.reportsNone')}</p>}
+      {entries.value?.map((entry) => (
+        <ActionRow
+          key={entry.about}
+          label={entry.name}
+          note={t('market.reports', { n: entry.count })}
+          value={formatEventTime(entry.lines[0]?.at ?? 0)}
+          onPress={() => open(entry)}
+        />
+      ))}
+    </Window>
+  );
+}
+
+function ReportSheet(props: { readonly entry: Reported; readonly host: LettersHost; close(): void }) {
+  const { entry, host, close } = props;
+  const notice = useSignal('');
+  const settle = async () => {
+    const answer = await host.service.ask('settleReports', { who: entry.about });
+    if (answer.ok) close();
     else notice.value = refusalText(answer);
   };
   return (
-    <Window title={t('letters.reports')} size="middle" onClose={close}>
+    <Window
+      title={entry.name}
+      size="small"
+      onClose={close}
+      footer={
+        <>
+          <Button onPress={() => void settle()}>{t('letters.reportsDone')}</Button>
+          <Button first onPress={() => write(host, entry.name)}>
+            {t('letters.write')}
+          </Button>
+        </>
+      }
+    >
       {notice.value !== '' && (
         <p class="trouble" role="status">
           {notice.value}
         </p>
       )}
-      {entries.value?.length === 0 && <p class="message">{t('letters.reportsNone')}</p>}
-      {entries.value?.map(({ about, name, count, lines }) => (
-        <section key={about}>
-          <Section title={`${name}, ${t('market.reports', { n: count })}`} />
-          {lines.map((line) => (
-            <div key={`${line.name} ${line.at}`}>
-              <p class="letter">{line.body}</p>
-              <p>{t('letters.signed', { name: line.name, time: formatEventTime(line.at) })}</p>
-            </div>
-          ))}
-          <Button onPress={() => void settle(about)}>{t('letters.reportsDone')}</Button>
-        </section>
+      {entry.lines.map(({ name, body, at }) => (
+        <div key={`${name} ${at}`}>
+          <Section title={t('letters.signed', { name, time: formatEventTime(at) })} />
+          <p class="letter">{body}</p>
+        </div>
       ))}
     </Window>
   );
