@@ -58,6 +58,12 @@ export class Puppets {
     return this.#all.has(name);
   }
 
+  /** Id of the player whose game controls the foe; null if no update came since this time. */
+  ownerOf(name: string, since: number): string | null {
+    const puppet = this.#all.get(name);
+    return puppet && puppet.updatedAt >= since ? puppet.owner : null;
+  }
+
   /** Returns false if the sender does not own the foe, or if it strikes again too soon. */
   mayStrike({ key }: Foe, owner: string, now: number): boolean {
     const puppet = this.#all.get(key);

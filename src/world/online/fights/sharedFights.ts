@@ -24,6 +24,8 @@ import { SharedDoors } from './sharedDoors';
 const [UPDATE_INTERVAL_MS, FULL_UPDATE_INTERVAL_MS] = [160, 4000];
 /** Milliseconds without an update after which another game takes over a foe. */
 const ABANDONED_AFTER_MS = 2.5 * FULL_UPDATE_INTERVAL_MS;
+/** Milliseconds after its last update in which no other player can have taken over a foe. */
+const OWNED_FOR_MS = 1.25 * FULL_UPDATE_INTERVAL_MS;
 /** Metres from which a foe notices another player who has not struck it. */
 const NOTICE_RANGE_M = 11;
 /** Outdoors: metres around the player in which foes are sent, and in which they are taken over. */
@@ -38,6 +40,9 @@ const MAX_FOES_OF_PLAYER = 60;
  * delay.
  */
 const [STRIKE_RANGE_M, SHOT_RANGE_M] = [12, 120];
+
+/** Keys of foes outdoors that are the same in all games. */
+const SHARED_NAME = /[:/]/;
 
 /** Owners of piles that only the player sees. */
 const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
@@ -209,7 +214,7 @@ export class SharedFights {
 
   /** Foes of dungeons and events have the same key in all games. Others are prefixed with the player's id. */
   #nameOf({ key }: { readonly key: string }): string {
-    return this.#inDungeon || /[:/]/.test(key) ? key : `${this.client.id}/${key}`;
+    return this.#inDungeon || SHARED_NAME.test(key) ? key : `${this.client.id}/${key}`;
   }
 
   #sendFoes(stage: FightStage, puppets: Puppets, now: number): void {
@@ -283,8 +288,19 @@ export class SharedFights {
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
     for (const news of told)
-      if (this.#inDungeon || (this.#isBeside(from, news) && this.#givesWay(stage, puppets, from, news)))
+      if (this.#inDungeon || this.#mayControl(stage, puppets, from, news, now))
         puppets.place(from, news, corner, now);
+  }
+
+  /** Outdoors, a player controls foes near them, but none whose owner is here. */
+  #mayControl(stage: FightStage, puppets: Puppets, from: string, news: FoeState, now: number): boolean {
+    const { name } = news;
+    // A foe that this game has created is sent as `id/key`. Nobody else uses its key alone.
+    const isOwn = stage.foes.some((foe) => foe.key !== name && this.#nameOf(foe) === name);
+    if (isOwn || !SHARED_NAME.test(name) || !this.#isBeside(from, news)) return false;
+    const owner = puppets.ownerOf(name, now - OWNED_FOR_MS);
+    const isTaken = owner !== null && owner !== from && this.client.recordOf(owner) !== undefined;
+    return !isTaken && this.#givesWay(stage, puppets, from, news);
   }
 
   /** Outdoors, a player can only send foes near them. */

@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest';
+import { FOE } from '../../../core/codes/foes';
+import { Emitter } from '../../../core/emitter';
+import type { UnknownRecord } from '../../../core/loose';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Body, MessageKind } from '../../../rules/online/messages';
+import { testFight } from '../../../scenes/foes/testFights';
+import type { Fights } from '../../fights/fights';
+import { testWorld } from '../../testWorld';
+import { foeStateOf } from './foeState';
+import { SharedFights } from './sharedFights';
+
+/** Ben's game outdoors, with an orc of his own, and two players beside him. */
+function outdoors() {
+  const fight = testFight(1);
+  const own = fight.add(FOE.Orc, 0, 20);
+  const peers = new Map(
+    ['ann', 'pest'].map((id) => [id, { id, name: id, feet: null, pose: { x: 0, y: 0, z: 0 } }] as const),
+  );
+  const takers = new Map<MessageKind, (from: string, body: never) => void>();
+  const client = {
+    id: 'ben',
+    status: 'open',
+    peers,
+    recordOf: (id: string) => peers.get(id),
+    isHost: () => false,
+    peerCame: new Emitter(),
+    peerLeft: new Emitter(),
+    send: () => true,
+    on: (kind: MessageKind, take: (from: string, body: never) => void) => {
+      takers.set(kind, take);
+      return () => {};
+    },
+  } as unknown as RareziSessionClient;
+  const world = testWorld({
+    body: { pos: [0, 0, 0] },
+    controller: {
+      mode: 'exterior',
+      changing: false,
+      inner: { toScene: () => [0, 0, 0] },
+      left: new Emitter(),
+    },
+    departing: new Emitter(),
+    events: { foeDied: new Emitter() },
+  });
+  const fights = new SharedFights(
+    world,
+    { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights,
+    client,
+  );
+  fights.update(0);
+  const says = <Kind extends MessageKind>(from: string, kind: Kind, body: Body<Kind>) =>
+    takers.get(kind)?.(from, body as never);
+  const sendsFoe = (from: string, name: string, more: UnknownRecord = {}) =>
+    says(from, 'foes', { foes: [{ ...foeStateOf(own, name, [0, 0, 0]), ...more }] });
+  const foeNamed = (name: string) => fight.stage.foes.find(({ key }) => key === name);
+  return { own, says, sendsFoe, foeNamed };
+}
+
+test('nobody takes over a foe outdoors while the player whose game controls it is there', async () => {
+  const { own, sendsFoe, foeNamed } = outdoors();
+  sendsFoe('ann', 'ann/camp0');
+  await vi.waitFor(() => expect(foeNamed('ann/camp0')).toBeDefined());
+  sendsFoe('ann', 'ann/camp0');
+  for (const name of ['ann/camp0', own.key, `ben/${own.key}`]) sendsFoe('pest', name, { health: 0 });
+  expect([foeNamed('ann/camp0')?.dead, own.dead]).toEqual([false, false]);
+  sendsFoe('ann', 'ann/camp0', { health: 0 });
+  expect(foeNamed('ann/camp0')?.dead).toBe(true);
+});
