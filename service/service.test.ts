@@ -137,6 +137,27 @@ test('players across a border see, hear and reach each other, and meet when they
   expect(ben.client.reachesPeer(ann.character)).toBe(true);
 });
 
+test('a player who is suddenly beside another cannot strike them before a moment has passed', async () => {
+  const [ann, ben] = await meet('land.6');
+  const blows: string[] = [];
+  ben.client.on('foeStrikes', (_from, foe) => blows.push(foe));
+  const seenAt = (x: number) => ben.client.peers.get(ann.character)?.pose?.x === x;
+  const goes = (x: number) =>
+    until(() => {
+      ann.client.move(at(x));
+      return seenAt(x);
+    });
+  await goes(50_000);
+  ann.client.send('foeStrikes', 'far away', ben.character);
+  await goes(1);
+  ann.client.send('foeStrikes', 'too soon', ben.character);
+  await until(() => {
+    ann.client.send('foeStrikes', 'later', ben.character);
+    return blows.length > 0;
+  });
+  expect(blows[0]).toBe('later');
+});
+
 test("deeds raise a character's renown up to an hourly limit, and the room sees it", async () => {
   const [ann, ben] = await meet();
   const tell = (deeds: UnknownRecord) => ask(ann.service, 'deeds', { character: ann.character, ...deeds });

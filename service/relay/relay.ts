@@ -27,6 +27,7 @@ import { worldMinutesAt } from '../../src/rules/online/worldTime';
 import { digest, newId } from '../accounts/secrets';
 import { catchErrors } from '../catchErrors';
 import { type Database, isUnavailable, publish } from '../database/database';
+import { Arrivals } from './arrivals';
 import { Leases } from './leases';
 import { ConnectionLimits } from './limits';
 import { Member, type Player, Room } from './room';
@@ -77,6 +78,7 @@ export interface RelayOptions {
 class Connection {
   member: Member | null = null;
   readonly limits = new ConnectionLimits();
+  readonly arrivals = new Arrivals();
   /** Rises with each request to enter a room: only the last one counts. */
   joins = 0;
   unanswered = 0;
@@ -306,7 +308,7 @@ export class Relay {
     // A mute that ended while they were away needs no notice.
     if (player.mutedUntil <= now()) player.mutedUntil = 0;
     this.#rooms.set(name, room);
-    const member = new Member(connection.socket, player, room, look, outside, now());
+    const member = new Member(connection.socket, player, room, look, outside, now(), connection.arrivals);
     connection.member = member;
     room.enter(member);
     member.send({
@@ -475,6 +477,7 @@ export class Relay {
     if (by === 'mate' && !room.isParty) return false;
     // The sender was host until a moment ago, and does not know yet that another player is.
     if (by === 'host' && room.host !== member) return true;
+    if (reach !== 'room' && member.arrivals.hasJustArrived(this.options.now())) return true;
     const message = { t: kind, from, data };
     if (to === 'all') {
       if (reach === 'room') room.broadcast(message, member);

@@ -15,6 +15,7 @@ import { type Body, RELAY_REQUESTS } from '../../src/rules/online/messages';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
 import { catchErrors } from '../catchErrors';
+import type { Arrivals } from './arrivals';
 import type { LeftPlace } from './storedPlaces';
 
 const BUNDLE_INTERVAL_MS = 100;
@@ -66,6 +67,7 @@ export class Member {
     readonly outside: boolean,
     /** When the player came in. */
     readonly since: number,
+    readonly arrivals: Arrivals,
   ) {
     this.lastFrameAt = since;
   }
@@ -178,6 +180,7 @@ export class Room {
   }
 
   move(member: Member, pose: Pose): void {
+    member.arrivals.move(parseRoom(this.name)?.kind === 'land' ? null : this.name, pose, this.now());
     member.pose = pose;
     member.row = JSON.stringify(poseRow(member.id, pose));
     member.moved = true;
