@@ -54,7 +54,7 @@ function outdoors() {
   const sendsFoe = (from: string, name: string, more: UnknownRecord = {}) =>
     says(from, 'foes', { foes: [{ ...foeStateOf(own, name, [0, 0, 0]), ...more }] });
   const foeNamed = (name: string) => fight.stage.foes.find(({ key }) => key === name);
-  return { own, says, sendsFoe, foeNamed };
+  return { fight, own, says, sendsFoe, foeNamed };
 }
 
 test('nobody takes over a foe outdoors while the player whose game controls it is there', async () => {
@@ -66,4 +66,15 @@ test('nobody takes over a foe outdoors while the player whose game controls it i
   expect([foeNamed('ann/camp0')?.dead, own.dead]).toEqual([false, false]);
   sendsFoe('ann', 'ann/camp0', { health: 0 });
   expect(foeNamed('ann/camp0')?.dead).toBe(true);
+});
+
+test('a beginner cannot kill a crowd of strong foes with a few words, but one foe that they have beaten', () => {
+  const { fight, own, says } = outdoors();
+  const crowd = Array.from({ length: 8 }, (_, x) => fight.add(FOE.Orc, x, 25));
+  for (const { entity } of crowd) entity.health = entity.maxHealth = 300;
+  const hits = ({ key }: { readonly key: string }) =>
+    says('pest', 'foeHurt', { foe: `ben/${key}`, lost: 1000 });
+  hits(own);
+  for (let word = 0; word < 5; word++) for (const foe of crowd) hits(foe);
+  expect([own.dead, crowd.filter(({ dead }) => dead).length]).toEqual([true, 1]);
 });

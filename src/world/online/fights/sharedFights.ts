@@ -16,6 +16,7 @@ import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
 import { roomCorner } from '../sharedPlace';
+import { DamageLimit } from './damageLimit';
 import { type FoeState, foeStateOf, isShared, readFoeStates } from './foeState';
 import { Puppets } from './puppets';
 import { SharedDoors } from './sharedDoors';
@@ -49,6 +50,7 @@ const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
 
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
+  readonly #damageLimit = new DamageLimit();
   readonly #sentRows = new Map<string, string>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   #stage: FightStage | null = null;
@@ -165,6 +167,7 @@ export class SharedFights {
   /** A player has left the room: takes over their foes. */
   #handleLeft(id: string): void {
     this.#forgetFighter(id);
+    this.#damageLimit.forget(id);
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
     if (puppets && !this.#inDungeon && !this.#stage?.life.over)
@@ -339,13 +342,16 @@ export class SharedFights {
     this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
   }
 
-  /** Damage by another player, who must be within an arrow's range. */
-  #hurt(foe: Foe, from: string, lost: number): void {
+  /** Damage by another player, who must be within an arrow's range and able to do it. */
+  #hurt(foe: Foe, from: string, reported: number): void {
     const stage = this.#stage;
-    const pose = this.client.recordOf(from)?.pose;
+    const { pose, look } = this.client.recordOf(from) ?? {};
     if (!stage || !pose) return;
     const [x, , z] = roomCorner(this.world, this.#corner);
     if (Math.hypot(x + pose.x - foe.feet[0], z + pose.z - foe.feet[2]) > SHOT_RANGE_M) return;
+    const wanted = Math.min(reported, Math.ceil(foe.entity.health));
+    const lost = this.#damageLimit.take(from, look?.level ?? 1, wanted, performance.now());
+    if (lost === 0) return;
     const fighter = this.#fighterOf(from);
     foe.entity.health = Math.max(0, foe.entity.health - lost);
     foe.flash();
