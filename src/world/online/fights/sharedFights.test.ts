@@ -3,6 +3,7 @@ import { FOE } from '../../../core/codes/foes';
 import { Emitter } from '../../../core/emitter';
 import type { UnknownRecord } from '../../../core/loose';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { createFoe } from '../../../rules/foes/createFoe';
 import type { Body, MessageKind } from '../../../rules/online/messages';
 import { testFight } from '../../../scenes/foes/testFights';
 import type { Fights } from '../../fights/fights';
@@ -66,6 +67,26 @@ test('nobody takes over a foe outdoors while the player whose game controls it i
   expect([foeNamed('ann/camp0')?.dead, own.dead]).toEqual([false, false]);
   sendsFoe('ann', 'ann/camp0', { health: 0 });
   expect(foeNamed('ann/camp0')?.dead).toBe(true);
+});
+
+test('of two copies of a camp the one that is fought stays, otherwise that of the lower id', () => {
+  const claim = (from: string, ownHealth: number, theirHealth: number) => {
+    const { fight, sendsFoe } = outdoors();
+    const foe = fight.stage.add(createFoe(FOE.Orc, 3), {
+      feet: [0, 0, 30],
+      yaw: 0,
+      owner: 'camp',
+      site: 'north',
+      key: 'camp0',
+    });
+    foe.entity.maxHealth = 50;
+    foe.entity.health = ownHealth;
+    sendsFoe(from, `${from}/camp0`, { owner: 'camp', site: 'north', most: 50, health: theirHealth });
+    return fight.stage.foes.includes(foe) ? 'stays' : 'gives way';
+  };
+  expect([claim('ann', 50, 50), claim('pest', 50, 50)]).toEqual(['gives way', 'stays']);
+  expect([claim('ann', 20, 50), claim('ann', 20, 20)]).toEqual(['stays', 'stays']);
+  expect(claim('pest', 50, 20)).toBe('gives way');
 });
 
 test('a beginner cannot kill a crowd of strong foes with a few words, but one foe that they have beaten', () => {

@@ -58,6 +58,7 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #sentAt = 0;
   #sentAllAt = 0;
+  #tookOverAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
   readonly #undo: (() => void)[];
@@ -160,8 +161,10 @@ export class SharedFights {
 
   /** Takes over a foe that no game controls, if it is near. Otherwise removes it. */
   #takeOverOrRemove(puppets: Puppets, foe: Foe): void {
-    if (flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M) puppets.takeOver(foe);
-    else puppets.remove(foe);
+    if (flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M) {
+      puppets.takeOver(foe);
+      this.#tookOverAt = performance.now();
+    } else puppets.remove(foe);
   }
 
   /** A player has left the room: takes over their foes. */
@@ -303,7 +306,7 @@ export class SharedFights {
     if (isOwn || !SHARED_NAME.test(name) || !this.#isBeside(from, news)) return false;
     const owner = puppets.ownerOf(name, now - OWNED_FOR_MS);
     const isTaken = owner !== null && owner !== from && this.client.recordOf(owner) !== undefined;
-    return !isTaken && this.#givesWay(stage, puppets, from, news);
+    return !isTaken && this.#givesWay(stage, puppets, from, news, now);
   }
 
   /** Outdoors, a player can only send foes near them. */
@@ -312,15 +315,26 @@ export class SharedFights {
     return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < SEND_RANGE_M + POSE_TOLERANCE_M : false;
   }
 
-  /** If two players have created the same camp or event foe, only that of the player with the lower id stays. */
-  #givesWay(stage: FightStage, puppets: Puppets, from: string, { name, owner, site }: FoeState): boolean {
-    const isOurs = (foe: Foe) => !foe.dead && !puppets.has(foe.key) && isShared(foe);
+  /**
+   * If two players have created the same camp or event foes, those of a fight that has begun stay, otherwise those of
+   * the player with the lower id.
+   */
+  #givesWay(stage: FightStage, puppets: Puppets, from: string, news: FoeState, now: number): boolean {
+    const { name, owner, site, health, most } = news;
     const same = stage.foes.filter(
-      (foe) => isOurs(foe) && (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
+      (foe) =>
+        !puppets.has(foe.key) &&
+        isShared(foe) &&
+        (foe.key === name || (site !== '' && foe.site === site && foe.owner === owner)),
     );
-    if (same.length === 0) return true;
-    if (from > this.client.id) return false;
-    for (const foe of same) if (foe.key !== name) puppets.remove(foe);
+    const living = same.filter(({ dead }) => !dead);
+    if (living.length === 0) return true;
+    // After a player has left in a fight, several games may have taken over the same foes.
+    const isSettled = now - this.#tookOverAt > ABANDONED_AFTER_MS;
+    const isFought = same.some(({ dead, entity }) => dead || entity.health < entity.maxHealth);
+    if (isSettled && isFought) return false;
+    if (from > this.client.id && !(isSettled && health < most)) return false;
+    for (const foe of living) if (foe.key !== name) puppets.remove(foe);
     return true;
   }
 
