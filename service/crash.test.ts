@@ -3,7 +3,7 @@
  * end, a count over all players and the market proves that every coin and every item is there exactly once.
  */
 
-import { readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import path from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -143,8 +143,10 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
 }
 
 function killDatabase(): boolean {
+  const home = path.join(folder, 'database');
+  const data = readdirSync(home).find((name) => name.startsWith('data-'))!;
   try {
-    const lock = readFileSync(path.join(folder, 'database', 'data', 'postmaster.pid'), 'utf8');
+    const lock = readFileSync(path.join(home, data, 'postmaster.pid'), 'utf8');
     process.kill(Number(lock.split('\n')[0]), 'SIGKILL');
   } catch (error) {
     // It is starting just now, or has ended.

@@ -71,7 +71,7 @@ export async function appoint(
   const found = await database<{ key: string }[]>`
     select key from accounts where key = any(${keys}) and not guest`;
   const free = usernames.filter((name) => !found.some(({ key }) => key === nameKey(name)));
-  // Whoever registered the name later would have the rights at the next start.
+  // Otherwise the first player to register that name would get the rights at the next start.
   if (free.length > 0)
     throw new Error(
       `Nobody has registered as ${free.join(', ')}. Start without that name, let them register, then start again.`,

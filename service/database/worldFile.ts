@@ -132,7 +132,7 @@ async function readTables(sql: Query, lines: AsyncIterator<Buffer, undefined>): 
 
 export interface Restored {
   readonly keys: Keys | null;
-  /** The file with the world that was there before; null if nobody had played in it. */
+  /** The file with the world that was there before; null if it had no accounts. */
   readonly replaced: string | null;
 }
 
