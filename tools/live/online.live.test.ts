@@ -57,19 +57,28 @@ test('two players start in the same cell, read what the other says, trade, and s
   ] as const)
     await player.waitForTextIn('.party', friend);
 
-  // One gives the other some gold.
+  // One offers the other some gold, thinks better of it, and then gives it after all.
   const purses = async () => [(await first.look()).gold, (await second.look()).gold];
   const [rich = 0, poor = 0] = await purses();
-  expect(await first.act('use', 'person', ben)).toBe(true);
-  await first.waitForWindow(ben);
-  await first.choose('Offer a trade');
-  await acceptOffer(second, 'would like to trade');
-  await first.waitForWindow(`Trade with ${ben}`);
-  await second.waitForWindow(`Trade with ${ann}`);
-  await first.choose('Gold');
-  await first.choose('Do it');
-  await first.choose('Agree');
-  await second.waitForText('agrees');
+  const offerGold = async () => {
+    expect(await first.act('use', 'person', ben)).toBe(true);
+    await first.waitForWindow(ben);
+    await first.choose('Offer a trade');
+    await acceptOffer(second, 'would like to trade');
+    await first.waitForWindow(`Trade with ${ben}`);
+    await second.waitForWindow(`Trade with ${ann}`);
+    await first.choose('Gold');
+    await first.choose('Do it');
+    await first.choose('Agree');
+    await second.waitForText('agrees');
+  };
+  await offerGold();
+  await first.press('Escape');
+  await first.waitForTextIn('body', 'Nothing has changed hands');
+  await first.waitForWindow('');
+  await second.waitForWindow('');
+  expect(await purses()).toEqual([rich, poor]);
+  await offerGold();
   await second.choose('Agree');
   await first.waitForWindow('');
   await second.waitForWindow('');
