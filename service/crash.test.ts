@@ -7,21 +7,15 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import path from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { recordOf, type UnknownRecord } from '../src/core/loose';
-import type { Json } from '../src/core/saveSection';
-import { askAs, type OwnBody, type OwnRequest } from '../src/net/account/accountService';
-import { openCharacter, SaveUploader } from '../src/net/account/characters';
 import { readListings } from '../src/net/account/market';
-import { loadCharacter, writeCharacter } from '../src/rules/character/savedCharacter';
-import type { Entity } from '../src/rules/entity';
 import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { countOf } from '../src/rules/items/stacks';
 import { templateNamed } from '../src/rules/items/templates';
-import { type Deal, hasGoods, readDeals, settleDeal } from '../src/rules/online/trade';
-import { testCharacter } from '../src/rules/testCharacter';
-import { ask, LOOK, newPlayer, type Player, temporaryFolder } from '../tools/drive/onlinePlayer';
+import { hasGoods } from '../src/rules/online/trade';
+import { ask, LOOK, newPlayer, temporaryFolder } from '../tools/drive/onlinePlayer';
 import { type Hosted, host } from '../tools/online/host';
+import { Trader } from './testing/trader';
 
 const DEALS = Number(process.env['CORVEL_DEALS'] ?? 80);
 const [PLAYERS, GOLD, THINGS, PRICE] = [6, 300, 6, 20];
@@ -48,59 +42,6 @@ const freePort = () =>
       server.close(() => resolve(port));
     });
   });
-
-/** A player without the game: takes part in deals and saves as the game does. */
-class Trader {
-  entity: Entity = testCharacter({ gold: GOLD, items: Array.from({ length: THINGS }, () => ({ ...THING })) });
-  settled: string[] = [];
-  bought = 0;
-  busy = false;
-  keeper: SaveUploader | null = null;
-
-  constructor(readonly player: Player) {}
-
-  settle(deal: Deal): void {
-    if (this.settled.includes(deal.id)) return;
-    settleDeal(this.entity, deal);
-    this.settled.push(deal.id);
-    if (deal.gives.gold > 0 && deal.gets.items.length > 0 && !deal.id.startsWith('trade')) this.bought++;
-  }
-
-  async save(): Promise<void> {
-    const summary = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
-    this.keeper?.save(summary, {
-      character: writeCharacter(this.entity),
-      online: { deals: this.settled } as Json,
-    });
-    await this.keeper?.settled();
-  }
-
-  /** Restarts as after a crash of the game: with the service's data and this device's stored saves. */
-  async open(): Promise<void> {
-    const { service, character, storage } = this.player;
-    const opened = await openCharacter(service, character, storage);
-    if ('ok' in opened) throw new Error(opened.code);
-    const { save, online } = opened;
-    if (save) {
-      this.entity = loadCharacter(save.sections['character'])!;
-      this.settled = (recordOf(save.sections['online'])['deals'] as string[]) ?? [];
-    }
-    for (const deal of readDeals(online.deals)) this.settle(deal);
-    this.keeper = new SaveUploader(service, online, () => {}, storage);
-    await this.save();
-  }
-
-  request<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<UnknownRecord> {
-    const { service, character } = this.player;
-    return askAs(service, character, name, body);
-  }
-
-  async deal<N extends OwnRequest>(name: N, body: OwnBody<N>): Promise<void> {
-    const answer = await this.request(name, body);
-    for (const deal of readDeals([answer['deal']])) this.settle(deal);
-    await this.save();
-  }
-}
 
 async function swap(one: Trader, other: Trader, no: number): Promise<void> {
   const id = `trade-${no}-${one.player.character}`;
@@ -163,7 +104,7 @@ test('no item or coin is lost or doubled, whichever process is killed at any mom
   hosted = await start();
   const traders: Trader[] = [];
   for (let place = 0; place < PLAYERS; place++) {
-    const trader = new Trader(await newPlayer(hosted, `Trader${place}`));
+    const trader = new Trader(await newPlayer(hosted, `Trader${place}`), GOLD, Array(THINGS).fill(THING));
     await trader.open();
     traders.push(trader);
   }
@@ -209,7 +150,8 @@ test('no item or coin is lost or doubled, whichever process is killed at any mom
     );
     gold += trader.entity.gold;
     things += trader.entity.items.reduce((sum, item) => sum + countOf(item), 0);
-    bought += trader.bought;
+    for (const { id, gives, gets } of trader.deals.values())
+      if (gives.gold > 0 && gets.items.length > 0 && !id.startsWith('trade')) bought++;
     gold += Number(page['goldHeld']);
     things += readListings(page['rows']).length;
   }

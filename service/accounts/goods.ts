@@ -141,10 +141,14 @@ export function afterSave(
   const bound = believed.bound && stillBound(believed.bound, told);
   for (const item of bound?.goods ?? []) has.take(item, countOf(item));
   let gold = told.gold - (bound?.gold ?? 0);
-  for (const { gives, gets } of unsaved) {
-    for (const item of gives.items) has.take(item, Math.min(countOf(item), has.count(item)));
+  // As in the game, all that comes in is first: one deal may have given away what another has brought.
+  for (const { gets } of unsaved) {
     for (const item of gets.items) has.add(item, countOf(item));
-    gold = Math.max(0, gold - gives.gold) + gets.gold;
+    gold += gets.gold;
+  }
+  for (const { gives } of unsaved) {
+    for (const item of gives.items) has.take(item, Math.min(countOf(item), has.count(item)));
+    gold = Math.max(0, gold - gives.gold);
   }
   const earned = Math.min(Math.max(0, gold - believed.gold), Math.floor(credit));
   credit -= earned;

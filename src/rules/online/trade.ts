@@ -90,3 +90,12 @@ export function settleDeal(bearer: Entity, { gives, gets }: Omit<Deal, 'id'>): v
   bearer.gold = Math.max(0, bearer.gold - gives.gold) + gets.gold;
   for (const item of gets.items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
 }
+
+/**
+ * Applies several deals. All that comes in is first: the character may have given away what only an earlier deal of
+ * these has brought, and it would be missing.
+ */
+export function settleDeals(bearer: Entity, deals: readonly Omit<Deal, 'id'>[]): void {
+  for (const { gets } of deals) settleDeal(bearer, { gives: NO_GOODS, gets });
+  for (const { gives } of deals) settleDeal(bearer, { gives, gets: NO_GOODS });
+}

@@ -20,7 +20,7 @@ import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
 import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
 import { MAX_REVIEW_RANK } from '../../rules/online/guilds/chapters';
 import { rowOf } from '../../rules/online/requests';
-import { type Deal, readDeals, settleDeal } from '../../rules/online/trade';
+import { type Deal, readDeals, settleDeals } from '../../rules/online/trade';
 import { SHARED_PACE } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
@@ -371,7 +371,7 @@ export class OnlineWorld {
 
   /** Call when the character is in the world. Applies deals that are not in its save yet, and starts the features. */
   begin(): void {
-    for (const deal of readDeals(this.start.deals)) this.#settle(deal);
+    this.#settle(readDeals(this.start.deals));
     this.#began = true;
     void this.#fellowship.begin();
     void this.#firmament.begin();
@@ -394,11 +394,12 @@ export class OnlineWorld {
     hudText(t('online.revived'));
   }
 
-  #settle(deal: Deal): boolean {
-    if (this.#settled.has(deal.id)) return false;
-    settleDeal(this.world.player, deal);
-    this.#settled.add(deal.id);
-    return true;
+  /** Returns false if all of them were applied before. */
+  #settle(deals: readonly Deal[]): boolean {
+    const fresh = deals.filter(({ id }) => !this.#settled.has(id));
+    settleDeals(this.world.player, fresh);
+    for (const { id } of fresh) this.#settled.add(id);
+    return fresh.length > 0;
   }
 
   /**
@@ -406,7 +407,7 @@ export class OnlineWorld {
    * sends the deal again at the next start.
    */
   settle(deal: Deal, then?: () => void): void {
-    if (!this.#began || !this.#settle(deal)) return;
+    if (!this.#began || !this.#settle([deal])) return;
     then?.();
     this.save();
   }
@@ -414,8 +415,9 @@ export class OnlineWorld {
   /** Fetches deals that came without a request, for example from the market. */
   async #fetchDeals(): Promise<void> {
     const answer = await accountClient.ask('deals', { id: this.start.character });
-    const deals = answer.ok ? readDeals(answer['deals']) : [];
-    for (const deal of deals) this.settle(deal, () => hudText(t('market.came')));
+    if (!answer.ok || !this.#began || !this.#settle(readDeals(answer['deals']))) return;
+    hudText(t('market.came'));
+    this.save();
   }
 
   /** Does nothing after the player has left: it would save another game. */
