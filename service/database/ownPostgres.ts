@@ -198,9 +198,16 @@ class Cluster {
     if (uid !== undefined && gid !== undefined) for (const file of files) chownSync(file, uid, gid);
   }
 
-  get #port(): number {
+  /** The port to start on, which is the same for all versions of the data. */
+  get #usualPort(): number {
     const file = path.join(this.home, 'port');
     return existsSync(file) ? Number(readFileSync(file, 'utf8')) : 0;
+  }
+
+  /** The port of the server that has this data open, or had it open before a crash; 0 if there is none. */
+  get #port(): number {
+    const lock = path.join(this.data, 'postmaster.pid');
+    return existsSync(lock) ? Number(readFileSync(lock, 'utf8').split('\n')[3]) || 0 : 0;
   }
 
   get url(): string {
@@ -216,7 +223,7 @@ class Cluster {
     // One that a killed service has left behind goes on.
     if (await this.isRunning()) return;
     // On its old port, where other processes try to reconnect.
-    const at = await freePort(this.#port).catch(() => freePort());
+    const at = await freePort(this.#usualPort).catch(() => freePort());
     writeFileSync(path.join(this.home, 'port'), String(at));
     await this.#run('pg_ctl', 'start', '-w', '-l', this.log, '-o', `-p ${at}`);
   }
@@ -289,6 +296,8 @@ async function createData(home: string, programs: Programs, user: User, shared: 
   const unfinished = `${data}.unfinished`;
   const made = new Cluster(home, unfinished, programs, user);
   mkdirSync(home, { recursive: true });
+  // Left running by a start that was killed.
+  await made.stop();
   await made.create();
   if (before) {
     console.log(`PostgreSQL ${programs.version} takes over the world from version ${before.version}.`);
