@@ -144,6 +144,12 @@ export const newcomers = /** @type {const} */ ({
     calling: { type: 'string', value: 'NAME', does: 'only Warrior, Archer, Thief or Mage' },
     seed: { type: 'string', default: '1', value: 'NUMBER', does: 'of the first character' },
     days: { type: 'boolean', default: false, does: 'until the morning of the third day' },
+    random: { type: 'string', value: 'MINUTES', does: 'presses random keys in five places instead' },
+    place: {
+      type: 'string',
+      value: 'NAME',
+      does: 'with --random: only town, inn, dungeon, open land or sea',
+    },
     tell: { type: 'boolean', default: false, does: 'prints what happens' },
   },
 });

@@ -55,7 +55,7 @@ export class KeyPlayer {
     private shown: AppWindow,
   ) {}
 
-  private get page(): Session {
+  get page(): Session {
     return this.shown.page;
   }
 
@@ -78,6 +78,10 @@ export class KeyPlayer {
       await app.close();
       throw error;
     }
+  }
+
+  get isWindowClosed(): boolean {
+    return this.shown.isClosed;
   }
 
   /** Waits until the game has closed its window and opened a new one, and continues there. */

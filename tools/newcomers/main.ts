@@ -4,6 +4,7 @@ import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { newcomers } from '../../scripts/commands.mjs';
 import { CALLINGS, type Calling, Newcomer } from '../drive/newcomer';
+import { playRandomly, RANDOM_PLACES, type RandomPlace } from '../drive/randomPlayer';
 import { playThreeDays } from '../drive/threeDays';
 
 const MIN_SUCCESS = 0.9;
@@ -30,6 +31,25 @@ async function playOnce(calling: Calling, seed: number): Promise<readonly [isGoo
     `${earned} gold after ${minutes.toFixed(0)} minutes, ${price}`,
   ];
 }
+
+/** Returns whether all places were free of errors. */
+async function playAllRandomly(minutes: number): Promise<boolean> {
+  const all = Object.keys(RANDOM_PLACES) as RandomPlace[];
+  const places = all.filter((place) => !values.place || place === values.place);
+  let isGood = places.length > 0;
+  for (const [index, place] of places.entries()) {
+    const seed = Number(values.seed) + index;
+    console.log(`${place}: seed ${seed}`);
+    const play = { place, seed, seconds: (minutes * 60) / places.length, tell: console.log };
+    await playRandomly(start, play).catch((error: Error) => {
+      isGood = false;
+      console.log(`${place}, seed ${seed}: ${error.message}`);
+    });
+  }
+  return isGood;
+}
+
+if (values.random) process.exit((await playAllRandomly(Number(values.random))) ? 0 : 1);
 
 let failed = callings.length === 0;
 for (const calling of callings) {

@@ -129,11 +129,13 @@ export interface Commands {
   ];
   'Input.dispatchMouseEvent': [
     {
-      type: 'mouseMoved' | 'mousePressed' | 'mouseReleased';
+      type: 'mouseMoved' | 'mousePressed' | 'mouseReleased' | 'mouseWheel';
       x: number;
       y: number;
-      button?: 'left' | 'right';
+      button?: 'left' | 'right' | 'middle';
       clickCount?: number;
+      deltaX?: number;
+      deltaY?: number;
     },
     Nothing,
   ];

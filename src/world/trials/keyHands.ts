@@ -13,6 +13,7 @@ import { castRefusal } from '../../rules/magic/cast';
 import type { Foe } from '../../scenes/foes/foe';
 import { InnerScene } from '../../scenes/innerScene';
 import type { Thing } from '../../scenes/things';
+import type { Action } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
@@ -133,6 +134,11 @@ export class KeyHands {
   /** Whether such a thing exists. Distant ones are created only some time after the player comes outdoors. */
   stands(kind: string, name = ''): boolean {
     return this.#named(kind, name).length > 0;
+  }
+
+  /** Triggers an action, whatever its key is now. */
+  trigger(action: Action): void {
+    input.trigger(action);
   }
 
   /** Whether a closed gate is near. */
