@@ -17,7 +17,7 @@ import { type Goods, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
 import { fetchOver, socketOver } from '../tools/drive/onlineLine';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
-import { at, join, place, register, running, start, until } from './testing/realm';
+import { at, database, join, place, register, running, start, until } from './testing/realm';
 
 async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
   const [ann, ben] = [await join('Ann', where), await join('Ben', where)];
@@ -195,6 +195,11 @@ test('renown lights stars, one a level and along their lines, and the service st
 test('only three bouts a day count between the same two players, also if reported at once', async () => {
   const [ann, ben] = [await join('Anna'), await join('Benn')];
   for (const player of [ann, ben]) await register(player);
+  // Anybody could register opponents who lose on purpose.
+  const sql = await database();
+  await sql`update characters set minutes_played = 5 where id = ${ann.character}`;
+  expect(await askAsPlayer(ben, 'boutLost', { to: ann.character })).toMatchObject({ kept: 'newcomer' });
+  await sql`update characters set minutes_played = 600 where id = ${ann.character}`;
   const bout = { character: ann.character, to: ben.character };
   const told = await Promise.all(Array.from({ length: 8 }, () => ann.service.ask('boutLost', bout)));
   expect(told.map((answer) => answer.ok && answer['kept']).sort()).toEqual([

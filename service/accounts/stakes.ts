@@ -19,6 +19,8 @@ const DAY = 24 * 3_600_000;
 /** The most points that one game can change a rating by. */
 const MAX_RATING_CHANGE = 32;
 const BOARD_ROWS = 10;
+/** Minutes of play after which an account's results count. */
+const RATED_AFTER_MINUTES = 120;
 /** Id of the advisory lock that `crown` takes. */
 const TITLE_LOCK = 4190;
 
@@ -49,9 +51,20 @@ export const payOut = (sql: Query, stake: string, pays: number) =>
 
 export interface Rated {
   /** Whether it counts, or why not. The client makes a text key from it. */
-  readonly kept: 'counted' | 'guest' | 'foeGuest' | 'kept' | 'keptPair' | 'keptSeason';
+  readonly kept: 'counted' | 'guest' | 'foeGuest' | 'newcomer' | 'kept' | 'keptPair' | 'keptSeason';
   readonly rating: number;
   readonly change: number;
+}
+
+/**
+ * Whether the accounts of all these characters were played for some hours. Results of others do not count: anybody
+ * could register opponents who lose on purpose.
+ */
+export async function havePlayed(sql: Query, characters: readonly string[]): Promise<boolean> {
+  const newcomers = await sql`
+    select from characters where id = any(${[...characters]}) and (
+      select sum(minutes_played) from characters own where own.account = characters.account) < ${RATED_AFTER_MINUTES}`;
+  return newcomers.length === 0;
 }
 
 /** Takes the deck that was approved under this id. Returns null if there is none. */
@@ -71,13 +84,15 @@ export async function rate(
   const season = seasonAt(now);
   // Rows are always locked in the same order, so that two games cannot deadlock.
   const both = [winner, loser].sort();
-  const guests = await sql<{ id: string }[]>`
-    select characters.id from characters join accounts on accounts.id = account
-    where characters.id in ${sql(both)} and guest`;
+  const players = await sql<{ id: string; guest: boolean }[]>`
+    select characters.id, guest from characters join accounts on accounts.id = account
+    where characters.id in ${sql(both)}`;
+  const guests = players.filter(({ guest }) => guest);
   const isGuest = (id: string) => guests.some((guest) => guest.id === id);
   const not = (kept: (id: string) => Rated['kept']) =>
     new Map(both.map((id) => [id, { kept: kept(id), rating: 0, change: 0 }]));
   if (guests.length > 0) return not((id) => (isGuest(id) ? 'guest' : 'foeGuest'));
+  if (!(await havePlayed(sql, both))) return not(() => 'newcomer');
   for (const character of both)
     await sql`insert into ratings ${sql({ season, game, character })} on conflict do nothing`;
   const rows = await sql<{ character: string; rating: number }[]>`

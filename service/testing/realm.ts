@@ -76,8 +76,10 @@ export async function join(name: string, where = place, home = homeOf(joined++))
   return player;
 }
 
-/** Registers a guest, and lets the new session play their character. */
+/** Registers a guest who has played for hours, and lets the new session play their character. */
 export async function register({ service, character }: Player): Promise<void> {
+  const sql = await database();
+  await sql`update characters set minutes_played = 600 where id = ${character}`;
   const documents = textOf((await ask(service, 'documents')).revision);
   const account = { name: `U${character.replace(/\W/g, '').slice(-12)}`, password: 'long enough' };
   await ask(service, 'register', { ...account, terms: true, privacy: true, documents });

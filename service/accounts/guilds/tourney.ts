@@ -7,6 +7,7 @@ import { TOURNEY_MIN_WINS, TOURNEY_PRIZE, weekOf } from '../../../src/rules/onli
 import { notify, type Query } from '../../database/database';
 import { gold, send } from '../counter';
 import { type Call, Refusal } from '../requests';
+import { havePlayed } from '../stakes';
 
 /** Bouts that count between the same two players in a week, and rows of the ladder. */
 const [MAX_PER_PAIR, LADDER_ROWS] = [3, 10];
@@ -31,7 +32,7 @@ export async function tourneyAt(sql: Query, seat: number, now: number): Promise<
   return { prize: TOURNEY_PRIZE, ladder: ladder.map(({ name, wins, losses }) => ({ name, wins, losses })) };
 }
 
-/** Counts a duel at a capital, unless one of the two is a guest. */
+/** Counts a duel at a capital, unless one of the two is a guest or has hardly played. */
 export async function countBout(
   { sql, now }: Pick<Call, 'sql' | 'now'>,
   seat: number,
@@ -42,7 +43,7 @@ export async function countBout(
   const [known] = await sql<{ registered: number }[]>`
     select count(*)::int as registered from characters join accounts on accounts.id = account
     where characters.id in (${winner}, ${loser}) and not guest`;
-  if (known?.registered !== 2) return;
+  if (known?.registered !== 2 || !(await havePlayed(sql, [winner, loser]))) return;
   const season = weekOf(now);
   const game = gameAt(seat);
   const before = await sql`
