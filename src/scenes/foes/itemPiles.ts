@@ -91,8 +91,8 @@ export class ItemPiles {
     private readonly stage: Stage,
     private readonly words: { name(pile: ItemPile): string; open(pile: ItemPile): void },
   ) {
-    void stage.art.showArchives([ITEM_WORLD_ARCHIVE]).then(() => {
-      for (const entry of this.#entries.values()) if (entry.pile.owner === DROPPED) this.#refresh(entry);
+    void stage.art.showArchives([ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE]).then(() => {
+      for (const entry of this.#entries.values()) this.#refresh(entry);
     });
   }
 
@@ -164,7 +164,9 @@ export class ItemPiles {
   #looksOf({ pile, size }: Entry): readonly Look[] {
     const { items, archive, record, position, owner } = pile;
     if (record === null || items.length === 0) return [];
-    const heap = [{ archive, record, size, position }];
+    // Where nobody has fought, the archive may still be loading.
+    const isLoading = archive === LOOT_ARCHIVE && !this.stage.art.renderer.hasArchive(archive);
+    const heap = isLoading ? [] : [{ archive, record, size, position }];
     if (owner !== DROPPED || items.length > MAX_SPRITES) return heap;
     const [x, y, z] = position;
     const looks = items.flatMap((item, place): Look[] => {
