@@ -137,7 +137,7 @@ const SOUND: { readonly [K in FrameKind]: Body<K> } = {
   chestHolds: { key: 'chest', items: [THING] },
   chestBusy: { key: 'chest', by: SOME },
   chestChanged: { key: 'chest', terms: TERMS, claims: [{ id: 'a', item: THING }], puts: [] },
-  chestSettled: { key: 'chest', ids: ['a'], refused: [] },
+  chestSettled: { key: 'chest', terms: TERMS, ids: ['a'], refused: [], items: null },
   chestClosed: { key: 'chest', terms: TERMS },
   chestLeft: { key: 'chest', terms: TERMS, items: [THING] },
   chestsEmptied: ['chest'],

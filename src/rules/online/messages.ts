@@ -193,12 +193,22 @@ export const MESSAGES = {
     length: 65_536,
     body: v.object({ key, terms, claims: operations, puts: operations }),
   },
-  /** Reply to `chestChanged`. */
+  /**
+   * Reply to `chestChanged`, with the new contents. All players get it: the next host must neither repeat a change nor
+   * miss it.
+   */
   chestSettled: {
     ...byHost,
+    to: 'all',
     rate: [30, 10],
-    length: 50_000,
-    body: v.object({ key, ids: list(text(100), 200), refused: list(text(100), 200) }),
+    length: MAX_LENGTH,
+    body: v.object({
+      key,
+      terms,
+      ids: list(text(100), 200),
+      refused: list(text(100), 200),
+      items: v.nullable(items),
+    }),
   },
   chestClosed: { ...toHost, rate: [10, 3], body: v.object({ key, terms }) },
   chestLeft: {

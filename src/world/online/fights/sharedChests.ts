@@ -91,7 +91,7 @@ export class SharedChests {
     world.loot.guarded.answer('otherPlayers', (pile) => this.#guard(pile));
     this.#undo = [
       client.on('chestOpened', (from, chest) => client.isHost() && this.#answer(from, chest)),
-      client.on('chestChanged', (from, change) => client.isHost() && this.#settle(from, change)),
+      client.on('chestChanged', (_from, change) => client.isHost() && this.#settle(change)),
       client.on('chestClosed', (from, { key, terms }) => {
         // Its changes were settled while it was open.
         if (client.isHost() && this.#locks.get(key)?.by === from) this.#passOn(key, terms);
@@ -282,19 +282,25 @@ export class SharedChests {
     client.send('chestHolds', { key, items }, to);
   }
 
-  #settle(to: string, { key, terms, claims, puts }: Body<'chestChanged'>): void {
+  #settle({ key, terms, claims, puts }: Body<'chestChanged'>): void {
     // This player has just become host: begin with the contents as they are here.
     const pile = this.#loot.known(key, terms) ? null : this.#pileOf(key);
     if (pile) this.#loot.store(key, terms, pile.items);
     const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
+    this.#rememberDone(ids);
+    this.changed.emit();
+    this.client.send('chestSettled', { key, terms, ids, refused, items: this.#loot.known(key, terms) });
+    // The change came after the container was closed: players nearby need another update.
+    if (!this.#locks.has(key)) this.#passOn(key, terms);
+  }
+
+  /** Changes that were applied. A player who has missed the answer sends them again, also to another host. */
+  #rememberDone(ids: readonly string[]): void {
+    for (const id of ids) this.#done.add(id);
     for (const oldest of this.#done) {
       if (this.#done.size <= MAX_DONE) break;
       this.#done.delete(oldest);
     }
-    this.changed.emit();
-    this.client.send('chestSettled', { key, ids, refused }, to);
-    // The change came after the container was closed: players nearby need another update.
-    if (!this.#locks.has(key)) this.#passOn(key, terms);
   }
 
   /** Another player has closed the container. */
@@ -312,12 +318,21 @@ export class SharedChests {
 
   #receiveLeft(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
     this.#locks.delete(key);
+    this.#update(key, terms, items);
+  }
+
+  #update(key: string, terms: LootTerms, items: readonly ItemRecord[]): void {
     this.#loot.store(key, terms, items);
     const pile = this.#opened?.key === key ? null : this.#pileOf(key);
     if (pile) this.#fill(pile, items);
   }
 
-  #receiveSettled({ key, ids, refused }: Body<'chestSettled'>): void {
+  #receiveSettled({ key, terms, ids, refused, items }: Body<'chestSettled'>): void {
+    if (![...ids, ...refused].some((id) => id.startsWith(`${this.client.id}:`))) {
+      this.#rememberDone(ids);
+      if (items) this.#update(key, terms, items);
+      return;
+    }
     for (const { claim, put } of this.#loot.settled(ids, refused)) {
       if (claim) this.#giveBack(claim);
       else if (put) this.#takeBack(key, put);
