@@ -7,6 +7,7 @@ const COMPLETE = [
   'src/land/weather/chooseWeather.test.ts',
   'src/net/relay/chatCommands.test.ts',
   'src/rules/magic/everyMagic.test.ts',
+  'src/text/stringTables.test.ts',
   'src/ui/settings/optionWords.test.ts',
   'src/world/character/ownBearing.test.ts',
   'tools/province/complete.test.ts',
