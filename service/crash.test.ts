@@ -26,11 +26,12 @@ const price = { items: [], gold: PRICE };
 
 const folder = temporaryFolder();
 const args = process.env['CORVEL_DATABASE'] ? ['--database', process.env['CORVEL_DATABASE']] : [];
+const hasOwnDatabase = args.length === 0;
 let hosted: Hosted | null = null;
 afterAll(async () => {
   await hosted?.stop();
   // A service that was killed still counts as running, so the last one does not stop the database.
-  killDatabase();
+  if (hasOwnDatabase) killDatabase();
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -110,7 +111,6 @@ test('no item or coin is lost or doubled, whichever process is killed at any mom
   }
 
   let goesOn = true;
-  const hasOwnDatabase = args.length === 0;
   let [kills, databases] = [0, 0];
   const wereAllKilled = () => kills > databases && (databases > 0 || !hasOwnDatabase);
   const killer = (async () => {
