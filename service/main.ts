@@ -58,7 +58,7 @@ async function begin(): Promise<void> {
   // A certificate from an authority is trusted anyway. A self-signed one needs its fingerprint in the
   // address.
   const address = cert ? place : `${place}/#${fingerprint(keys)}`;
-  process.send?.({ address });
+  process.send?.({ address, folder });
   console.log(
     `\nThe shared world is open. Friends choose "Play together" in the menu and enter this:\n\n  ${address}\n`,
   );

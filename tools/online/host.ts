@@ -17,14 +17,17 @@ export interface Place {
 export interface Hosted extends Place {
   /** The address that friends enter. It includes the certificate's fingerprint. */
   readonly invitation: string;
+  /** The folder of the world. */
+  readonly folder: string;
   readonly process: ChildProcess;
   stop(): Promise<void>;
 }
 
-/** Reachable only from this machine, unless `isOpen` is set. */
-export function host(folder: string, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
+/** Reachable only from this machine, unless `isOpen` is set. Without a folder, the service chooses the user's own world. */
+export function host(folder: string | null, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
   const reach = isOpen ? [] : ['--local'];
-  const child = fork(SERVICE_PROGRAM, [...reach, '--port', '0', '--folder', folder, ...args], {
+  const place = folder === null ? [] : ['--folder', folder];
+  const child = fork(SERVICE_PROGRAM, [...reach, '--port', '0', ...place, ...args], {
     execArgv: ['--enable-source-maps'],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
@@ -32,11 +35,13 @@ export function host(folder: string, args: readonly string[] = [], isOpen = fals
   return new Promise((resolve, reject) => {
     child.once('exit', (code) => reject(new Error(`The service ended with ${code}.`)));
     child.once('message', (message) => {
-      const invitation = textOf(recordOf(message)['address']);
+      const { address, folder } = recordOf(message);
+      const invitation = textOf(address);
       resolve({
         invitation,
+        folder: textOf(folder),
         address: new URL(invitation).origin,
-        cert: readFileSync(path.join(folder, 'cert.pem'), 'utf8'),
+        cert: readFileSync(path.join(textOf(folder), 'cert.pem'), 'utf8'),
         process: child,
         stop: async () => {
           child.kill('SIGTERM');

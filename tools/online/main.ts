@@ -9,18 +9,17 @@ import { parseArgs } from 'node:util';
 import { writeAtomic } from '../../app/lib/atomicFile';
 import { createFileStorage } from '../../app/lib/fileStorage';
 import { online } from '../../scripts/commands.mjs';
-import { worldFolder } from '../../service/database/dataFolder';
 import { AccountClient } from '../../src/net/account/accountClient';
 import { host } from './host';
 
 /** All other arguments go to the service. */
 const args = process.argv.slice(2);
-const { windows, folder = worldFolder() } = parseArgs({ args, ...online }).values;
+const { windows } = parseArgs({ args, ...online }).values;
 
-const hosted = await host(folder, args);
+const hosted = await host(null, args);
 console.log(`The shared world is open: ${hosted.invitation}`);
 const games = Array.from({ length: Number(windows) || 1 }, (_, place) => {
-  const storageRoot = path.resolve(folder, `player${place + 1}`);
+  const storageRoot = path.join(hosted.folder, `player${place + 1}`);
   new AccountClient(createFileStorage(storageRoot)).setAddress(hosted.invitation);
   const config = JSON.stringify({ kelth2Path: path.resolve('build/province') });
   writeAtomic(path.join(storageRoot, 'config.json'), config);
