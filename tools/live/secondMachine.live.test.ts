@@ -10,11 +10,12 @@ import { expect, test } from 'vitest';
 import { enterAddress, signIn } from '../drive/joining';
 import { KeyPlayer } from '../drive/keyPlayer';
 import { createRandomCharacter, enterWorld } from '../drive/newCharacter';
-import { LOOK, newPlayer, temporaryFolder } from '../drive/onlinePlayer';
+import { temporaryFolder } from '../drive/onlinePlayer';
 import { removeFolder } from '../drive/removeFolder';
 import { type Hosted, host } from '../online/host';
 
-const MESSAGE = 'Hail from next door';
+/** The relay's answer to a new guest who talks to the whole world. */
+const ANSWER = 'New guests can talk to those near them';
 const invitation = process.env['CORVEL_INVITATION'];
 
 const [OURS, THEIRS] = ['10.213.77.1', '10.213.77.2'];
@@ -56,11 +57,6 @@ test.skipIf(invitation !== undefined)(
     let hosted: Hosted | undefined;
     try {
       hosted = await host(folder, [], true);
-      const address = `https://127.0.0.1:${new URL(hosted.address).port}`;
-      const { client } = await newPlayer({ ...hosted, address }, 'Ann');
-      const heard: string[] = [];
-      client.line.on(({ text }) => heard.push(text));
-      client.enter('land.1', LOOK);
       const vitest = [
         process.execPath,
         'node_modules/vitest/vitest.mjs',
@@ -73,8 +69,6 @@ test.skipIf(invitation !== undefined)(
       await promisify(execFile)('ip', part, { env }).catch(({ stdout, stderr }) =>
         expect.fail(stdout + stderr),
       );
-      expect(heard).toContain(MESSAGE);
-      client.leave();
     } finally {
       await hosted?.stop();
       pullOut();
@@ -85,7 +79,7 @@ test.skipIf(invitation !== undefined)(
 );
 
 test.skipIf(invitation === undefined)(
-  'the friend enters the address, creates a character and says hello',
+  'the friend enters the address, creates a character, and the relay answers',
   async () => {
     const player = await KeyPlayer.start({ dataFolder: path.resolve('build/province') });
     try {
@@ -96,9 +90,9 @@ test.skipIf(invitation === undefined)(
       await createRandomCharacter(player);
       await enterWorld(player, false);
       await player.press('Enter');
-      await player.type(`/world ${MESSAGE}`);
+      await player.type('/world Hail from next door');
       await player.press('Enter');
-      await player.waitForTextIn('.chat-log', MESSAGE);
+      await player.waitForTextIn('.chat-log', ANSWER);
       expect(player.app.errors).toEqual([]);
     } finally {
       await player.app.close();
