@@ -166,7 +166,7 @@ test("deeds raise a character's renown up to an hourly limit, and the room sees 
     level: 1,
     capped: false,
   });
-  // One report counts only so many foes, and an hour has a limit.
+  // Both a single report and an hour have a limit of counted foes.
   expect(await tell({ felled: 1e6, raids: 1 })).toMatchObject({ xp: 285, level: 2 });
   for (let more = 0; more < 4; more++) await tell({ gates: 1 });
   expect(await tell({ raids: 1 })).toMatchObject({ xp: 900, capped: true });

@@ -1,4 +1,4 @@
-/** Card tables with players: the gold stays right, whoever wins, leaves or loses the connection. */
+/** Card tables with players: the sum of gold stays the same when players win, leave or lose the connection. */
 
 import { expect, test, vi } from 'vitest';
 import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';

@@ -1,6 +1,6 @@
 /**
  * Notices when a player is suddenly somewhere else. Travel and teleports do that, but so does a changed game that wants
- * to be beside everybody at once. So whoever has just arrived reaches nobody nearby for a moment.
+ * to be beside everybody at once. So a player who has just arrived reaches nobody nearby for a moment.
  */
 
 import type { Pose } from '../../src/rules/online/frames';

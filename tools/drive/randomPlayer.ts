@@ -42,7 +42,7 @@ const WAYS = ['KeyW', 'KeyW', 'KeyA', 'KeyD', 'KeyS', 'ArrowLeft', 'ArrowRight']
 
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 const IS_PLAYING = `${IN_WORLD} && document.querySelector(".layer") === null`;
-/** Neither quits nor opens pages in the browser of whoever runs this. */
+/** Neither quits nor opens pages in the developer's own browser. */
 const STAY_INSIDE = `window.close = () => {}; window.open = () => null;
   addEventListener('click', (event) => event.target.closest?.('a[href]') && event.preventDefault(), true); 0`;
 /** The middle of a control of the top window, by a number from 0 to 1. Null if there is none. */

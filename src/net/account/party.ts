@@ -12,7 +12,7 @@ export interface Member {
 export interface PartyState {
   readonly id: string;
   readonly leader: string;
-  /** Invitation code: whoever has it may join. */
+  /** Invitation code: any player who enters it may join. */
   readonly code: string;
   readonly members: readonly Member[];
 }

@@ -16,8 +16,8 @@ export interface ServiceAddress {
 }
 
 /**
- * Whether the address is in the player's own network. No authority issues certificates for these, so whoever answers
- * there must have the service's own key.
+ * Whether the address is in the player's own network. No authority issues certificates for these, so any machine
+ * that answers there must have the service's own key.
  */
 export function isInOwnNetwork(address: string): boolean {
   const { hostname } = new URL(address);

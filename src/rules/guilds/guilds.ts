@@ -133,7 +133,7 @@ const isFitForRank = (character: Entity, guild: GuildRow, rank: number): boolean
 
 /**
  * The guild of a character; without one, the guild that fits its skills best. The Dark Brotherhood recruits
- * by itself and is never suggested.
+ * on its own and is never suggested.
  */
 export function guildOfCalling(character: Entity): GuildRow {
   const guilds = GUILDS.filter(({ kind, key }) => kind === 'guild' && key !== 'DarkBrotherhood');

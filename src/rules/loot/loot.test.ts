@@ -115,7 +115,7 @@ describe('a found item', () => {
 });
 
 describe('a shop', () => {
-  it('never pays more than it asks, whoever haggles', () => {
+  it('never pays more than it asks, at any Mercantile skill', () => {
     const ada = testCharacter();
     for (const building of [BUILDING.GeneralStore, BUILDING.PawnShop, BUILDING.WeaponSmith]) {
       for (const quality of [1, 20]) {

@@ -72,7 +72,7 @@ export interface FightHost extends MercyHost, SpellHost {
   playerStruck(lost: number, attacker: Fighter | null): void;
   /** The player attacked a foe with a weapon, missile or spell; `lost` is 0 for a miss. */
   foeStruck(foe: Fighter, lost: number): void;
-  /** A foe has died, whoever killed it. */
+  /** A foe has died, killed by the player or by anything else. */
   foeDied(foe: Foe, killer: Fighter | null): void;
 }
 

@@ -377,7 +377,7 @@ describe('several foes', () => {
 });
 
 describe('a missile', () => {
-  it('hits whoever is in the way, and nobody behind a wall', () => {
+  it('hits the first fighter in its way, and none behind a wall', () => {
     const fight = testFight(1, [
       [
         [-9, 0, 10],

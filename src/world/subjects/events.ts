@@ -22,7 +22,7 @@ export class Events {
   readonly crime = new Emitter<[crime: string, region?: number]>();
   /** The town that the player is in is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
-  /** The lord of a breach has died, whoever killed him. */
+  /** The lord of a breach has died, killed by any player or foe. */
   readonly breachClosed = new Emitter();
   /** The player has gathered something. */
   readonly gathered = new Emitter();

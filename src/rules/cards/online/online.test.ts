@@ -91,7 +91,7 @@ test("players cannot see each other's hands or face-down cards, and a turn needs
   expect(readSetup('nimbrel', one)).toEqual(one);
 });
 
-test('no gold is created or lost at the card table, whoever leaves at any time', () => {
+test('no gold is created or lost when players leave the card table at any time', () => {
   const random = seededRandom(11);
   for (let evening = 0; evening < 40; evening++) {
     const game = new HoldemReferee(4, 200, random);
