@@ -12,7 +12,7 @@ import { makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { countOf } from '../src/rules/items/stacks';
 import { templateNamed } from '../src/rules/items/templates';
-import { hasGoods } from '../src/rules/online/trade';
+import { hasGoods, NO_GOODS } from '../src/rules/online/trade';
 import { ask, LOOK, newPlayer, temporaryFolder } from '../tools/drive/onlinePlayer';
 import { type Hosted, host } from '../tools/online/host';
 import { Trader } from './testing/trader';
@@ -21,8 +21,8 @@ const DEALS = Number(process.env['CORVEL_DEALS'] ?? 80);
 const [PLAYERS, GOLD, THINGS, PRICE] = [6, 300, 6, 20];
 const REGION = 'r1';
 const THING = readItemRecord(makeItem(templateNamed('Dagger').index))!;
-const thing = { items: [THING], gold: 0 };
-const price = { items: [], gold: PRICE };
+const thing = { ...NO_GOODS, items: [THING] };
+const price = { ...NO_GOODS, gold: PRICE };
 
 const folder = temporaryFolder();
 const args = process.env['CORVEL_DATABASE'] ? ['--database', process.env['CORVEL_DATABASE']] : [];
@@ -46,7 +46,7 @@ const freePort = () =>
 
 async function swap(one: Trader, other: Trader, no: number): Promise<void> {
   const id = `trade-${no}-${one.player.character}`;
-  if (!hasGoods(one.entity, thing) || !hasGoods(other.entity, price)) return;
+  if (!hasGoods(one.entity, one.purse, thing) || !hasGoods(other.entity, other.purse, price)) return;
   const sides = [
     { who: one, with: other, gives: thing, gets: price },
     { who: other, with: one, gives: price, gets: thing },
@@ -73,9 +73,9 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
   other.busy = true;
   const chance = Math.random();
   if (chance < 0.5) await swap(one, other, no);
-  else if (chance < 0.7 && hasGoods(one.entity, thing))
+  else if (chance < 0.7 && hasGoods(one.entity, one.purse, thing))
     await one.deal('sell', { region: REGION, item: THING, price: PRICE, map: 5 });
-  else if (chance < 0.9 && hasGoods(other.entity, price)) {
+  else if (chance < 0.9 && hasGoods(other.entity, other.purse, price)) {
     const page = await other.request('market', { region: REGION, view: 'crafted' });
     const row = readListings(page['rows']).find(({ mine }) => !mine);
     if (row) await other.deal('buy', { listing: row.id, price: row.price });

@@ -176,6 +176,6 @@ test('bouts in a capital make a ladder, and the best of a week gets the prize on
   const sql = await database();
   for (let turn = 0; turn < 2; turn++) await sql.begin((inner) => crownChampions(inner, Date.now() + ahead));
   const deals = readDeals((await ask(ann.service, 'deals', { id: ann.character }))['deals']);
-  expect(deals.map(({ gets }) => gets.gold)).toEqual([TOURNEY_PRIZE]);
+  expect(deals.map(({ gets }) => gets.silver)).toEqual([TOURNEY_PRIZE]);
   expect(recordOf((await ask(ann.service, 'record'))['held'])['titles']).toEqual(['champion']);
 });

@@ -147,7 +147,7 @@ const SOUND: { readonly [K in FrameKind]: Body<K> } = {
   profile: { gender: 'female', worn: [] },
   tradeAsked: { trade: SOME },
   tradeAnswered: { trade: SOME, answer: 'busy' },
-  tradeStep: { trade: SOME, step: { k: 'goods', goods: { items: [THING], gold: 3 }, round: 1 } },
+  tradeStep: { trade: SOME, step: { k: 'goods', goods: { items: [THING], gold: 3, silver: 0 }, round: 1 } },
   duelAsked: { sheet: SHEET, sand: false },
   duelAccepted: SHEET,
   duelOver: 'drawn',

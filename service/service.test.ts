@@ -13,7 +13,7 @@ import { templateNamed } from '../src/rules/items/templates';
 import { readAccountRecord } from '../src/rules/online/account';
 import { PROTOCOL, type ReceivedLine, type ReceivedRoll } from '../src/rules/online/frames';
 import { readLetters } from '../src/rules/online/letters';
-import { type Goods, readDeals } from '../src/rules/online/trade';
+import { type Goods, NO_GOODS, readDeals } from '../src/rules/online/trade';
 import { readYards } from '../src/rules/online/yards';
 import { fetchOver, socketOver } from '../tools/drive/onlineLine';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
@@ -551,8 +551,8 @@ const dealsOf = async ({ service, character: id }: Player) =>
 test('a trade is carried out by the service, and each side gets the deal until its save has it', async () => {
   const [ann, ben] = [await join('Ann'), await join('Ben')];
   const trade = `trade-${ann.character}`;
-  const sword = { items: [thing('Dagger')], gold: 0 };
-  const gold = { items: [], gold: 50 };
+  const sword = { ...NO_GOODS, items: [thing('Dagger')] };
+  const gold = { ...NO_GOODS, gold: 50 };
   await ask(ann.service, 'save', { id: ann.character, save: saveWith(0, sword.items), seq: 0 });
   await ask(ben.service, 'save', { id: ben.character, save: saveWith(60, []), seq: 0 });
   const say = (who: Player, other: Player, gives: Goods, gets: Goods, id = trade) =>
@@ -580,16 +580,15 @@ test('a trade is carried out by the service, and each side gets the deal until i
   expect(await dealsOf(ben)).toHaveLength(1);
 
   // Ann sells the same dagger again, and Ben has ten gold left.
-  expect(await say(ann, ben, sword, NONE, `${trade}-2`)).toMatchObject({ state: 'waiting' });
-  expect(await say(ben, ann, NONE, sword, `${trade}-2`)).toMatchObject({ state: 'cancelled' });
-  expect(await say(ben, ann, { items: [], gold: 11 }, NONE, `${trade}-3`)).toMatchObject({
+  expect(await say(ann, ben, sword, NO_GOODS, `${trade}-2`)).toMatchObject({ state: 'waiting' });
+  expect(await say(ben, ann, NO_GOODS, sword, `${trade}-2`)).toMatchObject({ state: 'cancelled' });
+  expect(await say(ben, ann, { ...NO_GOODS, gold: 11 }, NO_GOODS, `${trade}-3`)).toMatchObject({
     state: 'waiting',
   });
-  expect(await say(ann, ben, NONE, { items: [], gold: 11 }, `${trade}-3`)).toMatchObject({
+  expect(await say(ann, ben, NO_GOODS, { ...NO_GOODS, gold: 11 }, `${trade}-3`)).toMatchObject({
     state: 'cancelled',
   });
 });
-const NONE = { items: [], gold: 0 };
 
 test('a listed piece is bought once, and its gold is collected once', async () => {
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];

@@ -11,14 +11,14 @@ import { readItemRecord } from '../src/rules/items/readItem';
 import { countOf } from '../src/rules/items/stacks';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { afterTax } from '../src/rules/online/market';
-import { type Deal, hasGoods } from '../src/rules/online/trade';
+import { type Deal, hasGoods, NO_GOODS } from '../src/rules/online/trade';
 import { askAsPlayer } from '../tools/drive/onlinePlayer';
 import { runJobs } from './accounts/requestHandler';
 import { database, join, register, running, start, trust } from './testing/realm';
 import { Trader } from './testing/trader';
 
 const STEPS = Number(process.env['CORVEL_STEPS'] ?? 250);
-const [PLAYERS, GOLD, THINGS] = [5, 2000, 8];
+const [PLAYERS, GOLD, SILVER, THINGS] = [5, 2000, 100, 8];
 /** No sum of the others is one of the payouts of an auction, so a deal shows which tax was paid. */
 const [PRICE, BIDS, STAKE, GIFT] = [20, [150, 162], 7, 11] as const;
 const REGION = 'sums';
@@ -51,7 +51,7 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     await register(player);
     await trust(player, 200_000);
     const goods = Array.from({ length: THINGS }, (_, at): ItemRecord => (at % 2 === 0 ? THING : FINEST));
-    const trader = new Trader(player, GOLD, goods);
+    const trader = new Trader(player, GOLD, goods, SILVER);
     await trader.open();
     traders.push(trader);
   }
@@ -71,7 +71,7 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     textOf(any(await rows(...asked))?.['id']) || 'none';
   /** Like the game's windows, offers only what the character has. */
   const gives = async (one: Trader, item: ItemRecord, offer: () => Promise<void>) => {
-    if (hasGoods(one.entity, { items: [item], gold: 0 })) await offer();
+    if (hasGoods(one.entity, one.purse, { ...NO_GOODS, items: [item] })) await offer();
   };
   const steps: readonly ((trader: Trader) => Promise<unknown>)[] = [
     (one) => gives(one, THING, () => one.deal('sell', { ...here, item: THING, price: PRICE })),
@@ -100,14 +100,15 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     (one) => one.open(),
     async (one) => {
       const other = any(traders.filter((trader) => trader !== one && !trader.busy));
-      const thing = { items: [THING], gold: 0 };
-      const gold = { items: [], gold: PRICE };
-      if (!other || !hasGoods(one.entity, thing)) return;
+      const thing = { ...NO_GOODS, items: [THING] };
+      const price = { ...NO_GOODS, [any(['gold', 'silver'])!]: PRICE };
+      if (!other || !hasGoods(one.entity, one.purse, thing) || !hasGoods(other.entity, other.purse, price))
+        return;
       other.busy = true;
       const trade = `trade-${random()}`.replace('.', '');
       const sides = [
-        { who: one, with: other.player.character, gives: thing, gets: gold },
-        { who: other, with: one.player.character, gives: gold, gets: thing },
+        { who: one, with: other.player.character, gives: thing, gets: price },
+        { who: other, with: one.player.character, gives: price, gets: thing },
       ];
       const states: UnknownRecord[] = [];
       for (const { who, ...terms } of sides)
@@ -152,13 +153,14 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
   }
   const ids = traders.map(({ player }) => player.character);
-  const [held] = await sql<{ gold: number; things: number; believed: number }[]>`
+  const [held] = await sql<{ gold: number; things: number; believed: number; silver: number }[]>`
     select (select coalesce(sum(gold), 0) from held_gold where character = any(${ids}))::int
       + (select coalesce(sum(count * price), 0) from orders where character = any(${ids}))::int
       + (select gold from guilds where id = ${guild})::int as gold,
       (select count(*) from listings where character = any(${ids}))::int
       + (select count(*) from guild_pieces where guild = ${guild})::int as things,
-      (select sum(gold) from characters where id = any(${ids}))::int as believed`;
+      (select sum(gold) from characters where id = any(${ids}))::int as believed,
+      (select sum(silver) from characters where id = any(${ids}))::int as silver`;
   const deals = new Set(traders.flatMap((trader) => [...trader.deals.values()]));
   const taxes = [...deals].reduce((sum, deal) => sum + taxOf(deal), 0);
   const carried = traders.reduce((sum, { entity }) => sum + entity.gold, 0);
@@ -168,10 +170,14 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     gold: carried + held!.gold + taxes,
     things: things + held!.things,
     believed: held!.believed,
+    silver: traders.reduce((sum, { purse }) => sum + purse.silver, 0),
+    believedSilver: held!.silver,
   }).toEqual({
     gold: PLAYERS * GOLD,
     things: PLAYERS * THINGS,
     believed: carried,
+    silver: PLAYERS * SILVER,
+    believedSilver: PLAYERS * SILVER,
   });
   expect(deals.size).toBeGreaterThan(STEPS / 10);
 }, 120_000);

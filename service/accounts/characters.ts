@@ -8,7 +8,7 @@ import { characterIdentity } from '../../src/rules/character/savedCharacter';
 import { isPeerId } from '../../src/rules/online/frames';
 import { type Deal, readDeals } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { afterSave, earnedCredit, newCredit, ownedInSave, silverInSave } from './goods';
+import { afterSave, earnedCredit, newCredit, ownedInSave } from './goods';
 import { leaveGuild, refuseToLeaveHoard } from './guilds/members';
 import { checkStorage, packSave, savedBody } from './packing';
 import { leaveParty } from './parties';
@@ -198,7 +198,7 @@ export const CHARACTERS: Answers<
         level = ${intUpTo(info['level'], 999) ?? character.level},
         place = ${plainText(info['place'], 200)},
         minutes_played = minutes_played + ${Math.round(minutes)},
-        gold = ${owned.gold}, silver = ${silverInSave(save)}, goods = ${sql.typed.json(owned.goods)},
+        gold = ${owned.gold}, silver = ${owned.silver}, goods = ${sql.typed.json(owned.goods)},
         credit = ${owned.credit}, bound = ${owned.bound && sql.typed.json(owned.bound)}, birth = ${birthOf(save)},
         champions = ${ladder.champions}, bouts_won = ${ladder.boutsWon}
       where id = ${character.id}`;

@@ -12,8 +12,8 @@ import { carryOut } from './trades';
 
 export const MAX_PRICE = 10_000_000;
 
-export const gold = (amount: number): Goods => ({ items: [], gold: amount });
-export const goods = (item: ItemRecord): Goods => ({ items: [item], gold: 0 });
+export const gold = (amount: number): Goods => ({ ...NO_GOODS, gold: amount });
+export const goods = (item: ItemRecord): Goods => ({ ...NO_GOODS, items: [item] });
 
 /**
  * Gives a character something that it did not request. If the player is online, the game fetches it now,
@@ -23,6 +23,10 @@ export async function send({ sql }: Pick<Call, 'sql'>, character: string, gets: 
   const deal: Deal = { id: newId(), gives: NO_GOODS, gets };
   if (await carryOut({ sql }, new Map([[character, deal]]))) await notify(sql, character, 'deals');
 }
+
+/** Pays silver that the character did not request, such as a prize. */
+export const paySilver = (call: Pick<Call, 'sql'>, character: string, amount: number): Promise<void> =>
+  send(call, character, { ...NO_GOODS, silver: amount });
 
 /** Carries out the caller's side of a deal. Refuses with `why` if they do not have what they give. */
 export async function settle(

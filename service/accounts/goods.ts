@@ -22,6 +22,8 @@ const MAX_KINDS = 3000;
 
 export interface Owned {
   readonly gold: number;
+  /** What crafts, sales and prizes have earned. */
+  readonly silver: number;
   /** One record for each kind of item, with its count. */
   readonly goods: readonly ItemRecord[];
 }
@@ -90,31 +92,35 @@ class Store {
 const itemsOf = (list: unknown): readonly ItemRecord[] =>
   recordsOf(list).flatMap((item) => readItemRecord(item) ?? []);
 
+const wholeSum = (amounts: readonly unknown[]): number =>
+  Math.min(
+    Number.MAX_SAFE_INTEGER,
+    amounts.reduce<number>((sum, amount) => sum + Math.max(0, Math.floor(numberOf(amount))), 0),
+  );
+
 /** Everything that a character owns in a save: carried, in the wagon, in houses and in the bank. */
 export function ownedInSave(save: UnknownRecord): Owned {
   const sections = recordOf(save['sections']);
   const character = recordOf(sections['character']);
   const holdings = recordOf(sections['holdings']);
-  const banked = recordsOf(holdings['accounts']).map(({ accountGold }) => numberOf(accountGold));
-  const gold = [numberOf(character['gold']), ...banked].reduce(
-    (sum, part) => sum + Math.max(0, Math.floor(part)),
-    0,
-  );
+  const banked = recordsOf(holdings['accounts']).map(({ accountGold }) => accountGold);
   const chests = isRecord(holdings['chests']) ? Object.values(holdings['chests']) : [];
   const goods = [character['items'], character['wagonItems'], ...chests].flatMap(itemsOf);
-  return { gold: Math.min(gold, Number.MAX_SAFE_INTEGER), goods };
+  const { silver } = recordOf(recordOf(sections['work'])['goods']);
+  return { gold: wholeSum([character['gold'], ...banked]), silver: wholeSum([silver]), goods };
 }
-
-/** Silver that the crafts have earned. It cannot be traded. */
-export const silverInSave = (save: UnknownRecord): number =>
-  Math.max(0, numberOf(recordOf(recordOf(recordOf(save['sections'])['work'])['goods'])['silver']));
 
 /** The goods after a deal; null if the goods to give are missing. */
 export function afterDeal(owned: Owned, { gives, gets }: Pick<Deal, 'gives' | 'gets'>): Owned | null {
   const store = new Store(owned.goods);
-  if (owned.gold < gives.gold || !gives.items.every((item) => store.take(item, countOf(item)))) return null;
+  if (owned.gold < gives.gold || owned.silver < gives.silver) return null;
+  if (!gives.items.every((item) => store.take(item, countOf(item)))) return null;
   for (const item of gets.items) store.add(item, countOf(item));
-  return { gold: owned.gold - gives.gold + gets.gold, goods: store.list() };
+  return {
+    gold: owned.gold - gives.gold + gets.gold,
+    silver: owned.silver - gives.silver + gets.silver,
+    goods: store.list(),
+  };
 }
 
 /** The part of `bound` that the character still has. What it uses up or sells is taken from the rest first. */
@@ -125,7 +131,7 @@ function stillBound(bound: Owned, told: Owned): Owned {
     const stackCount = Math.min(countOf(item), has.count(item));
     return stackCount > 0 ? { ...one, stackCount } : [];
   });
-  return { gold: Math.min(bound.gold, told.gold), goods };
+  return { gold: Math.min(bound.gold, told.gold), silver: Math.min(bound.silver, told.silver), goods };
 }
 
 /** What the service believes after a save. `unsaved` are deals that the save does not contain yet. */
@@ -140,18 +146,23 @@ export function afterSave(
   const has = new Store(told.goods);
   const bound = believed.bound && stillBound(believed.bound, told);
   for (const item of bound?.goods ?? []) has.take(item, countOf(item));
-  let gold = told.gold - (bound?.gold ?? 0);
   // As in the game, all that comes in is first: one deal may have given away what another has brought.
   for (const { gets } of unsaved) {
     for (const item of gets.items) has.add(item, countOf(item));
-    gold += gets.gold;
   }
   for (const { gives } of unsaved) {
     for (const item of gives.items) has.take(item, Math.min(countOf(item), has.count(item)));
-    gold = Math.max(0, gold - gives.gold);
   }
-  const earned = Math.min(Math.max(0, gold - believed.gold), Math.floor(credit));
-  credit -= earned;
+  // A piece of silver is worth a piece of gold.
+  const money = (kind: 'gold' | 'silver'): number => {
+    let sum = told[kind] - (bound?.[kind] ?? 0);
+    for (const { gets } of unsaved) sum += gets[kind];
+    for (const { gives } of unsaved) sum = Math.max(0, sum - gives[kind]);
+    const earned = Math.min(Math.max(0, sum - believed[kind]), Math.floor(credit));
+    credit -= earned;
+    return Math.min(sum, believed[kind] + earned);
+  };
+  const [gold, silver] = [money('gold'), money('silver')];
   const before = new Store(believed.goods);
   const after = new Store();
   for (const item of has.list()) {
@@ -163,5 +174,5 @@ export function afterSave(
     if (found > 0) credit -= found * worth;
     after.add(item, known + found);
   }
-  return { gold: Math.min(gold, believed.gold + earned), goods: after.list(), credit, bound };
+  return { gold, silver, goods: after.list(), credit, bound };
 }

@@ -60,6 +60,7 @@ export interface Character {
 /** A character with its goods, which may be thousands of items. Only `lock` reads them. */
 export interface Bearer extends Character {
   readonly gold: number;
+  readonly silver: number;
   readonly goods: readonly ItemRecord[];
   readonly credit: number;
   readonly bound: Believed['bound'];

@@ -189,7 +189,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     const [waiting] = await sql<{ count: number }[]>`
       select count(*)::int as count from stakes where character = ${character}`;
     if ((waiting?.count ?? 0) >= MAX_STAKES) throw new Refusal('cardsKeptFull');
-    const deal = { id: newId(), gives: { items: [], gold }, gets: NO_GOODS };
+    const deal = { id: newId(), gives: { ...NO_GOODS, gold }, gets: NO_GOODS };
     if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
     const id = newId();
     await sql`insert into stakes ${sql({ id, character, gold, at: now })}`;
@@ -204,7 +204,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
       delete from stakes where character = ${character} and ${isFree(sql)} returning gold, pays`;
     const gold = home.reduce((sum, one) => sum + (one.pays ?? one.gold), 0);
     if (gold === 0) return { gold, deal: null };
-    const deal = { id: newId(), gives: NO_GOODS, gets: { items: [], gold } };
+    const deal = { id: newId(), gives: NO_GOODS, gets: { ...NO_GOODS, gold } };
     if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsCashoutFailed');
     return { gold, deal };
   },

@@ -38,7 +38,8 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
   for (const { id, deal, owned } of after) {
     if (!owned) continue;
     await sql`
-      update characters set gold = ${owned.gold}, goods = ${sql.typed.json(owned.goods)} where id = ${id}`;
+      update characters set gold = ${owned.gold}, silver = ${owned.silver}, goods = ${sql.typed.json(owned.goods)}
+      where id = ${id}`;
     await sql`
       insert into deals (character, id, gives, gets)
       values (${id}, ${deal.id}, ${sql.typed.json(deal.gives)}, ${sql.typed.json(deal.gets)})`;

@@ -1,6 +1,6 @@
 /** Players without the game, for tests that count gold and goods. */
 
-import { recordOf, type UnknownRecord } from '../../src/core/loose';
+import { numberOf, recordOf, type UnknownRecord } from '../../src/core/loose';
 import type { Json } from '../../src/core/saveSection';
 import { askAs, type OwnBody, type OwnRequest } from '../../src/net/account/accountService';
 import { openCharacter, SaveUploader } from '../../src/net/account/characters';
@@ -14,6 +14,7 @@ import type { Player } from '../../tools/drive/onlinePlayer';
 /** A player without the game: takes part in deals and saves as the game does. */
 export class Trader {
   entity: Entity;
+  purse: { silver: number };
   settled: string[] = [];
   /** All deals that were ever settled. */
   readonly deals = new Map<string, Deal>();
@@ -24,13 +25,15 @@ export class Trader {
     readonly player: Player,
     gold: number,
     items: readonly ItemRecord[],
+    silver = 0,
   ) {
+    this.purse = { silver };
     this.entity = testCharacter({ gold, items: items.map((item) => ({ ...item })) });
   }
 
   settle(...deals: readonly Deal[]): void {
     const fresh = deals.filter(({ id }) => !this.settled.includes(id));
-    settleDeals(this.entity, fresh);
+    settleDeals(this.entity, this.purse, fresh);
     for (const deal of fresh) {
       this.settled.push(deal.id);
       this.deals.set(deal.id, deal);
@@ -41,6 +44,7 @@ export class Trader {
     const summary = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
     this.keeper?.save(summary, {
       character: writeCharacter(this.entity),
+      work: { goods: this.purse },
       online: { deals: this.settled } as Json,
     });
     await this.keeper?.settled();
@@ -55,6 +59,8 @@ export class Trader {
     const { save, online } = opened;
     if (save) {
       this.entity = loadCharacter(save.sections['character'])!;
+      const { silver } = recordOf(recordOf(save.sections['work'])['goods']);
+      this.purse = { silver: numberOf(silver) };
       this.settled = (recordOf(save.sections['online'])['deals'] as string[]) ?? [];
     }
     this.settle(...readDeals(online.deals));

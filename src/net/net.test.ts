@@ -8,7 +8,7 @@ import { templateNamed } from '../rules/items/templates';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { duelHindrance, duellist, sheetOf } from '../rules/online/duel';
 import type { Pose } from '../rules/online/frames';
-import { type Goods, hasGoods, readGoods, settleDeal } from '../rules/online/trade';
+import { type Goods, hasGoods, readGoods, settleDeals } from '../rules/online/trade';
 import { testCharacter } from '../rules/testCharacter';
 import type { Save } from '../systems/saves/saveSlots';
 import { backupKey, matchBackups } from './account/backups';
@@ -244,16 +244,19 @@ describe('a trade between two players', () => {
     const arrows = { ...thing('Arrow'), stackCount: 20 };
     const bearer = pack(testCharacter(), arrows, { ...thing('Dagger') });
     const offered = goods([{ ...arrows, stackCount: 15 }], 40);
-    expect(hasGoods(bearer, offered)).toBe(true);
-    expect(hasGoods(bearer, goods([{ ...arrows, stackCount: 21 }]))).toBe(false);
-    settleDeal(bearer, { gives: offered, gets: goods([thing('Torch')], 7) });
-    expect(bearer.gold).toBe(67);
+    const purse = { silver: 9 };
+    expect(hasGoods(bearer, purse, offered)).toBe(true);
+    expect(hasGoods(bearer, purse, { ...offered, silver: 10 })).toBe(false);
+    expect(hasGoods(bearer, purse, goods([{ ...arrows, stackCount: 21 }]))).toBe(false);
+    const gets = { ...goods([thing('Torch')], 7), silver: 5 };
+    settleDeals(bearer, purse, [{ gives: { ...offered, silver: 4 }, gets }]);
+    expect([bearer.gold, purse.silver]).toEqual([67, 10]);
     expect(bearer.items.map(({ name, stackCount }) => [name, stackCount ?? 1])).toEqual([
       ['Arrow', 5],
       ['Dagger', 1],
       ['Torch', 1],
     ]);
-    settleDeal(bearer, { gives: offered, gets: goods([]) });
+    settleDeals(bearer, purse, [{ gives: offered, gets: goods([]) }]);
     expect(bearer.items.map(({ name }) => name)).toEqual(['Dagger', 'Torch']);
   });
 });

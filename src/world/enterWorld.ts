@@ -237,7 +237,7 @@ async function buildWorld(
     ? await playOnline(
         world,
         fights,
-        { holdings, sailing, maps, resting, quests, arena, tables },
+        { holdings, sailing, maps, resting, quests, arena, tables, work },
         start.online,
         page,
         stage,

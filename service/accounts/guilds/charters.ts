@@ -15,6 +15,7 @@ import {
 } from '../../../src/rules/online/guilds/battle';
 import { CHARTER_PAYS } from '../../../src/rules/online/guilds/charters';
 import { PRICES } from '../../../src/rules/online/guilds/guild';
+import { NO_GOODS } from '../../../src/rules/online/trade';
 import { notify, type Query } from '../../database/database';
 import { send } from '../counter';
 import { type Answers, type Call, Refusal } from '../requests';
@@ -80,7 +81,7 @@ async function honour(sql: Query, battle: Battle, fighters: readonly BattleFight
       const [known] = await sql<{ level: number }[]>`
         update characters set renown = renown + ${HONOUR.xp} where id = ${character} returning level`;
       const items = rollLoot('chest', { level: known?.level ?? 1 }).slice(0, 1);
-      await send({ sql }, character, { items, gold: HONOUR.gold });
+      await send({ sql }, character, { ...NO_GOODS, items, gold: HONOUR.gold });
     }
     await notify(sql, character, 'battleHonour', args);
   }

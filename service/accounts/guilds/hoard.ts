@@ -43,7 +43,7 @@ export async function emptyHoard(call: Pick<Call, 'sql'>, guild: Guild, heir: st
   const [treasury] = await sql<{ gold: number }[]>`select gold from guilds where id = ${guild.id}`;
   if (treasury && treasury.gold > 0) await send(call, heir, gold(treasury.gold));
   for (let from = 0; from < items.length; from += MAX_GOODS)
-    await send(call, heir, { items: items.slice(from, from + MAX_GOODS), gold: 0 });
+    await send(call, heir, { ...NO_GOODS, items: items.slice(from, from + MAX_GOODS) });
 }
 
 function checkGold(amount: number): void {

@@ -5,7 +5,7 @@ import { mapIdOf } from '../../../src/core/units';
 import { CROWNS, crownAt } from '../../../src/life/sea/crowns';
 import { TOURNEY_MIN_WINS, TOURNEY_PRIZE, weekOf } from '../../../src/rules/online/guilds/charters';
 import { notify, type Query } from '../../database/database';
-import { gold, send } from '../counter';
+import { paySilver } from '../counter';
 import { type Call, Refusal } from '../requests';
 import { havePlayed } from '../stakes';
 
@@ -64,11 +64,11 @@ export async function crownChampions(sql: Query, now: number): Promise<void> {
     const fresh = await sql`
       insert into tourneys ${sql({ week, seat, champion })} on conflict do nothing returning week`;
     if (fresh.length === 0 || champion === null) continue;
-    await send({ sql }, champion, gold(TOURNEY_PRIZE));
+    await paySilver({ sql }, champion, TOURNEY_PRIZE);
     await sql`
       update accounts set titles = array_append(array_remove(titles, 'champion'), 'champion'),
         title = coalesce(title, 'champion')
       where id = (select account from characters where id = ${champion})`;
-    await notify(sql, champion, 'champion', { town: crown.name, gold: TOURNEY_PRIZE });
+    await notify(sql, champion, 'champion', { town: crown.name, silver: TOURNEY_PRIZE });
   }
 }

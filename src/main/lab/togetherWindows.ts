@@ -182,7 +182,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
     ),
   exchange: (trader) => {
     const link = { send: () => true, commit: nothing, withdraw: nothing, settled: () => {} };
-    showTrade({ name: 'Wilard', trader, session: new TradeSession(link) });
+    showTrade({ name: 'Wilard', trader, purse: { silver: 40 }, session: new TradeSession(link) });
   },
   firmament: () => {
     const stars = ['plough1', 'plough2', 'plough4'];

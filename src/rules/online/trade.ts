@@ -12,6 +12,12 @@ export interface Goods {
   /** As `readItemRecord` returns them, so that both sides and the service have equal records. */
   readonly items: readonly ItemRecord[];
   readonly gold: number;
+  readonly silver: number;
+}
+
+/** Where a character's silver is: the goods of its work record. */
+export interface Purse {
+  silver: number;
 }
 
 /** An exchange that was carried out. The character's save may not contain it yet. */
@@ -21,16 +27,18 @@ export interface Deal {
   readonly gets: Goods;
 }
 
-export const NO_GOODS: Goods = Object.freeze({ items: Object.freeze([]), gold: 0 });
+export const NO_GOODS: Goods = Object.freeze({ items: Object.freeze([]), gold: 0, silver: 0 });
 export const MAX_GOODS = 20;
-const MAX_GOLD = 1_000_000_000;
+const MAX_MONEY = 1_000_000_000;
 
 /** Reads goods from another player; null if any part is not valid. */
 export function readGoods(value: unknown): Goods | null {
   if (!isRecord(value) || !Array.isArray(value['items']) || value['items'].length > MAX_GOODS) return null;
   const items = value['items'].flatMap((item) => readItemRecord(item) ?? []);
-  const gold = intUpTo(value['gold'], MAX_GOLD);
-  return gold === null || items.length < value['items'].length ? null : { items, gold };
+  const gold = intUpTo(value['gold'], MAX_MONEY);
+  const silver = intUpTo(value['silver'] ?? 0, MAX_MONEY);
+  const isValid = gold !== null && silver !== null && items.length === value['items'].length;
+  return isValid ? { items, gold, silver } : null;
 }
 
 export function readDeals(value: unknown): readonly Deal[] {
@@ -64,8 +72,8 @@ function isIt(own: ItemRecord, wanted: ItemRecord): boolean {
 }
 
 /** Whether the character still has all of the goods. */
-export function hasGoods(bearer: Entity, { items, gold }: Goods): boolean {
-  if (bearer.gold < gold) return false;
+export function hasGoods(bearer: Entity, purse: Readonly<Purse>, { items, gold, silver }: Goods): boolean {
+  if (bearer.gold < gold || purse.silver < silver) return false;
   const left = bearer.items.map((item) => ({ item, count: countOf(item) }));
   return items.every((wanted) => {
     const stack = left.find(({ item, count }) => count >= countOf(wanted) && isIt(item, wanted));
@@ -74,9 +82,13 @@ export function hasGoods(bearer: Entity, { items, gold }: Goods): boolean {
   });
 }
 
-/** Applies a deal to a character. If its save is older than the deal, some of the given goods may be missing. */
-export function settleDeal(bearer: Entity, { gives, gets }: Omit<Deal, 'id'>): void {
-  for (const wanted of gives.items) {
+export function receiveItems(bearer: Entity, items: readonly ItemRecord[]): void {
+  for (const item of items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
+}
+
+/** Some of them may be missing: the character's save may be older than the deal. */
+export function removeItems(bearer: Entity, items: readonly ItemRecord[]): void {
+  for (const wanted of items) {
     let owed = countOf(wanted);
     for (const own of [...bearer.items]) {
       if (owed === 0) break;
@@ -87,15 +99,21 @@ export function settleDeal(bearer: Entity, { gives, gets }: Omit<Deal, 'id'>): v
       owed -= count;
     }
   }
-  bearer.gold = Math.max(0, bearer.gold - gives.gold) + gets.gold;
-  for (const item of gets.items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
 }
 
 /**
- * Applies several deals. All that comes in is first: the character may have given away what only an earlier deal of
- * these has brought, and it would be missing.
+ * Applies deals to a character. All that comes in is first: the character may have given away what only an earlier
+ * deal of these has brought, and it would be missing.
  */
-export function settleDeals(bearer: Entity, deals: readonly Omit<Deal, 'id'>[]): void {
-  for (const { gets } of deals) settleDeal(bearer, { gives: NO_GOODS, gets });
-  for (const { gives } of deals) settleDeal(bearer, { gives, gets: NO_GOODS });
+export function settleDeals(bearer: Entity, purse: Purse, deals: readonly Omit<Deal, 'id'>[]): void {
+  for (const { gets } of deals) {
+    receiveItems(bearer, gets.items);
+    bearer.gold += gets.gold;
+    purse.silver += gets.silver;
+  }
+  for (const { gives } of deals) {
+    removeItems(bearer, gives.items);
+    bearer.gold = Math.max(0, bearer.gold - gives.gold);
+    purse.silver = Math.max(0, purse.silver - gives.silver);
+  }
 }

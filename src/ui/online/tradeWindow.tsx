@@ -8,7 +8,7 @@ import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { countOf } from '../../rules/items/stacks';
-import { hasGoods, MAX_GOODS } from '../../rules/online/trade';
+import { type Goods, hasGoods, MAX_GOODS, NO_GOODS, type Purse } from '../../rules/online/trade';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
@@ -26,16 +26,22 @@ import './tradeWindow.css';
 export interface TradeHost {
   readonly name: string;
   readonly trader: Entity;
+  readonly purse: Readonly<Purse>;
   readonly session: TradeSession;
 }
 
 /** The player's offer: items of the pack with their amounts. */
 type Staged = ReadonlyMap<ItemRecord, number>;
+type Money = Pick<Goods, 'gold' | 'silver'>;
+const CURRENCIES = ['silver', 'gold'] as const;
+
+const moneyText = (sum: number, kind: keyof Money): string =>
+  kind === 'gold' ? t('trade.price', { gold: sum }) : t('prof.silver', { n: sum });
 
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
-  const { name, trader, session } = host;
+  const { name, trader, purse, session } = host;
   const staged = useSignal<Staged>(new Map());
-  const gold = useSignal(0);
+  const money = useSignal<Money>(NO_GOODS);
   const notice = useSignal('');
   useChanges(session.changed);
   useEffect(
@@ -46,37 +52,37 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
     [],
   );
 
-  const offer = (goods: Staged, coins: number) => {
+  const offer = (goods: Staged, { gold, silver }: Money) => {
     const items = [...goods].flatMap(([item, count]) => {
       const plain = readItemRecord(item);
       return plain ? [count === countOf(plain) ? plain : { ...plain, stackCount: count }] : [];
     });
-    if (!session.offer({ items, gold: coins })) return;
+    if (!session.offer({ items, gold, silver })) return;
     staged.value = goods;
-    gold.value = coins;
+    money.value = { gold, silver };
     notice.value = '';
   };
   const put = (item: ItemRecord) => {
     const next = new Map(staged.value);
     if (next.delete(item)) {
-      offer(next, gold.value);
+      offer(next, money.value);
       return;
     }
     if (next.size >= MAX_GOODS) return;
     const most = countOf(item);
-    const stage = (count: number) => offer(next.set(item, count), gold.value);
+    const stage = (count: number) => offer(next.set(item, count), money.value);
     if (most === 1) stage(1);
     else askAmount(itemName(item), most, stage);
   };
-  const putGold = () => {
-    if (gold.value > 0) offer(staged.value, 0);
-    else if (trader.gold > 0)
-      askAmount(t('online.trade.gold'), trader.gold, (coins) => offer(staged.value, coins), {
-        question: t('gear.howMuch'),
-      });
+  const owned: Money = { gold: trader.gold, silver: purse.silver };
+  const putMoney = (kind: keyof Money) => {
+    const put = (sum: number) => offer(staged.value, { ...money.value, [kind]: sum });
+    if (money.value[kind] > 0) put(0);
+    else if (owned[kind] > 0)
+      askAmount(t(`online.trade.${kind}`), owned[kind], put, { question: t('gear.howMuch') });
   };
   const confirm = () => {
-    if (!hasGoods(trader, session.mine)) notice.value = t('online.trade.missing');
+    if (!hasGoods(trader, purse, session.mine)) notice.value = t('online.trade.missing');
     else if (!canCarry(trader, session.theirs.items, session.mine.items)) notice.value = t('gear.tooHeavy');
     else session.confirm();
   };
@@ -117,12 +123,15 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
         <div class="list">
           <h3>{t('online.trade.pack')}</h3>
           <div class="rows">
-            <ActionRow
-              label={t('online.trade.gold')}
-              value={t('trade.price', { gold: trader.gold })}
-              disabled={fixed}
-              onPress={putGold}
-            />
+            {CURRENCIES.map((kind) => (
+              <ActionRow
+                key={kind}
+                label={t(`online.trade.${kind}`)}
+                value={moneyText(owned[kind], kind)}
+                disabled={fixed}
+                onPress={() => putMoney(kind)}
+              />
+            ))}
             {pack.map((item) => (
               <ItemRow
                 key={itemId(item)}
@@ -137,11 +146,20 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
           <div class="list" key={side}>
             <h3>{t(side === 0 ? 'online.trade.yours' : 'online.trade.theirs')}</h3>
             <div class="rows">
-              {goods.gold > 0 && <p class="coins">{t('trade.price', { gold: goods.gold })}</p>}
+              {CURRENCIES.map(
+                (kind) =>
+                  goods[kind] > 0 && (
+                    <p class="coins" key={kind}>
+                      {moneyText(goods[kind], kind)}
+                    </p>
+                  ),
+              )}
               {goods.items.map((item) => (
                 <ItemRow key={itemId(item)} item={item} onPress={() => {}} />
               ))}
-              {goods.gold === 0 && goods.items.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+              {goods.gold + goods.silver + goods.items.length === 0 && (
+                <p class="nothing">{t('gear.nothing')}</p>
+              )}
             </div>
           </div>
         ))}

@@ -28,6 +28,7 @@ import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
 import { Offers } from '../../ui/online/offers';
 import { OwnBearing } from '../character/ownBearing';
+import type { Work } from '../crafts/work';
 import type { Breach } from '../events/breach';
 import type { Raids } from '../events/raids';
 import { Features } from '../features';
@@ -85,6 +86,7 @@ export interface OnlineNeighbours extends Pick<FellowshipDeps, 'maps' | 'resting
   readonly sailing: Sailing;
   readonly arena: Arena;
   readonly tables: CardTables;
+  readonly work: Work;
 }
 
 /** Outdoor events that all players share. */
@@ -146,6 +148,7 @@ export class OnlineWorld {
   readonly #fellowship: Fellowship;
   readonly #guild: GuildLife;
   readonly #features = new Features();
+  readonly #work: Work;
   #drawnAt = 0;
   readonly #settled = new SettledDeals();
   /** Values from the conversion of the save, for the way back. */
@@ -164,8 +167,9 @@ export class OnlineWorld {
     private readonly start: OnlineStart,
     private readonly page: WorldPage,
     stage: HTMLElement,
-    { holdings, sailing, maps, resting, quests, arena, tables }: OnlineNeighbours,
+    { holdings, sailing, maps, resting, quests, arena, tables, work }: OnlineNeighbours,
   ) {
+    this.#work = work;
     const { client } = this;
     const { character } = start;
     world.clock.worldPace = SHARED_PACE;
@@ -199,7 +203,7 @@ export class OnlineWorld {
     this.keeper = features.add(
       new SaveUploader(accountClient, start, (answer) => this.#endSession(refusalText(answer))),
     );
-    this.#trading = features.add(new Trading(world, client, offers, character, settle, this.#service));
+    this.#trading = features.add(new Trading(world, work, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
     this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.growSeals));
     this.#duelling = features.add(
@@ -397,7 +401,7 @@ export class OnlineWorld {
   /** Returns false if all of them were applied before. */
   #settle(deals: readonly Deal[]): boolean {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id));
-    settleDeals(this.world.player, fresh);
+    settleDeals(this.world.player, this.#work.record.goods, fresh);
     for (const { id } of fresh) this.#settled.add(id);
     return fresh.length > 0;
   }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import { newWork } from '../../rules/crafts/workRecord';
 import type { MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
 import type { Offer, Offers } from '../../ui/online/offers';
@@ -34,6 +35,7 @@ function market(...names: readonly string[]) {
     const offers: Offer[] = [];
     const trading = new Trading(
       testWorld({ player: testCharacter(), body: { pos: [0, 0, 0] } }),
+      { record: newWork() },
       client,
       { make: (offer: Offer) => offers.push(offer) } as unknown as Offers,
       name,

@@ -11,6 +11,7 @@ import { hudText } from '../../ui/notify';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import { showTrade } from '../../ui/online/tradeWindow';
+import type { Work } from '../crafts/work';
 import type { Uses } from '../uses';
 
 /** Milliseconds until an offer expires, and that its answer may take. */
@@ -33,6 +34,7 @@ export class Trading {
 
   constructor(
     private readonly world: Uses<'body' | 'player'>,
+    private readonly work: Pick<Work, 'record'>,
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
     private readonly character: string,
@@ -135,7 +137,7 @@ export class Trading {
       this.#running = null;
       hudText(t(session.phase === 'done' ? 'online.trade.done' : 'online.trade.ended', { name: peer.name }));
     });
-    showTrade({ name: peer.name, trader: this.world.player, session });
+    showTrade({ name: peer.name, trader: this.world.player, purse: this.work.record.goods, session });
   }
 
   end(): void {

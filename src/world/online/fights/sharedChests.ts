@@ -13,7 +13,7 @@ import { readItemRecord } from '../../../rules/items/readItem';
 import { countOf, sameKind, takeFromList } from '../../../rules/items/stacks';
 import { type Body, MAX_EMPTIED } from '../../../rules/online/messages';
 import { isWorldRoom } from '../../../rules/online/rooms';
-import { type Goods, NO_GOODS, settleDeal } from '../../../rules/online/trade';
+import { receiveItems, removeItems } from '../../../rules/online/trade';
 import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -42,9 +42,6 @@ interface Opened {
 
 const readItems = (raw: unknown): readonly ItemRecord[] =>
   recordsOf(raw).flatMap((item) => readItemRecord(item) ?? []);
-
-const goodsOf = (item: ItemRecord): Goods =>
-  item.group === 'Currency' ? { items: [], gold: countOf(item) } : { items: [item], gold: 0 };
 
 /** Items of the first list that the second one does not have. */
 function missing(from: readonly ItemRecord[], than: readonly ItemRecord[]): readonly ItemRecord[] {
@@ -353,12 +350,16 @@ export class SharedChests {
     if (!pile || !there) return;
     takeFromList(pile.items, there, countOf(item));
     this.fights.stage?.piles.refresh(pile);
-    settleDeal(this.world.player, { gives: NO_GOODS, gets: goodsOf(item) });
+    const { player } = this.world;
+    if (item.group === 'Currency') player.gold += countOf(item);
+    else receiveItems(player, [item]);
   }
 
   /** Another player was quicker: remove the item, so that it is not looted twice. */
   #giveBack(item: ItemRecord): void {
-    settleDeal(this.world.player, { gives: goodsOf(item), gets: NO_GOODS });
+    const { player } = this.world;
+    if (item.group === 'Currency') player.gold = Math.max(0, player.gold - countOf(item));
+    else removeItems(player, [item]);
     hudText(t('loot.gone'));
   }
 
