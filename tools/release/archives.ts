@@ -62,15 +62,15 @@ async function startScript({ version, build }: Release): Promise<string> {
   return script.replace('@RELEASE@', `${version}-${build}`);
 }
 
-/** A shell script with the archive appended. */
-async function forLinux(release: Release): Promise<void> {
-  const archive = await packed(release, 'linux');
+/** Writes a shell script with the archive appended, which unpacks itself and starts. */
+export async function writeStarter(release: Release, archive: string): Promise<string> {
   const draft = await startScript(release);
   // Padded to the placeholder's length, so that the offset stays correct.
   const start = String(draft.length + 1).padStart('@START@'.length, '0');
   const file = path.join(release.out, DOWNLOAD_FILES.linux);
   await writeFile(file, draft.replace('@START@', start), { mode: 0o755 });
   await pipeline(createReadStream(archive), createWriteStream(file, { flags: 'a' }));
+  return file;
 }
 
 /** A disk image that contains the application. */
@@ -110,7 +110,11 @@ async function forWindows(release: Release): Promise<void> {
 export async function writeArchives(release: Release): Promise<ReadonlyMap<string, number>> {
   const { out } = release;
   try {
-    await Promise.all([forLinux(release), forMac(release), forWindows(release)]);
+    await Promise.all([
+      packed(release, 'linux').then((archive) => writeStarter(release, archive)),
+      forMac(release),
+      forWindows(release),
+    ]);
   } finally {
     for (const rest of ['.linux', '.linux.tar.gz', '.mac', '.mac.tar.gz', '.windows', '.image']) {
       await rm(path.join(out, rest), { recursive: true, force: true });
