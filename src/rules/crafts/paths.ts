@@ -2,7 +2,9 @@
 
 import source from '../../../data/tables/craftPaths.csv?raw';
 import { oneOf, readTable } from '../../core/table';
+import type { Entity } from '../entity';
 import { levelIn, type Profession, profession, TOP_LEVEL } from './professions';
+import { payInSilver } from './stores';
 import { PATH_IDS, type PathId, type WorkRecord } from './workRecord';
 
 const PATHS = readTable('craftPaths', source, { path: oneOf(PATH_IDS), profession });
@@ -20,6 +22,7 @@ export type PathRefusal = 'level' | 'pending' | 'silver' | 'same';
 /** Chooses or changes a path. Returns the reason if that is refused, otherwise null. */
 export function choosePath(
   work: WorkRecord,
+  who: Entity,
   id: Profession,
   path: PathId,
   today: number,
@@ -37,8 +40,7 @@ export function choosePath(
     choice.changed = true;
     return null;
   }
-  if (work.goods.silver < CHANGE.silver) return 'silver';
-  work.goods.silver -= CHANGE.silver;
+  if (!payInSilver(work.goods, who, CHANGE.silver)) return 'silver';
   choice.next = { path, day: today + CHANGE.days };
   return null;
 }

@@ -114,6 +114,14 @@ export function payInSilver(goods: Goods, who: Entity, cost: number): boolean {
   return true;
 }
 
+/** Turns all silver into as much gold. Returns the amount. */
+export function changeSilver(purse: Pick<Goods, 'silver'>, who: Entity): number {
+  const { silver } = purse;
+  who.gold += silver;
+  purse.silver = 0;
+  return silver;
+}
+
 export const noGoods = (): Goods => ({ bag: new Map(), stores: new Map(), silver: 0 });
 
 /** Puts gathered material into the bag, and the rest into the pack. */

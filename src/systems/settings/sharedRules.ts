@@ -57,6 +57,9 @@ let together = false;
 /** The active rules have changed; fires once for each path. */
 export const rulesChanged = new Emitter<[path: readonly [string, string]]>();
 
+/** Whether the player is in the shared world, or about to enter it. */
+export const isTogether = (): boolean => together;
+
 /** The value for all players; undefined if the player's own value counts. */
 export const sharedRule = (section: string, key: string): Json | undefined =>
   together ? ruleFor(section, key)?.value : undefined;

@@ -13,7 +13,7 @@ import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 import type { CommissionDesk, Commissioned } from './commissionDesk';
 import { showCommissionForm } from './commissionForm';
-import { leftText, pieceText, qualityText } from './stationWords';
+import { coinName, leftText, pieceText, qualityText } from './stationWords';
 
 interface Props {
   readonly desk: CommissionDesk;
@@ -161,5 +161,8 @@ function ownNote(row: Commissioned): string {
 function endText({ state, where, isReturning }: Commissioned): string {
   const said = t(`prof.work.said.${state}`);
   if (state === 'filled') return where === '' ? t('prof.work.yours.collect') : said;
-  return t(isReturning ? 'prof.work.yours.silverToCome' : 'prof.work.yours.silverBack', { state: said });
+  return t(isReturning ? 'prof.work.yours.silverToCome' : 'prof.work.yours.silverBack', {
+    state: said,
+    coin: coinName(),
+  });
 }

@@ -31,7 +31,7 @@ import { ActionRow, ChoiceRow, NumberRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { goalText, guildName, leftText, materialName, silverText } from './stationWords';
+import { coinName, goalText, guildName, leftText, materialName, silverText } from './stationWords';
 
 export interface OfficesHost {
   readonly work: WorkRecord;
@@ -86,7 +86,9 @@ function GuildOffice({ guild, host, showMessage }: Props & { readonly guild: Gui
           })}${order.kind === 'writ' ? `. ${t('prof.work.seat.for', { place: goalText(order.goal, here.seat, false) })}` : ''}`}
           value={order.state === 'open' ? t('prof.work.withdraw') : ''}
           disabled={order.state !== 'open'}
-          onPress={() => withdrawOrder(office, order) && showMessage(t('prof.work.withdrawnGuild'))}
+          onPress={() =>
+            withdrawOrder(office, order) && showMessage(t('prof.work.withdrawnGuild', { coin: coinName() }))
+          }
         />
       ))}
       {[...office.stores].map(([index, kept]) => (
@@ -124,7 +126,7 @@ const stateOf = ({ state, day, done, units }: GuildOrder, today: number): string
   state === 'open'
     ? leftText((day + ORDER_DAYS - today) * 24)
     : done < units
-      ? t('prof.work.yours.silverBack', { state: t(`prof.work.said.${state}`) })
+      ? t('prof.work.yours.silverBack', { coin: coinName(), state: t(`prof.work.said.${state}`) })
       : t(`prof.work.said.${state}`);
 
 interface FormProps extends Pick<OfficesHost, 'here' | 'day'> {
@@ -212,7 +214,9 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
         onChange={(n) => (units.value = n)}
       />
       <NumberRow
-        label={t(kind === 'writ' ? 'prof.work.label.silverEach' : 'prof.work.contract.payLabel')}
+        label={t(kind === 'writ' ? 'prof.work.label.silverEach' : 'prof.work.contract.payLabel', {
+          coin: coinName(),
+        })}
         value={pay.value}
         digits={4}
         onChange={(n) => (pay.value = n)}

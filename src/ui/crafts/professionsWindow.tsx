@@ -26,6 +26,7 @@ import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { coinName } from './stationWords';
 import { StoresPage } from './storesPage';
 import type { WorkPagesHost } from './workPagesHost';
 import './work.css';
@@ -211,7 +212,7 @@ function Paths({
   readonly host: WorkPagesHost;
   showMessage(line: string): void;
 }) {
-  const { work, today } = host;
+  const { work, player, today } = host;
   const armed = useSignal<PathId | null>(null);
   const paths = pathsOf(id);
   if (paths.length === 0) return null;
@@ -223,7 +224,7 @@ function Paths({
       return t('prof.page.specs.inEffect', { date: dateText(choice.next.day * MINUTES_PER_DAY) });
     if (!isOpen || !choice) return t('prof.page.specs.at', { rank: TOP_LEVEL });
     const isFree = !choice.changed;
-    const cost = { cost: CHANGE.silver, days: CHANGE.days };
+    const cost = { cost: CHANGE.silver, days: CHANGE.days, coin: coinName() };
     if (armed.value === path) return t(`prof.page.specs.${isFree ? 'respecFreeArmed' : 'respecArmed'}`, cost);
     return t(`prof.page.specs.${isFree ? 'respecFree' : 'respec'}`, cost);
   };
@@ -233,9 +234,11 @@ function Paths({
       return;
     }
     armed.value = null;
-    const refusal = choosePath(work, id, path, today);
+    const refusal = choosePath(work, player, id, path, today);
     showMessage(
-      refusal ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days }) : t(`prof.path.${path}.name`),
+      refusal
+        ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days, coin: coinName() })
+        : t(`prof.path.${path}.name`),
     );
   };
   return (

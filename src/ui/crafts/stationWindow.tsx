@@ -37,7 +37,15 @@ import { t } from '../words';
 import { Disenchanting } from './disenchanting';
 import { HandTrial } from './handTrial';
 import { RecipeDetails, stateText } from './recipeDetails';
-import { ACT_WORDS, CONTROL_WORDS, madeText, purseText, quickWord, recipeName } from './stationWords';
+import {
+  ACT_WORDS,
+  CONTROL_WORDS,
+  coinName,
+  madeText,
+  purseText,
+  quickWord,
+  recipeName,
+} from './stationWords';
 import { TemperingRows } from './tempering';
 import { useDelay } from './useDelay';
 import '../inventory/inventory.css';
@@ -297,7 +305,7 @@ function Goods(props: {
   };
   return (
     <>
-      <Section title={t('prof.counter')} />
+      <Section title={t('prof.counter', { coin: coinName() })} />
       {station.sells.map((index) => (
         <ActionRow
           key={index}
@@ -306,6 +314,7 @@ function Goods(props: {
             n: countOf(index),
             who: station.counter ?? '',
             cost: priceOfGoods(index) * countOf(index),
+            coin: coinName(),
           })}
           onPress={() => buy(index)}
         />

@@ -6,12 +6,14 @@ import { oddsOf, QUALITIES } from '../../rules/crafts/professions';
 import type { Act, Recipe } from '../../rules/crafts/recipes';
 import { sampleOf } from '../../rules/crafts/recipes';
 import type { Control, StationId } from '../../rules/crafts/stations';
+import { purseOf } from '../../rules/crafts/stores';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import type { Paid } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
+import { isTogether } from '../../systems/settings/sharedRules';
 import { t } from '../words';
 
 /** Text keys below `prof.page`: the button's label, and the text while the work goes on. */
@@ -97,7 +99,9 @@ export function recipeName(recipe: Recipe): string {
 
 export const guildName = (name: string): string => (name ? nameOf('guild', name) : t('prof.work.aGuild'));
 export const materialName = (index: number): string => thingName(templateOf(index)?.name ?? '');
-export const silverText = (n: number): string => t('prof.silver', { n });
+/** What work pays in. Outside the shared world silver and gold are one, and players read gold only. */
+export const coinName = (): string => (isTogether() ? 'silver' : 'gold');
+export const silverText = (n: number): string => t('prof.silver', { n, coin: coinName() });
 
 /**
  * Who receives the materials of a writ: the guild, or the region's first town. `seat` is empty if there is
@@ -145,8 +149,12 @@ export function leftText(hours: number): string {
 }
 
 /** The player's means of payment for materials. */
-export const purseText = ({ goods: { silver } }: WorkRecord, { gold }: Entity): string =>
-  t('prof.page.buy.hold', { balance: t('prof.silverGold', { n: silver, gold }) });
+export const purseText = ({ goods }: WorkRecord, player: Entity): string =>
+  t('prof.page.buy.hold', {
+    balance: isTogether()
+      ? t('prof.silverGold', { n: goods.silver, gold: player.gold })
+      : silverText(purseOf(goods, player)),
+  });
 
 /** The silver that was paid, and the tax. */
 export const paidText = ({ silver, tax }: Paid): string =>

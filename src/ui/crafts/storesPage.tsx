@@ -22,7 +22,7 @@ import { askAmount } from '../inventory/askAmount';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { t } from '../words';
-import { purseText } from './stationWords';
+import { coinName, purseText } from './stationWords';
 import type { WorkPagesHost } from './workPagesHost';
 
 type Order = 'Name' | 'Count' | 'Tier';
@@ -51,7 +51,13 @@ const originText = ({ own, bought, loose }: Kept): string =>
     .join(' · ');
 
 const lineOf = ({ material: { name, tier, worth }, kept }: Lying): string =>
-  t('prof.page.stores.matLine', { name: thingName(name), n: allOf(kept), tier, value: worth });
+  t('prof.page.stores.matLine', {
+    name: thingName(name),
+    n: allOf(kept),
+    tier,
+    value: worth,
+    coin: coinName(),
+  });
 
 export function StoresPage({
   host,

@@ -4,6 +4,7 @@
 
 import { useSignal } from '@preact/signals';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
+import { changeSilver } from '../../rules/crafts/stores';
 import {
   type Commission,
   type Contract,
@@ -17,6 +18,7 @@ import {
   type Writ,
 } from '../../rules/crafts/writs';
 import type { ItemRecord } from '../../rules/items/item';
+import { isTogether } from '../../systems/settings/sharedRules';
 import { askAmount } from '../inventory/askAmount';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -94,19 +96,19 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
           {t('prof.work.yours.where', { where: titleOf(row, host), said: t('prof.work.said.filled') })}
         </p>
       ))}
-      <div class="buttons">
-        <Button
-          disabled={work.goods.silver === 0}
-          onPress={() => {
-            const { silver: paid } = work.goods;
-            player.gold += paid;
-            work.goods.silver = 0;
-            showMessage(t('prof.changed', { n: paid }));
-          }}
-        >
-          {t('prof.change')}
-        </Button>
-      </div>
+      {isTogether() && (
+        <>
+          <p class="note">{t('prof.silverFrom')}</p>
+          <div class="buttons">
+            <Button
+              disabled={work.goods.silver === 0}
+              onPress={() => showMessage(t('prof.changed', { n: changeSilver(work.goods, player) }))}
+            >
+              {t('prof.change')}
+            </Button>
+          </div>
+        </>
+      )}
     </Window>
   );
 }

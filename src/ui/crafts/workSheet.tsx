@@ -10,7 +10,7 @@ import { Figures } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { goalText, guildName, materialName, qualityText, recipeName } from './stationWords';
+import { coinName, goalText, guildName, materialName, qualityText, recipeName } from './stationWords';
 
 export interface SheetHost {
   readonly row: PostedWork;
@@ -22,7 +22,10 @@ export interface SheetHost {
 type Fact = readonly [label: string, text: string | number];
 
 function factsOf({ row, region, seat }: SheetHost): readonly Fact[] {
-  const fact = (label: string, text: string | number): Fact => [t(`prof.work.label.${label}`), text];
+  const fact = (label: string, text: string | number): Fact => [
+    t(`prof.work.label.${label}`, { coin: coinName() }),
+    text,
+  ];
   if (row.kind === 'writ')
     return [
       fact('kind', t(row.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')),

@@ -16,6 +16,7 @@ import type { Entity } from '../../rules/entity';
 import { addItemToList } from '../../rules/items/stacks';
 import { t } from '../../text/textManager';
 import type { CommissionDesk, Commissioned } from '../../ui/crafts/commissionDesk';
+import { silverText } from '../../ui/crafts/stationWords';
 import { itemName } from '../../ui/inventory/itemWords';
 
 export interface Here {
@@ -27,14 +28,13 @@ export interface Here {
 
 export function townsCrafters(work: WorkRecord, player: Entity, here: Here): CommissionDesk {
   const { region, regionName, day } = here;
-  const silver = (n: number) => t('prof.silver', { n });
   const own = ({ id }: Commissioned): OwnCommission | undefined =>
     work.commissions.find((row) => row.id === id);
   return {
     takesNames: false,
     most: MAX_COMMISSIONS,
     tax: WORK_TAX * 100,
-    money: silver,
+    money: silverText,
     balance: () => purseOf(work.goods, player),
     async look() {
       passCommissionDays(work, day);
@@ -58,7 +58,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
       const refusal = commission(work, player, { region, recipe, quality, pay, day });
       if (refusal === 'full') return { ok: false, message: t('prof.work.comm.full', { n: MAX_COMMISSIONS }) };
       if (refusal) {
-        const balance = silver(purseOf(work.goods, player));
+        const balance = silverText(purseOf(work.goods, player));
         return { ok: false, message: t('prof.work.comm.short', { balance }) };
       }
       return { ok: true, message: t('prof.work.posted', { region: regionName(region) }) };
@@ -66,7 +66,7 @@ export function townsCrafters(work: WorkRecord, player: Entity, here: Here): Com
     async withdraw(row) {
       const found = own(row);
       const isBack = found !== undefined && withdrawCommission(work, found);
-      return isBack ? t('prof.work.comm.withdrawn', { pay: silver(row.pay) }) : t('prof.work.left.ended');
+      return isBack ? t('prof.work.comm.withdrawn', { pay: silverText(row.pay) }) : t('prof.work.left.ended');
     },
     async collect(row) {
       const found = own(row);

@@ -24,7 +24,7 @@ import { Strike } from '../../rules/crafts/minigames/strike';
 import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
-import { draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
+import { changeSilver, draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
 import {
   countGathered,
   newWork,
@@ -41,6 +41,7 @@ import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
+import { isTogether } from '../../systems/settings/sharedRules';
 import { t } from '../../text/textManager';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { itemLabel } from '../../ui/inventory/itemWords';
@@ -103,7 +104,14 @@ export class Work {
       makerDiscount(rankIn(this.record.practice, 'enchanting')),
     );
     world.crafts.useTool.answer('work', (item) => this.#useTool(item));
-    this.#stop = input.onPressed('professions', () => this.openPages());
+    const stops = [
+      input.onPressed('professions', () => this.openPages()),
+      // Silver is a currency of the shared world only.
+      world.played.on(() => !isTogether() && changeSilver(this.record.goods, world.player)),
+    ];
+    this.#stop = () => {
+      for (const stop of stops) stop();
+    };
     this.#book = new NodeBook(world, {
       name: (site) => this.#nameOf(site),
       begin: (site, at) => this.#begin(site, at),
