@@ -129,7 +129,7 @@ const SOUND: { readonly [K in FrameKind]: Body<K> } = {
     rider: { boat: 'boat:ann:ann:1', steers: true, seat: 0 },
   },
   foeHurt: { foe: 'rat', lost: 3 },
-  foeStrikes: 'rat',
+  foeActs: [{ foe: 'rat', does: 'strike', guard: 'poise', yaw: 1, seconds: 1 }],
   doorsMoved: [{ key: 'door', state: 'start' }],
   gateOpened: 'gate',
   raidCount: { key: '12.3', n: 4, age: -1 },

@@ -140,7 +140,8 @@ test('players across a border see, hear and reach each other, and meet when they
 test('a player who is suddenly beside another cannot strike them before a moment has passed', async () => {
   const [ann, ben] = await meet('land.6');
   const blows: string[] = [];
-  ben.client.on('foeStrikes', (_from, foe) => blows.push(foe));
+  ben.client.on('foeHurt', (_from, { foe }) => blows.push(foe));
+  const strike = (foe: string) => ann.client.send('foeHurt', { foe, lost: 1 }, ben.character);
   const seenAt = (x: number) => ben.client.peers.get(ann.character)?.pose?.x === x;
   const goes = (x: number) =>
     until(() => {
@@ -148,11 +149,11 @@ test('a player who is suddenly beside another cannot strike them before a moment
       return seenAt(x);
     });
   await goes(50_000);
-  ann.client.send('foeStrikes', 'far away', ben.character);
+  strike('far away');
   await goes(1);
-  ann.client.send('foeStrikes', 'too soon', ben.character);
+  strike('too soon');
   await until(() => {
-    ann.client.send('foeStrikes', 'later', ben.character);
+    strike('later');
     return blows.length > 0;
   });
   expect(blows[0]).toBe('later');

@@ -9,7 +9,7 @@ import type { ItemRecord } from '../rules/items/item';
 
 export type FightCollider = ColliderQueries & NearbyTriangles;
 
-/** The player or a foe. */
+/** The player, a foe, or another player. */
 export interface Fighter {
   readonly entity: Entity;
   /** Position on the ground. */
@@ -29,12 +29,16 @@ export interface Fighter {
   readonly feuds?: boolean;
   /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
+  /** Controlled by another player's game, which decides what it does to other foes. */
+  readonly isPuppet?: boolean;
+  /** Factors on the distances at which foes see and hear a player, by light, gait and skill. */
+  readonly seen?: number;
+  readonly heard?: number;
 }
 
 /** The one that a follower follows, or a place to go to. */
 export type Leader = Pick<Fighter, 'feet'>;
 
-/** Factors on the distances at which foes see and hear the player, by light, gait and skill. */
 export interface Noticeable extends Fighter {
   readonly seen: number;
   readonly heard: number;
@@ -61,8 +65,10 @@ export interface Battlefield {
   readonly collider: FightCollider;
   readonly random: RandomSource;
   readonly player: Noticeable;
-  /** All living fighters except the player. */
+  /** All living foes and companions. */
   readonly fighters: readonly Fighter[];
+  /** Other players in the scene. Their own games decide what happens to them. */
+  readonly otherPlayers: readonly Fighter[];
   /** Seconds since the fight scene began. Blows are timed by it. */
   readonly seconds: number;
   /**

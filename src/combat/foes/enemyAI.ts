@@ -85,15 +85,19 @@ type Intent =
 
 const REST: Intent = { kind: 'rest' };
 
+/** State of a foe that another player's game controls, as received from there. */
 export interface Seat {
   readonly feet: Vec3;
   readonly yaw: number;
+  target: Fighter | null;
+  /** It was attacked here, or staggered, since this was last sent to the game that controls it. */
+  struck: boolean;
+  staggered: boolean;
 }
 
 export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   _acc = 0;
-  /** Position set from outside, for foes that another player's game controls. */
-  seat: Seat | null = null;
+  #seat: Seat | null = null;
   sightRadius = SIGHT_RADIUS;
   /** Key of a closed door in its way. */
   doorKey: string | null = null;
@@ -129,6 +133,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Talking and fleeing are tried only once. */
   #met = false;
   #fled = false;
+  /** What a blow that nothing stops has delayed: flight or surrender. */
+  #afterBlow: ((field: Battlefield) => void) | null = null;
   #untilCheck: number;
   turnOn: Fighter | null = null;
   readonly #track = new LeaderTrack();
@@ -148,8 +154,25 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.caster = new EnemyCaster(this);
   }
 
+  /** Set while another player's game controls it. */
+  get seat(): Seat | null {
+    return this.#seat;
+  }
+
+  set seat(seat: Seat | null) {
+    this.#seat = seat;
+    this._tac.puppet = seat !== null;
+    this.attack.cancel();
+    this.caster.cancel();
+  }
+
+  get isPuppet(): boolean {
+    return this.#seat !== null;
+  }
+
   /** The fighter that it attacks or flees from. */
   get target(): Fighter | null {
+    if (this.#seat) return this.#seat.target;
     const intent = this.#intent;
     return intent.kind === 'fight' ? intent.target : intent.kind === 'flee' ? intent.from : null;
   }
@@ -182,8 +205,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     held = false,
     calm = false,
   ): void {
-    if (this.seat) {
-      this.#sit(this.seat);
+    if (this.#seat) {
+      this.#sit(this.#seat);
+      this.attack.step(seconds, this.#seat.target, field);
+      this.caster.step(seconds, this.#seat.target, field);
       return;
     }
     // A frame time of NaN would stop this foe for good.
@@ -215,6 +240,11 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     copyPoint(this.before, this.feet);
     this.hurtTime = Math.max(0, this.hurtTime - seconds);
     const bound = held || isAffected(this.entity, 'paralyze');
+    if (this.#afterBlow && !this.attack.isIron) {
+      const act = this.#afterBlow;
+      this.#afterBlow = null;
+      act(field);
+    }
     this.#untilCheck -= seconds;
     if (this.#untilCheck <= 0) {
       this.#untilCheck += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
@@ -265,11 +295,11 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   // --- Perception
 
   #notices(candidate: Fighter, field: Battlefield): boolean {
-    const isPlayer = isPlayerTarget(candidate);
-    const seen = isPlayer ? field.player.seen : SIGHT_FACTORS.others;
+    const { seen = SIGHT_FACTORS.others, heard = 0 } = candidate;
     const awake = this.detected ? SIGHT_FACTORS.awake : 1;
-    if (canSeeTarget(field.collider, this, candidate, this.sightRadius * seen * awake)) return true;
-    return isPlayer && canHearTarget(field.collider, this, candidate, field.player.heard * awake);
+    const sight = this.detected ? Math.max(SIGHT_RADIUS, this.sightRadius) : this.sightRadius;
+    if (canSeeTarget(field.collider, this, candidate, sight * seen * awake)) return true;
+    return heard > 0 && canHearTarget(field.collider, this, candidate, heard * awake);
   }
 
   #look(field: Battlefield): void {
@@ -327,7 +357,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.caster.busy || !this.attack.bow) return;
     const inRange = distance > SHOOTING_RANGE[0] && distance < SHOOTING_RANGE[1];
     if (!inRange || !this.faces(target.feet, AIMS_WITHIN_DEG) || field.random() >= BOW_SHOT_CHANCE) return;
-    if (clearPathToShootSpell(this, target, field)) this.attack.beginShot();
+    if (clearPathToShootSpell(this, target, field)) this.attack.beginShot(field);
   }
 
   #forget(): void {
@@ -335,12 +365,17 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.attack.cancel();
     this.caster.cancel();
     this.#grudge = null;
+    this.#afterBlow = null;
     if (this.#intent.kind !== 'leave') this.#intent = REST;
   }
 
   /** It was hit: attacks the attacker. */
   struckBy(attacker: Fighter, lost: number, field: Battlefield): void {
-    if (this.seat || this.#intent.kind === 'leave') return;
+    if (this.#seat) {
+      if (attacker.entity.isPlayer) this.#seat.struck = true;
+      return;
+    }
+    if (this.#intent.kind === 'leave') return;
     if (!isDown(attacker) && attacker !== this && mayHarm(attacker, this, field)) {
       this.#grudge = attacker;
       if (isPlayerTarget(attacker)) this.ourSide = false;
@@ -356,6 +391,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Interrupts its current action, unless that cannot be interrupted. */
   reel(): void {
     if (!this.attack.stagger()) return;
+    if (this.#seat) this.#seat.staggered = true;
     this.turnOn = null;
     this.caster.cancel();
     this.hurtTime = HARD_HIT.seconds;
@@ -365,8 +401,16 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (lost >= Math.max(HARD_HIT.points, this.entity.maxHealth * HARD_HIT.share)) this.reel();
   }
 
+  override push(speed: number, x: number, z: number): void {
+    if (!this.attack.isIron) super.push(speed, x, z);
+  }
+
   /** May flee once, and later surrender. */
   #considerFleeing(attacker: Fighter, field: Battlefield): void {
+    if (this.attack.isIron) {
+      this.#afterBlow = (later) => this.#considerFleeing(attacker, later);
+      return;
+    }
     const { health, maxHealth, careerIndex } = this.entity;
     const { fearless, yields } = enemyBasics[careerIndex]!;
     const isBeaten = this.#fled && health > 0 && health < maxHealth * SURRENDER.below;
@@ -383,6 +427,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   /** Flees for some seconds. */
   panic(from: Fighter): void {
+    if (this.attack.isIron) {
+      this.#afterBlow = () => this.panic(from);
+      return;
+    }
     this.#fled = true;
     this.turnOn = null;
     this.attack.cancel();
@@ -495,7 +543,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Removes all references to a fighter who has left the fight. */
   dropFighter(fighter: Fighter): void {
     if (this.#grudge === fighter) this.#grudge = null;
-    if (this.target === fighter || this.turnOn === fighter) this.#forget();
+    if (this.#seat?.target === fighter) this.#seat.target = null;
+    else if (this.target === fighter || this.turnOn === fighter) this.#forget();
   }
 
   /** Ends its own part in the fight. `FightStage.endFight` also removes it from all others. */

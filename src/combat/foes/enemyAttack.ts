@@ -7,9 +7,12 @@ import {
   type BlowGuard,
   blowStrikes,
   buildBlow,
+  type FoeAction,
   publishBlow,
+  RING_BLOW_SHAPE,
   startRingBlow,
   type TacticalState,
+  type TelegraphedBlow,
   type TellingFoe,
   tellWindup,
 } from '../../rules/combat/tells';
@@ -20,10 +23,10 @@ import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { isBow } from '../../rules/items/weapons';
-import type { Battlefield, Fighter } from '../battlefield';
+import { type Battlefield, type Fighter, isDown } from '../battlefield';
 import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
-import { enemyArrowOrigin, missileAimDirection } from './enemyTargets';
+import { enemyArrowOrigin, mayHarm, missileAimDirection } from './enemyTargets';
 
 export const MELEE_TIMER_MIN_MS = 350;
 export const MELEE_TIMER_MAX_MS = 1100;
@@ -44,17 +47,18 @@ const STRIKE_ANIMATION = 0.3;
 const AFTER_BLOW = 0.32;
 const DRAW_SECONDS = 0.95;
 export const ARROW_SPEED = 32;
-/** Factors for telegraphed blows: windup, damage, additional reach in metres, and arc in radians. */
+/** Factors on the damage. */
+const FORCE = { strike: 1, sweep: 1.6, ring: 1.4, shoot: 1, cast: 1 } as const;
+/** For telegraphed blows: factor on the windup, additional reach in metres, and arc in radians. */
 const HEAVY_WINDUP = 1.7;
-const HEAVY_FORCE = 1.6;
 const HEAVY_REACH = 0.8;
 const HEAVY_SWEEP = 2.4;
-const RING_FORCE = 1.4;
 /** Foes from this level can strike all around them, most often if the target is behind. */
 const RING_BLOW_MIN_LEVEL = 11;
 
 interface StrikingFoe extends Fighter, TellingFoe {
   readonly _tac: TacticalState;
+  action: FoeAction | null;
 }
 
 export type AttackPhase = 'ready' | 'windup' | 'after';
@@ -74,9 +78,7 @@ export class EnemyAttack {
   /** Seconds until the next blow is possible. */
   meleeTimer = 0;
   readonly #bow: ItemRecord | null;
-  #shoots = false;
-  #force = 1;
-  #heavy = false;
+  #does: FoeAction['does'] = 'strike';
 
   constructor(private readonly foe: StrikingFoe) {
     const held = foe.entity.equip.slots[SLOT.RightHand] ?? null;
@@ -124,46 +126,64 @@ export class EnemyAttack {
     const { foe } = this;
     const { windup } = enemyBasics[foe.entity.careerIndex]!;
     const { random } = field;
-    this.phase = 'windup';
-    this.time = 0;
-    this.#shoots = false;
-    this.#heavy = false;
-    this.#force = 1;
-    this.length = field.enhanced ? tellWindup(windup, foe, { roll: random() }) : windup * 0.75;
-    if (!field.enhanced || !BLOW_TUNING.enabled) return;
-    const behind = Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) > 1.2;
-    if (foe.entity.level >= RING_BLOW_MIN_LEVEL && random() < (behind ? 0.8 : 0.12)) {
-      if (startRingBlow(foe, target, RING_FORCE, field.seconds)) {
-        this.#announce(HEAVY_WINDUP * windup, 'iron', RING_FORCE, random);
-        field.cry(foe, 1);
-      }
-    } else if (random() < HEAVY_CHANCE) {
-      const { reach } = enemyBasics[foe.entity.careerIndex]!;
-      const shape = { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
-      const guard = foe.entity.level >= RING_BLOW_MIN_LEVEL && random() < 0.3 ? 'iron' : 'poise';
-      buildBlow(foe, foe._tac, 'arc', shape, guard, HEAVY_FORCE, field.seconds);
-      this.#announce(HEAVY_WINDUP * windup, guard, HEAVY_FORCE, random);
+    const seconds = field.enhanced ? tellWindup(windup, foe, { roll: random() }) : windup * 0.75;
+    if (!field.enhanced || !BLOW_TUNING.enabled) {
+      this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
+      return;
     }
-  }
-
-  #announce(base: number, guard: BlowGuard, force: number, random: RandomSource): void {
-    this.length = tellWindup(base, this.foe, { guard, roll: random() });
-    this.#force = force;
-    this.#heavy = true;
+    const isStrong = foe.entity.level >= RING_BLOW_MIN_LEVEL;
+    const behind = Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) > 1.2;
+    const telegraph = (does: 'sweep' | 'ring', guard: BlowGuard) =>
+      this.play(
+        {
+          does,
+          guard,
+          yaw: foe.yaw,
+          seconds: tellWindup(HEAVY_WINDUP * windup, foe, { guard, roll: random() }),
+        },
+        field,
+      );
+    if (isStrong && random() < (behind ? 0.8 : 0.12)) {
+      telegraph('ring', 'iron');
+      field.cry(foe, 1);
+    } else if (random() < HEAVY_CHANCE) telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
+    else this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
   }
 
   /** Starts drawing the bow. */
-  beginShot(): void {
+  beginShot(field: Battlefield): void {
+    this.play({ does: 'shoot', guard: 'poise', yaw: this.foe.yaw, seconds: DRAW_SECONDS }, field);
+  }
+
+  /** Starts an attack that was chosen here, or by the game that controls the foe. */
+  play(action: FoeAction, field: Pick<Battlefield, 'seconds'>): void {
+    const { foe } = this;
+    const { does, guard, seconds } = action;
+    this.#withdraw();
+    foe.action = action;
     this.phase = 'windup';
     this.time = 0;
-    this.length = DRAW_SECONDS;
-    this.#shoots = true;
-    this.#heavy = false;
+    this.length = seconds;
+    this.#does = does;
+    if (does === 'ring') {
+      // Puppets start none, but repeat those that other games have started.
+      if (!startRingBlow(foe, this, FORCE.ring, field.seconds))
+        buildBlow(foe, foe._tac, 'ring', RING_BLOW_SHAPE, guard, FORCE.ring, field.seconds);
+    } else if (does === 'sweep') {
+      const { reach } = enemyBasics[foe.entity.careerIndex]!;
+      const shape = { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
+      buildBlow(foe, foe._tac, 'arc', shape, guard, FORCE.sweep, field.seconds);
+    }
+  }
+
+  /** A blow that nothing stops. */
+  get isIron(): boolean {
+    return this.phase === 'windup' && this.foe._tac.blow?.guard === 'iron';
   }
 
   /** Interrupts the current action; false if that is not possible. */
   stagger(): boolean {
-    if (this.phase === 'windup' && this.foe._tac.blow?.guard === 'iron') return false;
+    if (this.isIron) return false;
     this.cancel();
     this.meleeTimer = Math.max(this.meleeTimer, 0.45);
     return true;
@@ -171,6 +191,7 @@ export class EnemyAttack {
 
   cancel(): void {
     this.#withdraw();
+    if (this.phase === 'windup') this.foe.action = null;
     this.phase = 'ready';
     this.time = 0;
   }
@@ -199,25 +220,36 @@ export class EnemyAttack {
       this.meleeTimer = resetMeleeTimer(this.foe.entity, field.random);
       return true;
     }
-    if (this.#shoots) this.#shootArrow(target, field);
+    if (this.#does === 'shoot') this.#shootArrow(target, field);
     else this.#strike(target, field);
     this.phase = 'after';
     this.time = 0;
-    this.length = AFTER_BLOW * (this.#heavy ? 1.8 : 1);
+    this.length = AFTER_BLOW * (FORCE[this.#does] > 1 ? 1.8 : 1);
     return false;
   }
 
   #strike(target: Fighter | null, field: Battlefield): void {
     const { foe } = this;
     const { blow } = foe._tac;
-    const hit =
-      target !== null &&
-      (blow
-        ? blowStrikes(blow, target.feet) && Math.abs(target.feet[1] - foe.feet[1]) < foe.height
-        : this.reaches(target) && Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) < 0.62);
-    field.cry(foe, 2);
-    field.strike(foe, hit ? target : null, { weapon: this.weapon, force: this.#force });
+    const hit = blow
+      ? [...this.#standingIn(blow, target, field)]
+      : target && this.reaches(target) && Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) < 0.62
+        ? [target]
+        : [];
     this.#withdraw();
+    field.cry(foe, 2);
+    const dealt = { weapon: this.weapon, force: FORCE[this.#does] };
+    if (hit.length === 0) field.strike(foe, null, dealt);
+    for (const one of hit) field.strike(foe, one, dealt);
+  }
+
+  /** All in the mark of a telegraphed blow whom the foe can hurt. */
+  *#standingIn(blow: TelegraphedBlow, target: Fighter | null, field: Battlefield): Generator<Fighter> {
+    const { foe } = this;
+    for (const one of [field.player, ...field.fighters, ...field.otherPlayers]) {
+      if (one === foe || isDown(one) || (one !== target && !mayHarm(foe, one, field))) continue;
+      if (blowStrikes(blow, one.feet) && Math.abs(one.feet[1] - foe.feet[1]) < foe.height) yield one;
+    }
   }
 
   #shootArrow(target: Fighter | null, field: Battlefield): void {
@@ -225,7 +257,7 @@ export class EnemyAttack {
     const { items } = foe.entity;
     const arrows = items.find(isArrow);
     if (!target || !bow || !arrows) return;
-    takeFromList(items, arrows, 1);
+    if (!foe.isPuppet) takeFromList(items, arrows, 1);
     const from = enemyArrowOrigin(foe, foe.yaw);
     const lead = Math.min(0.9, 0.3 + foe.entity.level * 0.04);
     const direction = missileAimDirection(from, target, ARROW_SPEED, lead, ARROW_DROP);

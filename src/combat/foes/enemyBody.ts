@@ -2,6 +2,7 @@
 
 import { clamp } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { FoeAction } from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
 import { foeRow } from '../../rules/foes/foeTable';
 import type { Battlefield, Fighter } from '../battlefield';
@@ -48,6 +49,8 @@ export class FoeBody implements Fighter, MovedBody {
   _heightChangeTimer = 0;
   /** Height of the body's centre, where blows hit. */
   readonly centreOffset: number;
+  /** The current attack, or the last one if it was not interrupted. */
+  action: FoeAction | null = null;
   knockbackSpeed = 0;
   readonly knockbackDir: MutableVec3 = [0, 0, 0];
 

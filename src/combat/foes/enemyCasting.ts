@@ -1,6 +1,7 @@
 /** Which spells a foe casts, and when. */
 
 import type { RandomSource } from '../../core/random';
+import type { FoeAction } from '../../rules/combat/tells';
 import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
 import { castRefusal } from '../../rules/magic/cast';
 import { EFFECTS } from '../../rules/magic/effects';
@@ -81,7 +82,9 @@ export class EnemyCaster {
   }
 
   cancel(): void {
+    if (!this.spell) return;
     this.spell = null;
+    this.foe.action = null;
   }
 
   /** Called at each check: may start a spell. */
@@ -100,8 +103,16 @@ export class EnemyCaster {
   }
 
   #begin(spell: SpellRecord | null): void {
-    this.spell = spell;
-    this.time = 0;
+    if (!spell) return;
+    const { yaw } = this.foe;
+    this.play({ does: 'cast', guard: 'poise', yaw, seconds: CASTING_SECONDS, spell: spell.name });
+  }
+
+  /** Starts to cast a spell that the foe knows. */
+  play(action: FoeAction): void {
+    this.foe.action = action;
+    this.spell = this.foe.entity.spells.find(({ name }) => name === action.spell) ?? null;
+    this.time = CASTING_SECONDS - action.seconds;
   }
 
   step(seconds: number, target: Fighter | null, field: Battlefield): void {

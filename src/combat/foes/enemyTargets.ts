@@ -46,10 +46,11 @@ export const fightsOurSide = ({ entity, ourSide }: Fighter): boolean => entity.i
 
 /**
  * Whether `a` can hurt `b`. The player can hurt everybody except companions; foes hurt each other only with
- * infighting or a feud.
+ * infighting or a feud, and only in the game that controls the attacker.
  */
 export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield, 'infighting'>): boolean =>
   !(b.companion === 'unarmed' || (a.entity.isPlayer && b.companion)) &&
+  !(a.isPuppet && !fightsOurSide(b)) &&
   (a.entity.isPlayer ||
     fightsOurSide(a) !== fightsOurSide(b) ||
     ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b)));
@@ -82,13 +83,14 @@ export function chooseTarget(
   const { player } = field;
   let best: Fighter | null = !fightsOurSide(foe) && !isDown(player) && notices(player) ? player : null;
   let least = best ? targetPriority(foe, best, current) : Infinity;
-  for (const other of field.fighters) {
-    if (other === foe || isDown(other) || !mayHarm(foe, other, field)) continue;
-    const priority = targetPriority(foe, other, current);
-    if (priority >= least || !notices(other)) continue;
-    least = priority;
-    best = other;
-  }
+  for (const others of [field.fighters, field.otherPlayers])
+    for (const other of others) {
+      if (other === foe || isDown(other) || !mayHarm(foe, other, field)) continue;
+      const priority = targetPriority(foe, other, current);
+      if (priority >= least || !notices(other)) continue;
+      least = priority;
+      best = other;
+    }
   return best;
 }
 

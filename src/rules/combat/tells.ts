@@ -4,7 +4,22 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 
 /** A hard hit interrupts a blow guarded by poise; an iron one cannot be interrupted. */
-export type BlowGuard = 'poise' | 'iron';
+export const BLOW_GUARDS = ['poise', 'iron'] as const;
+export type BlowGuard = (typeof BLOW_GUARDS)[number];
+
+/** `sweep` and `ring` are telegraphed, and hit everybody in their mark. */
+export const FOE_ATTACKS = ['strike', 'sweep', 'ring', 'shoot', 'cast'] as const;
+
+/** An attack from the start of its windup, with all that other players' games need to repeat it. */
+export interface FoeAction {
+  readonly does: (typeof FOE_ATTACKS)[number];
+  readonly guard: BlowGuard;
+  readonly yaw: number;
+  /** Duration of the windup. */
+  readonly seconds: number;
+  /** Name of the spell. */
+  readonly spell?: string;
+}
 
 export interface BlowShape {
   /** Metres from the foe's feet between which the blow hits. */
@@ -68,7 +83,7 @@ export interface TellingFoe {
 
 export interface TacticalState {
   /** Controlled by another player's game, which also starts its blows. */
-  readonly puppet?: boolean;
+  puppet?: boolean;
   blow: TelegraphedBlow | null;
   dash: unknown;
   state: string;

@@ -5,10 +5,17 @@
 
 import { isNumber } from '../../core/loose';
 import type { SpellEffect, SpellRecord } from '../entity';
+import type { EffectKey } from '../magic/effectKeys';
 import { EFFECTS } from '../magic/effects';
 import { normalizeSpellRecord } from '../magic/spellRecord';
 
 const MAX_VALUE = 100;
+
+const INSTANT: readonly EffectKey[] = ['damage', 'leech', 'banish', 'dispel'];
+/** Lasting effects that players can lay on foes. */
+export const LASTING_HARM: readonly EffectKey[] = EFFECTS.flatMap(({ key, helps }) =>
+  helps || INSTANT.includes(key) ? [] : key,
+);
 
 const worksAs =
   (helps: boolean) =>

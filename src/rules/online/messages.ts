@@ -8,14 +8,16 @@
  */
 
 import * as v from 'valibot';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { isRecord, plainText, type UnknownRecord } from '../../core/loose';
 import { count, flag, readBy, text, whole, within } from '../../core/schema';
 import { SWINGS, type Swing } from '../combat/blow';
+import { BLOW_GUARDS, FOE_ATTACKS } from '../combat/tells';
 import { ATTRIBUTES, type Attribute, SKILLS, type Skill } from '../entity';
 import { readItemRecord } from '../items/readItem';
 import { type BucketRule, bucketOf } from './buckets';
 import { isPeerId, readPose } from './frames';
-import { readHarmfulSpell, readKindSpell } from './kindSpell';
+import { LASTING_HARM, readHarmfulSpell, readKindSpell } from './kindSpell';
 import { readPeerLook, validateItemLook } from './looks';
 import { isValidRoom } from './rooms';
 import { validateSpotRecord } from './spot';
@@ -48,6 +50,8 @@ const USUAL_LENGTH = 2000;
 const MAX_LENGTH = 131_072;
 /** The most health that a foe can lose in one blow. */
 export const MAX_LOST_HEALTH = 1000;
+/** Lasting effects in one message, and attacks of foes. */
+export const [MAX_EFFECTS, MAX_FOE_ACTS] = [8, 40] as const;
 export const MAX_EMPTIED = 64;
 /** For each player. */
 export const MAX_BOATS = 8;
@@ -83,6 +87,7 @@ const moved = v.object({
 });
 
 const metres = within(-1_000_000, 1_000_000);
+const speed = within(-20, 20);
 const boat = v.object({
   uid: count(Number.MAX_SAFE_INTEGER),
   hull: text(40),
@@ -116,6 +121,39 @@ const blow = v.union([
     draw: v.exactOptional(within(0, 1)),
   }),
 ]);
+
+const foeHurt = v.object({
+  foe: key,
+  /** 0 for a miss, which the foe notices as well. */
+  lost: whole(0, MAX_LOST_HEALTH),
+  staggered: v.exactOptional(v.boolean()),
+  /** Metres per second, east and north. */
+  push: v.exactOptional(v.object({ x: speed, z: speed })),
+  effects: v.exactOptional(
+    list(
+      v.object({
+        kind: v.picklist(LASTING_HARM),
+        source: text(120),
+        name: text(120),
+        magnitude: within(0, 100),
+        minutesLeft: v.nullable(within(0, MINUTES_PER_DAY)),
+        stat: v.exactOptional(v.picklist(ATTRIBUTES)),
+        target: v.exactOptional(text(40)),
+      }),
+      MAX_EFFECTS,
+    ),
+  ),
+});
+const foeAct = v.object({
+  foe: key,
+  /** `stop`: it was interrupted. */
+  does: v.picklist([...FOE_ATTACKS, 'stop']),
+  guard: v.picklist(BLOW_GUARDS),
+  yaw: figure,
+  /** Seconds left of the windup. */
+  seconds: within(0, 10),
+  spell: v.exactOptional(text(120)),
+});
 
 /** Ranges in metres: of foes and boats, of what else happens around, and of a town. */
 const [IN_SIGHT, AROUND, IN_TOWN] = [900, 400, 1500];
@@ -154,15 +192,10 @@ export const MESSAGES = {
     repeats: true,
     body: v.object({ boats: list(boat, MAX_BOATS), rider: v.nullable(rider) }),
   },
-  /** A player has hit a foe of the receiver. */
-  foeHurt: {
-    ...toOne(IN_SIGHT),
-    ofPlace: true,
-    rate: [30, 12],
-    body: v.object({ foe: key, lost: whole(1, MAX_LOST_HEALTH) }),
-  },
-  /** One of the sender's foes attacks the receiver. */
-  foeStrikes: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: key },
+  /** What the sender has done to a foe of the receiver: a blow, or a spell. */
+  foeHurt: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: foeHurt },
+  /** Attacks of the sender's foes, as they begin. Each game calculates what they do to its own player. */
+  foeActs: { ...toAll(IN_SIGHT), rate: [30, 15], length: 10_000, body: list(foeAct, MAX_FOE_ACTS) },
   doorsMoved: { ...toAll('room'), rate: [20, 5], length: 20_000, body: list(moved, 1000) },
   gateOpened: { ...toAll(AROUND), rate: [6, 1], body: key },
   /** How many foes the sender has beaten in a raid, and real milliseconds since it began. */

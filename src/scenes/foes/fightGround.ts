@@ -13,7 +13,7 @@ export interface FightGround extends Battlefield {
   readonly fighters: readonly EnemyAI[];
   readonly missiles: Missiles;
   readonly bursts: Bursts;
-  /** All living fighters, the player first. */
+  /** All fighters, the player first and other players last. */
   everybody(): Iterable<Fighter>;
   playAt(sound: number, at: Vec3, volume?: number): void;
   /** Kills a foe at once. */

@@ -84,6 +84,8 @@ const OVERKILL = 0.5;
 const UPDATE_WITHIN_M = 45;
 /** Farther away no foe is updated, because the ground may be missing. */
 const HUNT_WITHIN_M = 140;
+/** Members of a camp see only this far until they have a target. */
+const CAMP_SIGHT_M = 12;
 /** Speed in metres per second at which a foe dodges. */
 const DODGE_SPEED = 3.4;
 
@@ -96,8 +98,8 @@ export class FightStage implements FightGround, PositionHolder {
   readonly foes: Foe[] = [];
   /** AIs of all living foes. */
   readonly fighters: EnemyAI[] = [];
-  /** Other players in the scene: foes near them are updated as well. */
-  otherPlayers: readonly Pick<Fighter, 'feet'>[] = [];
+  /** Foes near them are updated as well. */
+  otherPlayers: readonly Fighter[] = [];
   seconds = 0;
   /** Ends when the player leaves the scene. Foes and items that are still loading are then dropped. */
   readonly life = new Lifetime();
@@ -166,6 +168,7 @@ export class FightStage implements FightGround, PositionHolder {
     const { feet, yaw, owner, loot = [], archive = foeArchive(entity.careerIndex) } = entry;
     const ai = new EnemyAI(entity, feet, yaw, this.collider, entry.key ?? this.#freeKey(owner), this.random);
     ai.elite = ai.rank > 0 || entity.level >= this.player.entity.level + ELITE_ABOVE;
+    if (owner === 'camp') ai.sightRadius = CAMP_SIGHT_M;
     settleBody(ai, this);
     const figure = this.stage.art.renderer.createFigure(archive);
     const foe = new Foe(ai, figure, loot, entry);
@@ -223,10 +226,10 @@ export class FightStage implements FightGround, PositionHolder {
         if (!isDead(ai.entity)) {
           const away = this.#fromPlayers(ai.feet);
           if (away > (ai.detected || foe.leader ? HUNT_WITHIN_M : UPDATE_WITHIN_M)) {
-            if (ai.detected) this.endFight(ai);
+            if (ai.detected && !ai.isPuppet) this.endFight(ai);
             continue;
           }
-          passMinutes(ai.entity, from, this.#effectsUntil);
+          this.#passEffects(ai, from);
           ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         }
         // Killed by an effect over time: the last attacker counts as the killer.
@@ -240,6 +243,13 @@ export class FightStage implements FightGround, PositionHolder {
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
+  }
+
+  /** What effects do to a puppet is calculated by the game that controls it. */
+  #passEffects({ entity, isPuppet }: EnemyAI, from: number): void {
+    const { health } = entity;
+    passMinutes(entity, from, this.#effectsUntil);
+    if (isPuppet) entity.health = health;
   }
 
   /** Distance to the nearest player, as the sum of both axes. */
@@ -261,6 +271,7 @@ export class FightStage implements FightGround, PositionHolder {
   *everybody(): Generator<Fighter> {
     yield this.player;
     yield* this.fighters;
+    yield* this.otherPlayers;
   }
 
   readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
@@ -418,6 +429,11 @@ export class FightStage implements FightGround, PositionHolder {
 
   /** Takes the spell points and casts. Returns whether that was possible. */
   cast(attacker: Fighter, target: Fighter | null, spell: SpellRecord, from: Vec3, direction: Vec3): boolean {
+    // The game that controls a puppet has already taken its spell points.
+    if (attacker.isPuppet) {
+      this.releaseSpell(attacker, target, spell, from, direction);
+      return true;
+    }
     return this.#spells.cast(attacker, target, spell, from, direction);
   }
 

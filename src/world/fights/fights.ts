@@ -207,7 +207,7 @@ export class Fights implements FightHost, OwnFight {
       .then(() => {
         if (!stage.life.over) this.#isPeopled = true;
       });
-    if (inner?.mode === 'dungeon') void this.#learnWays(stage, inner);
+    if (inner?.mode === 'dungeon' && this.enhanced) void this.#learnWays(stage, inner);
   }
 
   async #learnWays(stage: FightStage, inner: InnerScene): Promise<void> {

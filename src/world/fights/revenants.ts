@@ -23,6 +23,8 @@ const CHECK_INTERVAL_S = 20;
 const LEVELS_PER_RANK = 1;
 /** Range of the factor for their attack windup: faster than normal. */
 const WINDUP_RANGE = [0.75, 1] as const;
+/** Second phase: the fraction of health below which it begins, and a further factor on the windup. */
+const [ENRAGED_BELOW, ENRAGED_WINDUP] = [0.5, 0.8] as const;
 
 export class Revenants {
   #untilCheck = CHECK_INTERVAL_S;
@@ -48,6 +50,11 @@ export class Revenants {
     const { events, controller, played, departing } = world;
     this.#undo = [
       events.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
+      events.foeStruck.on(({ entity }) => {
+        if (entity.health >= entity.maxHealth * ENRAGED_BELOW) return;
+        const foe = [...this.#known].find(([known, { out }]) => known.entity === entity && out)?.[0];
+        if (foe) foe.ai.revenant = { ...foe.ai.revenant, p2: { windup: ENRAGED_WINDUP } };
+      }),
       controller.entered.on(({ mode }) => {
         if (mode === 'dungeon') void this.#waitAtLair();
       }),

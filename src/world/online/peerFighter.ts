@@ -6,9 +6,13 @@ import type { Vec3 } from '../../core/units';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { Entity } from '../../rules/entity';
 import { duellist } from '../../rules/online/duel';
+import { CONCEALED, type Move, moveOf } from '../../rules/online/frames';
 
 export const PEER_RADIUS = 0.3;
 const FAR_AWAY: Vec3 = [0, -1e6, 0];
+/** Factors on the distances at which foes see and hear a player, by what others see of them. */
+const SNEAKING: readonly Move[] = ['sneak', 'stand', 'sit'];
+const [SEEN_SNEAKING, SEEN_CONCEALED, HEARD_SNEAKING] = [0.6, 0.1, 0.3];
 
 export class PeerFighter implements Fighter {
   readonly entity: Entity;
@@ -17,8 +21,7 @@ export class PeerFighter implements Fighter {
   readonly velZ = 0;
   /** Foes attack them, and the player does not. */
   readonly ourSide = true;
-  /** The last foe that has attacked them, whether it hit or not. */
-  struckByFoe: Fighter | null = null;
+  readonly companion = 'armed';
 
   constructor(
     readonly peer: PeerRecord,
@@ -40,10 +43,28 @@ export class PeerFighter implements Fighter {
     return Math.atan2(this.peer.forward[0], this.peer.forward[2]);
   }
 
-  /** Only their own game moves them. */
-  struckBy(attacker: Fighter): void {
-    this.struckByFoe = attacker;
+  get #move(): Move {
+    return moveOf(this.peer.pose?.mv ?? 0);
   }
+
+  get seen(): number {
+    if (((this.peer.pose?.mv ?? 0) & CONCEALED) !== 0) return SEEN_CONCEALED;
+    return this.#move === 'sneak' ? SEEN_SNEAKING : 1;
+  }
+
+  get heard(): number {
+    return SNEAKING.includes(this.#move) ? HEARD_SNEAKING : 1;
+  }
+
+  /** Undoes what was calculated for them here: only their own game knows their health. */
+  refresh(): void {
+    const { entity } = this;
+    entity.activeEffects.length = 0;
+    entity.health = this.#move === 'dead' ? 0 : entity.maxHealth;
+  }
+
+  /** Only their own game moves them. */
+  struckBy(): void {}
 
   push(): void {}
 }

@@ -2,8 +2,11 @@
 
 import { intUpTo, isNumber, plainText, type UnknownRecord } from '../../../core/loose';
 import type { MutableVec3, Vec3 } from '../../../core/units';
+import type { Entity } from '../../../rules/entity';
+import { type FoeRank, giveRank, RANK } from '../../../rules/foes/captains';
+import { createFoe } from '../../../rules/foes/createFoe';
 import { FOES, foeRow } from '../../../rules/foes/foeTable';
-import { MOVES } from '../../../rules/online/frames';
+import { isPeerId, MOVES } from '../../../rules/online/frames';
 import type { Foe } from '../../../scenes/foes/foe';
 import { type FoeOwner, isOwner } from '../../../scenes/foes/foeOwner';
 
@@ -23,6 +26,13 @@ export interface FoeState {
   /** Its own name, if it differs from that of its kind. */
   readonly title: string;
   readonly size: number;
+  /** Strength compared to its kind, and its rank among them. */
+  readonly grown: number;
+  readonly rank: number;
+  /** Id of the player whom it attacks; empty for none. */
+  readonly after: string;
+  /** Its game has controlled it for a while, and keeps it. */
+  readonly held: boolean;
 }
 
 /**
@@ -34,7 +44,12 @@ export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.i
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
-export function foeStateOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownRecord {
+export function foeStateOf(
+  foe: Foe,
+  name: string,
+  [x, y, z]: Vec3,
+  { after = '', held = false } = {},
+): UnknownRecord {
   const { ai, entity, dead, owner, site, figure } = foe;
   const { feet } = ai;
   const move =
@@ -53,15 +68,22 @@ export function foeStateOf(foe: Foe, name: string, [x, y, z]: Vec3): UnknownReco
     ...(site === '' ? {} : { site }),
     ...(isNamed ? { title: entity.name } : {}),
     ...(figure && figure.scale !== 1 ? { size: round(figure.scale) } : {}),
+    ...(entity.grown === undefined ? {} : { grown: round(entity.grown) }),
+    ...(entity.rank === undefined ? {} : { rank: entity.rank }),
+    ...(after === '' ? {} : { after }),
+    ...(held ? { held } : {}),
   };
 }
 
 const MAX_FOES = 200;
 const [MAX_LEVEL, MAX_HEALTH, MAX_COORDINATE] = [100, 100_000, 1e6];
 const [MIN_SIZE, MAX_SIZE] = [0.3, 4];
+const [MIN_GROWN, MAX_GROWN] = [0.05, 2];
+const between = (value: unknown, least: number, most: number): number =>
+  isNumber(value) ? Math.min(most, Math.max(least, value)) : 1;
 
 function readOne(row: UnknownRecord): FoeState | null {
-  const { name, kind, at, yaw, owner = 'place', size } = row;
+  const { name, kind, at, yaw, owner = 'place' } = row;
   const isPlace =
     Array.isArray(at) &&
     at.length === 3 &&
@@ -81,9 +103,28 @@ function readOne(row: UnknownRecord): FoeState | null {
     owner,
     site: plainText(row['site'], 60),
     title: plainText(row['title'], 40).trim(),
-    size: isNumber(size) ? Math.min(MAX_SIZE, Math.max(MIN_SIZE, size)) : 1,
+    size: between(row['size'], MIN_SIZE, MAX_SIZE),
+    grown: between(row['grown'], MIN_GROWN, MAX_GROWN),
+    rank: intUpTo(row['rank'], RANK.captain) ?? 0,
+    after: isPeerId(row['after']) ? row['after'] : '',
+    held: row['held'] === true,
   };
 }
+
+/** Creates a foe as strong as in the game that sends it. */
+export function createFoeOf({ kind, level, most, title, grown, rank }: FoeState): Entity {
+  const entity = createFoe(kind, level, Math.random, grown);
+  const rankName = (Object.keys(RANK) as FoeRank[]).find((name) => RANK[name] === rank);
+  if (rankName) giveRank(entity, rankName);
+  entity.level = level;
+  if (most > 0) entity.maxHealth = entity.health = most;
+  if (title !== '') entity.name = title;
+  return entity;
+}
+
+/** Limits a foe's strength to that of a level. */
+export const limitLevel = (state: FoeState, most: number): FoeState =>
+  state.level <= most ? state : { ...state, level: most, grown: (state.grown * most) / state.level };
 
 export const readFoeStates = (rows: readonly UnknownRecord[]): readonly FoeState[] =>
   rows.slice(0, MAX_FOES).flatMap((row) => readOne(row) ?? []);

@@ -3,7 +3,7 @@ import { FOE } from '../../../core/codes/foes';
 import type { Vec3 } from '../../../core/units';
 import { testFight } from '../../../scenes/foes/testFights';
 import { foeStateOf, readFoeStates } from './foeState';
-import { Puppets } from './puppets';
+import { type FoeHarm, Puppets } from './puppets';
 
 const CORNER: Vec3 = [0, 0, 0];
 
@@ -11,7 +11,7 @@ const CORNER: Vec3 = [0, 0, 0];
 function together() {
   const [host, friend] = [testFight(1), testFight(1)];
   const [mind, shown] = [host.add(FOE.Orc, 0, 55), friend.add(FOE.Orc, 0, 55)];
-  const hurt = vi.fn((_owner: string, _name: string, _lost: number) => true);
+  const hurt = vi.fn((_owner: string, _name: string, _harm: FoeHarm) => true);
   const puppets = new Puppets(friend.stage, hurt);
   const tell = (): void => {
     for (const news of readFoeStates([foeStateOf(mind, mind.key, CORNER)]))
@@ -28,8 +28,8 @@ test('damage that could not be sent is sent later, and a death until the owner h
   friend.stage.kill(shown, friend.player);
   for (let frame = 0; frame < 3; frame++) puppets.follow(0.02, CORNER);
   expect(hurt.mock.calls).toEqual([
-    ['host', 'foe0', health],
-    ['host', 'foe0', health],
+    ['host', 'foe0', { lost: health }],
+    ['host', 'foe0', { lost: health }],
   ]);
   tell();
   expect(hurt).toHaveBeenCalledTimes(3);
@@ -52,7 +52,7 @@ test('foes far from the host are active if another player is near them', () => {
   mind.feet[1] = 3;
   host.pass(1);
   expect(mind.feet[1]).toBe(3);
-  host.stage.otherPlayers = [{ feet: [0, 0, 50] }];
+  host.stage.otherPlayers = [{ ...host.player, feet: [0, 0, 50] }];
   host.pass(1);
   expect(mind.feet[1]).toBe(0);
 });
@@ -75,7 +75,7 @@ test('a foe that another game takes over during an attack stops fighting here, e
 
 test('one player can create only a limited number of foes, and only strike with their own', async () => {
   const { friend, mind, hurt } = together();
-  const puppets = new Puppets(friend.stage, hurt, 2);
+  const puppets = new Puppets(friend.stage, hurt, () => null, 2);
   const before = friend.stage.foes.length;
   const tell = () => {
     for (let foe = 0; foe < 10; foe++)
@@ -87,7 +87,11 @@ test('one player can create only a limited number of foes, and only strike with 
   tell();
   await new Promise((resolve) => setTimeout(resolve, 10));
   expect(friend.stage.foes.length).toBe(before + 2);
-  const foe = friend.stage.foes.find(({ key }) => key === 'pest/0')!;
-  const strikes = (owner: string, now: number) => puppets.mayStrike(foe, owner, now);
+  const { ai } = friend.stage.foes.find(({ key }) => key === 'pest/0')!;
+  const strikes = (owner: string, now: number) => {
+    ai.attack.cancel();
+    puppets.act(owner, { foe: ai.key, does: 'strike', guard: 'poise', yaw: 0, seconds: 0.5 }, now);
+    return ai.attack.busy;
+  };
   expect([strikes('ann', 1000), strikes('pest', 1000), strikes('pest', 1100)]).toEqual([false, true, false]);
 });

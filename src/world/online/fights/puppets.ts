@@ -1,22 +1,38 @@
 /**
- * Foes that other players' games control. They are shown where those have them, and damage by the player is sent to
- * their owner.
+ * Foes that other players' games control. They are shown where those have them and repeat their attacks, and what the
+ * player does to them is sent to their owner.
  */
 
+import type { Fighter } from '../../../combat/battlefield';
 import type { Seat } from '../../../combat/foes/enemyAI';
 import { MELEE_TIMER_MIN_MS } from '../../../combat/foes/enemyAttack';
 import { copyPoint } from '../../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../../core/units';
-import { createFoe } from '../../../rules/foes/createFoe';
+import type { ActiveEffect } from '../../../rules/entity';
+import { type Bucket, bucketOf, FULL_BUCKET } from '../../../rules/online/buckets';
 import { pictureOf } from '../../../rules/online/frames';
+import { LASTING_HARM } from '../../../rules/online/kindSpell';
+import { type Body, MAX_EFFECTS, MAX_LOST_HEALTH } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
-import type { FoeState } from './foeState';
+import { createFoeOf, type FoeState } from './foeState';
 
 /** How fast a puppet moves to its received position, per second. */
 const FOLLOW_RATE = 9;
-/** Metres: a larger step between two updates is a teleport. */
-const TELEPORT_M = 15;
+/** Metres: a larger step between two updates is a teleport, after which a foe cannot attack for some milliseconds. */
+const [TELEPORT_M, ARRIVAL_MS] = [15, 1000];
+/** Attacks on the player by all foes of another player together: at once, and per second. */
+const stepAttacks = bucketOf(8, 4);
+/** A windup gives the player this many seconds to react, whatever was received. */
+const MIN_WINDUP_S = 0.3;
+/** Game minutes and points to which effects are limited. */
+const [MAX_EFFECT_MINUTES, MAX_MAGNITUDE] = [120, 100];
+/** Metres per second below which a push has no effect. */
+const MIN_PUSH = 0.05;
+
+/** What the player has done to a foe. */
+export type FoeHarm = Omit<Body<'foeHurt'>, 'foe'>;
+type FoeAct = Body<'foeActs'>[number];
 
 interface Puppet {
   /** Id of the player whose game controls it. */
@@ -28,8 +44,11 @@ interface Puppet {
   move: number;
   /** As last received. A difference is damage by the player that was not sent yet. */
   health: number;
+  /** Game minutes left of each effect when it was last checked. More than that is a new effect. */
+  readonly effects: Map<ActiveEffect, number>;
   updatedAt: number;
-  struckAt: number;
+  /** Attacks do not count before this time. */
+  attacksFrom: number;
 }
 
 export class Puppets {
@@ -37,11 +56,14 @@ export class Puppets {
   readonly #coming = new Set<string>();
   /** Foes that were created here from messages, with their owners, by name. */
   readonly #brought = new Map<string, string>();
+  readonly #attacks = new Map<string, Bucket>();
 
   constructor(
     private readonly stage: FightStage,
-    /** Sends damage to the owner. Returns false if it could not be sent. */
-    private readonly hurt: (owner: string, name: string, lost: number) => boolean,
+    /** Sends what the player has done to the owner. Returns false if it could not be sent. */
+    private readonly hurt: (owner: string, name: string, harm: FoeHarm) => boolean,
+    /** The player with this id. */
+    private readonly fighterOf: (id: string) => Fighter | null = () => null,
     /** The most foes that are created for one player. */
     private readonly maxFoes = Number.POSITIVE_INFINITY,
   ) {}
@@ -64,12 +86,32 @@ export class Puppets {
     return puppet && puppet.updatedAt >= since ? puppet.owner : null;
   }
 
-  /** Returns false if the sender does not own the foe, or if it strikes again too soon. */
-  mayStrike({ key }: Foe, owner: string, now: number): boolean {
-    const puppet = this.#all.get(key);
-    if (puppet?.owner !== owner || now - puppet.struckAt < MELEE_TIMER_MIN_MS) return false;
-    puppet.struckAt = now;
-    return true;
+  /** Repeats an attack. Ignored if the sender does not control the foe, or if it attacks again too soon. */
+  act(owner: string, act: FoeAct, now: number): void {
+    const puppet = this.#all.get(act.foe);
+    const foe = this.stage.foes.find(({ key }) => key === act.foe);
+    if (!foe || foe.dead || puppet?.owner !== owner) return;
+    const { attack, caster } = foe.ai;
+    const { does, yaw } = act;
+    if (does === 'stop') {
+      attack.cancel();
+      caster.cancel();
+      return;
+    }
+    if (now < puppet.attacksFrom || !this.#mayAttack(puppet, now)) return;
+    puppet.attacksFrom = now + MELEE_TIMER_MIN_MS;
+    puppet.seat.yaw = yaw;
+    foe.ai.yaw = yaw;
+    const action = { ...act, does, seconds: Math.max(MIN_WINDUP_S, act.seconds) };
+    if (does === 'cast') caster.play(action);
+    else attack.play(action, this.stage);
+  }
+
+  #mayAttack({ owner, seat }: Puppet, now: number): boolean {
+    if (seat.target !== this.stage.player) return true;
+    const { pass, bucket } = stepAttacks(this.#attacks.get(owner) ?? FULL_BUCKET, now);
+    this.#attacks.set(owner, bucket);
+    return pass;
   }
 
   *ownedBy(owner: string): Generator<Foe> {
@@ -94,7 +136,7 @@ export class Puppets {
 
   /** Call when no other player is here: this game controls all foes. */
   end(): void {
-    for (const foe of this.stage.foes) this.takeOver(foe);
+    if (this.#all.size > 0) for (const foe of this.stage.foes) this.takeOver(foe);
   }
 
   /** Creates or updates a puppet. `corner` is the scene position of the room's corner. */
@@ -121,35 +163,54 @@ export class Puppets {
     if (foe.dead && !known && owner !== '') this.stage.setDead(foe, false);
     if (!foe.dead) this.#move(known ?? this.#bind(foe, owner, news), foe, owner, news, now);
     // It died here, and its owner does not know yet.
-    else if (known) this.hurt(owner, name, health);
+    else if (known) this.hurt(owner, name, { lost: Math.min(MAX_LOST_HEALTH, health) });
   }
 
-  #bind(foe: Foe, owner: string, { name, at, yaw, move, health }: FoeState): Puppet {
-    const seat = { feet: [...foe.feet] satisfies MutableVec3 as MutableVec3, yaw };
-    const puppet: Puppet = { owner, at: [...at], to: [...at], seat, move, health, updatedAt: 0, struckAt: 0 };
-    foe.ai.seat = seat;
+  #bind(foe: Foe, owner: string, news: FoeState): Puppet {
+    const { name, at, yaw, move } = news;
+    const { entity } = foe;
+    // Each game has created it for its own player's level.
+    if (entity.level !== news.level || entity.maxHealth !== news.most) {
+      const { level, grown = 1, rank = 0, skills, maxHealth } = createFoeOf(news);
+      Object.assign(entity, { level, grown, rank, skills, maxHealth, name: news.title || entity.name });
+    }
+    const health = Math.min(news.health, entity.maxHealth);
+    entity.health = health;
+    const feet = [...foe.feet] satisfies MutableVec3 as MutableVec3;
+    const seat = { feet, yaw, target: null, struck: false, staggered: false };
+    const puppet: Puppet = {
+      ...{ owner, at: [...at], to: [...at], seat, move, health },
+      effects: new Map(entity.activeEffects.map((effect) => [effect, Number.POSITIVE_INFINITY])),
+      updatedAt: 0,
+      attacksFrom: 0,
+    };
     this.stage.endFight(foe.ai);
+    foe.ai.seat = seat;
     this.#all.set(name, puppet);
     return puppet;
   }
 
-  #move(puppet: Puppet, foe: Foe, owner: string, { at, yaw, move, health }: FoeState, now: number): void {
+  #move(puppet: Puppet, foe: Foe, owner: string, news: FoeState, now: number): void {
+    const { at, yaw, move, health } = news;
     puppet.owner = owner;
     puppet.updatedAt = now;
     puppet.move = move;
-    puppet.seat.yaw = yaw;
+    // The direction of a telegraphed blow is fixed.
+    if (!foe.ai.publishedBlow) puppet.seat.yaw = yaw;
+    puppet.seat.target = news.after === '' ? null : this.fighterOf(news.after);
     copyPoint(puppet.to, at);
-    if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > TELEPORT_M) copyPoint(puppet.at, at);
+    if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > TELEPORT_M) {
+      copyPoint(puppet.at, at);
+      puppet.attacksFrom = now + ARRIVAL_MS;
+    }
     // Keep damage that was not sent to its owner yet.
     const lost = Math.max(0, puppet.health - foe.entity.health);
     puppet.health = Math.min(health, foe.entity.maxHealth);
     foe.entity.health = Math.max(1, puppet.health - lost);
   }
 
-  async #bring(
-    { name, kind, level, most, at, yaw, owner, site, title, size }: FoeState,
-    corner: Vec3,
-  ): Promise<void> {
+  async #bring(news: FoeState, corner: Vec3): Promise<void> {
+    const { name, kind, at, yaw, owner, site, size } = news;
     const { stage } = this;
     this.#coming.add(name);
     try {
@@ -158,12 +219,52 @@ export class Puppets {
       this.#coming.delete(name);
     }
     if (stage.life.over || stage.foes.some(({ key }) => key === name)) return;
-    const entity = createFoe(kind, level);
-    if (most > 0) entity.maxHealth = entity.health = most;
-    if (title !== '') entity.name = title;
     const feet: MutableVec3 = [at[0] + corner[0], at[1] + corner[1], at[2] + corner[2]];
-    const { figure } = stage.add(entity, { feet, yaw, key: name, owner, site });
+    const { figure } = stage.add(createFoeOf(news), { feet, yaw, key: name, owner, site });
     if (figure && size !== 1) figure.scale = size;
+  }
+
+  /** What the player has done to a foe since it was last sent; null for nothing. */
+  #harmOf({ ai, entity }: Foe, { health, seat, effects }: Puppet): FoeHarm | null {
+    const lost = health > entity.health ? Math.max(1, Math.round(health - entity.health)) : 0;
+    const { knockbackSpeed: speed, knockbackDir } = ai;
+    const isPushed = speed > MIN_PUSH;
+    const laid: NonNullable<FoeHarm['effects']>[number][] = [];
+    for (const effect of entity.activeEffects) {
+      const { kind, source, name, magnitude, minutesLeft, stat, target, by, ended } = effect;
+      const harm = LASTING_HARM.find((known) => known === kind);
+      const isNew = (minutesLeft ?? Number.POSITIVE_INFINITY) > (effects.get(effect) ?? -1);
+      // `by` is missing for effects of the player.
+      if (!harm || !isNew || ended || by !== undefined || laid.length === MAX_EFFECTS) continue;
+      laid.push({
+        ...{ kind: harm, source, name },
+        magnitude: Math.min(MAX_MAGNITUDE, Math.max(0, magnitude)),
+        minutesLeft: minutesLeft === null ? null : Math.max(0, Math.min(MAX_EFFECT_MINUTES, minutesLeft)),
+        ...(stat ? { stat } : {}),
+        ...(target === undefined ? {} : { target }),
+      });
+    }
+    if (lost === 0 && !seat.struck && !seat.staggered && !isPushed && laid.length === 0) return null;
+    return {
+      lost: Math.min(MAX_LOST_HEALTH, lost),
+      ...(seat.staggered ? { staggered: true } : {}),
+      ...(isPushed ? { push: { x: knockbackDir[0] * speed, z: knockbackDir[2] * speed } } : {}),
+      ...(laid.length > 0 ? { effects: laid } : {}),
+    };
+  }
+
+  #sendHarm(foe: Foe, puppet: Puppet): void {
+    const { ai, entity } = foe;
+    const harm = this.#harmOf(foe, puppet);
+    if (harm && !this.hurt(puppet.owner, foe.key, harm)) return;
+    const { seat, effects } = puppet;
+    seat.struck = false;
+    seat.staggered = false;
+    ai.knockbackSpeed = 0;
+    puppet.health = Math.min(puppet.health, entity.health);
+    effects.clear();
+    for (const effect of entity.activeEffects)
+      effects.set(effect, effect.minutesLeft ?? Number.POSITIVE_INFINITY);
   }
 
   /** Call once a frame. */
@@ -178,10 +279,9 @@ export class Puppets {
         at[axis] += (to[axis] - at[axis]) * share;
         seat.feet[axis] = at[axis] + corner[axis];
       }
-      const { health } = foe.entity;
-      const lost = Math.max(1, Math.round(puppet.health - health));
-      if (health < puppet.health && this.hurt(puppet.owner, foe.key, lost)) puppet.health = health;
-      if (foe.figure && !foe.dead) foe.figure.pose = pictureOf(puppet.move);
+      this.#sendHarm(foe, puppet);
+      const { attack, caster } = foe.ai;
+      if (foe.figure && !foe.dead && !attack.busy && !caster.busy) foe.figure.pose = pictureOf(puppet.move);
     }
   }
 }

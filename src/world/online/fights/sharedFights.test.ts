@@ -27,6 +27,7 @@ function outdoors() {
     isHost: () => false,
     peerCame: new Emitter(),
     peerLeft: new Emitter(),
+    welcomed: new Emitter(),
     send: () => true,
     on: (kind: MessageKind, take: (from: string, body: never) => void) => {
       takers.set(kind, take);
@@ -55,7 +56,7 @@ function outdoors() {
   const sendsFoe = (from: string, name: string, more: UnknownRecord = {}) =>
     says(from, 'foes', { foes: [{ ...foeStateOf(own, name, [0, 0, 0]), ...more }] });
   const foeNamed = (name: string) => fight.stage.foes.find(({ key }) => key === name);
-  return { fight, own, says, sendsFoe, foeNamed };
+  return { fight, fights, own, says, sendsFoe, foeNamed };
 }
 
 test('nobody takes over a foe outdoors while the player whose game controls it is there', async () => {
@@ -69,9 +70,10 @@ test('nobody takes over a foe outdoors while the player whose game controls it i
   expect(foeNamed('ann/camp0')?.dead).toBe(true);
 });
 
-test('of two copies of a camp the one that is fought stays, otherwise that of the lower id', () => {
-  const claim = (from: string, ownHealth: number, theirHealth: number) => {
-    const { fight, sendsFoe } = outdoors();
+test('of two new copies of a camp the one that is fought stays, otherwise that of the lower id', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const claim = (from: string, ownHealth: number, theirHealth: number, ownSeconds = 0) => {
+    const { fight, fights, sendsFoe } = outdoors();
     const foe = fight.stage.add(createFoe(FOE.Orc, 3), {
       feet: [0, 0, 30],
       yaw: 0,
@@ -81,12 +83,18 @@ test('of two copies of a camp the one that is fought stays, otherwise that of th
     });
     foe.entity.maxHealth = 50;
     foe.entity.health = ownHealth;
+    vi.advanceTimersByTime(200);
+    fights.update(0);
+    vi.advanceTimersByTime(ownSeconds * 1000);
     sendsFoe(from, `${from}/camp0`, { owner: 'camp', site: 'north', most: 50, health: theirHealth });
     return fight.stage.foes.includes(foe) ? 'stays' : 'gives way';
   };
   expect([claim('ann', 50, 50), claim('pest', 50, 50)]).toEqual(['gives way', 'stays']);
-  expect([claim('ann', 20, 50), claim('ann', 20, 20)]).toEqual(['stays', 'stays']);
+  expect([claim('ann', 20, 50), claim('ann', 20, 20)]).toEqual(['stays', 'gives way']);
   expect(claim('pest', 50, 20)).toBe('gives way');
+  // Nobody can claim a camp that the player has had for a while.
+  expect([claim('ann', 50, 50, 6), claim('ann', 50, 20, 6)]).toEqual(['stays', 'stays']);
+  vi.useRealTimers();
 });
 
 test('a beginner cannot kill a crowd of strong foes with a few words, but one foe that they have beaten', () => {

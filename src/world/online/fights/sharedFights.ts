@@ -1,14 +1,17 @@
 /**
  * Shared fights. One game controls each foe: in a dungeon the host's, outdoors that of the player it came to. Other
- * games show a puppet, and send damage to the owner. The victim's game calculates a foe's blow. If a player leaves,
- * others take over their foes.
+ * games show a puppet, repeat its attacks against their own player, and send what the player does to it to the owner.
+ * If a player leaves, others take over their foes.
  */
 
+import type { Fighter } from '../../../combat/battlefield';
 import type { UnknownRecord } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
-import { type Body, MAX_LOST_HEALTH } from '../../../rules/online/messages';
+import type { FoeAction } from '../../../rules/combat/tells';
+import { addEffect } from '../../../rules/magic/activeEffects';
+import { type Body, MAX_FOE_ACTS } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
@@ -17,7 +20,7 @@ import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
 import { roomCorner } from '../sharedPlace';
 import { DamageLimit } from './damageLimit';
-import { type FoeState, foeStateOf, isShared, readFoeStates } from './foeState';
+import { type FoeState, foeStateOf, isShared, limitLevel, readFoeStates } from './foeState';
 import { Puppets } from './puppets';
 import { SharedDoors } from './sharedDoors';
 
@@ -27,8 +30,6 @@ const [UPDATE_INTERVAL_MS, FULL_UPDATE_INTERVAL_MS] = [160, 4000];
 const ABANDONED_AFTER_MS = 2.5 * FULL_UPDATE_INTERVAL_MS;
 /** Milliseconds after its last update in which no other player can have taken over a foe. */
 const OWNED_FOR_MS = 1.25 * FULL_UPDATE_INTERVAL_MS;
-/** Metres from which a foe notices another player who has not struck it. */
-const NOTICE_RANGE_M = 11;
 /** Outdoors: metres around the player in which foes are sent, and in which they are taken over. */
 const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 
@@ -36,11 +37,14 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 const POSE_TOLERANCE_M = 40;
 /** Limit of foes outdoors that one player can create here. */
 const MAX_FOES_OF_PLAYER = 60;
-/**
- * Metres up to which a foe's blow and a player's shot count. Generous, because both sides see each other with a
- * delay.
- */
-const [STRIKE_RANGE_M, SHOT_RANGE_M] = [12, 120];
+/** Milliseconds in which another game can claim a camp that this one has created as well. */
+const CLAIM_MS = 5000;
+/** Metres up to which a player's shot counts. Generous, because both sides see each other with a delay. */
+const SHOT_RANGE_M = 120;
+/** Levels that a foe may be above the stronger of the two players: leaders in the most dangerous places. */
+const MAX_LEVELS_ABOVE = 8;
+/** Each effect that a player lays on a foe counts as this much damage for the limit. */
+const EFFECT_DAMAGE = 20;
 
 /** Keys of foes outdoors that are the same in all games. */
 const SHARED_NAME = /[:/]/;
@@ -52,13 +56,18 @@ export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
   readonly #damageLimit = new DamageLimit();
   readonly #sentRows = new Map<string, string>();
+  /** The last attack of each foe that was sent. */
+  readonly #sentActions = new WeakMap<Foe, FoeAction | null>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   #stage: FightStage | null = null;
   #puppets: Puppets | null = null;
   #doors: SharedDoors | null = null;
   #sentAt = 0;
   #sentAllAt = 0;
-  #tookOverAt = Number.NEGATIVE_INFINITY;
+  /** Since when this game has controlled each foe. */
+  readonly #ownSince = new WeakMap<Foe, number>();
+  /** When the player came into the room, or was connected again. */
+  #welcomedAt = Number.NEGATIVE_INFINITY;
   /** All inhabitants are loaded, so the list of foes is complete. */
   #isPeopled = false;
   readonly #undo: (() => void)[];
@@ -73,11 +82,18 @@ export class SharedFights {
         this.#sentAllAt = 0;
       }),
       client.peerLeft.on(({ id }) => this.#handleLeft(id)),
-      client.on('foeHurt', (from, { foe, lost }) => {
-        const struck = this.#foeNamed(foe);
-        if (struck && !this.#puppets?.has(struck.key)) this.#hurt(struck, from, lost);
+      client.welcomed.on(() => {
+        this.#welcomedAt = performance.now();
       }),
-      client.on('foeStrikes', (from, name) => this.#takeBlow(from, name)),
+      client.on('foeHurt', (from, harm) => {
+        const struck = this.#foeNamed(harm.foe);
+        if (struck && !this.#puppets?.has(struck.key)) this.#hurt(struck, from, harm);
+      }),
+      client.on('foeActs', (from, acts) => {
+        const { stage } = this.fights;
+        if (!stage || stage.life.over || !this.#isShared) return;
+        for (const act of acts) this.#puppets?.act(from, act, performance.now());
+      }),
       client.on('doorsMoved', (from, rows) => this.#isShared && this.#doors?.receive(from, rows)),
       client.on('world', (from, { foes, moved, whole }) => {
         if (!this.#inDungeon || client.isHost()) return;
@@ -114,7 +130,8 @@ export class SharedFights {
     });
     const puppets = new Puppets(
       stage,
-      (to, foe, lost) => this.client.send('foeHurt', { foe, lost: Math.min(MAX_LOST_HEALTH, lost) }, to),
+      (to, foe, harm) => this.client.send('foeHurt', { ...harm, foe }, to),
+      (id) => (id === this.client.id ? stage.player : this.#fighterOf(id)),
       this.#inDungeon ? undefined : MAX_FOES_OF_PLAYER,
     );
     this.#puppets = puppets;
@@ -138,12 +155,19 @@ export class SharedFights {
   /** Call once a frame with the seconds since the last one. */
   update(seconds: number): void {
     const { stage } = this.fights;
-    if (!stage || stage.life.over || !this.#isShared) return;
+    if (!stage || stage.life.over) return;
+    if (!this.#isShared) {
+      // Without a connection, this game controls all foes. Otherwise they would stand still.
+      if (this.#stage === stage) this.#puppets?.end();
+      stage.otherPlayers = [];
+      return;
+    }
     const puppets = this.#stage === stage && this.#puppets ? this.#puppets : this.#enter(stage);
     const { client } = this;
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
     puppets.follow(seconds, corner);
+    this.#updateOthers(stage);
     if (this.#inDungeon) {
       if (!client.isHost()) return;
       // The previous host has left: this game controls all foes.
@@ -151,9 +175,14 @@ export class SharedFights {
     } else
       for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
         this.#takeOverOrRemove(puppets, foe);
-    if (client.peers.size === 0 || now - this.#sentAt < UPDATE_INTERVAL_MS) return;
+    this.#sendActions(stage, puppets);
+    if (now - this.#sentAt < UPDATE_INTERVAL_MS) return;
     this.#sentAt = now;
-    this.#fightOthers(stage, puppets);
+    for (const foe of stage.foes) {
+      if (puppets.has(foe.key)) this.#ownSince.delete(foe);
+      else if (!this.#ownSince.has(foe)) this.#ownSince.set(foe, now);
+    }
+    if (client.peers.size === 0) return;
     this.#sendFoes(stage, puppets, now);
   }
 
@@ -163,7 +192,6 @@ export class SharedFights {
   #takeOverOrRemove(puppets: Puppets, foe: Foe): void {
     if (flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M) {
       puppets.takeOver(foe);
-      this.#tookOverAt = performance.now();
     } else puppets.remove(foe);
   }
 
@@ -195,27 +223,38 @@ export class SharedFights {
     return fighter;
   }
 
-  /** Lets foes attack other players near them, and sends their blows to these players. */
-  #fightOthers(stage: FightStage, puppets: Puppets): void {
+  /** Other players are targets for foes, like the player. */
+  #updateOthers(stage: FightStage): void {
     const here: PeerFighter[] = [];
-    stage.otherPlayers = here;
     for (const id of this.client.peers.keys()) {
       const fighter = this.#fighterOf(id);
       if (!fighter?.peer.feet) continue;
+      fighter.refresh();
       here.push(fighter);
-      const { entity, feet } = fighter;
-      if (entity.health < entity.maxHealth || fighter.struckByFoe) {
-        const foe = stage.foes.find(({ ai }) => ai === fighter.struckByFoe || ai.target === fighter);
-        if (foe) this.client.send('foeStrikes', this.#nameOf(foe), id);
-        entity.health = entity.maxHealth;
-        fighter.struckByFoe = null;
-      }
-      for (const { ai, isHostile, key } of stage.foes) {
-        if (!isHostile || ai.target || puppets.has(key)) continue;
-        const away = Math.hypot(ai.feet[0] - feet[0], (ai.feet[1] - feet[1]) * 2, ai.feet[2] - feet[2]);
-        if (away < NOTICE_RANGE_M) ai.struckBy(fighter, 0, stage);
-      }
     }
+    stage.otherPlayers = here;
+  }
+
+  #idOf(fighter: Fighter | null): string {
+    if (fighter instanceof PeerFighter) return fighter.peer.id;
+    return fighter?.entity.isPlayer ? this.client.id : '';
+  }
+
+  /** Sends attacks that have begun or were interrupted. What could not be sent is tried again in the next frame. */
+  #sendActions(stage: FightStage, puppets: Puppets): void {
+    const begun: Foe[] = [];
+    for (const foe of stage.foes) {
+      const isNew = (this.#sentActions.get(foe) ?? null) !== foe.ai.action;
+      if (isNew && !foe.dead && isShared(foe) && !puppets.has(foe.key)) begun.push(foe);
+    }
+    if (begun.length === 0 || this.client.peers.size === 0) return;
+    const acts = begun.slice(0, MAX_FOE_ACTS).map((foe): Body<'foeActs'>[number] => {
+      const { action, yaw } = foe.ai;
+      const name = this.#nameOf(foe);
+      return action ? { ...action, foe: name } : { foe: name, does: 'stop', guard: 'poise', yaw, seconds: 0 };
+    });
+    if (this.client.send('foeActs', acts))
+      for (const foe of begun.slice(0, MAX_FOE_ACTS)) this.#sentActions.set(foe, foe.ai.action);
   }
 
   /** Foes of dungeons and events have the same key in all games. Others are prefixed with the player's id. */
@@ -231,7 +270,10 @@ export class SharedFights {
     for (const foe of stage.foes) {
       if (!isShared(foe) || puppets.has(foe.key)) continue;
       if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
-      const row = foeStateOf(foe, this.#nameOf(foe), this.#corner);
+      const row = foeStateOf(foe, this.#nameOf(foe), this.#corner, {
+        after: this.#idOf(foe.ai.target),
+        held: this.#isHeld(foe, now),
+      });
       const text = JSON.stringify(row);
       if (!all && this.#sentRows.get(foe.key) === text) continue;
       this.#sentRows.set(foe.key, text);
@@ -293,9 +335,10 @@ export class SharedFights {
     }
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
+    const level = Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1);
     for (const news of told)
       if (this.#inDungeon || this.#mayControl(stage, puppets, from, news, now))
-        puppets.place(from, news, corner, now);
+        puppets.place(from, limitLevel(news, level + MAX_LEVELS_ABOVE), corner, now);
   }
 
   /** Outdoors, a player controls foes near them, but none whose owner is here. */
@@ -315,9 +358,15 @@ export class SharedFights {
     return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < SEND_RANGE_M + POSE_TOLERANCE_M : false;
   }
 
+  /** Whether the foe has been controlled here for a while, so that nobody can claim it any more. */
+  #isHeld(foe: Foe, now: number): boolean {
+    const since = Math.max(this.#ownSince.get(foe) ?? now, this.#welcomedAt);
+    return now - since > CLAIM_MS;
+  }
+
   /**
-   * If two players have created the same camp or event foes, those of a fight that has begun stay, otherwise those of
-   * the player with the lower id.
+   * Two games may have created the same camp or event foes, or taken them over. Those of the game that has had them for
+   * a while stay. Otherwise those that are in a fight stay, then those of the player with the lower id.
    */
   #givesWay(stage: FightStage, puppets: Puppets, from: string, news: FoeState, now: number): boolean {
     const { name, owner, site, health, most } = news;
@@ -329,11 +378,10 @@ export class SharedFights {
     );
     const living = same.filter(({ dead }) => !dead);
     if (living.length === 0) return true;
-    // After a player has left in a fight, several games may have taken over the same foes.
-    const isSettled = now - this.#tookOverAt > ABANDONED_AFTER_MS;
+    if (living.some((foe) => this.#isHeld(foe, now))) return false;
     const isFought = same.some(({ dead, entity }) => dead || entity.health < entity.maxHealth);
-    if (isSettled && isFought) return false;
-    if (from > this.client.id && !(isSettled && health < most)) return false;
+    const isTheirs = isFought === health < most ? from < this.client.id : !isFought;
+    if (!news.held && !isTheirs) return false;
     for (const foe of living) if (foe.key !== name) puppets.remove(foe);
     return true;
   }
@@ -345,34 +393,33 @@ export class SharedFights {
     return stage.foes.find((foe) => !foe.dead && this.#nameOf(foe) === name) ?? null;
   }
 
-  /**
-   * Counts only if the sender's game controls the foe, it is beside the player, and it has paused since its last
-   * blow.
-   */
-  #takeBlow(from: string, name: string): void {
-    const foe = this.#foeNamed(name);
-    if (!foe || !this.#stage || !this.#puppets?.mayStrike(foe, from, performance.now())) return;
-    if (flatDistance(foe.feet, this.world.body.pos) > STRIKE_RANGE_M) return;
-    this.#stage.hit(foe.ai, this.#stage.player, { weapon: foe.ai.attack.weapon });
-  }
-
-  /** Damage by another player, who must be within an arrow's range and able to do it. */
-  #hurt(foe: Foe, from: string, reported: number): void {
+  /** A blow or spell by another player, who must be within an arrow's range and able to do the damage. */
+  #hurt(foe: Foe, from: string, { lost: reported, staggered, push, effects = [] }: Body<'foeHurt'>): void {
     const stage = this.#stage;
     const { pose, look } = this.client.recordOf(from) ?? {};
     if (!stage || !pose) return;
     const [x, , z] = roomCorner(this.world, this.#corner);
     if (Math.hypot(x + pose.x - foe.feet[0], z + pose.z - foe.feet[2]) > SHOT_RANGE_M) return;
-    const wanted = Math.min(reported, Math.ceil(foe.entity.health));
-    const lost = this.#damageLimit.take(from, look?.level ?? 1, wanted, performance.now());
-    if (lost === 0) return;
+    const takeDamage = (damage: number) =>
+      this.#damageLimit.take(from, look?.level ?? 1, damage, performance.now());
+    const lost = takeDamage(Math.min(reported, Math.ceil(foe.entity.health)));
+    // What exceeds the limit has no other effects either.
+    if (reported > 0 && lost === 0) return;
     const fighter = this.#fighterOf(from);
-    foe.entity.health = Math.max(0, foe.entity.health - lost);
-    foe.flash();
+    const { ai, entity } = foe;
+    for (const effect of effects)
+      if (takeDamage(EFFECT_DAMAGE) === EFFECT_DAMAGE) addEffect(entity, { ...effect, by: from });
+    entity.health = Math.max(0, entity.health - lost);
+    if (lost > 0) foe.flash();
     foe.hurtBy = fighter ?? foe.hurtBy;
     // A player who has just left, or is ignored, cannot be a target, but their damage counts.
-    if (foe.entity.health <= 0) stage.kill(foe, fighter ?? foe.ai);
-    else if (fighter) foe.ai.struckBy(fighter, lost, stage);
+    if (entity.health <= 0) {
+      stage.kill(foe, fighter ?? ai);
+      return;
+    }
+    if (fighter) ai.struckBy(fighter, lost, stage);
+    if (staggered) ai.reel();
+    if (push) ai.push(Math.hypot(push.x, push.z), push.x, push.z);
   }
 
   end(): void {

@@ -1,0 +1,72 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { FOE } from '../../../core/codes/foes';
+import { isAffected } from '../../../rules/character/attributes';
+import { RANGE } from '../../../rules/entity';
+import { effectType } from '../../../rules/magic/effects';
+import { spellOf } from '../../../rules/magic/spells';
+import { twoGames } from './testGames';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** A foe of Ann's game, once Ben's game shows it. */
+async function meet(kind: number, z: number) {
+  const { ann, ben, pass } = twoGames();
+  const foe = ann.add(kind, 0, z);
+  const puppet = () => ben.stage.foes.find(({ key }) => key === `ann/${foe.key}`)!;
+  ann.player.feet[2] = -40;
+  await pass(10, () => puppet()?.ai.isPuppet);
+  return { ann, ben, pass, foe, puppet: puppet() };
+}
+
+test("an archer hits the friend whom it is after, and only that friend's game counts the arrow", async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.Archer, 12);
+  expect(await pass(60, () => ben.player.entity.health < ben.player.entity.maxHealth)).toBe(true);
+  expect([foe.ai.target === ann.player, puppet.ai.target === ben.player]).toEqual([false, true]);
+  expect(ann.player.entity.health).toBe(ann.player.entity.maxHealth);
+  // Once it has lost the friend, the friend is not in a fight any more.
+  ben.player.feet[2] = -500;
+  expect(await pass(60, () => puppet.ai.target !== ben.player)).toBe(true);
+});
+
+test('a telegraphed blow is marked in both games, and hits all who stand in the mark', async () => {
+  const { ann, ben, pass, foe, puppet } = await meet(FOE.OrcWarlord, 1.5);
+  ann.player.feet[0] = 0.8;
+  ann.player.feet[2] = 0;
+  const isHurt = ({ player: { entity } }: typeof ann) => entity.health < entity.maxHealth;
+  for (const { player } of [ann, ben]) player.entity.maxHealth = player.entity.health = 10_000;
+  let both = 0;
+  for (let blow = 0; blow < 12 && both === 0; blow++) {
+    await pass(20, () => foe.ai.publishedBlow !== null && puppet.ai.publishedBlow !== null);
+    expect(puppet.ai.publishedBlow?.params).toEqual(foe.ai.publishedBlow?.params);
+    for (const { player } of [ann, ben]) player.entity.health = player.entity.maxHealth;
+    await pass(5, () => foe.ai.publishedBlow === null && puppet.ai.publishedBlow === null);
+    both += Number(isHurt(ann) && isHurt(ben));
+  }
+  expect(both).toBe(1);
+});
+
+test("a friend's spell holds the foe of another game, and a bash interrupts it", async () => {
+  const { ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
+  const held = {
+    ...spellOf(64)!,
+    name: 'Hold',
+    rangeType: RANGE.touch,
+    effects: [{ type: effectType('paralyze'), subType: 0, durationBase: 5 }],
+  };
+  await pass(20, () => foe.ai.attack.busy);
+  ben.stage.bash(ben.player, puppet.ai, 5);
+  await pass(0.1);
+  expect([foe.ai.attack.busy, foe.ai.knockbackSpeed > 0]).toEqual([false, true]);
+  ben.stage.strikeBySpell(ben.player, puppet.ai, held);
+  await pass(0.1);
+  expect(isAffected(foe.entity, 'paralyze')).toBe(true);
+});
+
+test('without a connection each game controls all foes that it shows', async () => {
+  const { ben, pass, puppet } = await meet(FOE.Orc, 8);
+  ben.client.status = 'reconnecting';
+  await pass(0.1);
+  expect([puppet.ai.isPuppet, puppet.ai.target]).toEqual([false, null]);
+});

@@ -1,0 +1,110 @@
+/** Two games in the open that play together, for tests. Only the service between them is replaced. */
+
+import { vi } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import { readStrict } from '../../../core/schema';
+import type { MutableVec3 } from '../../../core/units';
+import type { PeerRecord } from '../../../net/relay/peer';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { type MessageKind, messageOf } from '../../../rules/online/messages';
+import { type TestFight, testFight } from '../../../scenes/foes/testFights';
+import type { Fights } from '../../fights/fights';
+import { testWorld } from '../../testWorld';
+import { SharedFights } from './sharedFights';
+
+const FRAME_S = 1 / 60;
+
+export interface TestGame extends TestFight {
+  readonly shared: SharedFights;
+  readonly client: { status: string };
+}
+
+interface Line {
+  readonly id: string;
+  receive(kind: MessageKind, from: string, body: unknown): void;
+}
+
+function startGame(
+  id: string,
+  other: string,
+  line: () => Line,
+): TestGame & Line & { readonly peer: PeerRecord } {
+  const fight = testFight(id.length);
+  const takers = new Map<MessageKind, (from: string, body: never) => void>();
+  const peer = {
+    id: other,
+    name: other,
+    look: { level: 5 },
+    pose: { x: 0, y: 0, z: 0, a: 0, mv: 0 },
+    height: 1.8,
+    forward: [0, 0, 1],
+    feet: null as MutableVec3 | null,
+  } as unknown as PeerRecord;
+  const peers = new Map([[other, peer]]);
+  const client = {
+    id,
+    status: 'open',
+    peers,
+    recordOf: (one: string) => peers.get(one),
+    isHost: () => false,
+    peerCame: new Emitter(),
+    peerLeft: new Emitter(),
+    welcomed: new Emitter(),
+    send: (kind: MessageKind, body: unknown) => {
+      line().receive(kind, id, JSON.parse(JSON.stringify(body)));
+      return true;
+    },
+    on: (kind: MessageKind, take: (from: string, body: never) => void) => {
+      takers.set(kind, take);
+      return () => {};
+    },
+  };
+  const world = testWorld({
+    body: { pos: fight.player.feet },
+    controller: {
+      mode: 'exterior',
+      changing: false,
+      inner: { toScene: () => [0, 0, 0] },
+      left: new Emitter(),
+    },
+    departing: new Emitter(),
+    events: { foeDied: new Emitter() },
+  });
+  const fights = { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights;
+  const shared = new SharedFights(world, fights, client as unknown as RareziSessionClient);
+  return Object.assign(fight, {
+    ...{ id, peer, client, shared },
+    receive(kind: MessageKind, from: string, body: unknown) {
+      const valid = readStrict(messageOf(kind).body, body);
+      if (valid === undefined) throw new Error(`${kind} is not valid`);
+      takers.get(kind)?.(from, valid as never);
+    },
+  });
+}
+
+/** `pass` advances both games, until a condition holds. Returns whether it did. */
+export function twoGames() {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const ann = startGame('ann', 'benno', () => ben);
+  const ben = startGame('benno', 'ann', () => ann);
+  const pass = async (seconds: number, until: () => boolean = () => false): Promise<boolean> => {
+    for (let passed = 0; passed < seconds; passed += FRAME_S) {
+      for (const [game, other] of [
+        [ann, ben],
+        [ben, ann],
+      ] as const) {
+        const { feet } = other.player;
+        game.peer.feet = feet;
+        game.peer.pose = { ...game.peer.pose!, x: feet[0], z: feet[2] };
+        game.stage.update(FRAME_S);
+        game.shared.update(FRAME_S);
+      }
+      vi.advanceTimersByTime(FRAME_S * 1000);
+      // Foes that have just been received are loading.
+      await Promise.resolve();
+      if (until()) return true;
+    }
+    return false;
+  };
+  return { ann, ben, pass };
+}
