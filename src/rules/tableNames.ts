@@ -97,15 +97,7 @@ const FAMILIES = {
     ({ id }) => id,
     ({ name }) => name,
   ),
-  guild: [
-    ...keyed(
-      'guild',
-      GUILDS,
-      ({ key }) => key,
-      ({ name }) => name,
-    ),
-    ...rankTitles,
-  ],
+  guild: [...GUILDS.map(({ text, name }) => [`chapters.guild.${text}`, name] as const), ...rankTitles],
   effect: effectNames,
 } satisfies Record<string, Entries>;
 export type NameFamily = keyof typeof FAMILIES;

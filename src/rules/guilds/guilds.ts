@@ -50,6 +50,7 @@ const columns = {
   skills: list(oneOf(SKILLS)),
   services: list(service),
   titles: (cell: string): readonly string[] => cell.split(';').map((title) => title.trim()),
+  text,
 };
 export type GuildRow = Row<typeof columns>;
 
