@@ -1,7 +1,9 @@
+import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { runToEnd } from '../../core/steps';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
-import { labelMapRegions, raidOn } from './raidingParties';
+import { MESSAGES } from '../../rules/online/messages';
+import { labelMapRegions, raidCalled, raidOn } from './raidingParties';
 
 test('a town is sometimes raided, by day, for two hours, and each call returns the same raid', () => {
   const raids = Array.from({ length: 900 }, (_, day) => raidOn(4711, day * 1440, 12)).flatMap(
@@ -18,6 +20,13 @@ test('a town is sometimes raided, by day, for two hours, and each call returns t
     expect(raid.strength).toBeGreaterThanOrEqual(15);
     expect(raid.strength).toBeLessThanOrEqual(25);
   }
+});
+
+test('each called raid has its own key, also on the same day, in the form that messages have', () => {
+  const day = 20_000 * 1440;
+  const keys = [0, 3, 240].map((minute) => raidCalled(4711, day + minute, 24).key);
+  expect(new Set([...keys, `4711.${20_000}`]).size).toBe(4);
+  for (const key of keys) expect(v.is(MESSAGES.raidCount.body, { key, n: 0, age: 0 })).toBe(true);
 });
 
 test('land separated by water has different numbers, and diagonal neighbours do not connect it', () => {

@@ -56,13 +56,20 @@ export function raidOn(town: number, minutes: number, pace: number): Raid | null
   return raidFrom(`${town}.${day}`, begins, pace, random);
 }
 
-/** Added to the day in the keys of called raids, as a town may have another raid on the same day. */
-const CALLED_DAY_OFFSET = 5_000_000;
+/**
+ * The key of a called raid has its minute in place of the day, above all days: a raid may be called several times on one
+ * day of the shared world, which is an hour long.
+ */
+const CALLED = 5_000_000;
 
 /** A raid that an operator of the shared world has started. */
 export function raidCalled(town: number, begins: number, pace: number): Raid {
-  const day = Math.floor(begins / MINUTES_PER_DAY);
-  return raidFrom(`${town}.${CALLED_DAY_OFFSET + day}`, begins, pace, lwRng('called raid', town, begins));
+  return raidFrom(
+    `${town}.${CALLED + (Math.floor(begins) % CALLED)}`,
+    begins,
+    pace,
+    lwRng('called raid', town, begins),
+  );
 }
 
 // --- Raids in messages of other players
