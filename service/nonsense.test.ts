@@ -155,7 +155,7 @@ const SOUND: { readonly [K in FrameKind]: Body<K> } = {
   duelBlow: { weapon: THING, swing: 'side', draw: 1 },
   battleBlow: { blow: { weapon: null }, sheet: SHEET },
   onSand: {},
-  mate: { health: 50, spot: SPOT, place: 'Ashford', inside: null },
+  mate: { health: 50, spot: SPOT, room: 'land.1', place: 'Ashford', inside: null },
   mateSpot: SPOT,
   mateSleeps: 8,
   questShared: { key: 'rats', name: 'Rats' },

@@ -308,7 +308,9 @@ export const MESSAGES = {
     rate: [6, 1.5],
     body: v.object({
       health: percent,
-      spot,
+      /** Null beyond the edge of the map, where the sea goes on. */
+      spot: v.nullable(spot),
+      room: v.optional(text(60), ''),
       /** Empty in the wilds. */
       place: brief(60),
       inside: v.nullable(v.picklist(['dungeon', 'building'])),

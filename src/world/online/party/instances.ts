@@ -45,7 +45,7 @@ export class Instances {
   #opened(map: number): readonly string[] {
     const members = this.party.state?.members ?? [];
     const owners = members.flatMap(({ id }) => {
-      const room = parseRoom(this.mates.newsOf(id)?.spot.p);
+      const room = parseRoom(this.mates.newsOf(id)?.room);
       return room?.kind === 'instance' && room.map === map && room.owner !== this.character
         ? [room.owner]
         : [];

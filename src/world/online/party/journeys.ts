@@ -143,14 +143,15 @@ export class Journeys {
   async travelToMate(id: string): Promise<string | null> {
     const name = this.party.nameOf(id);
     const news = this.mates.newsOf(id);
-    if (!news) return t('journey.nowhere', { name });
+    const pixel = news && pixelOfSpot(news);
+    if (!pixel) return t('journey.nowhere', { name });
     if (!this.maps.mayTravel()) return null;
     const to: MapPlace = {
       name: news.place || name,
       region: '',
       kind: 'spots',
       rank: 0,
-      pixel: pixelOfSpot(news),
+      pixel,
     };
     const { inside, place } = news;
     const lines = partyTravelConfirmLines({ name, inside, loc: place }, place, this.#sum(to), this.#isIll);

@@ -12,6 +12,7 @@ import {
 import { PLAYER_ID } from '../../../life/family/family';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Body } from '../../../rules/online/messages';
+import { validateSpotRecord } from '../../../rules/online/spot';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import type { PartyMember } from '../../../ui/hud/partyPanel';
@@ -28,7 +29,8 @@ const NONE: readonly CompassMark[] = [];
 
 type MateState = Body<'mate'>;
 
-export const pixelOfSpot = ({ spot: { c } }: MateState): MapPixel => mapPixelAt(c[0], c[2]);
+/** Null for a member beyond the edge of the map. */
+export const pixelOfSpot = ({ spot }: MateState): MapPixel | null => spot && mapPixelAt(spot.c[0], spot.c[2]);
 
 export class Mates {
   readonly #news = new Map<string, MateState>();
@@ -111,13 +113,11 @@ export class Mates {
     }
     // Rounded to a metre, so that a player who stands still sends nothing.
     const toUnits = (part: number) => unitsFromMetres(Math.round(part));
+    const room = this.client.room || 'way';
     return {
       health: Math.round((Math.max(0, player.health) / player.maxHealth) * 100),
-      spot: {
-        s: 'mate',
-        c: [toUnits(at[0]), toUnits(at[1]), toUnits(at[2])],
-        p: this.client.room || 'way',
-      },
+      spot: validateSpotRecord({ s: 'mate', c: at.map(toUnits), p: room }),
+      room,
       place: world.placeName(),
       inside: isOutside ? null : controller.mode === 'dungeon' ? 'dungeon' : 'building',
     };
@@ -133,7 +133,7 @@ export class Mates {
       const look = isSelf ? player : line.peers.get(id)?.look;
       const news = this.newsOf(id);
       const isAway = !isSelf && !line.peers.has(id);
-      const isElsewhere = news !== null && news.spot.p !== this.client.room;
+      const isElsewhere = news !== null && news.room !== this.client.room;
       return {
         kind: 'member',
         id: isSelf ? PLAYER_ID : id,
@@ -158,20 +158,19 @@ export class Mates {
       const pose = client.peers.get(id)?.pose;
       const name = this.party.nameOf(id);
       if (pose) return [{ xz: [east + pose.x, north + pose.z], mark: 'mate', a: 1, name }];
-      if (!isOutside || inside !== null) return [];
+      if (!isOutside || inside !== null || !spot) return [];
       const [x, , z] = spot.c;
       return [{ xz: [east + metresFromUnits(x), north + metresFromUnits(z)], mark: 'mate', a: 0.7, name }];
     });
   }
 
   #places(): readonly MapPlace[] {
-    return [...this.#news].map(([id, news]) => ({
-      name: this.party.nameOf(id),
-      region: news.place,
-      kind: 'mates',
-      rank: 3,
-      pixel: pixelOfSpot(news),
-    }));
+    return [...this.#news].flatMap(([id, news]): MapPlace[] => {
+      const pixel = pixelOfSpot(news);
+      return pixel
+        ? [{ name: this.party.nameOf(id), region: news.place, kind: 'mates', rank: 3, pixel }]
+        : [];
+    });
   }
 
   end(): void {
