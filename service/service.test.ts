@@ -618,6 +618,40 @@ test('a listed piece is bought once, and its gold is collected once', async () =
   expect(await collect()).toMatchObject({ code: 'marketGoldNone' });
 });
 
+test('a guest registers while playing, and stays in the game', async () => {
+  const [ann, ben] = [await join('Ann'), await join('Ben')];
+  for (const { client } of [ann, ben]) client.enter('land.7', LOOK);
+  await until(() => ben.client.peers.has(ann.character));
+  const left: string[] = [];
+  ben.client.peerLeft.on(({ id }) => left.push(id));
+  const { service, character: id } = ann;
+  const documents = textOf((await ask(service, 'documents')).revision);
+  const name = `Ger${Math.floor(Math.random() * 1e9)}`;
+  const account = { name, password: 'long enough', terms: true, privacy: true, documents };
+  expect(await service.ask('register', { ...account, name: 'M0derator' })).toMatchObject({
+    code: 'handleRefused',
+  });
+  // Saves leave at the same time, with the secret that the device has until then.
+  const save = { info: {}, sections: {} };
+  const [made, ...saves] = await Promise.all([
+    ask(service, 'register', account),
+    service.ask('save', { id, save, seq: 0 }),
+    service.ask('deeds', { character: id, felled: 1 }),
+  ]);
+  expect(saves).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(await service.ask('save', { id, save, seq: 1 })).toMatchObject({ ok: true });
+  // Later messages about the account still reach the connection.
+  expect([ann.client.status, left]).toEqual(['open', []]);
+
+  const [code = ''] = made['codes'] as string[];
+  const again = () => service.ask('newCodes', { password: 'long enough', code });
+  const answers = await Promise.all([again(), again()]);
+  expect(answers.map((answer) => (answer.ok ? 'ok' : answer.code)).sort()).toEqual(['codesMoved', 'ok']);
+  await ask(service, 'changePassword', { old: 'long enough', password: 'longer still' });
+  await ask(service, 'record');
+  expect(ann.client.status).toBe('open');
+});
+
 test('an account can be recovered once with each code, and the old password stops working', async () => {
   const { service, character: id } = await join('Ann');
   const silver = { info: {}, sections: { work: { goods: { silver: 35 } } } };

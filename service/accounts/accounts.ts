@@ -3,6 +3,7 @@
 import { randomInt } from 'node:crypto';
 import {
   isEmail,
+  isStaffName,
   isUsername,
   MAX_PASSWORD_LENGTH,
   MAX_USERNAME_LENGTH,
@@ -43,14 +44,24 @@ async function lockNamed({ sql }: Call, name: string): Promise<Account | undefin
   return account;
 }
 
+/**
+ * The device has a new secret now. The character that it plays and its connection to the relay go on, so a guest can
+ * register while playing.
+ */
+async function replaceDevice({ sql, device }: Call, { id: account }: Account, by: string): Promise<void> {
+  await sql`update characters set device = ${by} where device = ${device}`;
+  await sql`delete from devices where secret = ${device}`;
+  await publish(sql, { k: 'registered', account, device, by });
+}
+
 function checkPassword(password: string): void {
   if (password.length < MIN_PASSWORD_LENGTH) throw new Refusal('passwordShort', { min: MIN_PASSWORD_LENGTH });
   if (password.length > MAX_PASSWORD_LENGTH) throw new Refusal('passwordLong', { max: MAX_PASSWORD_LENGTH });
 }
 
-async function setCodes({ sql }: Call, { id }: Account): Promise<readonly string[]> {
+async function setCodes({ sql }: Call, { id, codes: before }: Account): Promise<readonly string[]> {
   const codes = Array.from({ length: RECOVERY_CODES }, newCode);
-  await sql`update accounts set codes = ${codes.map(codeDigest)} where id = ${id}`;
+  await sql`update accounts set replaced_codes = ${[...before]}, codes = ${codes.map(codeDigest)} where id = ${id}`;
   return codes;
 }
 
@@ -122,10 +133,11 @@ export const ACCOUNTS: Answers<
     const name = wish.name.trim();
     if (isEmail(name)) throw new Refusal('handleEmail');
     if (!isUsername(name)) throw new Refusal('handleShape', { max: MAX_USERNAME_LENGTH });
+    if (isStaffName(name)) throw new Refusal('handleRefused');
     checkPassword(wish.password);
     if (!wish.terms || !wish.privacy) throw new Refusal('termsUnaccepted');
     if (wish.documents !== call.documents.revision) throw new Refusal('termsStale');
-    const guest = device === '' ? null : await findAccount(call);
+    const guest = device === '' ? null : await findAccount(call, 'change');
     if (device !== '' && !guest) throw new Refusal('auth');
     if (guest && !guest.guest) throw new Refusal('alreadyRegistered');
     const { id } = guest ?? (await newAccount(call, name));
@@ -137,9 +149,8 @@ export const ACCOUNTS: Answers<
       returning *`;
     if (!account) throw new Refusal('handleTaken');
     const codes = await setCodes(call, account);
-    // The device has a new secret now.
     const session = await signIn(account, call);
-    await sql`delete from devices where secret = ${device}`;
+    if (guest) await replaceDevice(call, account, digest(session.session.token));
     return { ...session, codes };
   },
 
@@ -165,6 +176,8 @@ export const ACCOUNTS: Answers<
   async newCodes(call, { password, code }) {
     const { account } = call;
     if (!(await isPassword(password, account.password))) throw new Refusal('badLogin');
+    // Asked for twice at once: the codes that the player sees first must go on working.
+    if (account.replacedCodes.includes(codeDigest(code))) throw new Refusal('codesMoved');
     await useCode(call, account, code);
     return { codes: await setCodes(call, account) };
   },

@@ -33,6 +33,8 @@ export interface Account {
   readonly guest: boolean;
   readonly password: string | null;
   readonly codes: readonly string[];
+  /** The recovery codes before the newest ones. */
+  readonly replacedCodes: readonly string[];
   readonly since: number;
   /** Milliseconds of the wall clock; null for a guest. */
   readonly registeredAt: number | null;

@@ -397,6 +397,7 @@ export class Relay {
       for (const member of this.#players()) if (member.id === message['to']) member.send(frame);
     } else if (k === 'toGuilds' && isRecord(frame)) this.#notifyGuilds(message['guilds'], frame);
     else if (k === 'guild') void this.#reloadGuild(message).catch(() => {});
+    else if (k === 'registered') this.#register(textOf(device), textOf(message['by']));
     else if (k === 'party') this.#updateParty(textOf(message['party']), message['members']);
     else if (k === 'signedOut') {
       for (const connection of this.#connections) {
@@ -405,6 +406,12 @@ export class Relay {
           this.#disconnect(connection, 'auth');
       }
     }
+  }
+
+  /** A guest has registered while playing: the connection belongs to the device's new secret. */
+  #register(device: string, by: string): void {
+    for (const { member } of this.#connections)
+      if (member?.player.device === device) Object.assign(member.player, { device: by, guestSince: null });
   }
 
   /** Players nearby see at once who has gained or lost the season's title. */

@@ -174,8 +174,15 @@ export class AccountClient implements AccountService {
     }
     const text = JSON.stringify({ ...body, rid: crypto.randomUUID(), protocol: PROTOCOL });
     const sent = rowOf(name).holdsSave && !this.isClosing ? await gzip(text) : text;
-    const answer = (await this.#post(address, name, sent)) ?? (await this.#post(address, name, sent));
-    if (!answer) return refused('offline');
+    const token = this.session?.token;
+    const post = async () =>
+      (await this.#post(address, name, sent)) ??
+      (await this.#post(address, name, sent)) ??
+      refused('offline');
+    let answer = await post();
+    // A guest has registered meanwhile, so the device has a new secret.
+    if (!answer.ok && answer.code === 'auth' && this.session && this.session.token !== token)
+      answer = await post();
     if (answer.ok && 'session' in answer) this.#storeSession(answer['session']);
     if (!answer.ok && answer.code === 'auth') {
       // A guest's secret stays among the stored ones, because there is no other way into the account.

@@ -85,6 +85,8 @@ export interface GuildNews {
     /** The player has asked to join. */
     readonly asked: boolean;
   })[];
+  /** Experience of the player's renown. */
+  readonly renown: number;
 }
 
 function readOwn(raw: UnknownRecord): OwnGuild | null {
@@ -127,6 +129,7 @@ export function readGuildNews(answer: UnknownRecord): GuildNews {
   return {
     guild: readOwn(recordOf(answer['guild'])),
     invitations: readSigns(answer['invitations']),
+    renown: count(answer['renown']),
     guilds: readSigns(answer['guilds']).map(({ raw, ...sign }) => ({
       ...sign,
       words: plainText(raw['words'], MAX_WORDS_LENGTH),

@@ -16,6 +16,35 @@ export const isUsername = (text: string): boolean =>
   /^\p{L}\S{2,23}$/u.test(text) && (/^[\p{L}\p{N}_.-]+$/u.test(text) || isEmail(text));
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
+/** Words that may be nowhere in a username, not at its beginning or end, and not alone. */
+const STAFF_WORDS = ['moderator', 'developer', 'administrator', 'gamemaster', 'dungeonmaster'];
+const STAFF_AFFIXES = ['admin', 'official', 'support'];
+const STAFF_NAMES = ['mod', 'dev', 'gm', 'dm', 'staff', 'system', 'server', 'service', 'host', 'operator'];
+const LOOKALIKES: Readonly<Record<string, string>> = {
+  '0': 'o',
+  '1': 'i',
+  '3': 'e',
+  '4': 'a',
+  '5': 's',
+  '7': 't',
+};
+
+/** Whether other players could take the name for the staff's. */
+export function isStaffName(name: string): boolean {
+  const plain = name.normalize('NFKD').toLowerCase();
+  // Once with digits as letters, and once without digits at the end.
+  return [plain.replace(/\d/g, (digit) => LOOKALIKES[digit] ?? ''), plain.replace(/[\d_.-]+$/, '')].some(
+    (way) => {
+      const letters = way.replace(/[^\p{L}]/gu, '');
+      return (
+        STAFF_WORDS.some((word) => letters.includes(word)) ||
+        STAFF_AFFIXES.some((word) => letters.startsWith(word) || letters.endsWith(word)) ||
+        STAFF_NAMES.includes(letters)
+      );
+    },
+  );
+}
+
 /** The account that is signed in on this device. */
 export interface AccountSession extends Honours {
   /** Secret that opens the account. Sent to the service and the relay only. */

@@ -16,6 +16,7 @@ import type { PeerLook } from '../../rules/online/looks';
 import { crownsOf, type TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
 import { messageBox } from '../notify';
+import { useIsGuest } from '../online/guestNote';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
@@ -200,6 +201,7 @@ function Setup(props: {
   const { host, seat, wanted } = props;
   useChanges(host.changed);
   const { game, gold } = host;
+  const isGuest = useIsGuest();
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
@@ -247,8 +249,9 @@ function Setup(props: {
       {game === 'nimbrel' && deck === OWN_DECK && (
         <SwitchRow
           label={t('cards.nimbrel.setup.ranked')}
-          note={t('cards.nimbrel.setup.rankedWhy')}
-          on={ranked}
+          note={t(isGuest ? 'account.refusal.rankedNeedsAccount' : 'cards.nimbrel.setup.rankedWhy')}
+          on={ranked && !isGuest}
+          disabled={isGuest}
           onChange={setRanked}
         />
       )}

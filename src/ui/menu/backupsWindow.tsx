@@ -14,6 +14,7 @@ import {
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type SaveInfo, type SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
+import { GuestNote, useIsGuest } from '../online/guestNote';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
 import { focusFirst, Window } from '../parts/window';
@@ -40,6 +41,7 @@ async function sure(question: string, { info }: Backup, yes: string): Promise<bo
 }
 
 function BackupsWindow({ close }: { close(): void }) {
+  const isGuest = useIsGuest();
   const backups = useSignal<readonly Backup[] | null>(null);
   const message = useSignal('');
   const busy = useSignal(false);
@@ -106,6 +108,7 @@ function BackupsWindow({ close }: { close(): void }) {
       <p class="message" role="status">
         {message.value || (rows ? t('menu.cloud.note') : t('menu.realm.asking'))}
       </p>
+      <GuestNote why={t('account.refusal.savesNeedAccount')} />
       <div ref={body}>
         {rows?.here.map((row, index) => {
           const { entry, state } = row;
@@ -116,7 +119,7 @@ function BackupsWindow({ close }: { close(): void }) {
                 label={nameOf(entry.info)}
                 note={`${entry.info.place} · ${when(entry.info)} · ${stateText(row)}`}
                 value={t(state.kind === 'none' ? 'menu.cloud.backUp' : 'menu.cloud.backUpAgain')}
-                disabled={busy.value}
+                disabled={busy.value || isGuest}
                 onPress={() => void backUp(row)}
               />
               {state.kind !== 'none' && (

@@ -202,7 +202,7 @@ const dayText = (time: number): string =>
   new Intl.DateTimeFormat(currentLanguage(), { dateStyle: 'long' }).format(time);
 
 /** Duels are shown separately, with the percentage won. */
-const ROWS = ['gates', 'raids', 'serpents'] as const;
+const ROWS = ['gates', 'hours', 'raids', 'serpents'] as const;
 
 function Record({ record }: { readonly record: AccountRecord }) {
   const { name, guest, deeds, renown, registeredAt } = record;
@@ -217,10 +217,15 @@ function Record({ record }: { readonly record: AccountRecord }) {
     [t('account.card.duels'), duels],
   ];
   if (registeredAt !== null) rows.splice(2, 0, [t('account.card.registered'), dayText(registeredAt)]);
-  for (const [place, { name: who, xp }] of renown.entries()) {
+  const [best] = renown;
+  const whoIs = (who: string) => who || t('account.card.aCharacter');
+  if (best) {
+    const text = t('account.card.renownWhose', { level: renownLevel(best.xp), name: whoIs(best.name) });
+    rows.push([t('account.card.renown'), text]);
+  }
+  for (const { name: who, xp } of renown) {
     const progress = `${renownProgress(xp)} %`;
-    const text = t('account.card.renownRow', { name: who, level: renownLevel(xp), progress });
-    rows.push([place === 0 ? t('account.card.renown') : '', text]);
+    rows.push(['', t('account.card.renownRow', { name: whoIs(who), level: renownLevel(xp), progress })]);
   }
   if (duels > 0) {
     const percent = Math.round((100 * duelsWon) / duels);
@@ -244,11 +249,14 @@ interface CardProps {
   readonly service: AccountClient;
   /** Recovery codes to show at first. */
   readonly made?: readonly string[];
+  /** Opened by a guest to register, and closed afterwards. */
+  readonly registers?: boolean;
   close(): void;
 }
 
-function AccountCard({ service, made = [], close }: CardProps) {
-  const screen = useSignal<Screen>(made.length > 0 ? 'code' : service.session ? 'in' : 'login');
+function AccountCard({ service, made = [], registers = false, close }: CardProps) {
+  const first = registers ? 'register' : service.session ? 'in' : 'login';
+  const screen = useSignal<Screen>(made.length > 0 ? 'code' : first);
   const values = useSignal(EMPTY);
   const notice = useSignal('');
   const busy = useSignal('');
@@ -330,7 +338,8 @@ function AccountCard({ service, made = [], close }: CardProps) {
 
   const at = screen.value;
   const guest = service.session?.guest === true;
-  const back = at === 'login' || at === 'in' ? close : () => turn(service.session ? 'in' : 'login');
+  const isLast = at === 'login' || at === 'in' || (registers && at === 'register');
+  const back = isLast ? close : () => turn(service.session ? 'in' : 'login');
   const label = (act: string) =>
     busy.value === act
       ? t(act === 'signingOut' ? 'account.card.act.signingOut' : 'account.card.act.working')
@@ -345,7 +354,7 @@ function AccountCard({ service, made = [], close }: CardProps) {
       {...(back === close ? {} : { closeLabel: t('account.card.act.back') })}
       footer={
         at === 'code' ? (
-          <Button main first onPress={() => turn('in')}>
+          <Button main first onPress={() => (registers ? close() : turn('in'))}>
             {t('account.card.act.wroteIt')}
           </Button>
         ) : undefined
@@ -416,13 +425,16 @@ function AccountCard({ service, made = [], close }: CardProps) {
             )}
           </div>
           {at === 'login' && (
-            <Button
-              onPress={() =>
-                void ask('guest', () => service.ask('guest')).then((answer) => answer && close())
-              }
-            >
-              {label('guest') ?? t('online.guest')}
-            </Button>
+            <>
+              <Button
+                onPress={() =>
+                  void ask('guest', () => service.ask('guest')).then((answer) => answer && close())
+                }
+              >
+                {label('guest') ?? t('online.guest')}
+              </Button>
+              <small>{t('online.guestLimits')}</small>
+            </>
           )}
         </form>
       )}
@@ -524,6 +536,10 @@ function Wear(props: {
 
 export const showAccountCard = (service: AccountClient, onClose?: () => void): (() => void) =>
   showWindow((close) => <AccountCard service={service} close={close} />, onClose);
+
+/** For a guest who registers while playing. */
+export const showRegistration = (service: AccountClient): (() => void) =>
+  showWindow((close) => <AccountCard service={service} registers close={close} />);
 
 /** Shows recovery codes that arrived after the card was closed. */
 function showCodes(service: AccountClient, made: readonly string[]): void {

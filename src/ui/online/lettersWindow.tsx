@@ -19,6 +19,7 @@ import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { GuestNote, useIsGuest } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
@@ -32,6 +33,7 @@ export const showLetters = (host: LettersHost): (() => void) =>
 
 function Letters({ host, close }: { readonly host: LettersHost; close(): void }) {
   const { service, character } = host;
+  const isGuest = useIsGuest();
   const letters = useSignal<readonly Letter[] | null>(null);
   const reported = useSignal(0);
   const notice = useSignal('');
@@ -59,8 +61,17 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
       page={letters.value ? 'list' : 'asking'}
       size="middle"
       onClose={close}
-      footer={<Button onPress={() => write(host, '')}>{t('letters.write')}</Button>}
+      footer={
+        <Button
+          disabled={isGuest}
+          title={isGuest ? t('letters.needAccount') : undefined}
+          onPress={() => write(host, '')}
+        >
+          {t('letters.write')}
+        </Button>
+      }
     >
+      <GuestNote why={t('letters.needAccount')} />
       {notice.value !== '' && <p class="trouble">{notice.value}</p>}
       {reported.value > 0 && (
         <ActionRow
@@ -69,7 +80,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
           onPress={() => showReports(host, () => void load())}
         />
       )}
-      {letters.value?.length === 0 && <p class="message">{t('letters.none')}</p>}
+      {letters.value?.length === 0 && !isGuest && <p class="message">{t('letters.none')}</p>}
       {letters.value?.map((letter) => (
         <ActionRow
           key={letter.id}

@@ -19,6 +19,7 @@ import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showAccountCard } from './accountCard';
+import { GuestNote } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
 
@@ -271,6 +272,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
               value={session.guest ? t('account.card.guestName', { name: session.name }) : session.name}
               onPress={() => showAccountCard(service, () => version.value++)}
             />
+            <GuestNote why={t('online.guestLimits')} />
           </>
         )}
         {address && (

@@ -11,7 +11,7 @@ export interface ButtonProps {
   readonly first?: boolean;
   readonly label?: string;
   /** The tooltip. */
-  readonly title?: string;
+  readonly title?: string | undefined;
   readonly children: ComponentChildren;
 }
 

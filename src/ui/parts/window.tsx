@@ -13,6 +13,8 @@ import { vars } from './vars';
 
 export interface WindowProps<Id extends string> {
   readonly title: string;
+  /** Smaller, beside the title of every page. */
+  readonly subtitle?: string | undefined;
   /**
    * Called by Escape, B and the Close button. Without it the player can leave only by the window's own
    * buttons.
@@ -66,7 +68,18 @@ export function useWindowKeys(
 }
 
 export function Window<Id extends string = string>(props: WindowProps<Id>) {
-  const { title, page, action, onClose, closeLabel, tabs, size = 'middle', footer, children } = props;
+  const {
+    title,
+    subtitle,
+    page,
+    action,
+    onClose,
+    closeLabel,
+    tabs,
+    size = 'middle',
+    footer,
+    children,
+  } = props;
   const body = useRef<HTMLDivElement>(null);
   useWindowKeys(body, onClose, action);
   // Focuses the first control when the window opens or its page changes. Synchronously, so that a quick key
@@ -81,7 +94,9 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     >
       {(title || tabs) && (
         <header>
-          <h2>{title}</h2>
+          <h2>
+            {title} {subtitle && <small>{subtitle}</small>}
+          </h2>
           {tabs && <Tabs {...tabs} />}
         </header>
       )}

@@ -5,17 +5,22 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { GuildNews } from '../../../net/account/guild';
 import { FOUNDER_RENOWN, MAX_NAME_LENGTH } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
+import { renownLevel, renownProgress } from '../../../rules/online/renown';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
 import { ActionRow, Section } from '../../parts/rows';
 import { focusFirst } from '../../parts/window';
 import { t } from '../../words';
+import { GuestNote, useIsGuest } from '../guestNote';
 import { ArmsChooser, ArmsPicture } from './armsPicture';
 import type { GuildDesk } from './guildDesk';
 
 export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly news: GuildNews }) {
   const founding = useSignal(false);
-  const { invitations, guilds } = news;
+  const isGuest = useIsGuest();
+  const { invitations, guilds, renown } = news;
+  const level = renownLevel(renown);
+  const mayFound = level >= FOUNDER_RENOWN;
   if (founding.value) return <Founding desk={desk} />;
   const ask = async (id: string, name: string, words: string) => {
     const buttons = [t('guilds.askIn'), t('keys.cancel')];
@@ -25,6 +30,7 @@ export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly n
   return (
     <>
       <p class="message">{t('guilds.about')}</p>
+      <GuestNote why={t('account.refusal.guildsNeedAccount')} />
       {invitations.length > 0 && <Section title={t('guilds.invitations')} />}
       {invitations.map(({ id, name, tag, arms }) => (
         <ActionRow
@@ -35,13 +41,19 @@ export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly n
               <ArmsPicture arms={arms} /> {t('guilds.join')}
             </>
           }
+          disabled={isGuest}
           onPress={() => desk.act('joinGuild', { guild: id }, t('guilds.joined', { name }))}
         />
       ))}
       <ActionRow
         label={t('guilds.found')}
-        note={t('guilds.foundNote', { renown: FOUNDER_RENOWN })}
-        first={invitations.length === 0}
+        note={t(mayFound ? 'guilds.mayFound' : 'guilds.foundNote', {
+          need: FOUNDER_RENOWN,
+          have: level,
+          percent: renownProgress(renown),
+        })}
+        disabled={isGuest || !mayFound}
+        first={!isGuest && mayFound && invitations.length === 0}
         onPress={() => {
           founding.value = true;
         }}
@@ -52,7 +64,7 @@ export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly n
           key={id}
           label={t('guilds.called', { name, tag })}
           note={t('guilds.members', { n: members })}
-          disabled={asked}
+          disabled={asked || isGuest}
           value={
             <>
               <ArmsPicture arms={arms} /> {t(asked ? 'guilds.waits' : 'guilds.askIn')}

@@ -9,7 +9,7 @@ import { t } from '../../words';
 import { FindGuild } from './findGuild';
 import { type GuildHost, useGuildDesk } from './guildDesk';
 import { StoresPage, TreasuryPage, VaultPage } from './hoardPages';
-import { ArmsPage, MembersPage, OverviewPage, type PageProps, SettingsPage } from './memberPages';
+import { ArmsPage, MembersPage, OverviewPage, type PageProps, rankName, SettingsPage } from './memberPages';
 import '../onlineWindow.css';
 
 const PAGES = {
@@ -34,9 +34,14 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
   );
   const page = offered.includes(chosen.value) ? chosen.value : 'overview';
   const Content = PAGES[page];
+  const turn = (id: Page) => {
+    chosen.value = id;
+    desk.notice.value = '';
+  };
   return (
     <Window
       title={guild ? t('guilds.called', { name: guild.name, tag: guild.tag }) : t('guilds.title')}
+      subtitle={guild ? rankName(guild.rank) : undefined}
       size="large"
       onClose={close}
       {...(guild
@@ -44,10 +49,7 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
             tabs: {
               list: offered.map((id) => ({ id, label: t(`guilds.page.${id}`) })),
               active: page,
-              onSelect: (id: Page) => {
-                chosen.value = id;
-                desk.notice.value = '';
-              },
+              onSelect: turn,
             },
           }
         : { page: news ? 'find' : 'asking' })}
@@ -60,7 +62,7 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
       <div class="online-window">
         {!news && desk.notice.value === '' && <p>{t('menu.realm.asking')}</p>}
         {news && !guild && <FindGuild desk={desk} news={news} />}
-        {guild && <Content key={page} desk={desk} guild={guild} />}
+        {guild && <Content key={page} desk={desk} guild={guild} showMembers={() => turn('members')} />}
       </div>
     </Window>
   );

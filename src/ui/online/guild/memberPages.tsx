@@ -29,16 +29,18 @@ import type { GuildDesk } from './guildDesk';
 export interface PageProps {
   readonly desk: GuildDesk;
   readonly guild: OwnGuild;
+  /** Turns to the page with the list of members. */
+  showMembers(): void;
 }
 
-const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
+export const rankName = (rank: number): string => t(`guilds.rank.${GUILD_RANKS[rank] ?? GUILD_RANKS.at(-1)}`);
 export const goldText = (gold: number): string => t('trade.price', { gold });
 
 /** A member counts as online if their game has saved within this many milliseconds. */
 const ONLINE_MS = 4 * 60_000;
 
-export function OverviewPage({ desk, guild }: PageProps) {
-  const { name, arms, words, members, rank, gold, seat } = guild;
+export function OverviewPage({ desk, guild, showMembers }: PageProps) {
+  const { name, arms, words, members, rank, grants, gold, seat } = guild;
   const leave = async () => {
     const isLast = members.length === 1;
     const buttons = [t('guilds.leave'), t('keys.cancel')];
@@ -51,14 +53,18 @@ export function OverviewPage({ desk, guild }: PageProps) {
       <div class="guild-head">
         <ArmsPicture arms={arms} large />
         <div>
-          <p>{t('guilds.yourRank', { rank: rankName(rank) })}</p>
-          <p>{t('guilds.members', { n: members.length })}</p>
           <p>{t('guilds.holds', { gold: goldText(gold) })}</p>
           {seat !== null && <p>{t('guilds.holdsTown', { town: desk.townOf(seat) })}</p>}
           <p>{t('guilds.speaks')}</p>
         </div>
       </div>
       {words !== '' && <p class="message guild-words">{words}</p>}
+      <ActionRow
+        first
+        label={t('guilds.members', { n: members.length })}
+        value={mayDo('invite', rank, grants) ? t('guilds.askOthers') : undefined}
+        onPress={showMembers}
+      />
       <Section title={t('guilds.powers')} />
       <dl class="record">
         {(Object.keys(GUILD_DEEDS) as GuildDeed[]).map((deed) => (
