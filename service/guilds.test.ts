@@ -13,7 +13,7 @@ import { GUILDS } from '../src/rules/guilds/guilds';
 import { makeByName, makeItem } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { FIGHT_MS, GATHER_MS } from '../src/rules/online/guilds/battle';
-import { MAX_MERIT, MERIT_HOURLY } from '../src/rules/online/guilds/chapters';
+import { COUNCIL, HEAD, MAX_MERIT, MERIT_HOURLY } from '../src/rules/online/guilds/chapters';
 import { TOURNEY_PRIZE } from '../src/rules/online/guilds/charters';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
@@ -150,15 +150,74 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   expect([after.holder?.id, after.past[0]?.record]).toMatchObject([wolves, { f: [wolves, owls], w: 0 }]);
   expect(readGuildNews(await as(ben, 'guild')).guild?.seat).toBe(seat);
   const [honour] = readDeals((await ask(ben.service, 'deals', { id: ben.character }))['deals']).slice(-1);
-  expect(honour?.gets.gold).toBe(250);
+  expect(honour?.gets.silver).toBe(250);
 
   // No fighter comes to the next one: the Charter stays where it is.
   ahead += 2 * 3_600_000;
   await as(ann, 'callBattle', here);
   ahead += GATHER_MS + FIGHT_MS;
   expect((await as(ann, 'ownBattle'))['battle']).toBeNull();
+  const sql = await database();
+  const paid = await sql`select paid from battles where seat = ${seat} order by begins`;
+  expect(paid.map((battle) => battle['paid'])).toEqual([true, false]);
   expect(textOf(recordOf((await as(ann, 'charter', here))['holder'])['id'])).toBe(wolves);
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
+});
+
+test('whoever stands for half of a battle earns an Honour, also if they fall near its end', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const [ann, ben, cid] = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];
+  const [owls] = [await found(ann), await found(ben)];
+  const here = { seat: 183_000 + founded, town: 'Ravenfield' };
+  await as(ann, 'inviteToGuild', { to: cid.character });
+  await as(cid, 'joinGuild', { guild: owls });
+  for (const player of [ann, ben]) await as(player, 'payGuild', { gold: 2000 });
+  await as(ann, 'takeCharter', here);
+  const fight = { battle: readCharter(await as(ben, 'callBattle', here)).battle?.record.s };
+  ahead += GATHER_MS;
+  for (const player of [ann, ben]) await as(player, 'joinBattle', fight);
+  ahead += FIGHT_MS * 0.6;
+  await as(cid, 'joinBattle', fight);
+  await as(ann, 'fellInBattle', fight);
+  ahead += FIGHT_MS;
+  await as(ben, 'ownBattle');
+  const honoured = await Promise.all(
+    [ann, ben, cid].map(async ({ service, character }) => {
+      const deals = readDeals((await ask(service, 'deals', { id: character }))['deals']);
+      return deals.some(({ gets }) => gets.items.length > 0);
+    }),
+  );
+  expect(honoured).toEqual([true, true, false]);
+});
+
+test('chairs go to the most Merit, among members of some days on accounts of some age', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const [old, fresh] = [await comes('Old', place), await comes('Fresh', place)];
+  const [{ key: guild }] = GUILDS as [(typeof GUILDS)[number]];
+  const week = 7 * 24 * 3_600_000;
+  const sql = await database();
+  await sql`delete from merits where guild = ${guild}`;
+  await as(old, 'chairs', { memberOf: [guild] });
+  ahead += 2 * week;
+  for (const [player, merit] of [
+    [old, 5],
+    [fresh, 20],
+  ] as const)
+    await as(player, 'merit', { guilds: [{ guild, merit, high: true }] });
+  ahead += week;
+  const chairOf = async (player: Player) =>
+    recordsOf((await as(player, 'chairs', {}))['chairs'])[0]?.['rank'];
+  const first = [await chairOf(old), await chairOf(fresh)];
+  ahead += week;
+  expect([first, [await chairOf(old), await chairOf(fresh)]]).toEqual([
+    [HEAD, undefined],
+    [COUNCIL, HEAD],
+  ]);
+  // Whoever leaves the guild begins again.
+  await as(fresh, 'chairs', { memberOf: [] });
+  expect(await chairOf(fresh)).toBeUndefined();
 });
 
 test('bouts in a capital make a ladder, and the best of a week gets the prize once', async () => {

@@ -44,7 +44,7 @@ const SOUND: UnknownRecord = {
   },
   ...{ region: '1', map: 5, view: 'goods', family: '', listing: 'one', commission: 'one', recipe: 'one' },
   ...{ quality: 1, crafter: '', game: 'gambit', deck: [], seat: 5, star: 'plough1', to: 'ben', who: 'ben' },
-  ...{ felled: 1, duels: 1, duelsWon: 1, gates: 1, raids: 1, serpents: 1 },
+  ...{ felled: 1, duels: 1, duelsWon: 1, gates: 1, hours: 1, raids: 1, serpents: 1 },
   ...{
     party: 'one',
     letter: 'one',
@@ -65,6 +65,7 @@ const SOUND: UnknownRecord = {
     by: '',
   },
   guilds: [{ guild: 'one', merit: 1, high: false }],
+  memberOf: ['one'],
 };
 const soundFor = (name: RequestName, character: string): UnknownRecord => ({
   ...SOUND,

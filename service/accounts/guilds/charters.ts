@@ -25,7 +25,7 @@ import { tourneyAt } from './tourney';
 
 const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
 /** Reward of a fighter. An Honour also brings one item. */
-const HONOUR = { gold: 250, xp: 300 } as const;
+const HONOUR = { silver: 250, xp: 300 } as const;
 /** Past battles that a town's board shows. */
 const PAST_BATTLES = 5;
 
@@ -45,6 +45,7 @@ interface BattleFighter {
   readonly attacks: boolean;
   readonly cameAt: number;
   readonly down: boolean;
+  readonly fellAt: number | null;
   readonly felled: number;
 }
 
@@ -61,27 +62,36 @@ function isDecided({ begins, ends }: Battle, fighters: readonly BattleFighter[],
   return now >= ends || (isOver && (!stands(true) || !stands(false)));
 }
 
+/** Whether a fighter has stood for at least half of the battle. */
+function stoodHalf({ begins, ends }: Battle, { cameAt, fellAt }: BattleFighter): boolean {
+  const stood = Math.min(fellAt ?? ends, ends) - Math.max(cameAt, begins);
+  return stood * 2 >= ends - begins;
+}
+
 /** Two guilds earn Honours against each other only once a month. */
 async function isSpent(sql: Query, { id, attacker, defender, ends }: Battle): Promise<boolean> {
   const month = new Date(ends);
   const since = Date.UTC(month.getUTCFullYear(), month.getUTCMonth());
   const earlier = await sql`
-    select from battles where taken is not null and id <> ${id} and ends >= ${since}
+    select from battles where paid and id <> ${id} and ends >= ${since}
       and attacker in (${attacker}, ${defender}) and defender in (${attacker}, ${defender}) limit 1`;
   return earlier.length > 0;
 }
 
 async function honour(sql: Query, battle: Battle, fighters: readonly BattleFighter[]): Promise<void> {
   const spent = await isSpent(sql, battle);
-  const half = battle.begins + (battle.ends - battle.begins) / 2;
-  for (const { character, down, cameAt, felled } of fighters) {
-    const isEarned = felled > 0 || (!down && cameAt <= half);
+  const hasEarned = (fighter: BattleFighter) => fighter.felled > 0 || stoodHalf(battle, fighter);
+  // A battle without Honours leaves the month's to the next one.
+  if (!spent && fighters.some(hasEarned)) await sql`update battles set paid = true where id = ${battle.id}`;
+  for (const fighter of fighters) {
+    const { character } = fighter;
+    const isEarned = hasEarned(fighter);
     const args = isEarned ? (spent ? { spent } : HONOUR) : {};
     if (isEarned && !spent) {
       const [known] = await sql<{ level: number }[]>`
         update characters set renown = renown + ${HONOUR.xp} where id = ${character} returning level`;
       const items = rollLoot('chest', { level: known?.level ?? 1 }).slice(0, 1);
-      await send({ sql }, character, { ...NO_GOODS, items, gold: HONOUR.gold });
+      await send({ sql }, character, { ...NO_GOODS, items, silver: HONOUR.silver });
     }
     await notify(sql, character, 'battleHonour', args);
   }
@@ -99,7 +109,7 @@ async function endIfDecided(sql: Query, battle: Battle, now: number): Promise<bo
   await sql`update battles set taken = ${taken}, ends = ${ends} where id = ${id}`;
   if (taken)
     await sql`update charters set guild = ${attacker}, paid_at = ${now} where seat = ${seat} and guild = ${defender}`;
-  await honour(sql, battle, fighters);
+  await honour(sql, { ...battle, ends }, fighters);
   const [winner] = await sql`select name from guilds where id = ${taken ? attacker : defender}`;
   await notifyGuilds(sql, [attacker, defender], 'battleOver', { town, winner: winner?.['name'] });
   for (const guild of [attacker, defender]) await notifyGuildChange(sql, guild);
@@ -265,7 +275,7 @@ export const CHARTERS: Answers<
     const { sql, now, character } = call;
     const battle = await lockBattle(call, asked.battle);
     const [fallen] = await sql<BattleFighter[]>`
-      update battle_fighters set down = true
+      update battle_fighters set down = true, fell_at = ${now}
       where battle = ${battle.id} and character = ${character.id} and not down returning *`;
     if (!fallen) throw new Refusal('seatNotPledged');
     await sql`

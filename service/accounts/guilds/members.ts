@@ -33,6 +33,7 @@ import {
   lockGuild,
   lockGuildFor,
   notifyGuildChange,
+  notifyGuilds,
   promoteNextLeader,
   spend,
 } from './guild';
@@ -84,6 +85,8 @@ async function addMember(call: Pick<Call, 'sql'>, guild: string, character: stri
   if (members >= MAX_MEMBERS) throw new Refusal('guildFull', { max: MAX_MEMBERS });
   await sql`insert into guild_members ${sql({ character, guild, rank: LOWEST_RANK })}`;
   await sql`delete from guild_wishes where character = ${character}`;
+  const [came] = await sql<{ name: string }[]>`select name from characters where id = ${character}`;
+  await notifyGuilds(sql, [guild], 'guildJoined', { who: character, name: came?.name ?? '' });
   await notifyGuildChange(sql, guild, character);
 }
 

@@ -13,7 +13,9 @@ const LIST_ROWS = 40;
 export async function guildWindowData(call: Pick<Call, 'sql' | 'now'>, character: string) {
   const { sql, now } = call;
   const own = await findGuild(call, character);
-  if (own) return { guild: await detailsOf(call, own, character), invitations: [], guilds: [] };
+  const [earned] = await sql<{ renown: number }[]>`select renown from characters where id = ${character}`;
+  const renown = earned?.renown ?? 0;
+  if (own) return { guild: await detailsOf(call, own, character), invitations: [], guilds: [], renown };
   const invitations = await sql`
     select id, name, tag, arms from guild_wishes join guilds on id = guild
     where character = ${character} and by_guild and at > ${now - WISH_TTL_MS} order by at`;
@@ -21,7 +23,7 @@ export async function guildWindowData(call: Pick<Call, 'sql' | 'now'>, character
     select guilds.id, name, tag, arms, words, (select count(*)::int from guild_members where guild = guilds.id) as members,
       exists (select from guild_wishes where guild = guilds.id and character = ${character} and not by_guild) as asked
     from guilds order by members desc, since limit ${LIST_ROWS}`;
-  return { guild: null, invitations: [...invitations], guilds: [...guilds] };
+  return { guild: null, invitations: [...invitations], guilds: [...guilds], renown };
 }
 
 async function detailsOf(

@@ -2,13 +2,29 @@
 
 import { intUpTo, type UnknownRecord } from '../../core/loose';
 
-/** The counted deeds, and the most of each in one report. */
-const MAX_PER_REPORT = { felled: 60, duels: 20, duelsWon: 20, gates: 1, raids: 1, serpents: 2 } as const;
+/** The counted deeds, and the most of each in one report. `hours`: rites of a breach that were broken. */
+const MAX_PER_REPORT = {
+  felled: 60,
+  duels: 20,
+  duelsWon: 20,
+  gates: 1,
+  hours: 1,
+  raids: 1,
+  serpents: 2,
+} as const;
 export type Deed = keyof typeof MAX_PER_REPORT;
 export type Deeds = Readonly<Record<Deed, number>>;
-export const NO_DEEDS: Deeds = { felled: 0, duels: 0, duelsWon: 0, gates: 0, raids: 0, serpents: 0 };
+export const NO_DEEDS: Deeds = {
+  felled: 0,
+  duels: 0,
+  duelsWon: 0,
+  gates: 0,
+  hours: 0,
+  raids: 0,
+  serpents: 0,
+};
 
-const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, raids: 200, serpents: 150 };
+const WORTH: Deeds = { felled: 6, duels: 5, duelsWon: 20, gates: 300, hours: 60, raids: 200, serpents: 150 };
 /** The most experience in one hour. */
 export const XP_PER_HOUR = 900;
 /** Each level needs this much more experience than the one before. */

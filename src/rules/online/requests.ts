@@ -72,6 +72,7 @@ const DEEDS = {
   duels: deed,
   duelsWon: deed,
   gates: deed,
+  hours: deed,
   raids: deed,
   serpents: deed,
 } satisfies Readonly<Record<Deed, typeof deed>>;
@@ -95,7 +96,7 @@ const ofCommission = own({ commission: id });
 const ofTrade = { trade: v.pipe(id, v.minLength(8)), with: id };
 
 const PARTY = ['party', 'invitations'] as const;
-const GUILD = ['guild', 'invitations', 'guilds'] as const;
+const GUILD = ['guild', 'invitations', 'guilds', 'renown'] as const;
 const CHARTER = ['holder', 'battle', 'past', 'tourney'] as const;
 
 export const REQUESTS = {
@@ -414,7 +415,13 @@ export const REQUESTS = {
   joinBattle: { by: 'player', body: own({ battle: id }), once: true, reply: ['battle'] },
   fellInBattle: { by: 'player', body: own({ battle: id, by: idOrNone }), once: true, reply: ['battle'] },
 
-  chairs: { by: 'character', body: own({}), reply: ['chairs'] },
+  /** With the classic guilds that the character belongs to: chairs are for members of some days. */
+  chairs: {
+    by: 'player',
+    body: own({ memberOf: v.optional(list(name, 40)) }),
+    once: true,
+    reply: ['chairs'],
+  },
   merit: {
     by: 'player',
     body: own({

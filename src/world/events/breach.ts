@@ -399,6 +399,7 @@ export class Breach {
     if (key === summonerKey(site) && lord && !lord.dead) {
       lord.entity.health = Math.min(lord.entity.health, Math.ceil(lord.entity.maxHealth / 2));
       hudText(t('breach.weaker', { lord: this.#lordName }));
+      this.world.events.riteBroken.emit();
     }
     if (key !== lordKey(site)) return;
     this.#fallen = this.#today;

@@ -262,7 +262,7 @@ export class OnlineWorld {
     );
     this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, tables));
     this.#guild = features.add(
-      new GuildLife(world, fights, client, this.#service, character, offers, settle),
+      new GuildLife(world, fights, client, this.#service, character, offers, settle, this.#renown.report),
     );
     addMarketPage(world, holdings, this.#service, character, settle);
     this.#listen();

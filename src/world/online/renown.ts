@@ -48,13 +48,14 @@ export class Renown {
         if (entity.careerIndex === FOE.SeaSerpent) this.count('serpents');
       }),
       events.breachClosed.on(() => this.count('gates')),
+      events.riteBroken.on(() => this.count('hours')),
       events.townFreed.on(() => this.count('raids')),
       client.notice.on((kind) => {
         if (kind === 'grandmaster') hudText(titleText(t('account.title.grandmaster')));
       }),
       world.played.on((seconds) => {
         this.#wait -= seconds;
-        if (this.#wait <= 0) void this.#report();
+        if (this.#wait <= 0) void this.report();
       }),
     ];
   }
@@ -70,7 +71,7 @@ export class Renown {
     reapplyHeldEnchantments(this.world.player);
   };
 
-  async #report(): Promise<void> {
+  readonly report = async (): Promise<void> => {
     this.#wait = REPORT_INTERVAL_S;
     const deeds = reportOf(this.#deeds);
     if (Object.values(deeds).every((count) => count === 0)) return;
@@ -79,7 +80,7 @@ export class Renown {
     if (answer.ok) this.#onAnswer(answer);
     // Sent again with the next report.
     else for (const deed of Object.keys(deeds) as Deed[]) this.#deeds[deed] += deeds[deed];
-  }
+  };
 
   #onAnswer(answer: UnknownRecord): void {
     const level = Number(answer['level']) || 1;
@@ -98,7 +99,7 @@ export class Renown {
   }
 
   end(): void {
-    void this.#report();
+    void this.report();
     this.growSeals(0);
     this.#hasEnded = true;
     for (const undo of this.#undo) undo();

@@ -24,6 +24,8 @@ export class Events {
   readonly townFreed = new Emitter();
   /** The lord of a breach has died, killed by any player or foe. */
   readonly breachClosed = new Emitter();
+  /** The summoner of a breach's rite has died. */
+  readonly riteBroken = new Emitter();
   /** The player has gathered something. */
   readonly gathered = new Emitter();
   /** The player starts to sleep, in a bed or by a fire. */

@@ -28,14 +28,17 @@ export function guildBattleTally({ roll }: BattleState, names: Readonly<Record<B
 
 /** A fighter's reward. `spent`: the two guilds have already had theirs this month. */
 export type BattleHonours =
-  string | { readonly spent: true } | { readonly gold: number; readonly xp: number };
+  string | { readonly spent: true } | { readonly silver: number; readonly xp: number };
 
 export function guildBattleHonoursText(honours: BattleHonours | null): string {
   if (typeof honours === 'string') return honours;
   if (honours === null) return t('guilds.honour.none');
   if ('spent' in honours) return t('guilds.honour.spent');
-  const { gold, xp } = honours;
-  return t('guilds.honour.earned', { gold: t('trade.price', { gold }), xp: xp.toLocaleString('en-US') });
+  const { silver, xp } = honours;
+  return t('guilds.honour.earned', {
+    silver: t('prof.silver', { n: silver }),
+    xp: xp.toLocaleString('en-US'),
+  });
 }
 
 // --- What is written down

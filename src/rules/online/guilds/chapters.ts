@@ -10,6 +10,8 @@ import { GUILDS } from '../../guilds/guilds';
 export const [MAX_REVIEW_RANK, COUNCIL, HEAD] = [7, 8, 9] as const;
 /** Number of weeks whose Merit counts, and of chairs in a chapter, the Master's included. */
 export const [MERIT_WEEKS, CHAIRS] = [4, 3] as const;
+/** Real days in the guild, and the age of the account in days, before a member can have a chair. */
+export const [CHAIR_MEMBER_DAYS, CHAIR_ACCOUNT_DAYS] = [7, 14] as const;
 /** The most Merit in one report. */
 export const MAX_MERIT = 30;
 /** The most Merit with one guild in an hour: some quests for it. */

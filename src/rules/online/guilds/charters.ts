@@ -47,6 +47,7 @@ const WEEK = 7 * 24 * 3_600_000;
 const FIRST_TURNING = (3 * 24 + 18) * 3_600_000;
 /** Number of the week. It changes on Sundays at 18:00 UTC. */
 export const weekOf = (now: number): number => Math.floor((now - FIRST_TURNING) / WEEK);
+export const beginOfWeek = (week: number): number => FIRST_TURNING + week * WEEK;
 export const TOURNEY_PRIZE = 1500;
 /** Wins that the champion needs, so that nobody wins a week without opponents. */
 export const TOURNEY_MIN_WINS = 3;

@@ -83,7 +83,7 @@ test('a battle and an Honour are described in one line each', () => {
   expect(guildBattleTally({ roll }, { attack: 'Wolves', defend: 'Owls' })).toBe(
     'Owls  1 up / 0 down      Wolves  0 up / 1 down',
   );
-  expect(guildBattleHonoursText({ gold: 250, xp: 12_345 })).toContain('12,345 Renown');
+  expect(guildBattleHonoursText({ silver: 250, xp: 12_345 })).toContain('12,345 Renown');
   expect(guildBattleHonoursText(null)).toMatch(/^No Honours this battle/);
 });
 
@@ -114,7 +114,7 @@ test("the tourney's week changes on Sundays at 18:00 UTC, and its ladder lists t
 test.each([
   [[], null],
   [['Nobody'], null],
-  [['FightersGuild', 'FightersGuild'], /^The Fighters Guild keeps ranks 8 and 9 for its chapter's Masters/],
+  [['FightersGuild', 'FightersGuild'], /^The Fighters Guild keeps ranks 8 and 9 for its chapters' Masters/],
   [['FightersGuild', 'Stendarr'], /^The Fighters Guild and the Temple of Stendarr keep .* their chapters'/],
 ])('the note about chairs for %o is %o', (guilds, words) => {
   const note = chapterRanksNote(guilds);

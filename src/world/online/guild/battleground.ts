@@ -190,6 +190,6 @@ export class Battleground {
 
 function readHonours(args: UnknownRecord): BattleHonours | null {
   if (args['spent'] === true) return { spent: true };
-  const { gold, xp } = args;
-  return typeof gold === 'number' && typeof xp === 'number' ? { gold, xp } : null;
+  const { silver, xp } = args;
+  return typeof silver === 'number' && typeof xp === 'number' ? { silver, xp } : null;
 }

@@ -38,7 +38,8 @@ export class Chapters {
   async begin(): Promise<void> {
     const { player } = this.world;
     this.#newMerit();
-    const answer = await this.service.ask('chairs', { character: this.character });
+    const memberOf = (player.guilds ?? []).map(({ guild }) => guild);
+    const answer = await this.service.ask('chairs', { character: this.character, memberOf });
     if (!answer.ok) return;
     const chairs = new Map(
       recordsOf(answer['chairs']).map(({ guild, rank }) => [textOf(guild), numberOf(rank)]),

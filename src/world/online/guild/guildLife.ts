@@ -27,8 +27,9 @@ export class GuildLife {
     character: string,
     offers: Offers,
     settle: (deal: Deal) => void,
+    reportDeeds: () => Promise<void>,
   ) {
-    this.#own = new OwnGuild(world, client, service, character, offers, settle);
+    this.#own = new OwnGuild(world, client, service, character, offers, settle, reportDeeds);
     this.#battleground = new Battleground(world, fights, client, service, character);
     this.#chapters = new Chapters(world, service, character);
   }

@@ -30,6 +30,8 @@ export class OwnGuild {
     private readonly character: string,
     private readonly offers: Offers,
     private readonly settle: (deal: Deal) => void,
+    /** Reports the player's latest deeds, so that the guild window shows today's renown. */
+    private readonly reportDeeds: () => Promise<void>,
   ) {
     world.boards.pages.answer('charter', () => ({
       label: t('charter.page'),
@@ -40,7 +42,9 @@ export class OwnGuild {
 
   #hear(kind: string, args: UnknownRecord): void {
     if (kind === 'guild') this.#changed.emit();
-    else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
+    else if (kind === 'guildJoined') {
+      if (textOf(args['who']) !== this.character) hudText(t('guilds.came', { name: textOf(args['name']) }));
+    } else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
     else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));
     else if (kind === 'champion')
       hudText(t('tourney.won', { town: textOf(args['town']), silver: numberOf(args['silver']) }));
@@ -82,6 +86,7 @@ export class OwnGuild {
       return (at && maps.getRegion(at.region)?.mapNames[at.location]) ?? '';
     };
     showGuild({ service, character, settle, townOf, trader: world.player, changed: this.#changed });
+    void this.reportDeeds().then(() => this.#changed.emit());
   };
 
   /** Boards show the Charter of their region's first town. */
