@@ -132,8 +132,15 @@ function* unreadTexts() {
   const isReadByForm = (key) =>
     ends.some((end) => key.endsWith(end) && texts.has(key.slice(0, -end.length))) ||
     keyed.some(({ start, form }) => key.startsWith(start) && form.exec(key)?.slice(1).every(isKnown));
-  for (const [, key] of readFileSync('data/strings/en.csv', 'utf8').matchAll(/^([a-z][\w.-]*),/gm))
-    if (!isRead(key) && !isPromised(key)) yield `text ${key}`;
+  const keys = new Set(
+    [...readFileSync('data/strings/en.csv', 'utf8').matchAll(/^([a-z][\w.-]*),/gm)].map(([, key]) => key),
+  );
+  // `raid.rumour.2` is another wording of `raid.rumour`.
+  const isWording = (key) => {
+    const first = key.replace(/\.\d+$/, '');
+    return first !== key && keys.has(first) && isRead(first);
+  };
+  for (const key of keys) if (!isRead(key) && !isWording(key) && !isPromised(key)) yield `text ${key}`;
 }
 
 /** A mod's setting is used if its name is in a module that also names the mod. Only used settings may be shown. */

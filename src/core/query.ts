@@ -4,6 +4,8 @@
  * another name.
  */
 
+import type { RandomSource } from './random';
+
 /** A question that several features can answer. Each returns null for "I do not know". */
 export class Query<Who extends string, Args extends readonly unknown[], Answer> {
   readonly #answers = new Map<Who, (...args: Args) => Answer | null>();
@@ -17,8 +19,21 @@ export class Query<Who extends string, Args extends readonly unknown[], Answer> 
   }
 
   /** The answers in order. A feature is called only when its answer is needed. */
-  *each(...args: Args): Generator<Answer, null> {
-    for (const who of this.order) {
+  each(...args: Args): Generator<Answer, null> {
+    return this.#ask(this.order, args);
+  }
+
+  /** As `each`, in random order. */
+  shuffled(random: RandomSource, ...args: Args): Generator<Answer, null> {
+    const draws = new Map(this.order.map((who) => [who, random()]));
+    return this.#ask(
+      this.order.toSorted((a, b) => draws.get(a)! - draws.get(b)!),
+      args,
+    );
+  }
+
+  *#ask(order: readonly Who[], args: Args): Generator<Answer, null> {
+    for (const who of order) {
       const answer = this.#answers.get(who)?.(...args) ?? null;
       if (answer !== null) yield answer;
     }

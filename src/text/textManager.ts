@@ -1,6 +1,7 @@
 /** All texts that the player reads: looked up by key in the current language, with English as the fallback. */
 
 import english from '../../data/strings/en.csv?raw';
+import type { RandomSource } from '../core/random';
 import {
   formatMessage,
   type Grammar,
@@ -58,6 +59,26 @@ export function t(key: string, args?: MessageArgs): string {
 /** Whether the key exists: for keys that are built from external data. */
 export function hasText(key: string): boolean {
   return ENGLISH.has(key);
+}
+
+const wordings = new Map<string, readonly string[]>();
+
+/** The keys of all wordings of a text: `key`, `key.1`, `key.2` and so on. */
+export function wordingsOf(key: string): readonly string[] {
+  let keys = wordings.get(key);
+  if (!keys) {
+    const found = [key];
+    while (ENGLISH.has(`${key}.${found.length}`)) found.push(`${key}.${found.length}`);
+    keys = ENGLISH.has(key) ? found : [];
+    wordings.set(key, keys);
+  }
+  return keys;
+}
+
+/** As `t`, in one of the text's wordings. */
+export function tAny(key: string, random: RandomSource, args?: MessageArgs): string {
+  const keys = wordingsOf(key);
+  return t(keys[Math.floor(random() * keys.length)] ?? key, args);
 }
 
 /**

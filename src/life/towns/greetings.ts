@@ -1,42 +1,29 @@
-/** Chooses a greeting by a person's job, relation to the player, time and weather. */
+/** The greetings that fit a person, their relation to the player, the hour and the weather. */
 
-import { pick, type RandomSource } from '../../core/random';
+import { wordingsOf } from '../../text/textManager';
 import type { Standing } from './personCard';
-import type { Job } from './residents';
+import { type Speaker, voiceOf } from './voices';
 
-export interface Meeting {
+export interface Meeting extends Speaker {
   /** From 0 (dislikes people like the player) to 4 (likes them very much). */
   readonly mood: number;
   /** Previous relation to the player; null for strangers. */
   readonly standing: Standing | null;
-  readonly job: Job | null;
   readonly hour: number;
-  readonly wet: boolean;
+  readonly fall: 'rain' | 'snow' | null;
 }
 
-const LINES = 3;
-/** Jobs with their own greetings. */
-const SPEAKS_OF_WORK: readonly Job[] = [
-  'keeper',
-  'guildsman',
-  'priest',
-  'guard',
-  'child',
-  'elder',
-  'courtier',
-];
-
-/** Returns a text key. */
-export function greetingFor({ mood, standing, job, hour, wet }: Meeting, random: RandomSource): string {
-  const line = (kind: string) => `talk.greet.${kind}.${Math.floor(random() * LINES)}`;
-  if (standing === 'hostile') return line('hostile');
-  if (mood < 2) return line(String(mood));
-  if (standing === 'friend') return line(random() < 0.5 ? 'friend' : '4');
-  const apt = [
-    ...(standing === 'known' ? ['known', 'known', '3'] : [String(mood)]),
-    ...(job && SPEAKS_OF_WORK.includes(job) ? [job, job] : []),
-    ...(hour < 9 && hour >= 5 ? ['morning'] : hour >= 20 || hour < 5 ? ['night'] : []),
-    ...(wet ? ['rain'] : []),
-  ];
-  return line(pick(random, apt));
+/** Text keys. What fits this hour or weather is listed three times, so that it is heard while it lasts. */
+export function greetingsFor(meeting: Meeting, random: () => number): readonly string[] {
+  const { mood, standing, hour, fall } = meeting;
+  const told = (what: string) => wordingsOf(`talk.greet.${what}`);
+  if (standing === 'hostile') return told('hostile');
+  if (mood < 2) return told(mood === 0 ? 'hated' : 'disliked');
+  if (standing === 'friend' && random() < 0.7) return told('friend');
+  if (standing === 'known' && random() < 0.5) return told('known');
+  if (mood > 2 && random() < 0.3) return told('liked');
+  const voice = voiceOf(meeting);
+  const time = hour >= 5 && hour < 9 ? 'morning' : hour >= 20 || hour < 5 ? 'night' : null;
+  const now = [...(fall ? told(`${voice}.${fall}`) : []), ...(time ? told(`${voice}.${time}`) : [])];
+  return [...now, ...now, ...now, ...told(voice)];
 }

@@ -5,7 +5,9 @@ import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { type Whereabouts, whereabouts } from './dayPlan';
+import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
 import type { Resident } from './residents';
+import { type Tie, tiesOf } from './ties';
 
 export interface TownDoor {
   readonly building: number;
@@ -31,6 +33,8 @@ export interface Crew {
 export interface TownOptions {
   /** Stores what people think of the player. */
   readonly relations?: { note(person: string, event: 'slain' | 'crime', day: number): void };
+  /** What the player did to people of all towns; this one has the number `mapId`. */
+  readonly deeds?: { readonly mapId: number; readonly all: Deeds };
   /** Called for a killing, with whether there were witnesses. */
   readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;
   /** Travellers who are in the town at a time. */
@@ -50,6 +54,9 @@ export interface Living {
   readonly town: LivingTown;
 }
 
+/** Metres between the doors of neighbours. */
+const NEIGHBOUR_M = 40;
+
 const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
 export class LivingTown {
@@ -61,12 +68,13 @@ export class LivingTown {
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
   readonly #people: Map<string, Resident>;
+  #ties: ReadonlyMap<string, Tie> | null = null;
   /** Functions that return the residents who can see a position. Scenes that show residents add theirs. */
   readonly watching = new Set<(position: Vec3) => readonly Resident[]>();
 
   constructor(
     readonly places: TownPlaces,
-    residents: readonly Resident[],
+    private readonly residents: readonly Resident[],
     private readonly options: TownOptions = {},
   ) {
     this.#people = new Map(residents.map((resident) => [resident.id, resident]));
@@ -181,17 +189,60 @@ export class LivingTown {
     return this.people().filter((other) => other.id !== id && other.home === home);
   }
 
+  /** What a resident has to do with another; null if there is nothing, or the other is gone. */
+  tieOf({ id }: Resident): Tie | null {
+    // From all who ever lived here, so that a death does not change the stories of the others.
+    this.#ties ??= tiesOf(this.residents);
+    const tie = this.#ties.get(id);
+    return tie && this.find(tie.other.id) ? tie : null;
+  }
+
   /** Residents who can see a position, except the victim. */
   witnesses(position: Vec3, victim: string): readonly Resident[] {
     return [...this.watching].flatMap((look) => look(position)).filter(({ id }) => id !== victim);
   }
 
-  /** The player attacked somebody: the victim and all witnesses remember it. */
-  wronged({ feet, living }: { readonly feet: Vec3; readonly living?: Living }): void {
-    if (living?.town !== this) return;
-    const day = Math.floor(this.now / MINUTES_PER_DAY);
-    for (const { id } of [living.res, ...this.witnesses(feet, living.res.id)])
-      this.options.relations?.note(id, 'crime', day);
+  get #today(): number {
+    return Math.floor(this.now / MINUTES_PER_DAY);
+  }
+
+  /** The player did something to a resident, who remembers it. */
+  noteDeed(kind: DeedKind, { seed, name }: Resident): void {
+    const { deeds } = this.options;
+    deeds?.all.note({ kind, town: deeds.mapId, person: seed, name, day: this.#today });
+  }
+
+  /** The deed of the player that a resident would speak of. */
+  deedToldBy(who: Resident): ToldDeed | null {
+    const { deeds } = this.options;
+    return deeds?.all.toldBy((person) => this.#relationTo(who, person), deeds.mapId, this.#today) ?? null;
+  }
+
+  #relationTo(who: Resident, person: number): Relation | null {
+    if (who.seed === person) return 'own';
+    // Also of people who have moved away: their family still lives here.
+    const other = this.residents.find(({ seed }) => seed === person);
+    if (!other) return null;
+    const isTavern = who.home !== undefined && this.places.types.get(who.home) === BUILDING.Tavern;
+    if (who.home !== undefined && who.home === other.home) return isTavern ? 'near' : 'kin';
+    if (who.work !== undefined && who.work === other.work) return 'near';
+    const [a, b] = [who, other].map(({ home }) =>
+      home === undefined ? undefined : this.places.doors.get(home),
+    );
+    return a && b && Math.hypot(a.x - b.x, a.z - b.z) < NEIGHBOUR_M ? 'near' : null;
+  }
+
+  /** Deeds of the player that are news here. */
+  deedNews(): readonly Deed[] {
+    const { deeds } = this.options;
+    return deeds?.all.news(deeds.mapId, this.#today) ?? [];
+  }
+
+  /** The player attacked or robbed somebody: all witnesses remember it, too. */
+  wronged(kind: 'theft' | 'blow', victim: Resident, position: Vec3): void {
+    this.noteDeed(kind, victim);
+    for (const { id } of [victim, ...this.witnesses(position, victim.id)])
+      this.options.relations?.note(id, 'crime', this.#today);
   }
 
   /**
@@ -202,7 +253,7 @@ export class LivingTown {
     if (body.living?.town !== this) return null;
     const { res } = body.living;
     const { relations, slay } = this.options;
-    const day = Math.floor(this.now / MINUTES_PER_DAY);
+    const day = this.#today;
     const witnesses = this.witnesses(body.feet, res.id);
     slay?.(res, this.now, witnesses.length > 0);
     for (const { id } of this.kinOf(res)) relations?.note(id, 'slain', day);

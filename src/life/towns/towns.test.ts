@@ -3,6 +3,7 @@ import { BUILDING } from '../../core/codes/places';
 import { runToEnd } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
+import { Deeds } from './deeds';
 import { LivingTown, type TownOptions } from './livingTown';
 import { npcWorkplace } from './npcWorkplace';
 import { personCardText } from './personCard';
@@ -94,6 +95,45 @@ test('the family of a killed resident and the witnesses remember it', () => {
   expect(here.slain({ feet, living: { res: victim, town: here } })).toBe('victim');
   expect(heard).toEqual(['victim seen', 'son slain 10', 'neighbour crime 10']);
   expect(here.people()).not.toContain(victim);
+});
+
+test('the person concerned, their family and their neighbours speak of what the player did, for a while', () => {
+  const [victim, sister, neighbour, guest] = [
+    somebody('victim', { seed: 1, home: 2 }),
+    somebody('sister', { seed: 2, home: 2 }),
+    somebody('neighbour', { seed: 3, home: 3 }),
+    somebody('guest', { seed: 4 }),
+  ];
+  const deeds = new Deeds();
+  const people = [victim, sister, neighbour, guest];
+  const here = town(people, { deeds: { mapId: 7, all: deeds } });
+  const tellers = () => people.map((who) => here.deedToldBy(who)?.relation ?? '-').join(' ');
+  here.now = NOON;
+  here.wronged('theft', victim, [0, 0, 0]);
+  expect(tellers()).toBe('own kin near -');
+  here.now += 20 * 1440;
+  expect(tellers()).toBe('own kin - -');
+  here.now += 60 * 1440;
+  expect(tellers()).toBe('- - - -');
+  const elsewhere = town(people, { deeds: { mapId: 8, all: deeds } });
+  elsewhere.now = NOON;
+  expect(elsewhere.deedToldBy(victim)).toBeNull();
+});
+
+test('both sides tell of the same debt or quarrel, and not of people who are gone', () => {
+  const people = Array.from({ length: 60 }, (_, at) => somebody(`${at}`, { seed: at * 77, home: 100 + at }));
+  const here = town(people);
+  const tied = people.filter((who) => here.tieOf(who));
+  expect(tied.length).toBeGreaterThan(50);
+  for (const who of tied) {
+    const { other, kind, gold, side } = here.tieOf(who)!;
+    expect(here.tieOf(other)).toEqual({ other: who, kind, gold, side: side === 'a' ? 'b' : 'a' });
+  }
+  const [first] = tied;
+  const { other } = here.tieOf(first!)!;
+  here.bury([other.id]);
+  expect(here.tieOf(first!)).toBeNull();
+  expect(tied.filter((who) => who !== other && !here.tieOf(who))).toEqual([first]);
 });
 
 test('residents wake, work, go to the tavern and sleep', () => {

@@ -9,6 +9,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { moment } from '../../core/schema';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
@@ -36,7 +37,7 @@ import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { USE_REACH } from '../../scenes/things';
-import { t } from '../../text/textManager';
+import { t, tAny } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { dateText } from '../../ui/journal/dates';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -146,7 +147,7 @@ export class Breach {
     private readonly fires: OpenFires,
   ) {
     const { hud, played, controller, departing, talk, events } = world;
-    talk.rumour.answer('breach', () => this.#rumour());
+    talk.rumour.answer('breach', (random) => this.#rumour(random));
     hud.compassMarks.answer('breach', () => this.#marks);
     hud.mapMarks.answer('breach', () => this.#mapMarks());
     this.#undo = [
@@ -210,10 +211,10 @@ export class Breach {
     return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel: { x: site.px, y: site.py } }];
   }
 
-  #rumour(): string | null {
+  #rumour(random: RandomSource): string | null {
     const site = this.#siteToday();
     if (!site || this.#phase !== 'open' || this.#fallen === this.#today) return null;
-    return t('breach.rumour', { place: site.place, lord: this.#lordName });
+    return tAny('breach.rumour', random, { place: site.place, lord: this.#lordName });
   }
 
   // --- The site

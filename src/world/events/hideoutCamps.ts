@@ -6,6 +6,7 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
+import type { RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, text } from '../../core/schema';
 import { pickDungeonSites } from '../../land/places/dungeonSites';
@@ -27,7 +28,7 @@ import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { t } from '../../text/textManager';
+import { t, tAny } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
@@ -105,7 +106,7 @@ export class HideoutCamps {
     private readonly supplies: Supplies,
   ) {
     const { hud, talk, combat, events } = world;
-    talk.rumour.answer('bands', () => (Math.random() < RUMOUR_CHANCE ? this.rumour(Math.random()) : null));
+    talk.rumour.answer('bands', (random) => (random() < RUMOUR_CHANCE ? this.#rumour(random) : null));
     this.folk = new BandFolk(
       fights,
       (site) => this.bandOfSite(site),
@@ -157,21 +158,21 @@ export class HideoutCamps {
   }
 
   /** A rumour about a random band near by, which also marks its camp on the map. Null if there is none. */
-  rumour(roll: number): string | null {
+  #rumour(random: RandomSource): string | null {
     const bands = this.near();
-    const band = bands[Math.floor(roll * bands.length)];
+    const band = bands[Math.floor(random() * bands.length)];
     if (!band) return null;
     this.bandKeys.heard.add(band.key);
     const { x, y } = this.world.streamer.current;
     const { px, py } = band.hideout;
-    const told = this.#rumourAbout(band, wayTo(px - x, y - py));
+    const told = this.#rumourAbout(band, wayTo(px - x, y - py), random);
     const seen = lastBandSighting(band, this.#sightings, this.world.clock.ownMinutes);
     if (!seen) return told;
     const days = Math.floor((this.world.clock.ownMinutes - seen.t) / MINUTES_PER_DAY);
     return `${told} ${days < 1 ? t('band.seenToday') : t('band.seen', { days })}`;
   }
 
-  #rumourAbout(band: Band, way: ReturnType<typeof wayTo>): string {
+  #rumourAbout(band: Band, way: ReturnType<typeof wayTo>, random: RandomSource): string {
     const minutes = this.world.clock.worldMinutes;
     const name = this.nameOf(band);
     const caged = captivesOf(band, minutes);
@@ -185,7 +186,7 @@ export class HideoutCamps {
     const dives = place !== undefined && diveOf(band, minutes) !== null;
     if (place !== undefined && !dives) return t('band.rumourBeside', { name, where: way.dir, place });
     const told = capital(
-      t(`lw.rumor.${band.orcs ? 'orcs' : band.giants ? 'giants' : 'outlaws'}`, { name, ...way }),
+      tAny(`lw.rumor.${band.orcs ? 'orcs' : band.giants ? 'giants' : 'outlaws'}`, random, { name, ...way }),
     );
     return dives ? `${told} ${t('lw.rumor.diving', { place })}` : told;
   }

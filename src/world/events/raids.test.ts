@@ -28,7 +28,7 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
     player: testCharacter({ level }),
     clock: { worldMinutes: minute, worldPace: PACE },
     location: () => ({ name: 'Ironfield', mapTableData: { mapId: TOWN, locationType: 0 } }),
-    controller: { mode: 'interior' },
+    controller: { mode: 'interior', scene: { stage: { creatures: { all: [] } } } },
     streamer: { current: { x: 0, y: 0 } },
     data: { maps: { getRegionIndex: () => 0 } },
   });
@@ -55,7 +55,7 @@ test('a player who joins later continues from the shared count, and finds peace 
     return friendIn(begins + 30, (raids) => raids.applyCount('ann', told.at(-1)!));
   };
   const slay = ({ foeDied }: typeof ann) =>
-    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
+    foeDied.emit({ owner: 'raid', feet: [0, 0, 0], ai: { seat: null } } as unknown as Foe, true, null);
   for (let fallen = 1; fallen < strength; fallen++) slay(ann);
   const ben = comes();
   expect(ben.isFree()).toBe(false);
@@ -77,7 +77,7 @@ test('a raid does not start for a beginner, but they may help friends in theirs'
     raids.counted.on(({ n }) => {
       fallen = n;
     });
-    foeDied.emit({ owner: 'raid', ai: { seat: null } } as unknown as Foe, true, null);
+    foeDied.emit({ owner: 'raid', feet: [0, 0, 0], ai: { seat: null } } as unknown as Foe, true, null);
     return fallen;
   };
   expect(counts()).toBe(0);
@@ -90,7 +90,7 @@ test('each fallen raider counts once, whichever friend has struck it and whichev
   ann.raids.counted.on((entry) => ben.raids.applyCount('ann', entry));
   ben.raids.counted.on((entry) => ann.raids.applyCount('ben', entry));
   const raider = (isHere: boolean) =>
-    ({ owner: 'raid', ai: { seat: isHere ? null : () => null } }) as unknown as Foe;
+    ({ owner: 'raid', feet: [0, 0, 0], ai: { seat: isHere ? null : () => null } }) as unknown as Foe;
   for (let fallen = 1; fallen <= strength; fallen++) {
     expect([ann.isFree(), ben.isFree()]).toEqual([false, false]);
     const isAnns = fallen % 3 === 0;

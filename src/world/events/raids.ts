@@ -8,7 +8,7 @@ import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
 import { clamp } from '../../core/maths/scalar';
-import { pick } from '../../core/random';
+import { pick, type RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
@@ -17,8 +17,9 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
 import type { Foe } from '../../scenes/foes/foe';
+import type { Creature } from '../../scenes/people/creatures';
 import { modEnabled } from '../../systems/settings/modSettings';
-import { t } from '../../text/textManager';
+import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
@@ -82,11 +83,11 @@ export class Raids {
     private readonly supplies: Pick<Supplies, 'moreGuards'>,
   ) {
     const { hud, played, talk, events } = world;
-    talk.rumour.answer('raids', () => this.#rumour());
+    talk.rumour.answer('raids', (random) => this.#rumour(random));
     hud.duty.answer('raid', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe) => this.#onFoeDied(foe)),
+      events.foeDied.on((foe, isByPlayer) => this.#onFoeDied(foe, isByPlayer)),
     ];
   }
 
@@ -240,14 +241,24 @@ export class Raids {
 
   // --- Counting the raiders beaten
 
-  #onFoeDied({ owner, ai }: Foe): void {
+  #onFoeDied({ owner, ai, feet }: Foe, isByPlayer: boolean): void {
     const raid = this.#raid;
     // If another player's game moves a raider, that game counts it.
     if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;
+    if (isByPlayer) this.#thank(feet);
     const n = (this.#beaten.get(raid.key) ?? 0) + 1;
     this.#beaten.set(raid.key, n);
     this.counted.emit(this.#entryOf(raid, n));
     this.#checkProgress(raid);
+  }
+
+  /** The resident next to a raider who was beaten owes the player their life. */
+  #thank([x, , z]: Vec3): void {
+    const away = ({ feet }: Creature) => Math.hypot(feet[0] - x, feet[2] - z);
+    const [saved] = this.world.controller.scene.stage.creatures.all
+      .filter((creature) => creature.living && !creature.dead && away(creature) < FEAR_DISTANCE)
+      .sort((a, b) => away(a) - away(b));
+    if (saved?.living) saved.living.town.noteDeed('rescue', saved.living.res);
   }
 
   #entryOf({ key, begins }: Raid, n: number): RaidEntry {
@@ -311,7 +322,7 @@ export class Raids {
   }
 
   /** A rumour about a raid today on a town near by. */
-  #rumour(): string | null {
+  #rumour(random: RandomSource): string | null {
     if (!this.#isEnabled() || this.#isSpared) return null;
     const { clock, streamer, data } = this.world;
     const { x, y } = streamer.current;
@@ -324,8 +335,8 @@ export class Raids {
         if (!raid || clock.worldMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
         return clock.worldMinutes < raid.begins
-          ? t('raid.rumour', { town: town.name, hour })
-          : t('raid.rumourNow', { town: town.name });
+          ? tAny('raid.rumour', random, { town: town.name, hour })
+          : tAny('raid.rumourNow', random, { town: town.name });
       }
     }
     return null;

@@ -66,7 +66,7 @@ export class Violence {
     const damage = this.#harm(victim, by, stage.random);
     // A victim who dies from the first hit cannot report it.
     if (!known && damage < victim.health) {
-      creature.living?.town.wronged(creature);
+      creature.living?.town.wronged('blow', creature.living.res, creature.feet);
       world.events.crime.emit('Assault');
     }
     const [x, y, z] = creature.feet;

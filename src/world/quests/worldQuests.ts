@@ -11,7 +11,7 @@ import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
-import type { QuestHost, QuestSite } from '../../quests/questHost';
+import type { Outcome, QuestHost, QuestSite } from '../../quests/questHost';
 import { isStory } from '../../quests/script/definition';
 import type { QuestLibrary } from '../../quests/script/library';
 import { isOwnHall } from '../../rules/guilds/guilds';
@@ -149,6 +149,7 @@ export class WorldQuests {
       onQuestStarted: () => {},
       onQuestEnded: (uid, outcome) => {
         if (outcome) this.#news.ended(uid, outcome);
+        this.#rememberGiver(uid, outcome);
         this.#voyages.ended(this.engine.getQuest(uid)?.definition.key);
       },
       leaveShip: () => this.#voyages.goOn(),
@@ -159,6 +160,19 @@ export class WorldQuests {
       playSong: (name) => this.near.soundscape.playStory(name),
       updateWorld: (change) => this.#updates.update(change),
     };
+  }
+
+  /** The giver and their neighbours remember how a quest ended. */
+  #rememberGiver(uid: number, outcome: Outcome | null): void {
+    const quest = this.engine.getQuest(uid);
+    if (!quest || (outcome !== 'won' && outcome !== 'lost')) return;
+    const [town, , seed] = quest.questor.split(':').map(Number);
+    const giver = [...quest.resources.values()].find(
+      (one) => one.kind === 'Person' && one.npc === quest.questor,
+    );
+    if (!town || !seed || giver?.kind !== 'Person') return;
+    const deed = outcome === 'won' ? 'done' : 'failed';
+    this.world.living.noteDeed(town, deed, { seed, name: giver.name });
   }
 
   #usesBuilding(mapId: number, buildingKey: number): boolean {

@@ -1,6 +1,7 @@
 /** Conversations with people in towns. */
 
 import { query } from '../../core/query';
+import type { RandomSource } from '../../core/random';
 import type { StandingPerson } from '../../scenes/scene';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 
@@ -22,6 +23,6 @@ export class Talk {
     'family',
     'wayfarers',
   );
-  /** News of the region, which replaces idle talk. */
-  readonly rumour = query<[], string>()('raids', 'quest', 'breach', 'bands', 'lawless');
+  /** News of the region. The speaker's random source chooses the wording. */
+  readonly rumour = query<[random: RandomSource], string>()('raids', 'quest', 'breach', 'bands', 'lawless');
 }

@@ -182,7 +182,10 @@ export class Household {
       answer: (tone) => {
         setBond(this.#family, bond);
         const reply = answerAsk(bond, ask, TONES.indexOf(tone), tasteOf(who), this.today);
-        if (reply.kind === 'wed') this.#wed(who, key);
+        if (reply.kind === 'wed') {
+          this.#wed(who, key);
+          this.world.living.noteDeed(Number(key.split('/')[0]), 'wed', who);
+        }
         return wordsOf(reply, who.name);
       },
     };

@@ -7,6 +7,7 @@ import { numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book, list, text } from '../../core/schema';
 import type { Steps } from '../../core/steps';
 import { Acquaintances, KNOWN } from '../../life/towns/acquaintances';
+import { DEEDS, type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { PersonCard, Standing } from '../../life/towns/personCard';
 import { createResidents, personKey, type Resident } from '../../life/towns/residents';
@@ -25,7 +26,11 @@ export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null
 const MAX_CACHED = 4;
 
 /** `dead` has ids of residents, keyed by town. */
-const SAVED = savedForm('townspeople', { known: KNOWN, dead: book(list(text(40), 100), 500) });
+const SAVED = savedForm('townspeople', {
+  known: KNOWN,
+  deeds: DEEDS,
+  dead: book(list(text(40), 100), 500),
+});
 
 export class LivingTowns {
   /**
@@ -35,6 +40,7 @@ export class LivingTowns {
   readonly #towns = new Map<number, WeakRef<LivingTown>>();
   /** The latest towns, newest first. */
   readonly #cached: LivingTown[] = [];
+  readonly #deeds = new Deeds();
   /** What the player and the residents remember of each other, keyed by `personKey`. */
   readonly #acquaintances = new Acquaintances();
   /** Residents to add to a town's generated ones, whose ids are `known`: members of the player's family. */
@@ -74,6 +80,7 @@ export class LivingTowns {
         crewsKnown: (minutes) => this.#visits.to(location, inns, minutes).known,
         slay: ({ id }) => this.#addDead(mapId, id),
         appointed: ({ seed }) => this.#appointments.get(mapId)?.get(seed),
+        deeds: { mapId, all: this.#deeds },
         relations: {
           note: (id, event, day) => this.#acquaintances.note(personKey(mapId, { id }), event, day),
         },
@@ -111,6 +118,12 @@ export class LivingTowns {
   meet(location: LocationRecord, resident: Resident): PersonCard | null {
     const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
     return this.#acquaintances.meet(personKey(location.mapTableData.mapId, resident), day);
+  }
+
+  /** The player did something to a resident of a town, which need not be in memory. */
+  noteDeed(town: number, kind: DeedKind, { seed, name }: Pick<Resident, 'seed' | 'name'>): void {
+    const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
+    this.#deeds.note({ kind, town, person: seed, name, day });
   }
 
   standing(location: LocationRecord, resident: Resident): Standing | null {
@@ -160,12 +173,14 @@ export class LivingTowns {
   readonly section = section(SAVED, {
     write: () => ({
       known: this.#acquaintances.write(),
+      deeds: this.#deeds.write(),
       dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
     }),
-    load: ({ known, dead }) => {
+    load: ({ known, deeds, dead }) => {
       this.#towns.clear();
       this.#cached.length = 0;
       this.#acquaintances.load(known);
+      this.#deeds.load(deeds);
       refill(
         this.#dead,
         numbered(dead).map(([town, ids]) => [town, new Set(ids)]),

@@ -59,7 +59,7 @@ function noticesAt(
   const sheets: string[] = [];
   if (standingIn(player, region).charges.length > 0) sheets.push(t('notice.wanted', { name: player.name }));
   sheets.push(...boards.sheets.all());
-  const news = world.talk.rumour.first();
+  const news = world.talk.rumour.first(random);
   if (news) sheets.push(news);
   for (let tries = 0; tries < 2 && advertisers.length > 0; tries++) {
     const site = pick(random, advertisers);

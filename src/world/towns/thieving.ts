@@ -199,7 +199,7 @@ export class Thieving {
     return null;
   }
 
-  #pickPocket({ flat, who, nameSeed, factionId }: StandingPerson): void {
+  #pickPocket({ flat, who, nameSeed, factionId, scene }: StandingPerson): void {
     const { player, clock, events } = this.world;
     const at = clock.ownMinutes;
     const last = this.#purses.get(nameSeed);
@@ -219,6 +219,8 @@ export class Thieving {
       hudText(t('steal.purse', { gold }));
     } else {
       hudText(t('steal.caught'));
+      if (who && scene.location)
+        this.world.peopleOf(scene.location).wronged('theft', who, this.world.body.eye);
       events.crime.emit('Pickpocketing');
     }
   }

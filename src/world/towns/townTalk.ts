@@ -6,8 +6,6 @@ import { seededRandom } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { directionOf, type Vec3 } from '../../core/units';
 import { splitBuildingKey } from '../../land/places/buildingKey';
-import { isWet } from '../../land/weather/weather';
-import { greetingFor } from '../../life/towns/greetings';
 import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
@@ -31,12 +29,12 @@ import type { WorldRuntime } from '../worldRuntime';
 import { askAfter, askWhoLodges } from './askAfter';
 import { askForBoats } from './askForBoats';
 import { peopleHere } from './peopleHere';
+import { SmallTalk } from './smallTalk';
 import type { TownServices } from './townServices';
 
 const MOODS = 5;
 /** Chance that somebody knows a building. */
 const KNOWS_CHANCE = 0.9;
-const RUMOURS = 16;
 /** Building types for which nobody gives directions. */
 const UNNAMED_TYPES: readonly number[] = [BUILDING.HouseForSale];
 
@@ -48,6 +46,7 @@ const SAVED = savedForm('markedHouse', v.nullable(v.object({ town: v.number(), k
 
 export class TownTalk {
   readonly #marks: CompassMark[] = [];
+  readonly #smallTalk: SmallTalk;
   /** The building that is marked on the player's compass. */
   #marked: { readonly town: number; readonly key: number } | null = null;
 
@@ -55,6 +54,7 @@ export class TownTalk {
     private readonly world: WorldRuntime,
     private readonly services: TownServices,
   ) {
+    this.#smallTalk = new SmallTalk(world);
     const { hud, controller, doors, boards, talk, events } = world;
     talk.personName.answer('town', (person) => this.whoIs(person).name);
     talk.begins.answer('town', (person) => {
@@ -118,19 +118,12 @@ export class TownTalk {
     }
     const about = card ? `${place}. ${personCardText(card)}` : place;
     const asking = this.#questions(person, liking, random);
-    const meeting = {
-      mood,
-      standing: card?.standing ?? null,
-      job: person.who?.job ?? null,
-      hour: world.clock.hour,
-      wet: isWet(world.weather()),
-    };
     mountEnhancedTalk({
       ...who,
       name: world.personName(person),
       about,
       greeting:
-        world.talk.greeting.first(person) ?? t(greetingFor(meeting, random), { name: world.player.name }),
+        world.talk.greeting.first(person) ?? this.#smallTalk.greeting(person, who, { card, mood, random }),
       // Read again after each answer, because joining a guild may add topics. Services come first, small talk
       // last.
       topics: () => [
@@ -147,29 +140,6 @@ export class TownTalk {
 
   // --- Questions
 
-  /** Topic for where somebody lives and works. */
-  #aboutThem({ who }: StandingPerson, liking: number): readonly TalkTopic[] {
-    const sites = this.world.townHere()?.sites;
-    const at = (key: number | undefined) => sites?.find((site) => site.key === key);
-    const home = at(who?.home);
-    if (!who || !home) return [];
-    const work = at(who.work);
-    const answer = () => {
-      const way = this.#way(home.key);
-      if (who.from) return t('talk.self.visitor', { from: who.from, inn: this.world.buildingName(home) });
-      if (work && work !== home) return t('talk.self.worksAt', { work: this.world.buildingName(work), way });
-      return work
-        ? t('talk.self.livesAbove', { work: this.world.buildingName(work) })
-        : t(`talk.self.${who.job}`, { way });
-    };
-    return [
-      {
-        label: t('talk.self'),
-        answer: (tone) => (this.#isWilling(tone, liking) ? answer() : t('talk.nothingToSay')),
-      },
-    ];
-  }
-
   #questions(person: StandingPerson, liking: number, random: () => number): readonly TalkTopic[] {
     const { world } = this;
     const topics = new TalkTopics({
@@ -178,9 +148,10 @@ export class TownTalk {
       buildings: () => this.#buildings(),
       kindName: (type) => t(`world.building.${type}`),
     });
-    const heard = Math.floor(random() * RUMOURS);
-    let rumours = 0;
-    const news = world.talk.rumour.each();
+    const news = this.#smallTalk.news(person, this.whoIs(person), random);
+    const { who } = person;
+    const facts = who ? this.#smallTalk.facts(person, who, random, (key) => this.#way(key)) : [];
+    let told = 0;
     const town = world.townHere();
     return [
       ...(town
@@ -197,13 +168,18 @@ export class TownTalk {
         : []),
       {
         label: t('talk.news'),
-        answer: (tone) =>
-          this.#isWilling(tone, liking)
-            ? (rumours % 2 === 0 && news.next().value) || t(`talk.rumour.${(heard + rumours++) % RUMOURS}`)
-            : t('talk.nothingToSay'),
+        answer: (tone) => (this.#isWilling(tone, liking) ? news.next().value : t('talk.nothingToSay')),
       },
       ...askWhoLodges(world, person),
-      ...this.#aboutThem(person, liking),
+      ...(facts.length > 0
+        ? [
+            {
+              label: t('talk.self'),
+              answer: (tone: Tone) =>
+                this.#isWilling(tone, liking) ? facts[told++ % facts.length]!() : t('talk.nothingToSay'),
+            },
+          ]
+        : []),
     ];
   }
 

@@ -1,0 +1,44 @@
+/** What people answer when the player asks for news. */
+
+import type { RandomSource } from '../../core/random';
+import { wordingsOf } from '../../text/textManager';
+import type { Repertoire } from './repertoire';
+import type { Voice } from './voices';
+
+/** Chances that the first piece of news is about the region, or about what the player did here. */
+const EVENT_FIRST = 0.25;
+const DEED_FIRST = 0.2;
+/** Chance that small talk is about the speaker's own trade. */
+const OWN_TRADE = 0.6;
+
+export interface NewsSources {
+  readonly voice: Voice;
+  /** Events of the region. Only those that are told are taken. */
+  readonly events: Iterator<string, unknown>;
+  readonly deeds: Iterator<string, unknown>;
+  /** The text of a key. */
+  readonly text: (key: string) => string;
+}
+
+/** Endless. Events and small talk take turns, so that who asks twice hears of both. */
+export function* newsOf(
+  { voice, events, deeds, text }: NewsSources,
+  repertoire: Repertoire,
+  random: RandomSource,
+): Generator<string, never> {
+  const small = () => {
+    const lines = wordingsOf(`talk.rumour.${random() < OWN_TRADE ? voice : 'any'}`);
+    return text(repertoire.choose(lines, random) ?? '');
+  };
+  const next = (source: Iterator<string, unknown>) => {
+    const { done, value } = source.next();
+    return done ? null : (value as string);
+  };
+  const roll = random();
+  const first = roll < EVENT_FIRST ? next(events) : roll < EVENT_FIRST + DEED_FIRST ? next(deeds) : null;
+  yield first ?? small();
+  while (true) {
+    yield next(events) ?? next(deeds) ?? small();
+    yield small();
+  }
+}

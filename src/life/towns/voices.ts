@@ -1,0 +1,65 @@
+/** How somebody talks: their trade decides which greetings and news are theirs. Each voice has its texts. */
+
+import type { PersonLook } from '../../core/codes/people';
+import type { Job } from './residents';
+
+export type Voice =
+  | 'smith'
+  | 'trader'
+  | 'clerk'
+  | 'innkeeper'
+  | 'healer'
+  | 'mage'
+  | 'fighter'
+  | 'shadow'
+  | 'priest'
+  | 'noble'
+  | 'guard'
+  | 'worker'
+  | 'farmer'
+  | 'child'
+  | 'elder'
+  | 'guest'
+  | 'visitor'
+  | 'stallkeeper';
+
+export interface Speaker {
+  readonly look: PersonLook;
+  /** Null for people who are no residents, such as stallkeepers. */
+  readonly job: Job | null;
+  readonly isVisitor: boolean;
+  readonly where: 'street' | 'tavern' | 'indoors';
+  /** In a village or on a farm. */
+  readonly isRural: boolean;
+}
+
+/** Trades by the start of a look's name. */
+const TRADES: readonly (readonly [RegExp, Voice])[] = [
+  [/^boy|^girl/, 'child'],
+  [/^old/, 'elder'],
+  [/^guard/, 'guard'],
+  [/^innkeeper/, 'innkeeper'],
+  [/^shopkeeper/, 'trader'],
+  [/^smith/, 'smith'],
+  [/^alchemist/, 'healer'],
+  [/^scholar|^banker/, 'clerk'],
+  [/^priest/, 'priest'],
+  [/^mage|^witch/, 'mage'],
+  [/^fighter|^knight/, 'fighter'],
+  [/^thief|^assassin/, 'shadow'],
+  [/^noble|^king|^queen|^courtier/, 'noble'],
+  [/^farmer/, 'farmer'],
+  [/^bard|^drinker|^beggar|^dancer|^sailor/, 'guest'],
+];
+
+/** Voices whose texts fit wherever the person is. The others speak of their workplace. */
+const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest', 'farmer'];
+
+export function voiceOf({ look, job, isVisitor, where, isRural }: Speaker): Voice {
+  if (isVisitor) return 'visitor';
+  const trade = TRADES.find(([start]) => start.test(look))?.[1];
+  if (trade && ANYWHERE.includes(trade)) return trade;
+  if (where === 'street') return job === null ? 'stallkeeper' : isRural ? 'farmer' : 'worker';
+  if (where === 'tavern' && trade !== 'innkeeper') return 'guest';
+  return trade ?? (isRural ? 'farmer' : 'worker');
+}

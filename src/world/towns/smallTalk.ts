@@ -1,0 +1,142 @@
+/** What people say of their own accord: greetings, news, and facts about themselves. */
+
+import { BUILDING, LOCATION } from '../../core/codes/places';
+import { pick, type RandomSource } from '../../core/random';
+import { FALLS, WEATHER } from '../../land/weather/weather';
+import type { ToldDeed } from '../../life/towns/deeds';
+import { greetingsFor } from '../../life/towns/greetings';
+import type { LivingTown } from '../../life/towns/livingTown';
+import { newsOf } from '../../life/towns/news';
+import type { PersonCard } from '../../life/towns/personCard';
+import { Repertoire } from '../../life/towns/repertoire';
+import type { Person } from '../../life/towns/resident';
+import type { Resident } from '../../life/towns/residents';
+import { type Speaker, voiceOf } from '../../life/towns/voices';
+import type { StandingPerson } from '../../scenes/scene';
+import { t, tAny } from '../../text/textManager';
+import type { Uses } from '../uses';
+
+type World = Uses<
+  | 'buildingName'
+  | 'clock'
+  | 'controller'
+  | 'location'
+  | 'peopleOf'
+  | 'player'
+  | 'talk'
+  | 'townHere'
+  | 'weather'
+>;
+
+export class SmallTalk {
+  readonly #repertoire = new Repertoire();
+
+  constructor(private readonly world: World) {}
+
+  #speaker({ who, scene }: StandingPerson, { look }: Person): Speaker {
+    const { site, location } = scene;
+    const isGuest = site?.building.data.buildingType === BUILDING.Tavern && who?.work !== site.key;
+    return {
+      look,
+      job: who?.job ?? null,
+      isVisitor: who?.from !== undefined,
+      where: !site ? 'street' : isGuest ? 'tavern' : 'indoors',
+      isRural: location !== null && location.mapTableData.locationType !== LOCATION.City,
+    };
+  }
+
+  /** `card` is the person's earlier relation to the player. */
+  greeting(
+    person: StandingPerson,
+    who: Person,
+    { card, mood, random }: { card: PersonCard | null; mood: number; random: RandomSource },
+  ): string {
+    const { player, clock, weather } = this.world;
+    const told = this.#townOf(person)?.deedToldBy(person.who!);
+    // They speak of a deed once a day.
+    if (told && card?.days !== 0) return this.#ofDeed(told, random);
+    const { air } = WEATHER[weather()];
+    const meeting = {
+      ...this.#speaker(person, who),
+      mood,
+      standing: card?.standing ?? null,
+      hour: clock.hour,
+      fall: FALLS.find((fall) => air[fall] > 0) ?? null,
+    };
+    return t(this.#repertoire.choose(greetingsFor(meeting, random), random) ?? '', { name: player.name });
+  }
+
+  #ofDeed({ deed: { kind, name }, relation }: ToldDeed, random: RandomSource): string {
+    return tAny(`talk.deed.${kind}.${relation}`, random, { name, player: this.world.player.name });
+  }
+
+  /** Null for people who live in no town. */
+  #townOf({ who, scene }: StandingPerson): LivingTown | null {
+    return who && scene.location ? this.world.peopleOf(scene.location) : null;
+  }
+
+  news(person: StandingPerson, who: Person, random: RandomSource): Iterator<string, never> {
+    const deeds = this.#townOf(person)?.deedNews() ?? [];
+    const others = deeds.filter((deed) => deed.person !== person.who?.seed);
+    const sources = {
+      voice: voiceOf(this.#speaker(person, who)),
+      events: this.world.talk.rumour.shuffled(random, random),
+      deeds: others.map(({ kind, name }) => tAny(`talk.deedNews.${kind}`, random, { name })).values(),
+      text: (key: string) => t(key),
+    };
+    return newsOf(sources, this.#repertoire, random);
+  }
+
+  /** Facts about a resident, the work first: each question gets the next one. Empty for people without a home. */
+  facts(
+    person: StandingPerson,
+    who: Resident,
+    random: RandomSource,
+    way: (building: number) => string,
+  ): readonly (() => string)[] {
+    const town = this.#townOf(person);
+    const site = (key: number | undefined) => this.world.townHere()?.sites.find((one) => one.key === key);
+    const [home, work] = [site(who.home), site(who.work)];
+    if (!home) return [];
+    const { from, job } = who;
+    if (from) return [() => tAny('talk.self.visitor', random, { from, inn: this.world.buildingName(home) })];
+    const [first, ...others] = town ? this.#ties(town, who, random) : [];
+    const trade = () => {
+      if (!work) return tAny(`talk.self.${isFarmer ? 'farmer' : job}`, random);
+      const named = { work: this.world.buildingName(work) };
+      return tAny(work === home ? 'talk.self.livesAbove' : 'talk.self.worksAt', random, named);
+    };
+    const isFarmer = job === 'hand' && this.#speaker(person, who).isRural;
+    const isHome = person.scene.site?.key === home.key;
+    return [
+      () => (first ? `${trade()} ${first}` : trade()),
+      ...(work === home
+        ? []
+        : [
+            () =>
+              isHome
+                ? tAny('talk.self.homeHere', random)
+                : tAny('talk.self.home', random, { way: way(home.key) }),
+          ]),
+      ...others.map((line) => () => line),
+    ];
+  }
+
+  /** Sentences about the people around a resident. All of them can be met in this town. */
+  #ties(town: LivingTown, who: Resident, random: RandomSource): string[] {
+    const tie = town.tieOf(who);
+    const kin = town.kinOf(who);
+    const isChild = who.job === 'child';
+    const near = kin.filter(({ job }) => (job === 'child') !== isChild);
+    const family = isChild
+      ? near.length > 0 && tAny('talk.tie.child.a', random, { name: pick(random, near).name })
+      : kin.length === 0
+        ? tAny('talk.tie.alone.a', random)
+        : tAny(`talk.tie.${near.length > 0 ? 'parent' : 'kin'}.a`, random, {
+            name: pick(random, near.length > 0 ? near : kin).name,
+          });
+    const tied =
+      tie && tAny(`talk.tie.${tie.kind}.${tie.side}`, random, { name: tie.other.name, n: tie.gold });
+    return [tied, family].filter((line) => typeof line === 'string');
+  }
+}
