@@ -1,7 +1,7 @@
 /** Spells from outside (data folders, mods and saves) in the form that the game uses. */
 
 import * as v from 'valibot';
-import { isRecord } from '../../core/loose';
+import { isNumber, isRecord } from '../../core/loose';
 import { RANGE, type SpellEffect, type SpellRecord } from '../entity';
 import { EFFECTS } from './effects';
 
@@ -21,12 +21,11 @@ export function normalizeSpellRecord(raw: unknown): SpellRecord | null {
   const { name, element, rangeType, icon, effects } = raw;
   const kept = (Array.isArray(effects) ? effects : []).filter(isAllowed).slice(0, MAX_EFFECTS);
   if (kept.length === 0) return null;
-  const range = Number(rangeType);
   return {
     name: typeof name === 'string' || typeof name === 'number' ? String(name) : '',
     element: Number.isInteger(element) ? (element as number) : PLAIN_ELEMENT,
     rangeType:
-      typeof rangeType === 'number' && range >= RANGE.self && range <= RANGE.around ? range : RANGE.self,
+      isNumber(rangeType) && rangeType >= RANGE.self && rangeType <= RANGE.around ? rangeType : RANGE.self,
     icon: Number.isInteger(icon) && (icon as number) >= 0 ? (icon as number) : 0,
     effects: kept,
   };
