@@ -15,6 +15,7 @@ import {
   type OwnRequest,
 } from '../../src/net/account/accountService';
 import { RareziSessionClient } from '../../src/net/relay/sessionClient';
+import type { OpenSocket } from '../../src/net/relay/socket';
 import type { PeerLook } from '../../src/rules/online/looks';
 import type { RequestName } from '../../src/rules/online/requests';
 import { memoryStorage, type PageStorage } from '../../src/systems/pageStorage';
@@ -86,20 +87,26 @@ function withTrouble(send: typeof fetch, trouble: Trouble): typeof fetch {
   };
 }
 
-export async function newPlayer({ address, cert }: Place, name: string, from?: string): Promise<Player> {
+/** `line` stands between the session and the relay. The session then retries as slowly as in the game. */
+export async function newPlayer(
+  { address, cert }: Place,
+  name: string,
+  from?: string,
+  line?: { readonly over: (open: OpenSocket) => OpenSocket },
+): Promise<Player> {
   const storage = memoryStorage([[SERVICE_KEY, address]]);
   const trouble = { lostReplies: 0, isDown: false };
   const service = new AccountClient(storage, withTrouble(fetchOver(cert, from), trouble));
   await ask(service, 'guest');
   const character = textOf(recordOf((await ask(service, 'create', { name }))['character'])['id']);
   await ask(service, 'play', { id: character });
+  const open = socketOver(cert, from);
   const client = new RareziSessionClient({
     seat: () => {
       const { session } = service;
       return session && { relay: session.relay, token: session.token, character };
     },
-    openSocket: socketOver(cert, from),
-    retryMs: 20,
+    ...(line ? { openSocket: line.over(open) } : { openSocket: open, retryMs: 20 }),
   });
   return { storage, service, trouble, character, client };
 }

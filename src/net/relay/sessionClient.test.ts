@@ -55,7 +55,7 @@ test('a player who leaves a house before the relay has answered ends up in the r
   expect([client.status, sockets[0]!.joins]).toEqual(['open', ['land.1', 'house.1.2', 'land.1']]);
   // Refused at a friend's private dungeon, the player goes to the public one.
   client.enter('own.ben.7', LOOK);
-  says({ t: 'error', code: 'closed' });
+  says({ t: 'error', code: 'closed', room: 'own.ben.7' });
   client.enter('dungeon.7', LOOK);
   welcomes('dungeon.7');
   expect(client.status).toBe('open');

@@ -73,7 +73,7 @@ export type SessionStatus =
   | 'waitingAccount'
   /** Not welcomed to `room` yet: nothing can be sent. */
   | 'connecting'
-  /** As `connecting`, after a failure. Retries after 1 s, then 2, 4 … up to 30 s. */
+  /** As `connecting`, after a failure. Retries after up to 1 s, then 2, 4 and 5. */
   | 'reconnecting'
   /** Welcomed to `room`: `peers` and `host` are those of this room. */
   | 'open';
@@ -93,7 +93,8 @@ export type SessionTrouble =
   | 'error';
 
 const POSE_INTERVAL_MS = 100;
-const MAX_RETRY_MS = 30_000;
+/** Friends should meet again soon after a break. A service that is down costs each retry next to nothing. */
+const MAX_RETRY_MS = 5000;
 /** A relay may redirect the client this many times before it waits. */
 const MAX_REDIRECTS = 3;
 const YEAR_MS = 365 * 24 * 3_600_000;
@@ -215,11 +216,14 @@ export class RareziSessionClient extends RoomState {
     this.#line = null;
     this.forgetPeers();
     if (!this.#wanted || (this.trouble && FINAL_ERRORS.includes(this.trouble))) this.#setStatus('closed');
-    else this.#tryLater();
+    // The player has waited long enough already.
+    else this.#tryLater(line.wasSilent ? 0 : undefined);
   }
 
-  #tryLater(): void {
-    const wait = Math.min(MAX_RETRY_MS, (this.deps.retryMs ?? 1000) * 2 ** Math.min(this.#tries, 6));
+  /** The usual wait is partly random, so that not all players return to a restarted service at once. */
+  #tryLater(
+    wait = Math.min(MAX_RETRY_MS, (this.deps.retryMs ?? 1000) * 2 ** this.#tries) * (1 - Math.random() / 2),
+  ): void {
     this.#tries++;
     this.#redirects = 0;
     if (this.status === 'open' || this.status === 'connecting') this.#setStatus('reconnecting');
@@ -302,7 +306,7 @@ export class RareziSessionClient extends RoomState {
     this.#catchErrors(frame.kind, () => {
       if (frame.kind === 'welcome') this.#handleWelcome(line, frame.body);
       else if (frame.kind === 'moved') this.#changeRelay(frame.body['relay']);
-      else if (frame.kind === 'error') this.#handleError(frame.body['code']);
+      else if (frame.kind === 'error') this.#handleError(frame.body);
       else this.receive(frame.kind, frame.body);
     });
   }
@@ -339,9 +343,11 @@ export class RareziSessionClient extends RoomState {
     this.welcomed.emit();
   }
 
-  #handleError(code: unknown): void {
+  #handleError({ code, room }: UnknownRecord): void {
     // The room is not open to this player. The listener decides where to go instead.
     if (code === 'closed') {
+      // The answer to an earlier wish, while the relay still considers the last one.
+      if (room !== this.room) return;
       this.#line?.joinRefused();
       this.notice.emit(code, {});
       return;

@@ -1,7 +1,7 @@
 /** A secure socket to a relay. It may fail at any time, and reports this once. */
 
 import { isRecord, type UnknownRecord } from '../../core/loose';
-import { RELAY_BEAT_MS, SILENT_CONNECTION_MS } from '../../rules/online/frames';
+import { SILENT_CONNECTION_MS } from '../../rules/online/frames';
 
 export interface RelaySocket {
   /** Throws if the socket is not open. */
@@ -36,6 +36,8 @@ export const openWebSocket: OpenSocket = (url, ears) => {
   };
 };
 
+const WATCH_INTERVAL_MS = 500;
+
 export type ConnectionFault = 'badUrl' | 'noSocket';
 
 export interface ConnectionHandlers {
@@ -53,6 +55,8 @@ export interface ConnectionHandlers {
 export class RelayConnection {
   /** The relay has let the player into the room. */
   welcomed = false;
+  /** It was ended because nothing arrived for too long. */
+  wasSilent = false;
   #socket: RelaySocket | null = null;
   #receivedAt = performance.now();
   /** Time of a join that was not answered yet. */
@@ -87,8 +91,9 @@ export class RelayConnection {
     }
     this.#watch = setInterval(() => {
       const since = Math.min(this.#receivedAt, this.#askedAt ?? Number.POSITIVE_INFINITY);
-      if (performance.now() - since > SILENT_CONNECTION_MS) close();
-    }, RELAY_BEAT_MS);
+      this.wasSilent = performance.now() - since > SILENT_CONNECTION_MS;
+      if (this.wasSilent) close();
+    }, WATCH_INTERVAL_MS);
   }
 
   /** Asks to enter a room. */

@@ -26,7 +26,7 @@ export const HOST_SILENT_MS = 3 * BEAT_MS + 500;
 /** The relay sends a beat to every connection this often. */
 export const RELAY_BEAT_MS = 2500;
 /** A connection that receives nothing for longer is dead, whatever its socket reports. */
-export const SILENT_CONNECTION_MS = 4 * RELAY_BEAT_MS;
+export const SILENT_CONNECTION_MS = 3 * RELAY_BEAT_MS;
 
 /**
  * Position and movement of a player: metres east and north, outdoors from the corner of the map, indoors from that of
