@@ -111,8 +111,12 @@ test('a returning player finds a dungeon as the last ones left it, and a strange
   ann.client.leave();
   const cid = await join('Cid');
   expect(await comes(cid)).toBeNull();
+  const fresh = { foes: [{ name: 'rat', health: 9 }], moved: [], chests: [] };
+  cid.client.storePlace(fresh);
   cid.client.leave();
   expect(await comes(ben)).toEqual(left);
+  ben.client.leave();
+  expect(await comes(cid)).toEqual(fresh);
 });
 
 test('players across a border see, hear and reach each other, and meet when they cross it', async () => {
@@ -276,9 +280,10 @@ test('a party is joined by invitation or code, its members talk from anywhere, a
   cid.client.enter(`own.${ann.character}.7`, LOOK);
   await until(() => ben.client.status === 'open' && heard.includes('cid closed'));
 
+  ben.client.notice.on((kind) => heard.push(`ben ${kind}`));
   expect(await askAsPlayer(ben, 'partyLeave', { who: ann.character })).toMatchObject({ code: 'partyLeader' });
   expect(await askAsPlayer(ann, 'partyLeave', { who: ben.character })).toMatchObject({ ok: true });
-  await until(() => benHears.status !== 'open');
+  await until(() => benHears.status !== 'open' && heard.includes('ben closed'));
   expect(await askAsPlayer(ben, 'partyJoin', { code: joined!.code })).toMatchObject({ code: 'noInvite' });
   const { code } = readParty(recordOf(await askAsPlayer(ann, 'party')))!;
   expect(await askAsPlayer(cid, 'partyJoin', { code })).toMatchObject({ ok: true });

@@ -218,7 +218,7 @@ export class Relay {
         return;
       }
       if (!isOpen) {
-        connection.send({ t: 'error', code: 'closed' });
+        connection.send({ t: 'error', code: 'closed', room: name });
         return;
       }
       // Only for players who may come in: otherwise strangers could take all rooms.
@@ -348,7 +348,7 @@ export class Relay {
   }
 
   #disconnect(connection: Connection, code: string): void {
-    connection.send({ t: 'error', code });
+    connection.send({ t: 'error', code, room: connection.member?.room.name });
     this.#leaveRoom(connection);
     connection.socket.close();
   }
@@ -446,14 +446,21 @@ export class Relay {
     }
   }
 
-  /** Closes the connections of players who no longer belong to the party. */
+  /** Closes the party's room, and the private dungeons of its members, to players who no longer belong to it. */
   #updateParty(id: string, members: unknown): void {
-    const room = this.#rooms.get(roomName({ kind: 'party', id }));
-    if (!room || !Array.isArray(members)) return;
-    for (const connection of this.#connections)
-      if (connection.member?.room === room && !members.includes(connection.member.id))
+    if (!Array.isArray(members)) return;
+    for (const connection of this.#connections) {
+      const { member } = connection;
+      const room = parseRoom(member?.room.name);
+      if (!member || !room) continue;
+      const isIn = members.includes(member.id);
+      // A character has one party at most: if only one of the two is in this one, they share none.
+      const isStranger =
+        room.kind === 'instance' && room.owner !== member.id && isIn !== members.includes(room.owner);
+      if (isStranger || (room.kind === 'party' && room.id === id && !isIn))
         this.#disconnect(connection, 'closed');
-    room.broadcast({ t: 'notice', kind: 'party' });
+    }
+    this.#rooms.get(roomName({ kind: 'party', id }))?.broadcast({ t: 'notice', kind: 'party' });
   }
 
   // --- Frames

@@ -14,6 +14,7 @@ import type { PeerLook } from '../../src/rules/online/looks';
 import { type Body, RELAY_REQUESTS } from '../../src/rules/online/messages';
 import { renownLevel } from '../../src/rules/online/renown';
 import { parseRoom } from '../../src/rules/online/rooms';
+import { newId } from '../accounts/secrets';
 import { catchErrors } from '../catchErrors';
 import type { Arrivals } from './arrivals';
 import type { LeftPlace } from './storedPlaces';
@@ -125,6 +126,8 @@ export class Room {
   /** Whether it has changed since it was stored. */
   isStateNew = false;
   readonly seenBy = new Set<string>();
+  /** Names the stored state. */
+  readonly placeId: string;
   #timer: ReturnType<typeof setInterval> | undefined;
   #bundle = 0;
 
@@ -133,6 +136,7 @@ export class Room {
     private readonly now: () => number,
     left: LeftPlace | null = null,
   ) {
+    this.placeId = left?.id ?? newId();
     this.lastState = readStrict(RELAY_REQUESTS.keep.body, left?.state) ?? null;
     this.stateBy = left?.stateBy ?? '';
     for (const id of left?.seenBy ?? []) this.seenBy.add(id);
