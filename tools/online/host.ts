@@ -23,14 +23,23 @@ export interface Hosted extends Place {
   stop(): Promise<void>;
 }
 
-/** Reachable only from this machine, unless `isOpen` is set. Without a folder, the service chooses the user's own world. */
-export function host(folder: string | null, args: readonly string[] = [], isOpen = false): Promise<Hosted> {
+/**
+ * Reachable only from this machine, unless `isOpen` is set. Without a folder, the service chooses the user's own world.
+ * `onError` gets what the service reports as errors, which is printed otherwise.
+ */
+export function host(
+  folder: string | null,
+  args: readonly string[] = [],
+  isOpen = false,
+  onError?: (text: string) => void,
+): Promise<Hosted> {
   const reach = isOpen ? [] : ['--local'];
   const place = folder === null ? [] : ['--folder', folder];
   const child = fork(SERVICE_PROGRAM, [...reach, '--port', '0', ...place, ...args], {
     execArgv: ['--enable-source-maps'],
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    stdio: ['ignore', 'ignore', onError ? 'pipe' : 'inherit', 'ipc'],
   });
+  if (onError) child.stderr?.on('data', (text: Buffer) => onError(String(text)));
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   return new Promise((resolve, reject) => {
     child.once('exit', (code) => reject(new Error(`The service ended with ${code}.`)));
