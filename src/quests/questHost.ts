@@ -178,7 +178,8 @@ export interface QuestHost {
   /** Places hostile foes near the player. Returns false if there is no room now. */
   spawnFoes(foe: FoeOrders, count: number): boolean;
   removeFoes(ref: QuestRef): void;
-  killFoes(ref: QuestRef): void;
+  /** `most`: no more than this number of them. */
+  killFoes(ref: QuestRef, most?: number): void;
   /** Restraint, team or spells of existing foes have changed. */
   commandFoes(foe: FoeOrders): void;
   /** A foe of this kind gets the item: the one last wounded, or the next one created. */

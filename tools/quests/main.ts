@@ -9,6 +9,7 @@ import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
 import { playQuest, playToSuccess } from './playQuest';
 import { playStory } from './playStory';
+import { findSharingFaults } from './playTogether';
 import { showQuest } from './showQuest';
 
 const { values, positionals } = parseArgs({ ...quests, allowPositionals: true });
@@ -35,7 +36,9 @@ function playAll(): boolean {
   let isValid = true;
   for (const key of library.keys) {
     const { summary, faults: found } = judgeQuest(library, key);
-    const faults = key.startsWith('__DEMO') ? found : [...found, ...findCarelessFaults(library, key)];
+    const faults = key.startsWith('__DEMO')
+      ? found
+      : [...found, ...findCarelessFaults(library, key), ...findSharingFaults(library, key)];
     console.log([`${key.padEnd(24)} ${summary}`, ...faults].join('\n  '));
     if (faults.length > 0) isValid = false;
   }

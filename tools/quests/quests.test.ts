@@ -12,6 +12,7 @@ import { judgeQuest } from './judgeQuest';
 import { loadPacks } from './packs';
 import { playQuest } from './playQuest';
 import { playStory } from './playStory';
+import { findSharingFaults } from './playTogether';
 
 const { library, files } = loadPacks();
 
@@ -186,6 +187,13 @@ describe('all scripts', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
     const faults = stories.flatMap((key) =>
       findCarelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
+    );
+    expect(faults).toEqual([]);
+  }, 60_000);
+
+  it('end alike for two friends who do them together, and pay both', () => {
+    const faults = library.keys.flatMap((key) =>
+      findSharingFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
   }, 60_000);

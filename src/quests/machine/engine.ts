@@ -1,6 +1,7 @@
 /** Runs all quests: passes events to them, advances their clocks, and shows their messages. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
@@ -9,6 +10,7 @@ import type { QuestEvent } from './events';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
 import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
+import { newsOf, type QuestNews, trackChanges } from './together';
 import { runTasks } from './update';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
@@ -21,6 +23,10 @@ export class QuestEngine implements QuestCommons {
   /** Quests that cannot run or were given up, by uid. */
   readonly shelved = new Map<number, ShelvedQuest>();
   readonly flags = new Set<number>();
+  /** The last state of ended quests that friends did together, for those who were away. */
+  readonly endedTogether = new Map<string, QuestNews>();
+  /** A quest that friends do together has changed. */
+  readonly changedTogether = new Emitter<[id: string]>();
   nextUid = 1;
   time = 0;
   jumping = false;
@@ -46,6 +52,7 @@ export class QuestEngine implements QuestCommons {
     this.shelved.clear();
     this.flags.clear();
     this.ended.length = 0;
+    this.endedTogether.clear();
     this.later.length = 0;
     this.nextUid = 1;
     this.time = this.host.now();
@@ -72,7 +79,7 @@ export class QuestEngine implements QuestCommons {
   }
 
   /** Runs `work` with the current time and place. After the outermost call, runs the deferred work. */
-  private runUpdate(work: () => void): void {
+  runUpdate(work: () => void): void {
     // During a time jump, `passTime` sets the time.
     if (this.depth === 0 && !this.jumping) {
       this.here = this.host.whereabouts();
@@ -298,8 +305,19 @@ export class QuestEngine implements QuestCommons {
 
   // Updating
 
-  private update(quest: Quest, events: readonly QuestEvent[]): void {
+  update(quest: Quest, events: readonly QuestEvent[]): void {
     if (quest.questComplete) return;
+    this.advance(quest, events);
+    const isOver = quest.ending && quest.questions.length === 0;
+    if (trackChanges(quest)) {
+      const news = isOver ? newsOf(quest) : null;
+      if (news) this.endedTogether.set(news.id, news);
+      this.changedTogether.emit(quest.together?.id ?? '');
+    }
+    if (isOver) this.tearDown(quest);
+  }
+
+  private advance(quest: Quest, events: readonly QuestEvent[]): void {
     if (quest.questions.length > 0) {
       quest.waitingEvents.push(...events);
       return;
@@ -318,12 +336,7 @@ export class QuestEngine implements QuestCommons {
         for (const event of events) if (event.kind === 'clickedPerson') event.answered = true;
       }
       this.deliver(quest);
-      if (quest.questions.length > 0) return;
-      if (quest.ending) {
-        this.tearDown(quest);
-        return;
-      }
-      if (!dueClock(quest, this.time)) return;
+      if (quest.questions.length > 0 || quest.ending || !dueClock(quest, this.time)) return;
     }
   }
 
@@ -342,8 +355,9 @@ export class QuestEngine implements QuestCommons {
       const text = quest.wording(raised.message);
       if (!text) continue;
       this.messageCount++;
-      const of = { quest: quest.definition.key, message: raised.message };
-      if (!raised.choices) this.host.tell({ ...text, of });
+      const { together } = quest;
+      if (together) together.told[raised.message] = (together.told[raised.message] ?? 0) + 1;
+      if (!raised.choices) this.host.tell(text);
       else {
         const question = { ...raised, text };
         quest.questions.push(question);

@@ -18,6 +18,7 @@ import type {
   ResourceKind,
 } from './resources';
 import type { Task } from './task';
+import { type Together, variantOf } from './togetherState';
 
 /** State that all quests share. */
 export interface QuestCommons {
@@ -82,6 +83,8 @@ export class Quest {
   gainedBefore: ReadonlySet<string> = new Set();
   /** Unanswered questions. The quest is paused until they are answered. */
   questions: RaisedMessage[] = [];
+  /** Set if friends do this quest together. */
+  together: Together | null = null;
   waitingEvents: QuestEvent[] = [];
 
   /** Journal entries by step, with the text of the time at which they were written. */
@@ -421,11 +424,11 @@ export class Quest {
   /** A random variant of a message with its codes filled in; null if it has no text. */
   wording(id: number, { reveals = true, about = '' } = {}): QuestText | null {
     const variants = this.getMessage(id)?.filter((variant) => variant.length > 0) ?? [];
-    const variant = variants[Math.floor(this.host.random() * variants.length)];
+    const variant = variants[Math.floor(variantOf(this.together, this.host.random, id)() * variants.length)];
     if (!variant) return null;
     const { text, named } = fillText(variant, this, about);
     if (reveals) for (const symbol of named) this.known.add(symbol);
-    return text;
+    return { ...text, of: { quest: this.definition.key, message: id } };
   }
 
   /** All variants of a message, for rumours. */

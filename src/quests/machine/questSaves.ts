@@ -8,6 +8,7 @@ import type { QuestEngine } from './engine';
 import { gainsOf } from './gains';
 import type { Quest } from './quest';
 import { QUEST_MOMENTS, readQuest, type SavedQuest, type ShelvedQuest, writeQuest } from './savedQuests';
+import type { QuestNews } from './together';
 
 interface SavedQuests {
   readonly nextUid: number;
@@ -15,6 +16,7 @@ interface SavedQuests {
   readonly quests: readonly Json[];
   readonly shelved: readonly ShelvedQuest[];
   readonly ended: readonly SavedEnding[];
+  readonly endedTogether?: readonly QuestNews[];
 }
 
 type SavedEnding = Omit<EndedQuest, 'outcome'> & { readonly outcome?: Outcome; readonly won?: boolean };
@@ -39,6 +41,7 @@ export function questSection(engine: QuestEngine): SaveSection {
         quests: [...engine.quests.values()].map(writeQuest),
         shelved: [...engine.shelved.values()],
         ended: engine.ended,
+        endedTogether: [...engine.endedTogether.values()],
       };
       return JSON.parse(JSON.stringify(saved)) as Json;
     },
@@ -53,6 +56,7 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
   engine.reset();
   for (const flag of saved.flags ?? []) engine.flags.add(flag);
   for (const ended of saved.ended ?? []) engine.ended.push({ ...ended, outcome: outcomeOf(ended) });
+  for (const news of saved.endedTogether ?? []) engine.endedTogether.set(news.id, news);
   for (const shelved of saved.shelved ?? []) engine.shelved.set(record(shelved.quest).uid, shelved);
   for (const raw of saved.quests ?? []) {
     const quest = revive(engine, raw);

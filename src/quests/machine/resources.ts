@@ -14,6 +14,8 @@ export interface PersonResource {
   readonly symbol: string;
   /** NPC id in the world; people created by the quest have one of their own. */
   readonly npc: string;
+  /** In a quest that a friend has shared: their id in the friend's game, which decides their looks. */
+  readonly likeness?: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
   /** Questors are residents of a town and keep their look. Undefined for people created by the quest. */

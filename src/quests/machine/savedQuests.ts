@@ -11,6 +11,7 @@ import type { QuestEvent } from './events';
 import { Quest, type QuestCommons, type QuestTask, type RaisedMessage } from './quest';
 import type { QuestResource } from './resources';
 import { makeTasks } from './setUp';
+import type { Together } from './togetherState';
 
 interface SavedAction {
   readonly type: string;
@@ -60,6 +61,7 @@ export interface SavedQuest {
   readonly strangers: Readonly<Record<string, string>>;
   readonly questions: readonly RaisedMessage[];
   readonly waitingEvents: readonly QuestEvent[];
+  readonly together?: Together;
 }
 
 function writeAction({ typeName, fields, isComplete, memory }: QuestAction): SavedAction {
@@ -97,6 +99,7 @@ export function writeQuest(quest: Quest): Json {
     strangers: quest.strangers,
     questions: quest.questions,
     waitingEvents: quest.waitingEvents,
+    ...(quest.together ? { together: quest.together } : {}),
   };
   // A copy, as the quest continues while the save is written.
   return JSON.parse(JSON.stringify(saved)) as Json;
@@ -147,5 +150,6 @@ export function readQuest(
   Object.assign(quest.strangers, saved.strangers);
   quest.questions = [...saved.questions];
   quest.waitingEvents = [...saved.waitingEvents];
+  quest.together = saved.together ?? null;
   return quest;
 }

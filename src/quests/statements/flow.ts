@@ -1,6 +1,7 @@
 /** Statements that control tasks, clocks and other quests. */
 
 import { pick } from '../../core/random';
+import { choiceOf } from '../machine/togetherState';
 import { storyKey } from '../script/definition';
 import { type StatementType, statement } from './statement';
 
@@ -33,7 +34,7 @@ export const FLOW: readonly StatementType[] = [
   }),
   statement('PickOneOf', ['pick one of {tasks}'], {
     role: 'action',
-    run: ({ tasks }, quest) => quest.setTask(pick(quest.host.random, tasks)),
+    run: ({ tasks }, quest) => quest.setTask(pick(choiceOf(quest.together, quest.host.random), tasks)),
   }),
   statement('StartStopTimer', ['{order} timer {clock}'], {
     role: 'action',

@@ -86,6 +86,7 @@ export const ITEMS: readonly StatementType[] = [
   }),
   statement('UpdateQuestItem', ['update-quest-item {item} Leveled'], {
     role: 'action',
+    forEach: true,
     run: ({ item }, quest) => quest.redrawItem(item),
   }),
   statement('PlayerHandsOver', ['player handsover {count} items class {group} subclass {subgroup}'], {

@@ -16,6 +16,11 @@ export interface Body<F, Q> {
   holds?(fields: F, quest: Q, action: Line<Q>): boolean;
   /** For others: does the work. Returns true if the line is not finished. */
   run?(fields: F, quest: Q, action: Line<Q>): unknown;
+  /**
+   * If friends do the quest together, it runs for each of them. Other lines run for the one who set their task: the
+   * others get the changed state of the quest.
+   */
+  readonly forEach?: true;
   /** Called when its task is no longer set. */
   rest?(fields: F, quest: Q, action: Line<Q>): void;
 }

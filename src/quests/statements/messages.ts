@@ -40,6 +40,7 @@ export const MESSAGES: readonly StatementType[] = [
   }),
   statement('JournalNote', ['journal note {message}'], {
     role: 'action',
+    forEach: true,
     run({ message }, quest) {
       const text = quest.wording(message);
       if (text) quest.host.note(text);

@@ -27,6 +27,7 @@ export const WORLD: readonly StatementType[] = [
     ['reveal {place}[ readmap][ saying {message}]', 'reveal {place} in province {region} at {location}'],
     {
       role: 'action',
+      forEach: true,
       run({ place, message, location }, quest) {
         const site = quest.getPlace(place)?.siteDetails;
         if (location > 0) quest.host.discoverByNumber(location);
@@ -39,6 +40,7 @@ export const WORLD: readonly StatementType[] = [
   ),
   statement('ChangeRepute', ['change repute with {person} by {amount}'], {
     role: 'action',
+    forEach: true,
     run({ person, amount }, quest, action) {
       const faction = factionNamed(quest, person);
       if (faction > 0 && !wasGainedBefore(quest, action)) quest.host.changeReputation(faction, amount);
@@ -46,6 +48,7 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('LegalRepute', ['legal repute {amount}'], {
     role: 'action',
+    forEach: true,
     run({ amount }, quest, action) {
       if (!wasGainedBefore(quest, action)) quest.host.changeLegalRep(amount);
     },
@@ -88,10 +91,12 @@ export const WORLD: readonly StatementType[] = [
   }),
   statement('PlayVideo', ['play video {number}'], {
     role: 'action',
+    forEach: true,
     run: ({ number }, quest) => quest.play(number),
   }),
   statement('PlaySong', ['play song {song}'], {
     role: 'action',
+    forEach: true,
     run: ({ song }, quest) => quest.host.playSong(song),
   }),
   statement(
@@ -107,6 +112,7 @@ export const WORLD: readonly StatementType[] = [
     ],
     {
       role: 'action',
+      forEach: true,
       run({ block, record, location, region, variant }, quest) {
         const building = record < 0 ? null : record;
         quest.host.updateWorld({ block, record: building, location, region, variant });

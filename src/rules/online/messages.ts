@@ -319,7 +319,20 @@ export const MESSAGES = {
   mateSpot: { ...inParty, rate: [6, 1], body: spot },
   /** The sender goes to sleep for this many hours. */
   mateSleeps: { ...inParty, rate: [4, 0.5], body: whole(1, 96) },
-  questShared: { ...inParty, rate: [4, 0.5], body: v.object({ key: text(40), name: brief(80) }) },
+  /** People, places and state of a quest that the sender wants to do with others. The receiver validates them. */
+  questShared: {
+    ...inParty,
+    rate: [4, 0.5],
+    length: 65_536,
+    body: v.object({ name: brief(80), setUp: row, news: row }),
+  },
+  questAnswered: {
+    ...inParty,
+    rate: [8, 1],
+    body: v.object({ id: text(120), answer: v.picklist(['joins', 'declines', 'has', 'cannot']) }),
+  },
+  /** What has happened in a quest that the party does together. */
+  questNews: { ...inParty, rate: [20, 4], length: 40_000, body: row },
   /** The leader suggests a journey. */
   journeyCalled: {
     ...inParty,

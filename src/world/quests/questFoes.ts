@@ -142,9 +142,10 @@ export class QuestFoes {
       for (const { life } of this.#pendingOf(ref)) life.end();
       for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
     },
-    killFoes: (ref) => {
-      for (const coming of this.#pendingOf(ref)) coming.areKilled = true;
-      for (const foe of this.#livingOf(ref)) this.#kill(foe);
+    killFoes: (ref, most = Number.POSITIVE_INFINITY) => {
+      if (most === Number.POSITIVE_INFINITY)
+        for (const coming of this.#pendingOf(ref)) coming.areKilled = true;
+      for (const foe of this.#livingOf(ref).slice(0, most)) this.#kill(foe);
     },
     commandFoes: (orders) => {
       for (const coming of this.#pendingOf(orders.ref)) coming.orders = orders;

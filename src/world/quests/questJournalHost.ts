@@ -62,7 +62,7 @@ export class QuestJournalHost implements JournalHost {
     /** What to do while every quest can only wait. */
     private readonly meanwhile: () => Meanwhile | null,
     /** Returns a function that shares a quest with the party, or null without a party. */
-    private readonly sharing: (key: string, name: string) => (() => string) | null = () => null,
+    private readonly sharing: (uid: number) => (() => string) | null = () => null,
     /** A duty that comes before all quests. */
     private readonly pressing: () => Pressing | null = () => null,
   ) {
@@ -85,7 +85,7 @@ export class QuestJournalHost implements JournalHost {
   share(uid: number): (() => string) | null {
     const quest = this.engine.getQuest(uid);
     if (!quest || isStory(quest.definition.key)) return null;
-    return this.sharing(quest.definition.key, quest.title);
+    return this.sharing(uid);
   }
 
   clearArchive(): void {

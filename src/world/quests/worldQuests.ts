@@ -12,7 +12,6 @@ import { list } from '../../core/schema';
 import { QuestEngine } from '../../quests/machine/engine';
 import { questSection } from '../../quests/machine/questSaves';
 import type { Outcome, QuestHost, QuestSite } from '../../quests/questHost';
-import { isStory } from '../../quests/script/definition';
 import type { QuestLibrary } from '../../quests/script/library';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import { SPELLS } from '../../rules/magic/spells';
@@ -110,7 +109,7 @@ export class WorldQuests {
       engine,
       (site) => sites.isOnMap(site),
       () => this.#meanwhile(work),
-      (key, name) => world.others.shareQuest(key, name),
+      (uid) => world.others.shareQuest(uid),
       () => this.#duty(),
     );
     const hud = world.canvas.parentElement ?? document.body;
@@ -209,15 +208,6 @@ export class WorldQuests {
       const hasText = engine.use(ref);
       return this.#story.used(ref) || hasText;
     });
-  }
-
-  /** Returns a function that starts a quest shared by a party member. Null if this player cannot take it. */
-  joinQuest(key: string): (() => void) | null {
-    const { engine } = this;
-    // Only quests that people offer can be shared.
-    const isWork = engine.library.rows.some(({ name }) => name === key);
-    if (!isWork || isStory(key) || engine.running(key)) return null;
-    return () => void engine.startQuest(key);
   }
 
   /**

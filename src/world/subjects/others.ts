@@ -20,7 +20,7 @@ export interface Others {
   /** Asks before a dungeon is entered. False if the player stays outside. */
   mayEnterDungeon(location: LocationRecord): Promise<boolean>;
   /** Returns a function that shares a quest with the party and returns the message. Null without a party. */
-  shareQuest(key: string, name: string): (() => string) | null;
+  shareQuest(uid: number): (() => string) | null;
   /** Waits until the party is ready for a journey. False if the player stays. */
   setsOut(to: MapPlace): Promise<boolean>;
   /**

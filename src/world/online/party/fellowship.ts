@@ -57,7 +57,7 @@ export class Fellowship {
     this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
     this.instances = new Instances(world, this.party, this.#mates, character);
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
-    this.#quests = new SharedQuests(this.party, offers, quests);
+    this.#quests = new SharedQuests(this.party, offers, quests, character);
     this.#undo = [
       input.onPressed('party', () => this.#open()),
       client.notice.on((kind, args) => {
@@ -77,7 +77,7 @@ export class Fellowship {
   readonly others: Pick<Others, 'mayEnterDungeon' | 'setsOut' | 'shareQuest'> = {
     mayEnterDungeon: (location) => this.instances.choose(location),
     setsOut: (to) => this.#journeys.call(to),
-    shareQuest: (key, name) => this.#quests.share(key, name),
+    shareQuest: (uid) => this.#quests.share(uid),
   };
 
   /** Call when the character is in the world. Loads its party, or joins the one of an invitation link. */
@@ -101,6 +101,7 @@ export class Fellowship {
 
   update(seconds: number): void {
     this.#mates.update(seconds);
+    this.#quests.update(seconds);
   }
 
   #open(): void {

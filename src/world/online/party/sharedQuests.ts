@@ -1,40 +1,137 @@
-/** Quests that a party member shares: others can accept the same quest in their own game. */
+/** Quests that a party does together: sends what happens in them to the other members, and takes over what they do. */
 
+import type { Quest } from '../../../quests/machine/quest';
+import { QuestSharing, type SharedQuest } from '../../../quests/machine/questSharing';
+import { readSetUp } from '../../../quests/machine/sharedSetUp';
+import { readNews } from '../../../quests/machine/together';
+import { isStory } from '../../../quests/script/definition';
+import type { Body } from '../../../rules/online/messages';
 import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
 import type { WorldQuests } from '../../quests/worldQuests';
 import type { Party } from './party';
 
 /** Milliseconds until the question disappears. */
 const QUESTION_MS = 45_000;
+/** Seconds between two looks at what has changed. */
+const SEND_INTERVAL_S = 0.25;
+
+type Answer = Body<'questAnswered'>['answer'];
 
 export class SharedQuests {
-  readonly end: () => void;
+  readonly #sharing: QuestSharing;
+  /** Quests that the player was asked about, with their latest state. */
+  readonly #offered = new Map<string, SharedQuest>();
+  #wait = 0;
+  readonly #undo: readonly (() => void)[];
 
   constructor(
     private readonly party: Party,
-    offers: Offers,
-    quests: Pick<WorldQuests, 'joinQuest'>,
+    private readonly offers: Offers,
+    private readonly quests: Pick<WorldQuests, 'engine' | 'sites'>,
+    character: string,
   ) {
-    this.end = party.line.on('questShared', (from, { key, name }) => {
-      const join = party.isMate(from) ? quests.joinQuest(key) : null;
-      if (!join) return;
-      offers.make({
-        key: `quest ${from}`,
-        text: t('quest.sharedBy', { who: party.nameOf(from), name }),
-        lapsesAfterMs: QUESTION_MS,
-        answer: (agrees) => {
-          if (agrees) join();
-        },
-      });
+    const { line } = party;
+    this.#sharing = new QuestSharing(quests.engine, character, (news) => {
+      // Nobody listens: who comes later gets everything.
+      return line.peers.size === 0 || line.send('questNews', { ...news });
     });
+    this.#undo = [
+      () => this.#sharing.end(),
+      line.on('questShared', (from, offer) => this.#receiveOffer(from, offer)),
+      line.on('questAnswered', (from, { id, answer }) => this.#hearAnswer(from, id, answer)),
+      line.on('questNews', (from, raw) => this.#receiveNews(from, raw)),
+      line.peerCame.on(() => this.#sharing.tellAll()),
+      line.welcomed.on(() => this.#sharing.tellAll()),
+    ];
+  }
+
+  /** Call once a frame. */
+  update(seconds: number): void {
+    this.#wait -= seconds;
+    if (this.#wait > 0) return;
+    this.#wait = SEND_INTERVAL_S;
+    this.#sharing.flush();
   }
 
   /** Returns a function that shares the quest and returns a text for the player; null without a party. */
-  share(key: string, name: string): (() => string) | null {
-    const { party } = this;
-    if (!party.state || party.state.members.length < 2) return null;
-    return () =>
-      t(party.line.send('questShared', { key, name }) ? 'quest.shared' : 'quest.notShared', { name });
+  share(uid: number): (() => string) | null {
+    const { party, quests } = this;
+    const quest = quests.engine.getQuest(uid);
+    if (!quest || !party.state || party.state.members.length < 2) return null;
+    return () => {
+      const { title: name } = quest;
+      const shared = party.line.peers.size > 0 ? this.#sharing.share(quest) : null;
+      const isSent =
+        shared &&
+        party.line.send('questShared', { name, setUp: { ...shared.setUp }, news: { ...shared.news } });
+      return t(isSent ? 'quest.shared' : 'quest.notShared', { name });
+    };
+  }
+
+  #receiveOffer(from: string, { name, setUp: rawSetUp, news: rawNews }: Body<'questShared'>): void {
+    const [setUp, news] = [readSetUp(rawSetUp), readNews(rawNews)];
+    if (!this.party.isMate(from) || !setUp || !news) return;
+    const { id } = news;
+    const answer = (answer: Answer) => void this.party.line.send('questAnswered', { id, answer });
+    const { library } = this.quests.engine;
+    if (this.#sharing.find(id)) {
+      answer('has');
+      return;
+    }
+    // Only quests that people offer can be shared.
+    if (isStory(setUp.key) || !library.rowOf(setUp.key) || !library.definition(setUp.key)) {
+      answer('cannot');
+      return;
+    }
+    this.#offered.set(id, { setUp, news });
+    const hasOwn = this.#sharing.ownOf(setUp.key, id) !== undefined;
+    this.offers.make({
+      key: `quest ${from}`,
+      text: t(hasOwn ? 'quest.sharedInstead' : 'quest.sharedBy', { who: this.party.nameOf(from), name }),
+      lapsesAfterMs: QUESTION_MS,
+      answer: (agrees) => {
+        const offer = this.#offered.get(id);
+        this.#offered.delete(id);
+        const quest = agrees && offer ? this.#join(offer) : null;
+        answer(quest ? 'joins' : agrees ? 'cannot' : 'declines');
+        if (agrees && !quest) hudText(t('quest.friend.cannotJoin', { name }));
+      },
+    });
+  }
+
+  #join(offer: SharedQuest): Quest | null {
+    const quest = this.#sharing.join(offer);
+    // Houses have the names that this game gives them.
+    if (quest) this.quests.sites.rehouse([quest]);
+    return quest;
+  }
+
+  #hearAnswer(from: string, id: string, answer: Answer): void {
+    const quest = this.#sharing.find(id);
+    if (!quest || !this.party.isMate(from)) return;
+    hudText(t(`quest.friend.${answer}`, { who: this.party.nameOf(from), name: quest.title }));
+  }
+
+  #receiveNews(from: string, raw: Body<'questNews'>): void {
+    const news = this.party.isMate(from) ? readNews(raw) : null;
+    if (!news) return;
+    const offer = this.#offered.get(news.id);
+    if (offer) {
+      this.#offered.set(news.id, { ...offer, news });
+      return;
+    }
+    const { engine } = this.quests;
+    const { messageCount } = engine;
+    const name = this.#sharing.find(news.id)?.title ?? '';
+    this.#sharing.take(news);
+    // The player reads the same as the friend, and from whom it comes.
+    if (engine.messageCount > messageCount)
+      hudText(t('quest.friend.did', { who: this.party.nameOf(from), name }));
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
   }
 }

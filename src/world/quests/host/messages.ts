@@ -35,7 +35,7 @@ export const withKeys = (row: string): string =>
 class MessageQueue {
   #last: Promise<unknown> = Promise.resolve();
 
-  /** `seen` resolves once the place is visible, so that no message covers a loading screen. */
+  /** `seen` resolves once a box covers neither a loading screen nor a fight that goes on. */
   constructor(private readonly seen: () => Promise<void>) {}
 
   show(text: QuestText, buttons?: readonly string[]): Promise<number> {
@@ -55,8 +55,12 @@ class MessageQueue {
 }
 
 /** Messages, and actions that must wait until the player has read them. */
-export function messageAnswers(world: Uses<'clock' | 'untilVisible'>) {
-  const telling = new MessageQueue(() => world.untilVisible());
+export function messageAnswers(world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
+  const telling = new MessageQueue(async () => {
+    await world.untilVisible();
+    // With other players here nothing pauses, and a box would cover a fight.
+    await world.until(() => world.windowsPause || !world.combat.inBattle());
+  });
   return {
     tell: (text) => void telling.show(text),
     ask: (question: QuestQuestion) => {

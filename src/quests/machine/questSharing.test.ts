@@ -1,0 +1,124 @@
+import { describe, expect, it } from 'vitest';
+import { QuestEngine } from './engine';
+import { questSection } from './questSaves';
+import { QuestSharing } from './questSharing';
+import { readSetUp } from './sharedSetUp';
+import { completeHost, TestGame } from './testGame';
+import { start } from './testQuest';
+import { type QuestNews, readNews } from './together';
+
+const HUNT = `
+	place foe _beast_ at _cave_
+	log 1010 step 0
+
+_dead_ task:
+	killed 3 _beast_ saying 1011
+
+_click_ task:
+	clicked npc _giver_
+
+_paid_ task:
+	when _click_ and _dead_
+	change repute with _giver_ by 7
+	give pc _gold_
+	end quest
+`;
+const PEOPLE = `Item _gold_ gold
+Person _giver_ group Questor
+Person _friend_ group Resident1 local
+Place _cave_ remote dungeon
+Foe _beast_ is 3 Giant_rat
+`;
+
+/** Ann has the quest and shares it with Ben. Messages reach the other only by `meet`. */
+function friends() {
+  const ann = start(HUNT, { people: PEOPLE });
+  const bensGame = new TestGame(2);
+  const post: Record<'ann' | 'ben', QuestNews[]> = { ann: [], ben: [] };
+  const sharing = (engine: QuestEngine, name: 'ann' | 'ben') =>
+    new QuestSharing(
+      engine,
+      name,
+      (news) => post[name].push(readNews(JSON.parse(JSON.stringify(news)))!) > 0,
+    );
+  const ben = { engine: new QuestEngine(completeHost(bensGame), ann.engine.library), game: bensGame };
+  const [anns, bens] = [sharing(ann.engine, 'ann'), sharing(ben.engine, 'ben')];
+  const offer = anns.share(ann.quest)!;
+  const quest = bens.join({ ...offer, setUp: readSetUp(JSON.parse(JSON.stringify(offer.setUp)))! })!;
+  const meet = (hers = anns, his = bens) => {
+    for (let round = 0; round < 4; round++) {
+      hers.flush();
+      his.flush();
+      for (const news of post.ann.splice(0)) his.take(news);
+      for (const news of post.ben.splice(0)) hers.take(news);
+    }
+  };
+  return { ann, ben, anns, bens, quest, offer, meet, sharing };
+}
+
+const kill = ({ engine }: { engine: QuestEngine }, uid: number, times: number) => {
+  for (let time = 0; time < times; time++) engine.handle({ kind: 'killed', uid, symbol: '_beast' });
+};
+
+describe('a quest that friends do together', () => {
+  it('has the same people and places for both', () => {
+    const { ann, quest } = friends();
+    for (const [symbol, hers] of ann.quest.resources) {
+      const his = quest.resources.get(symbol)!;
+      if (hers.kind === 'Place') expect(his).toEqual(hers);
+      if (hers.kind === 'Person') expect(his).toMatchObject({ name: hers.name, home: hers.home });
+    }
+    expect(quest.log.get(0)?.lines).toEqual(ann.quest.log.get(0)?.lines);
+  });
+
+  it('counts foes that both kill at the same moment, and pays both once', () => {
+    const { ann, ben, quest, meet } = friends();
+    kill(ann, ann.quest.uid, 2);
+    kill(ben, quest.uid, 1);
+    meet();
+    expect([ann.quest.isSet('_dead'), quest.isSet('_dead')]).toEqual([true, true]);
+    ben.engine.clickPerson('smith');
+    meet();
+    expect([ann.game.outcomes, ben.game.outcomes]).toEqual([['won'], ['won']]);
+    expect(ann.game.earned).toBeGreaterThan(0);
+    expect([ben.game.earned, ben.game.liked]).toEqual([ann.game.earned, ann.game.liked]);
+  });
+
+  it('pays a friend who was away at the end, after both have saved and loaded', () => {
+    const { ann, ben, quest, sharing, meet } = friends();
+    kill(ann, ann.quest.uid, 3);
+    ann.click('_giver');
+    const [hers, his] = [ann, ben].map(({ engine, game }, at) => {
+      const next = new QuestEngine(completeHost(game), engine.library);
+      questSection(next).load(JSON.parse(JSON.stringify(questSection(engine).write())));
+      return sharing(next, at === 0 ? 'ann' : 'ben');
+    });
+    expect(ben.game.outcomes).toEqual([]);
+    hers!.tellAll();
+    meet(hers, his);
+    expect(ben.game.outcomes).toEqual(['won']);
+    expect(ben.game.earned).toBe(ann.game.earned);
+    expect(quest.together?.id).toBe(ann.quest.together?.id);
+  });
+
+  it('puts aside what the friend had of the same script, and comes back after a refusal', () => {
+    const { ben, bens, quest, offer } = friends();
+    expect(bens.join(offer)).toBe(quest);
+    const other = { ...offer, news: { ...offer.news, id: 'another' } };
+    const joined = bens.join(other)!;
+    expect([...ben.engine.quests.keys()]).toEqual([joined.uid]);
+    expect([...ben.engine.shelved.keys()]).toEqual([quest.uid]);
+    // The first one goes on where it was.
+    expect(bens.join(offer)?.uid).toBe(quest.uid);
+  });
+
+  it('refuses people and places that do not fit the script', () => {
+    const { bens, offer } = friends();
+    const { setUp, news } = offer;
+    const fresh = { ...news, id: 'another' };
+    expect(bens.join({ setUp: { ...setUp, script: 1 }, news: fresh })).toBeNull();
+    expect(bens.join({ setUp: { ...setUp, things: setUp.things.slice(1) }, news: fresh })).toBeNull();
+    expect(readSetUp({ ...setUp, things: [{ kind: 'Place', symbol: '_cave' }] })).toBeNull();
+    expect(readNews({ ...news, parts: 'all' })).toBeNull();
+  });
+});
