@@ -3,10 +3,10 @@
 export const RADIUS = 0.32;
 export const STAND_HEIGHT = 1.8;
 export const CROUCH_HEIGHT = 1.05;
-/** Taller bodies have to bend under ordinary doors. */
-export const TALL = 2.1;
 /** Distance from the top of the head to the eye. */
 export const EYE_BELOW_TOP = 0.14;
+/** Taller bodies have to bend under ordinary doors. Up to here the eye is not above a normal body. */
+export const TALL = STAND_HEIGHT + EYE_BELOW_TOP;
 
 /** Highest step that needs no jump. */
 export const STEP = 0.42;

@@ -238,6 +238,17 @@ test('a giant bends under a door, walks on, and stands up behind it', () => {
   expect(body.height).toBeGreaterThan(2.5);
 });
 
+test('somebody a little taller than most comes down a narrow staircase', () => {
+  const world = courtyard();
+  // Just enough room for a body of normal height.
+  for (let i = 0; i < 12; i++)
+    box(world, 'slope', [2, i * 0.2 + 2.37, i * 0.28], [4, i * 0.2 + 2.8, (i + 1) * 0.28]);
+  const body = bodyAt(world, [3, 2.4, 3.2]);
+  body.standCapsule = 1.91;
+  run(body, 3, { z: -1 });
+  expect(body.pos[2]).toBeLessThan(-1);
+});
+
 test('a crouching body fits under a beam, and stays down until there is room', () => {
   const world = courtyard();
   box(world, 'beam', [-10, 1.3, -10], [10, 1.6, -8]);

@@ -72,6 +72,13 @@ export interface Landing {
   readonly intoWater: boolean;
 }
 
+/**
+ * Height with which a body collides. Buildings are made for people of normal height, so that somewhat taller ones only
+ * see from higher up.
+ */
+const collides = (height: number): number =>
+  height <= size.TALL ? Math.min(height, size.STAND_HEIGHT) : height;
+
 export class PlayerMotor implements PositionHolder {
   /** Position between the feet. */
   readonly pos: MutableVec3 = [0, 0, 0];
@@ -159,10 +166,14 @@ export class PlayerMotor implements PositionHolder {
     this.guide?.shift(dx, dy, dz);
   }
 
+  get #bodyHeight(): number {
+    return collides(this.height);
+  }
+
   /** Whether the body overlaps the object with this key, such as a closing door. */
   meets(key: string): boolean {
     this.#feelAround(this.pos, this.height);
-    return !this.#feeling.fits(this.pos, 0.05, this.height, this.radius, key);
+    return !this.#feeling.fits(this.pos, 0.05, this.#bodyHeight, this.radius, key);
   }
 
   /** Whether a body of this height has room at a position. */
@@ -266,7 +277,7 @@ export class PlayerMotor implements PositionHolder {
     }
     if (this.standCapsule > size.TALL) bendUnder(this, wish);
     const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
-    if (wanted <= this.height || this.#space.fits(this.pos, size.STEP, wanted, this.radius * 0.95)) {
+    if (wanted <= this.height || this.#space.fits(this.pos, size.STEP, collides(wanted), this.radius * 0.95)) {
       this.height = wanted;
     }
     this.crouching = this.height < Math.min(this.standCapsule, size.STAND_HEIGHT) - 0.4;
@@ -313,7 +324,7 @@ export class PlayerMotor implements PositionHolder {
       const [x, y, z] = pos;
       pos[0] += dx / moves;
       pos[2] += dz / moves;
-      const fitted = this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
+      const fitted = this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true);
       this.#loseSpeedIntoContacts();
       if (!fitted || this.#space.cuts(x, y + size.STEP + 0.2, z, pos[0], y + size.STEP + 0.2, pos[2])) {
         this.#stopAt(x, y, z);
@@ -328,7 +339,7 @@ export class PlayerMotor implements PositionHolder {
       pos[1] = this.#space.footing.y;
       this.groundKey = this.#space.footing.key;
       // There is no headroom on the step.
-      if (climbed > 0.01 && !this.#space.pushOut(pos, size.STEP, this.height, this.radius, true)) {
+      if (climbed > 0.01 && !this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true)) {
         this.#stopAt(x, y, z);
         return;
       }
@@ -416,7 +427,7 @@ export class PlayerMotor implements PositionHolder {
       const [x, y, z] = pos;
       const middle = this.height / 2;
       for (const axis of [0, 1, 2] as const) pos[axis] += (velocity[axis] * MOTOR_STEP) / moves;
-      const fitted = this.#space.pushOut(pos, 0, this.height, this.radius, false);
+      const fitted = this.#space.pushOut(pos, 0, this.#bodyHeight, this.radius, false);
       this.#loseSpeedIntoContacts();
       if (!fitted || this.#space.cuts(x, y + middle, z, pos[0], pos[1] + middle, pos[2])) {
         pos[0] = x;
@@ -498,7 +509,7 @@ export class PlayerMotor implements PositionHolder {
       pos[2] + reach,
     );
     const [x, y, z] = pos;
-    this.#space.pushOut(pos, size.STEP, this.height, this.radius, true);
+    this.#space.pushOut(pos, size.STEP, this.#bodyHeight, this.radius, true);
     // Furniture must not push the body through the wall behind it.
     if (this.#space.cuts(x, y + 1, z, pos[0], y + 1, pos[2])) this.#stopAt(x, y, z);
     if (!this.#sink(size.STEP, 0.9)) return;
