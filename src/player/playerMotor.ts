@@ -277,7 +277,10 @@ export class PlayerMotor implements PositionHolder {
     }
     if (this.standCapsule > size.TALL) bendUnder(this, wish);
     const wanted = wish.crouch ? size.CROUCH_HEIGHT : this.standCapsule - this.standingHeightAdjustment;
-    if (wanted <= this.height || this.#space.fits(this.pos, size.STEP, collides(wanted), this.radius * 0.95)) {
+    if (
+      wanted <= this.height ||
+      this.#space.fits(this.pos, size.STEP, collides(wanted), this.radius * 0.95)
+    ) {
       this.height = wanted;
     }
     this.crouching = this.height < Math.min(this.standCapsule, size.STAND_HEIGHT) - 0.4;

@@ -68,6 +68,8 @@ export interface SceneHost extends SceneServices {
   /** Changes by the owner; null for houses that are not the player's. */
   houseLook(site: BuildingSite): HouseLook | null;
   personName(person: StandingPerson): string;
+  /** Name, and the trade of somebody at work. */
+  personLabel(person: StandingPerson): string;
   talkTo(person: StandingPerson): void;
   animalName(kind: 'dog' | 'cat'): string;
   /** A danger keeps people indoors. */

@@ -13,6 +13,7 @@ import { runInSlices, runToEnd, SLICE_MS } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { seasonAt } from '../land/weather/season';
 import type { Weather } from '../land/weather/weather';
+import { tradeAt } from '../life/towns/voices';
 import { plantArchive } from '../life/wilds/foliage';
 import { isEnclosed } from '../physics/isEnclosed';
 import { SolidWorld } from '../physics/solidWorld';
@@ -679,6 +680,13 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
   streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
+  personLabel: SceneHost['personLabel'] = (person) => {
+    const { who, scene } = person;
+    const trade = tradeAt(scene.site?.key, who);
+    const name = this.personName(person);
+    return trade === null ? name : t('person.atWork', { name, trade });
+  };
+
   personName: SceneHost['personName'] = (person) =>
     this.talk.personName.first(person) ?? t('world.look.person');
   talkTo: SceneHost['talkTo'] = (person) => {

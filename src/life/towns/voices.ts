@@ -1,7 +1,8 @@
 /** How somebody talks: their trade decides which greetings and news are theirs. Each voice has its texts. */
 
 import type { PersonLook } from '../../core/codes/people';
-import type { Job } from './residents';
+import { t } from '../../text/textManager';
+import type { Job, Resident } from './residents';
 
 export type Voice =
   | 'smith'
@@ -55,9 +56,21 @@ const TRADES: readonly (readonly [RegExp, Voice])[] = [
 /** Voices whose texts fit wherever the person is. The others speak of their workplace. */
 const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest', 'farmer'];
 
+const tradeOf = (look: PersonLook): Voice | undefined => TRADES.find(([start]) => start.test(look))?.[1];
+
+/** Trades that are named beside a person at their workplace, so that the player knows whom to ask. */
+const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fighter', 'priest'] as const;
+
+/** Name of somebody's trade in the building where they work; otherwise null. */
+export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
+  if (building === undefined || who?.work !== building) return null;
+  const trade = NAMED.find((named) => named === tradeOf(who.look));
+  return trade === undefined ? null : t(`person.trade.${trade}`);
+}
+
 export function voiceOf({ look, job, isVisitor, where, isRural }: Speaker): Voice {
   if (isVisitor) return 'visitor';
-  const trade = TRADES.find(([start]) => start.test(look))?.[1];
+  const trade = tradeOf(look);
   if (trade && ANYWHERE.includes(trade)) return trade;
   if (where === 'street') return job === null ? 'stallkeeper' : isRural ? 'farmer' : 'worker';
   if (where === 'tavern' && trade !== 'innkeeper') return 'guest';

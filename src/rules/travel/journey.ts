@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { readTable, whole } from '../../core/table';
 import type { MapPixel } from '../../core/units';
+import { t } from '../../text/textManager';
 
 const MINUTES = new Map(
   readTable('travel', travelSource, { climate: whole, minutes: whole }).map((row) => [
@@ -44,6 +45,12 @@ export interface JourneyMeans {
   readonly landPace?: number;
   readonly beds?: number;
   readonly passages?: number;
+}
+
+/** Duration and costs in one line. */
+export function journeyText({ minutes, days, gold }: Pick<JourneyPlan, 'minutes' | 'days' | 'gold'>): string {
+  if (minutes >= MINUTES_PER_DAY) return t('travel.sum', { days, gold });
+  return t('travel.sumHours', { hours: Math.round(minutes / 60), gold });
 }
 
 const INN_NIGHT = 5;

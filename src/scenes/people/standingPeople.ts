@@ -159,7 +159,7 @@ export class StandingPeople {
       height,
       solid: null,
       reach: USE_REACH,
-      name: () => this.host.personName(person),
+      name: () => this.host.personLabel(person),
       use: () => this.host.talkTo(person),
     });
     const leave = () => {

@@ -2,7 +2,7 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import type { MapPixel } from '../../core/units';
-import type { JourneyChoices, JourneyPlan } from '../../rules/travel/journey';
+import { type JourneyChoices, type JourneyPlan, journeyText } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
 import { PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
@@ -158,7 +158,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                 onChange={(travelShip) => set({ travelShip })}
               />
             )}
-            <p class="sum">{t('travel.sum', { days: plan.days, gold: plan.gold })}</p>
+            <p class="sum">{journeyText(plan)}</p>
             <p class="from">{host.arrival(chosen.value, plan)}</p>
             <Button
               main

@@ -7,7 +7,7 @@
 import { savedForm, section } from '../../core/saveSection';
 import { flag, list, text } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
-import { RANGE } from '../../rules/entity';
+import { RANGE, type Skill } from '../../rules/entity';
 import { isBow } from '../../rules/items/weapons';
 import { castRefusal } from '../../rules/magic/cast';
 import { hasHorse } from '../../rules/property/transport';
@@ -60,10 +60,15 @@ const isHungry = ({ world: { player, clock } }: Moment): boolean =>
 const canThrowSpell = ({ world: { player } }: Moment): boolean =>
   player.spells.some((spell) => spell.rangeType === RANGE.target && !castRefusal(player, spell));
 
+const ARMS: readonly Skill[] = ['ShortBlade', 'LongBlade', 'Axe', 'BluntWeapon', 'Archery', 'HandToHand'];
+/** Fighters learn to strike before they learn to cast. */
+const livesByArms = ({ world: { player } }: Moment): boolean =>
+  player.career.primarySkills.some((skill) => ARMS.includes(skill));
+
 const HINTS: Readonly<Record<string, Hint>> = {
   cast: {
     keys: ['castSpell', 'recastSpell'],
-    when: (now) => now.fight && canThrowSpell(now),
+    when: (now) => now.fight && canThrowSpell(now) && (now.hasStruck || !livesByArms(now)),
     done: ({ hasCast }) => hasCast,
   },
   draw: {
@@ -86,6 +91,7 @@ const HINTS: Readonly<Record<string, Hint>> = {
     when: () => true,
     done: ({ walked: gone }) => gone > 3,
   },
+  run: { keys: ['run'], when: ({ world, fight, walked }) => isOutside(world) && walked > 15 && !fight },
   speak: { keys: ['activate'], when: ({ looksAt }) => looksAt === 'person' },
   use: { keys: ['activate'], when: ({ looksAt }) => looksAt !== null && looksAt !== 'person' },
   // In the shared world, where windows do not pause the game.

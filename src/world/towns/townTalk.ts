@@ -10,6 +10,7 @@ import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
 import { type Person, residentOf } from '../../life/towns/resident';
+import { tradeAt } from '../../life/towns/voices';
 import { skillOf } from '../../rules/character/attributes';
 import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
@@ -110,7 +111,10 @@ export class TownTalk {
     const faction = person.factionId || person.scene.site?.building.data.factionId || peopleHere(world);
     const liking = attitudeOf(faction, world.player);
     const mood = Math.max(0, Math.min(MOODS - 1, Math.round((liking + 40) / 20)));
-    const place = person.scene.site ? this.world.buildingName(person.scene.site) : world.placeName();
+    const { site } = person.scene;
+    const trade = tradeAt(site?.key, person.who);
+    const room = site ? world.buildingName(site) : world.placeName();
+    const place = trade === null ? room : t('person.workplace', { trade, place: room });
     const card = this.#cardOf(person);
     if (card?.standing === 'enemy') {
       hudText(personCardText(card));

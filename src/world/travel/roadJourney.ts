@@ -414,10 +414,10 @@ export class RoadJourney {
     this.#shownKeys = { left, haste: this.#stepsPerFrame, device };
     const { faster, slower } = PACE_KEYS[device];
     const nameOf = device === 'touch' ? actionName : keyOf;
-    const km = (left * MAP_PIXEL_METRES) / 1000;
+    const km = Math.round((left * MAP_PIXEL_METRES) / 1000);
     const hours = Math.round(this.#minutesFor(left) / 60);
     this.#keys.show([
-      [this.#travel.destinationName, t('walk.left', { km: km < 1 ? 1 : Math.round(km), hours })],
+      [this.#travel.destinationName, km < 1 ? t('walk.leftNear') : t('walk.left', { km, hours })],
       [
         t('walk.pace', { n: this.#stepsPerFrame }),
         t('walk.paceKeys', { faster: nameOf(faster), slower: nameOf(slower) }),

@@ -4,6 +4,7 @@
  */
 
 import type { Body } from '../../../rules/online/messages';
+import { journeyText } from '../../../rules/travel/journey';
 import { t } from '../../../text/textManager';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
@@ -129,8 +130,7 @@ export class Journeys {
   // --- To another member
 
   #sum({ pixel }: MapPlace): string {
-    const { days, gold } = planFromHere(this.world, pixel);
-    return t('travel.sum', { days, gold });
+    return journeyText(planFromHere(this.world, pixel));
   }
 
   get #isIll(): boolean {
