@@ -5,12 +5,12 @@ import { afterEach, expect, test } from 'vitest';
 import { initialState, type LauncherState } from './lib/launcherState';
 import { PAGE_WORDS, viewOf } from './lib/launcherView';
 import * as dialogs from './lib/shellDialogs';
-import { NO_BROWSER_WORDS } from './main/noBrowser';
 import { startShell } from './main/start';
 import news from './news.json';
 import { PICKER_WORDS } from './runtime/browser/browserRuntime';
 import { menuView } from './runtime/browser/overlay';
 import { FakeRuntime } from './runtime/fakeRuntime';
+import { START_PROBLEMS } from './runtime/startError';
 import { UPDATE_BOXES } from './updates/boxes';
 import type { Notices } from './updates/notices';
 import { speak, translated } from './words';
@@ -54,7 +54,7 @@ test('translated questions keep the order of their buttons, and all languages ha
 
 /** Not translated: names, keys and formats. */
 const NAMES =
-  /CVO Zuvuvu|The Osselwyn II|CorvellineGameFiles\.zip|Corvelline|CVU|CORV\/CORVEL|kelth2|GitHub|Steam|GOG|Chrom\w+|Edge|Mac|<[^>]*>|\{\w+\}|F10|Ctrl\+R|Alt\+Enter|OK|v(?=\d)/gi;
+  /CVO Zuvuvu|The Osselwyn II|CorvellineGameFiles\.zip|Corvelline|CVU|CORV\/CORVEL|kelth2|GitHub|Steam|GOG|Chrom\w+|Edge|Mac|<[^>]*>|\{\w+\}|F10|Ctrl\+R|Alt\+Enter|OK|RemoteDebuggingAllowed|sudo|v(?=\d)/gi;
 
 /** Fields that the page uses but does not show. */
 const CODES = new Set(['id', 'arg', 'type', 'panel', 'badge']);
@@ -103,14 +103,17 @@ test('every text of the launcher, menus, questions and updates is translated', a
   notes.setManual({ version: '1.1.1', download: '' });
   speak('ru');
   const { KEPT_FILES: _, ...asked } = dialogs;
-  const boxes = [...Object.values(UPDATE_BOXES), ...Object.values(asked)].map((box) =>
+  const boxes = [
+    ...Object.values(UPDATE_BOXES),
+    ...Object.values(asked),
+    ...Object.values(START_PROBLEMS),
+  ].map((box) =>
     typeof box === 'function' ? (box as (...args: string[]) => unknown)('1.1.1', '0.0.0') : box,
   );
   const said = [
     ...launcherViews(),
     PAGE_WORDS,
     PICKER_WORDS,
-    NO_BROWSER_WORDS,
     menuView(runtime.menus),
     ...boxes,
     ...news.items,

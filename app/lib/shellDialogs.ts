@@ -68,6 +68,17 @@ export function folderWaitsBox(folder: string): MessageBox {
   return tell('info', 'The game plays from this folder at its next start', folder);
 }
 
+/** Two games on the same saves overwrite each other's. A computer that was switched off leaves its mark as well. */
+export function otherComputerAsk(computer: string): MessageBox {
+  const detail = `Your saves are in use on ${computer}. Close the game there first: each game would overwrite the saves of the other.`;
+  const message = 'The game is open on another computer';
+  return { ...ask('question', message, detail, ['Quit', 'Play here']), cancelId: 0 };
+}
+
+export function playsHere(choice: number): boolean {
+  return choice === 1;
+}
+
 export function leaves(choice: number): boolean {
   return choice === 0;
 }

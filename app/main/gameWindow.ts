@@ -5,8 +5,10 @@ import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
 import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
 import { runCommand } from '../runtime/runCommand';
-import type { MessageBox, ShellWindow, Verdict } from '../runtime/runtime';
+import type { ShellWindow, Verdict } from '../runtime/runtime';
+import { StartError } from '../runtime/startError';
 import { GAME_ENTRY } from '../updates/gameFormat';
+import { showFailedStart } from './failedStart';
 import { lastSavedAt } from './lastSave';
 import { isLeaving, markLeaving } from './leaving';
 import { buildMenu } from './menu';
@@ -32,38 +34,20 @@ export interface GameWindowOptions {
   readonly query?: string;
 }
 
-async function noBuild(shell: Shell): Promise<void> {
-  await shell.runtime.messageBox(null, {
-    type: 'error',
-    message: 'No build found',
-    detail: `The game build is missing from ${shell.dist}. Build the site at the repository root first: npm run build`,
-    buttons: ['Quit'],
-    defaultId: 0,
-    cancelId: 0,
-  });
-  shell.runtime.quit();
+function noBuild({ dist }: Shell): StartError {
+  const detail = `The game build is missing from ${dist}. Build the site at the repository root first: npm run build`;
+  return new StartError({ message: 'No build found', detail });
 }
 
 /** Without a window the process would go on running and block later starts. */
-export async function noGameWindow(shell: Shell, error: Error): Promise<void> {
-  const box: MessageBox = {
-    type: 'error',
-    message: 'The game window could not be opened',
-    detail: error.message,
-    buttons: ['Quit'],
-    defaultId: 0,
-    cancelId: 0,
-  };
-  process.exitCode = 1;
-  await shell.runtime.messageBox(shell.launcher?.window ?? null, box).catch(() => {
-    console.error(`${box.message}: ${box.detail}`);
-  });
+export async function noGameWindow(shell: Shell, error: unknown): Promise<void> {
+  await showFailedStart(shell, error);
   shell.runtime.quit();
 }
 
 /** For callers without an open window that could report a failure. */
 export function openGame(shell: Shell, options?: GameWindowOptions): void {
-  createGameWindow(shell, options).catch((error: Error) => void noGameWindow(shell, error));
+  createGameWindow(shell, options).catch((error: unknown) => noGameWindow(shell, error));
 }
 
 function handleMessage(shell: Shell, window: ShellWindow, message: GameMessage): void {
@@ -101,8 +85,7 @@ export async function createGameWindow(
     !existsSync(path.join(shell.dist, GAME_ENTRY)) &&
     !updates.siteFile(GAME_ENTRY)
   ) {
-    await noBuild(shell);
-    return;
+    throw noBuild(shell);
   }
 
   let shown = false;
@@ -115,8 +98,6 @@ export async function createGameWindow(
     window.focus();
     onShown?.();
   };
-  if (onShown) setTimeout(reveal, GAME_REVEAL_MS).unref();
-
   let window: ShellWindow | null = null;
   const withWindow = (act: (window: ShellWindow) => void) => window && act(window);
   window = await shell.runtime.openWindow({
@@ -176,6 +157,8 @@ export async function createGameWindow(
     },
   });
   shell.gameWindow = window;
+  // Some windows never paint, for example behind others. The launcher must not wait for them.
+  if (onShown) setTimeout(reveal, GAME_REVEAL_MS).unref();
   buildMenu(shell);
   updates.bootStarts();
   // The player may have closed it meanwhile.

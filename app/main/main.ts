@@ -4,10 +4,11 @@ import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BrowserRuntime } from '../runtime/browser/browserRuntime';
-import { findBrowser, NO_BROWSER } from '../runtime/browser/findBrowser';
+import { findBrowser } from '../runtime/browser/findBrowser';
 import { applicationData } from '../runtime/browser/places';
+import { START_PROBLEMS, StartError } from '../runtime/startError';
+import { showFailedStart } from './failedStart';
 import { applyGameLanguage } from './language';
-import { NO_BROWSER_WORDS, noWindowWords, showInPlayersBrowser } from './noBrowser';
 import { storageRootOf } from './shell';
 import { startShell } from './start';
 import { deleteEarlierCopies } from './unpacked';
@@ -21,21 +22,25 @@ const copy = JSON.parse(readFileSync(path.join(appFolder, 'package.json'), 'utf8
   readonly releaseKey?: string;
 };
 
+const env = {
+  CORVEL_RELEASE_SERVICE: copy.releaseService,
+  ...process.env,
+  // Fixed by the build: it cannot be overridden.
+  CORVEL_RELEASE_KEY: copy.releaseKey,
+};
+const storageRoot = storageRootOf(applicationData(), env);
 const locale = Intl.DateTimeFormat().resolvedOptions().locale;
-const headless = Boolean(process.env['CORVEL_HEADLESS']);
-/** A player who started it by double click sees no console. */
-const hasNoConsole = !process.stderr.isTTY && !headless;
+applyGameLanguage(storageRoot, locale);
+
 const program = findBrowser();
 if (program === null) {
-  console.error(NO_BROWSER);
-  applyGameLanguage(storageRootOf(applicationData(), process.env), locale);
-  if (hasNoConsole) await showInPlayersBrowser(NO_BROWSER_WORDS);
-  process.exit(1);
+  await showFailedStart({ runtime: null, storageRoot, env }, new StartError(START_PROBLEMS.noBrowser));
+  process.exit();
 }
 
 const runtime = new BrowserRuntime({
   program,
-  headless,
+  headless: Boolean(process.env['CORVEL_HEADLESS']),
   facts: {
     platform: process.platform,
     appFolder,
@@ -51,6 +56,8 @@ const runtime = new BrowserRuntime({
 
 // Otherwise Node.js would end the process, and unsaved progress would be lost.
 process.on('unhandledRejection', (error) => console.error('[shell] background work failed:', error));
+// The terminal may be closed while the game plays. Then writing to it fails.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
 /** The first signal asks the player about unsaved progress, the second ends at once. */
 let asked = false;
@@ -61,26 +68,16 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     asked = true;
   });
 }
+// The terminal was closed. That may send several signals.
+process.on('SIGHUP', () => runtime.quit());
 
 try {
-  const shell = await startShell(runtime, {
-    // The release key is fixed by the build and cannot be overridden.
-    env: {
-      CORVEL_RELEASE_SERVICE: copy.releaseService,
-      ...process.env,
-      CORVEL_RELEASE_KEY: copy.releaseKey,
-    },
-  });
+  const shell = await startShell(runtime, { env });
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();
   else if (unpacked) deleteEarlierCopies(unpacked);
 } catch (error) {
   // Not an error if the window was closed while it opened.
-  if (!asked) {
-    const why = error instanceof Error ? error.message : String(error);
-    console.error(why);
-    process.exitCode = 1;
-    if (hasNoConsole) await showInPlayersBrowser(noWindowWords(why));
-  }
+  if (!asked) await showFailedStart({ runtime, storageRoot, env }, error);
   await runtime.end();
 }

@@ -98,6 +98,25 @@ test('closing the launcher while it loads ends the application without an error'
   expect(runtime.hasQuit).toBe(true);
 });
 
+test('on a Mac the application stays without a window, and opens the launcher when started again', async () => {
+  keep({ kelth2Path: whole });
+  const runtime = new FakeRuntime(['--play']);
+  Object.assign(runtime.facts, { platform: 'darwin' });
+  runtime.hanging.add(whole);
+  vi.useFakeTimers();
+  const starting = start(runtime);
+  // The saved folder is still being checked.
+  runtime.started?.secondStart();
+  expect(kinds(runtime)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  const { launcher } = await starting;
+  vi.useRealTimers();
+  launcher?.close();
+  expect([kinds(runtime), runtime.hasQuit]).toEqual([[], false]);
+  runtime.started?.secondStart();
+  await vi.waitFor(() => expect(kinds(runtime)).toEqual(['launcher']));
+});
+
 test('closing the launcher while the game loads also closes the game', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime();

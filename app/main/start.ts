@@ -1,9 +1,10 @@
 /** The startup sequence: the window comes first, and slow work runs beside it. */
 
+import { checkFolder } from '../lib/checkFolder';
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
 import type { DesktopRuntime } from '../runtime/runtime';
 import { createUpdates, type UpdateTimeouts } from '../updates/updates';
-import { openGame } from './gameWindow';
+import { noGameWindow, openGame } from './gameWindow';
 import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
 import { buildMenu } from './menu';
@@ -19,10 +20,26 @@ export interface ShellStartOptions {
   readonly query?: string;
 }
 
-/** A second instance was started and refused: focus the launcher if it is open, otherwise the game. */
-function onSecondStart(shell: Shell): void {
-  const window = shell.launcher?.window ?? shell.gameWindow ?? shell.runtime.windows[0];
-  window?.focus();
+/**
+ * What happens when the last window closes, and when the player starts the application again while it runs. On a Mac it
+ * stays without a window until then.
+ */
+function windowRules(shell: Shell) {
+  let hasNoWindow = false;
+  return {
+    allClosed() {
+      if (shell.runtime.facts.platform === 'darwin') hasNoWindow = true;
+      else shell.runtime.quit();
+    },
+    /** Focuses the launcher if it is open, otherwise the game. */
+    secondStart() {
+      const window = shell.launcher?.window ?? shell.gameWindow ?? shell.runtime.windows[0];
+      window?.focus();
+      if (window || !hasNoWindow) return;
+      hasNoWindow = false;
+      runLauncher(shell).catch((error: unknown) => noGameWindow(shell, error));
+    },
+  };
 }
 
 /** Skips the launcher. With an empty `dir` the game asks for the folder itself. */
@@ -58,10 +75,10 @@ export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOpti
       'js-flags=--max-semi-space-size=32',
     ],
     serve: (address) => handleCorvel(shell, address),
-    secondStart: () => onSecondStart(shell),
-    allClosed: () => runtime.quit(),
+    ...windowRules(shell),
   });
   if (!isFirst) return null;
+  checkFolder(shell.storageRoot);
   runtime.onQuit(() => shell.probes.stopAll());
   shell.updates.open();
   const direct = directPlay(runtime.facts.arguments, {

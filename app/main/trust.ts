@@ -4,11 +4,11 @@
  */
 
 import { ONLINE_KEY } from '../../src/core/shell';
-import { createFileStorage } from '../lib/fileStorage';
+import { readPref } from '../lib/fileStorage';
 
 /** The browser reads it only at its start, so a new key applies from the next window on. */
 export function trustSwitches(storageRoot: string): readonly string[] {
-  const key = createFileStorage(storageRoot).getItem(ONLINE_KEY) ?? '';
+  const key = readPref(storageRoot, ONLINE_KEY) ?? '';
   if (!/^[\w-]{43}$/.test(key)) return [];
   return [`ignore-certificate-errors-spki-list=${Buffer.from(key, 'base64url').toString('base64')}`];
 }

@@ -189,7 +189,7 @@ export interface StartOptions {
   readonly serve: SchemeHandler;
   /** A second instance was started for the same storage root and has ended. */
   secondStart(): void;
-  /** The last window has closed. */
+  /** The player has closed the last window, but has not quit. */
   allClosed(): void;
 }
 

@@ -1,11 +1,20 @@
 /** The application as a separate process: started twice, and killed. */
 
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { cpSync, existsSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readlinkSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { App, until } from '../drive/app';
+import { App, until, value } from '../drive/app';
 import { removeFolder } from '../drive/removeFolder';
 
 const PROVINCE = path.resolve('build/province');
@@ -37,7 +46,28 @@ test('a second start exits; after a kill the next start works', async () => {
   const game = await next.window('game');
   await next.loaded(game);
   await next.close();
-  expect(existsSync(path.join(storageRoot, 'instance.sock'))).toBe(false);
+  expect(readdirSync(storageRoot).filter((name) => name.startsWith('instance'))).toEqual([]);
+  removeFolder(storageRoot);
+});
+
+test('if another computer plays with the same saves, the player decides', async () => {
+  const storageRoot = mkdtempSync(path.join(os.tmpdir(), 'corvel-process-'));
+  const lock = path.join(storageRoot, 'Browser', 'SingletonLock');
+  mkdirSync(path.dirname(lock));
+  symlinkSync('kitchen-pc-1234', lock);
+  for (const choice of ['Quit', 'Play here']) {
+    const app = await App.start({ play: true, dataFolder: PROVINCE, storageRoot });
+    const box = await app.window('launcher');
+    const buttons =
+      '[...document.getElementById("corvel-overlay")?.contentDocument.querySelectorAll("button") ?? []]';
+    const button = `${buttons}.find((one) => one.textContent === "${choice}")`;
+    await until('the question', async () => (await value<boolean>(box.page, `!!${button}`)) || undefined);
+    expect(readlinkSync(lock)).toBe('kitchen-pc-1234');
+    await value(box.page, `${button}.click()`);
+    if (choice === 'Play here') await app.loaded(await app.window('game'));
+    else await until('the end', () => box.isClosed || undefined);
+    await app.close();
+  }
   removeFolder(storageRoot);
 });
 
@@ -47,7 +77,7 @@ test.each([
 ])('ended %s, it leaves no process and no folder behind', async (_, args, sign) => {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'corvel-process-'));
   const [copy, temporary, storageRoot] = ['copy', 'temporary', 'root'].map((name) => path.join(folder, name));
-  cpSync('build/shell', copy!, { recursive: true });
+  cpSync('build/shell', copy!, { recursive: true, dereference: true });
   writeFileSync(path.join(copy!, 'kelth2Probe.mjs'), 'setInterval(() => {}, 1000);');
   for (const made of [temporary!, storageRoot!]) mkdirSync(made);
   writeFileSync(path.join(storageRoot!, 'config.json'), JSON.stringify({ kelth2Path: PROVINCE }));
@@ -61,7 +91,8 @@ test.each([
   };
   await until(sign, () => others().some((line) => line.includes(sign)) || undefined);
   // Wait until the browser has started completely: before that, it cannot clean up after itself.
-  const standing = (name: string) => existsSync(path.join(temporary!, name, 'Default', 'Preferences'));
+  const standing = (name: string) =>
+    lstatSync(path.join(temporary!, name, 'Default', 'Preferences'), { throwIfNoEntry: false }) !== undefined;
   if (args.length === 0)
     await until('the launcher', () => readdirSync(temporary!).some(standing) || undefined);
   const gone = ended(child);

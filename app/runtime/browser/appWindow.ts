@@ -2,6 +2,7 @@
 
 import { rm } from 'node:fs/promises';
 import type { ShellWindow, WindowOptions } from '../runtime';
+import { BrowserError, OLDEST_BROWSER, START_PROBLEMS } from '../startError';
 import { BrowserProcess } from './browserProcess';
 import type { Session } from './devtools';
 import { Navigation } from './navigation';
@@ -18,6 +19,8 @@ export interface AppWindowStart {
   /** Deletes the profile when the window closes. */
   readonly throwAway: boolean;
   readonly headless: boolean;
+  /** Time for the browser to start, in milliseconds. */
+  readonly patience: number;
   readonly switches: readonly string[];
   readonly server: LoopbackServer;
   readonly port: number;
@@ -26,6 +29,8 @@ export interface AppWindowStart {
   /** A key of the shell, such as Ctrl+R, was pressed in the window. */
   readonly shellKey: (window: AppWindow, keys: string) => Promise<void>;
   readonly runCommand: (window: AppWindow, command: () => unknown) => void;
+  /** The player was asked, and keeps the window open. */
+  readonly stays: () => void;
   readonly closed: (window: AppWindow) => void;
 }
 
@@ -83,6 +88,7 @@ export class AppWindow implements ShellWindow {
       program: start.program,
       profile: start.profile,
       headless: start.headless,
+      patience: start.patience,
       switches: [
         ...start.switches,
         `--host-resolver-rules=MAP ${host} 127.0.0.1:${start.port}`,
@@ -98,8 +104,31 @@ export class AppWindow implements ShellWindow {
     return this.browser.devtools.session();
   }
 
-  /** Prepares everything that must be in place before the first document loads. */
+  /**
+   * Prepares everything that must be in place before the first document loads. If that fails, the browser ends, so that
+   * the next start finds its profile free.
+   */
   async open(): Promise<void> {
+    try {
+      const { product } = await this.whileItStarts(this.root.send('Browser.getVersion', {}));
+      const [, version = ''] = /\/(\d+)/.exec(product) ?? [];
+      if (Number(version) < OLDEST_BROWSER) throw new BrowserError(START_PROBLEMS.browserTooOld(version));
+      await this.prepare();
+    } catch (error) {
+      this.isEnding = true;
+      this.browser.kill();
+      await this.gone;
+      throw error;
+    }
+  }
+
+  /** The pipe breaks before the process ends, but its end gives the better error. */
+  private whileItStarts<T>(work: Promise<T>): Promise<T> {
+    const { failed } = this.browser;
+    return Promise.race([work.catch(() => failed), failed]);
+  }
+
+  private async prepare(): Promise<void> {
     const { root } = this;
     const first = new Promise<void>((resolve) => {
       root.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -115,13 +144,7 @@ export class AppWindow implements ShellWindow {
       if (sessionId === this.page?.id) this.destroy();
     });
     const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-    const attached = root.send('Target.setAutoAttach', attach).then(() => first);
-    // The pipe breaks first, but the end of the process gives a better error message.
-    attached.catch(() => {});
-    const gone = this.browser.ended.then(() => {
-      throw new Error(`${this.start.program} ended before its window was there. Is there a screen?`);
-    });
-    await Promise.race([attached.catch(() => gone), gone]);
+    await this.whileItStarts(root.send('Target.setAutoAttach', attach).then(() => first));
 
     const { page, options } = this;
     const origin = `http://${hostOf(this.kind)}`;
@@ -269,6 +292,7 @@ export class AppWindow implements ShellWindow {
     await page.send('Page.handleJavaScriptDialog', { accept: false });
     if (!(await options.events.unloadHeld?.()) || this.isClosed) {
       navigation.stays();
+      this.start.stays();
       return;
     }
     navigation.release();
@@ -278,12 +302,13 @@ export class AppWindow implements ShellWindow {
   }
 
   async load(address: string): Promise<void> {
-    const loaded = this.navigation.load(address);
+    const loaded = this.navigation.load(address, toBrowser(address));
     try {
       const { errorText } = await this.page.send('Page.navigate', { url: toBrowser(address) });
       if (errorText !== undefined) throw new Error(`[shell] ${address} could not be loaded: ${errorText}`);
       await loaded;
     } catch (error) {
+      this.navigation.stays();
       // If the player closed the window, the request fails before the browser has ended. Waits for that, so
       // that `isClosed` is true.
       await Promise.race([this.gone, new Promise((resolve) => setTimeout(resolve, CLOSE_MS))]);
@@ -293,7 +318,12 @@ export class AppWindow implements ShellWindow {
 
   async reload(): Promise<boolean> {
     const replaced = this.navigation.reload();
-    await this.page.send('Page.reload', {});
+    try {
+      await this.page.send('Page.reload', {});
+    } catch (error) {
+      this.navigation.stays();
+      throw error;
+    }
     return replaced;
   }
 

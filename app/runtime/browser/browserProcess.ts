@@ -2,6 +2,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import { BrowserError, START_PROBLEMS, type StartProblem } from '../startError';
 import { Devtools } from './devtools';
 
 export interface BrowserStart {
@@ -11,7 +12,12 @@ export interface BrowserStart {
   /** Without a screen, for screenshots and tests. */
   readonly headless: boolean;
   readonly switches: readonly string[];
+  /** Time for the first window, in milliseconds. */
+  readonly patience: number;
 }
+
+/** What a browser prints if a policy forbids to control it. It then runs on without a window. */
+const FORBIDDEN = 'disallowed by the system admin';
 
 /** Switches for a game window: no dialogs, no background work, and sound without a click. */
 const SWITCHES = [
@@ -56,6 +62,8 @@ export class BrowserProcess {
   readonly devtools: Devtools;
   /** Resolves when the process has ended. */
   readonly ended: Promise<void>;
+  /** Rejects if the browser will open no window. */
+  readonly failed: Promise<never>;
   private readonly child: ChildProcess;
 
   constructor(start: BrowserStart) {
@@ -68,13 +76,27 @@ export class BrowserProcess {
         `--user-data-dir=${start.profile}`,
         ...start.switches,
       ],
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+      {
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // Out of the terminal's reach: Ctrl+C and a closed terminal would end the browser before the player is asked.
+        detached: process.platform !== 'win32',
+      },
     );
     this.devtools = new Devtools(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
       this.child.once('exit', () => resolve());
       this.child.once('error', () => resolve());
     });
+    this.failed = new Promise((_, reject) => {
+      const fail = (problem: StartProblem) => reject(new BrowserError(problem));
+      setTimeout(() => fail(START_PROBLEMS.browserSilent), start.patience).unref();
+      this.child.stderr?.on('data', (text: Buffer) => {
+        if (text.includes(FORBIDDEN)) fail(START_PROBLEMS.browserForbidden);
+      });
+      void this.ended.then(() => fail(START_PROBLEMS.browserEnded));
+    });
+    // After the first window nobody waits for it.
+    this.failed.catch(() => {});
   }
 
   get pid(): number | undefined {

@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
-import { notOpenedBox } from '../../lib/shellDialogs';
+import { notOpenedBox, otherComputerAsk, playsHere } from '../../lib/shellDialogs';
 import { runCommand } from '../runCommand';
 import type {
   ChildEvents,
@@ -26,7 +26,7 @@ import { holdInstance } from './instanceLock';
 import { MENU_KEY } from './keys';
 import type { Overlay } from './overlay';
 import { applicationData, folderNamed, openWithSystem } from './places';
-import { unlockProfile } from './profile';
+import { computerWith, unlockProfile } from './profile';
 import { BLANK_PAGE, LoopbackServer } from './server';
 
 export interface BrowserRuntimeOptions {
@@ -48,6 +48,10 @@ export const PICKER_WORDS = {
   places: 'Places',
 };
 
+/** A browser that has not answered by then never will, even from a slow disk. */
+const BROWSER_START_MS = 20_000;
+/** The machines that run tests are often busy, and no player waits. */
+const HEADLESS_START_MS = 90_000;
 /** Maximum time to wait for the windows to close. */
 const END_MS = 10_000;
 
@@ -66,6 +70,8 @@ export class BrowserRuntime implements DesktopRuntime {
   private lock: Server | null = null;
   private server: LoopbackServer | null = null;
   private port = 0;
+  /** Ends once all windows have closed. */
+  private quitting = false;
   private ending = false;
 
   constructor(options: BrowserRuntimeOptions) {
@@ -82,17 +88,17 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   async start(options: StartOptions): Promise<boolean> {
-    this.lock = await holdInstance(options.storageRoot, () => {
-      // If all windows are closing, the player has quit and wants a new instance.
-      const stays = !this.ending && this.open.some((window) => !window.isEnding);
-      if (stays) options.secondStart();
-      return stays;
-    });
-    if (!this.lock) return false;
+    // First of all, because a start that fails shows the reason in a window.
     this.started = options;
     this.server = new LoopbackServer(options.serve);
     this.port = await this.server.listen();
-    return true;
+    this.lock = await holdInstance(options.storageRoot, () => {
+      // If all windows are closing, the player has quit and wants a new instance.
+      const stays = !this.ending && (this.open.length === 0 || this.open.some((window) => !window.isEnding));
+      if (stays) options.secondStart();
+      return stays;
+    });
+    return this.lock !== null;
   }
 
   async openWindow(options: WindowOptions): Promise<AppWindow> {
@@ -106,12 +112,20 @@ export class BrowserRuntime implements DesktopRuntime {
     const profile = throwAway
       ? mkdtempSync(path.join(os.tmpdir(), 'corvel-launcher-'))
       : path.join(started.storageRoot, 'Browser');
-    unlockProfile(profile);
+    const computer = computerWith(profile);
+    if (computer !== null) {
+      if (!playsHere(await this.messageBox(null, otherComputerAsk(computer)))) {
+        this.quit();
+        return new Promise(() => {});
+      }
+    }
+    unlockProfile(profile, true);
     const window = new AppWindow(options, {
       program: this.options.program,
       profile,
       throwAway,
       headless: this.options.headless,
+      patience: this.options.headless ? HEADLESS_START_MS : BROWSER_START_MS,
       switches: started.engineSwitches().map((name) => `--${name}`),
       server,
       port: this.port,
@@ -123,10 +137,15 @@ export class BrowserRuntime implements DesktopRuntime {
       openAddress: (address) => this.openAddress(address),
       runCommand: (from, command) => runCommand(this, from, command),
       shellKey: (from, keys) => this.shellKey(from, keys),
+      stays: () => {
+        this.quitting = false;
+      },
       closed: (closed) => {
         this.open.splice(this.open.indexOf(closed), 1);
         // A window that never opened reports its error to the caller instead.
-        if (this.open.length === 0 && closed.hasOpened) started.allClosed();
+        if (this.open.length > 0 || !closed.hasOpened) return;
+        if (this.quitting) void this.end();
+        else started.allClosed();
       },
     });
     this.open.unshift(window);
@@ -229,6 +248,7 @@ export class BrowserRuntime implements DesktopRuntime {
   }
 
   quit(): void {
+    this.quitting = true;
     if (this.open.length === 0) void this.end();
     for (const window of this.open) window.close();
   }

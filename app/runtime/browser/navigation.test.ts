@@ -18,6 +18,19 @@ test.each<[string, (page: Navigation) => void, ReturnType<Navigation['objected']
   ['nothing navigates: the window is closing', () => {}, { by: 'closing' }],
   ['the shell reloads', (page) => page.begun(way('a', true)), { by: 'way', way: way('a', true) }],
   [
+    'the shell reloads, and an older browser does not report it',
+    (page) => void page.reload(),
+    { by: 'way', way: way('', true) },
+  ],
+  [
+    'the browser has refused to reload it',
+    (page) => {
+      void page.reload();
+      page.stays();
+    },
+    { by: 'closing' },
+  ],
+  [
     'the page navigates, but the browser has not started',
     (page) => page.pageAsked('b'),
     { by: 'way', way: way('b') },

@@ -44,9 +44,12 @@ export class Navigation {
   private loading: Loading | null = null;
   private reloading: ((replaced: boolean) => void) | null = null;
 
-  /** Called when the shell loads an address. Resolves once the page has loaded. */
-  load(address: string): Promise<void> {
+  /**
+   * Called when the shell loads an address, which the browser writes as `url`. Resolves once the page has loaded.
+   */
+  load(address: string, url = address): Promise<void> {
     this.home = address;
+    this.state = { at: 'navigating', way: { url, reload: false }, own: false };
     const loaded = new Promise<void>((resolve, reject) => {
       this.loading = { resolve, reject };
     });
@@ -55,8 +58,12 @@ export class Navigation {
     return loaded;
   }
 
-  /** Called when the shell reloads the page. Resolves to true if another document has replaced it. */
+  /**
+   * Called when the shell reloads the page. Resolves to true if another document has replaced it. Older browsers do not
+   * report the start of a navigation, so the state changes here.
+   */
   reload(): Promise<boolean> {
+    this.state = { at: 'navigating', way: { url: '', reload: true }, own: false };
     return new Promise((resolve) => {
       this.reloading = resolve;
     });
@@ -93,8 +100,9 @@ export class Navigation {
     return 'way' in state ? { by: 'way', way: state.way } : { by: 'closing' };
   }
 
-  /** The player stays, or the page was not left by the player. */
+  /** The player stays, the page was not left by the player, or the browser refused to leave it. */
   stays(): void {
+    this.state = { at: 'idle' };
     this.replaced(false);
   }
 

@@ -5,6 +5,7 @@
 
 import { execFileSync } from 'node:child_process';
 import { readFileSync, readlinkSync, rmSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 
 /** As Chromium, Chrome and Edge name it. */
@@ -20,15 +21,37 @@ function commandOf(pid: number): string {
   }
 }
 
-export function unlockProfile(profile: string): void {
-  if (process.platform === 'win32') return;
-  const lock = path.join(profile, 'SingletonLock');
+/** The browser that holds the profile. Its lock is a link to "computer-process". */
+function holderOf(profile: string): { readonly computer: string; readonly pid: number } | null {
   try {
-    const pid = Number(/-(\d+)$/.exec(readlinkSync(lock))?.[1]);
-    // The process id may belong to another program by now.
-    if (pid > 0 && commandOf(pid).includes(`--user-data-dir=${profile}`)) process.kill(pid, 'SIGKILL');
+    const [, computer = '', pid] =
+      /^(.*)-(\d+)$/.exec(readlinkSync(path.join(profile, 'SingletonLock'))) ?? [];
+    return { computer, pid: Number(pid) };
   } catch {
-    return;
+    return null;
+  }
+}
+
+/** The name of another computer that has the profile open, or had when it was switched off. */
+export function computerWith(profile: string): string | null {
+  const { computer = os.hostname() } = holderOf(profile) ?? {};
+  return computer === os.hostname() ? null : computer;
+}
+
+/** Keeps the lock of another computer unless it is to be `taken`. */
+export function unlockProfile(profile: string, taken = false): void {
+  if (process.platform === 'win32') return;
+  const holder = holderOf(profile);
+  if (!holder) return;
+  if (holder.computer !== os.hostname()) {
+    if (!taken) return;
+  } else if (holder.pid > 0 && commandOf(holder.pid).includes(`--user-data-dir=${profile}`)) {
+    // Otherwise the process id belongs to another program by now.
+    try {
+      process.kill(holder.pid, 'SIGKILL');
+    } catch {
+      // It has just ended.
+    }
   }
   try {
     // A killed browser leaves its socket in a temporary folder.

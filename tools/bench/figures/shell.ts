@@ -75,6 +75,7 @@ async function barePaint(profile: string): Promise<number> {
     program: findBrowser() ?? '',
     profile,
     headless: true,
+    patience: 60_000,
     switches: [address],
   });
   const root = browser.devtools.session();

@@ -73,9 +73,9 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       make(
         doc,
         'section',
-        { class: 'box picker', role: 'dialog', 'aria-labelledby': 'message' },
+        { class: 'box picker', role: 'dialog', 'aria-labelledby': 'message', 'aria-describedby': 'detail' },
         make(doc, 'h1', { id: 'message' }, options.title),
-        make(doc, 'p', {}, options.message),
+        make(doc, 'p', { id: 'detail' }, options.message),
         make(doc, 'div', { class: 'row' }, up, path),
         make(
           doc,

@@ -31,6 +31,8 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   const host = document.createElement('dialog');
   const frame = document.createElement('iframe');
   frame.id = OVERLAY_ID;
+  // Read aloud before the dialog itself.
+  frame.title = 'CVO Zuvuvu';
   const whole = {
     position: 'fixed',
     inset: '0',

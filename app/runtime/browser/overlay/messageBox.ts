@@ -16,14 +16,19 @@ export function messageBox(box: MessageBox): Promise<number> {
       button.addEventListener('click', () => answer(id));
       return button;
     });
-    const attributes = { class: `box ${box.type}`, role: 'alertdialog', 'aria-labelledby': 'message' };
+    const attributes = {
+      class: `box ${box.type}`,
+      role: 'alertdialog',
+      'aria-labelledby': 'message',
+      'aria-describedby': 'detail',
+    };
     doc.body.append(
       make(
         doc,
         'section',
         attributes,
         make(doc, 'h1', { id: 'message' }, box.message),
-        make(doc, 'p', {}, box.detail),
+        make(doc, 'p', { id: 'detail' }, box.detail),
         make(doc, 'footer', {}, ...buttons),
       ),
     );

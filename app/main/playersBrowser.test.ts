@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { noWindowWords, showInPlayersBrowser } from './noBrowser';
+import { showInPlayersBrowser } from './playersBrowser';
 
 test('the reason why no window opens is shown as text in any browser', async () => {
   let page = '';
@@ -7,9 +7,9 @@ test('the reason why no window opens is shown as text in any browser', async () 
     page = await (await fetch(address)).text();
   };
   let reading = Promise.resolve();
-  await showInPlayersBrowser(noWindowWords('<b>no screen'), (address) => {
+  await showInPlayersBrowser({ message: 'No window', detail: '<b>no screen\nTake Chrome' }, (address) => {
     reading = read(address);
   });
   await reading;
-  expect(page).toContain('<p>&lt;b>no screen</p>');
+  expect(page).toMatch(/<p>&lt;b>no screen<\/p>\s*<p>Take <a href="https:[^>]*>Chrome<\/a><\/p>/);
 });
