@@ -339,8 +339,8 @@ export const MESSAGES = {
     rate: [4, 0.5],
     body: v.object({ name: brief(60), pixel: v.object({ x: count(10_000), y: count(10_000) }) }),
   },
-  /** The sender has decided to come along, or to stay. */
-  journeyAnswered: { ...inParty, rate: [4, 0.5], body: nothing },
+  /** Whether the sender comes along. */
+  journeyAnswered: { ...inParty, rate: [4, 0.5], body: v.boolean() },
   /** True when the leader sets out, false if the journey is cancelled. */
   journeyBegins: { ...inParty, rate: [4, 0.5], body: v.boolean() },
 } as const satisfies Readonly<Record<string, Message>>;

@@ -13,6 +13,8 @@ export interface PartyMember extends PartyEntry {
   /** Their place or state, unless they are here and well. */
   readonly note?: string;
   readonly leads?: boolean;
+  /** Not in the world now: the portrait is grey. */
+  readonly isAway?: boolean;
 }
 
 export interface PartyPanel {
@@ -56,10 +58,11 @@ class MemberBox implements FaceBox {
     this.#portrait.width = this.#portrait.height = 1;
   }
 
-  show({ name, health, note = '', leads = false }: PartyMember): void {
+  show({ name, health, note = '', leads = false, isAway = false }: PartyMember): void {
     if (this.#name.textContent !== name) this.#name.textContent = name;
     if (this.#note.textContent !== note) this.#note.textContent = note;
     this.element.classList.toggle('leads', leads);
+    this.element.classList.toggle('away', isAway);
     const steps = health === null ? -1 : Math.ceil(Math.min(1, Math.max(0, health)) * HEALTH_STEPS);
     if (steps === this.#shown) return;
     this.#shown = steps;

@@ -82,7 +82,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
           <Picture
             class="doll"
             layers={[
-              bodyLayer(look.race.toLowerCase(), facts.gender),
+              bodyLayer(look.race.toLowerCase(), facts.gender, look.face),
               ...wornLayers(facts.gender, (slot) => {
                 const worn = facts.worn.find(({ equipSlot }) => equipSlot === slot);
                 return worn ? wornItem(worn) : null;

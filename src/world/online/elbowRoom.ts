@@ -1,23 +1,30 @@
 /**
- * Moves a player who arrives where another one stands to the nearest free place. All new characters begin in the same
- * cell.
+ * Moves a player who arrives where another one stands two steps aside, and turns them to each other. All new characters
+ * begin in the same cell, and a party arrives everywhere together.
  */
 
+import type { Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Uses } from '../uses';
 
-/** Metres between two players. */
-const MIN_GAP_M = 1;
+/** Metres between two players: a step is enough, but two are tried first. */
+const [MIN_GAP_M, GREETING_M] = [1, 2];
 /** Places that are tried: eight in each circle, which become wider. */
 const MAX_TRIES = 24;
 /** Seconds after arrival, when poses of players who came at the same time are known, too. */
 const CHECK_AFTER_S = 0.8;
+/** Seconds until the new places of both are known, and metres that they may be apart to greet each other. */
+const TURN_AFTER_S = 0.7;
+const GREETING_RANGE_M = 4;
 
 export class ElbowRoom {
   #wait = 0;
+  #untilTurn = 0;
+  /** Where the player was put, until they have turned or gone on. */
+  #put: Vec3 | null = null;
 
   constructor(
-    private readonly world: Uses<'body'>,
+    private readonly world: Uses<'body' | 'control'>,
     private readonly client: RareziSessionClient,
   ) {}
 
@@ -28,30 +35,50 @@ export class ElbowRoom {
 
   /** Call once a frame. `at` is the player's position in the room. */
   update(seconds: number, at: { readonly x: number; readonly z: number }): void {
+    if (this.#put) this.#turn(seconds, this.#put, at);
     if (this.#wait <= 0) return;
     this.#wait -= seconds;
-    if (this.#wait <= 0) this.#stepAside(at);
+    if (this.#wait > 0 || !this.#stepAside(at)) return;
+    this.#untilTurn = TURN_AFTER_S;
+    this.#put = [...this.world.body.pos];
   }
 
-  #stepAside({ x, z }: { readonly x: number; readonly z: number }): void {
+  /** Looks at the nearest player, unless this one has begun to walk. */
+  #turn(seconds: number, [x, , z]: Vec3, at: { readonly x: number; readonly z: number }): void {
+    this.#untilTurn -= seconds;
+    if (this.#untilTurn > 0) return;
+    this.#put = null;
+    const { body, control } = this.world;
+    if (Math.hypot(body.pos[0] - x, body.pos[2] - z) > MIN_GAP_M / 2) return;
+    const [nearest] = [...this.client.peers.values()]
+      .flatMap(({ pose }) => pose ?? [])
+      .map((pose) => ({ dx: pose.x - at.x, dz: pose.z - at.z }))
+      .sort((a, b) => Math.hypot(a.dx, a.dz) - Math.hypot(b.dx, b.dz));
+    if (nearest && Math.hypot(nearest.dx, nearest.dz) < GREETING_RANGE_M)
+      control.face(Math.atan2(nearest.dx, nearest.dz));
+  }
+
+  /** Returns whether somebody stood here. */
+  #stepAside({ x, z }: { readonly x: number; readonly z: number }): boolean {
     const { body } = this.world;
     const taken = [...this.client.peers.values()].flatMap(({ pose }) => pose ?? []);
     const isFree = (dx: number, dz: number) =>
       taken.every((pose) => Math.hypot(pose.x - x - dx, pose.z - z - dz) > MIN_GAP_M);
-    if (isFree(0, 0)) return;
+    if (isFree(0, 0)) return false;
     const [px, py, pz] = body.pos;
     // Starts in a direction that depends on the id, so that two players who arrive together do not choose the same
     // place.
     const first = [...this.client.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0);
     for (let step = 0; step < MAX_TRIES; step++) {
-      const away = MIN_GAP_M * (1 + Math.floor(step / 8) * 0.7);
+      const away = [GREETING_M, MIN_GAP_M * 1.05, GREETING_M * 1.5][Math.floor(step / 8)]!;
       const turn = ((first + step) * Math.PI) / 4;
       const [dx, dz] = [Math.sin(turn) * away, Math.cos(turn) * away];
       if (!isFree(dx, dz) || !body.hasRoom([px + dx, py + 0.4, pz + dz], 1.3)) continue;
       // Not through a wall.
       if (body.collider.raycast([px, py + 1, pz], [dx / away, 0, dz / away], away) < away) continue;
       body.place([px + dx, py, pz + dz]);
-      return;
+      return true;
     }
+    return true;
   }
 }

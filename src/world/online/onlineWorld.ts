@@ -55,6 +55,7 @@ import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
+import { FACE } from './party/presence';
 import { peerInAim } from './peerInAim';
 import { playerLook } from './playerLook';
 import { Pointing } from './pointing';
@@ -106,6 +107,8 @@ const SAVED = savedForm(ONLINE_SECTION, {
   dungeonOf: v.nullable(text(60)),
   boat: v.nullable(v.object({ owner: v.optional(text(60), ''), uid: v.number() })),
   ignored: book(text(60), MAX_IGNORED),
+  /** Faces of party members, for when they are away. */
+  faces: book(FACE, 100),
 });
 
 export class OnlineWorld {
@@ -363,12 +366,14 @@ export class OnlineWorld {
       dungeonOf: this.#fellowship.instances.owner,
       boat: this.#sea.seat,
       ignored: this.#strangers.write(),
+      faces: this.#fellowship.presence.write(),
     }),
-    load: ({ deals, dungeonOf, boat, ignored, joinFresh, worldMinutes, shift }) => {
+    load: ({ deals, dungeonOf, boat, ignored, faces, joinFresh, worldMinutes, shift }) => {
       this.#joined = { joinFresh, worldMinutes, shift };
       this.#fellowship.instances.owner = dungeonOf;
       this.#sea.comeBack(boat);
       this.#strangers.load(ignored);
+      this.#fellowship.presence.load(faces);
       for (const id of deals) this.#settled.add(id);
     },
   });

@@ -25,7 +25,7 @@ import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, onQuay } from '../landings';
+import { beforeTown, type Landing, onQuay } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -53,6 +53,12 @@ const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
   [LOCATION.Hamlet]: 2,
   [LOCATION.Village]: 1,
 };
+
+export interface Destination {
+  readonly landing: Landing;
+  /** Leads inside after the landing. */
+  readonly onward?: () => Promise<unknown>;
+}
 
 export class PlayerMaps {
   readonly #explored = new Map<string, ExploredMap>();
@@ -292,9 +298,9 @@ export class PlayerMaps {
     return isLand;
   }
 
-  /** Travels to a place that a party member has chosen. */
-  travelTo(to: MapPlace): Promise<void> {
-    return this.#travel(to, planFromHere(this.world, to.pixel));
+  /** Travels to a place that a party member has chosen, or to a member's side. */
+  travelTo(to: MapPlace, destination?: Destination): Promise<void> {
+    return this.#travel(to, planFromHere(this.world, to.pixel), destination);
   }
 
   /** Shows a message if not. */
@@ -308,8 +314,8 @@ export class PlayerMaps {
     return warning === null && world.mayLeave();
   }
 
-  /** Pays, lets the time pass and moves the player to the edge of the place, or to its quay. */
-  async #travel({ name, pixel }: MapPlace, plan: JourneyPlan): Promise<void> {
+  /** Pays, lets the time pass and moves the player. Default: to the edge of the place, or to its quay. */
+  async #travel({ name, pixel }: MapPlace, plan: JourneyPlan, destination?: Destination): Promise<void> {
     const { world, life } = this;
     if (!this.#isLand({ pixel }) || !this.mayTravel()) return;
     if (!pay(world.player, plan.gold)) {
@@ -320,7 +326,10 @@ export class PlayerMaps {
     const { aboard } = plan;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
     if (aboard && (await world.sea.waylaid(pixel))) return;
-    await world.moveTo(aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel));
+    const { landing, onward } = destination ?? {
+      landing: aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel),
+    };
+    await world.moveTo(landing, onward);
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }
 

@@ -23,6 +23,7 @@ import { Instances } from './instances';
 import { Journeys } from './journeys';
 import { Mates } from './mates';
 import { Party } from './party';
+import { Presence } from './presence';
 import { SharedQuests } from './sharedQuests';
 import { Sleepers } from './sleepers';
 
@@ -40,6 +41,7 @@ export interface FellowshipDeps {
 export class Fellowship {
   readonly party: Party;
   readonly instances: Instances;
+  readonly presence: Presence;
   readonly #mates: Mates;
   readonly #journeys: Journeys;
   readonly #sleepers: Sleepers;
@@ -53,9 +55,19 @@ export class Fellowship {
   ) {
     const { seat, character, offers, maps, resting, quests, strangers } = deps;
     this.party = new Party(client, seat, character, () => playerLook(world.player), offers);
-    this.#mates = new Mates(world, client, this.party, character);
-    this.#journeys = new Journeys(world, this.party, this.#mates, maps, offers);
+    this.presence = new Presence(this.party);
+    this.#mates = new Mates(world, client, this.party, this.presence, character);
     this.instances = new Instances(world, this.party, this.#mates, character);
+    this.#journeys = new Journeys(
+      world,
+      this.party,
+      this.#mates,
+      this.presence,
+      this.instances,
+      maps,
+      offers,
+      () => client.room,
+    );
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
     this.#quests = new SharedQuests(this.party, offers, quests, character);
     this.#undo = [
@@ -101,6 +113,7 @@ export class Fellowship {
 
   update(seconds: number): void {
     this.#mates.update(seconds);
+    this.presence.update();
     this.#quests.update(seconds);
   }
 
@@ -148,6 +161,7 @@ export class Fellowship {
     this.#sleepers.end();
     this.#quests.end();
     this.#mates.end();
+    this.presence.end();
     this.party.end();
   }
 }

@@ -41,28 +41,34 @@ export class Instances {
     hudText(t('instance.door.refused'));
   }
 
-  /** Owners of private dungeons behind this entrance that party members are in. */
-  #opened(map: number): readonly string[] {
-    const members = this.party.state?.members ?? [];
-    const owners = members.flatMap(({ id }) => {
-      const room = parseRoom(this.mates.newsOf(id)?.room);
-      return room?.kind === 'instance' && room.map === map && room.owner !== this.character
-        ? [room.owner]
-        : [];
-    });
-    return [...new Set(owners)].filter((owner) => this.party.isMate(owner));
+  /** Party members behind this entrance, by the owner of the dungeon that they are in; null for the public one. */
+  #inside(map: number): ReadonlyMap<string | null, readonly string[]> {
+    const inside = new Map<string | null, readonly string[]>();
+    for (const { id, name } of this.party.state?.members ?? []) {
+      const room = this.party.isMate(id) ? parseRoom(this.mates.newsOf(id)?.spot?.p) : null;
+      if ((room?.kind !== 'instance' && room?.kind !== 'dungeon') || room.map !== map) continue;
+      const owner = room.kind === 'instance' ? room.owner : null;
+      inside.set(owner, [...(inside.get(owner) ?? []), name]);
+    }
+    return inside;
   }
 
   /** Returns false if the player stays outside. */
   async choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
-    const owners = [null, this.character, ...this.#opened(mapId)];
+    const { party, character } = this;
+    const inside = this.#inside(mapId);
+    // A party has one dungeon of its own, whoever enters first.
+    const own = party.state?.leader ?? character;
+    const isAlone = (party.state?.members.length ?? 1) < 2;
+    const owners = [...new Set([...inside.keys(), null, own])];
     const buttons = owners.map((owner) => {
-      if (owner === null) return t('instance.door.public');
-      return owner === this.character
-        ? t('instance.door.mine')
-        : t('instance.door.join', { name: this.party.nameOf(owner) });
+      const names = inside.get(owner);
+      if (names) return t('instance.door.follow', { names: names.join(', ') });
+      return t(
+        owner === null ? 'instance.door.public' : isAlone ? 'instance.door.alone' : 'instance.door.mine',
+      );
     });
-    const choice = await messageBox(t('instance.door.line'), {
+    const choice = await messageBox(t(inside.size > 0 ? 'instance.door.inside' : 'instance.door.line'), {
       title: name,
       buttons: [...buttons, t('instance.door.leave')],
     });

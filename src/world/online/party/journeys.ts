@@ -3,30 +3,47 @@
  * at their own cost. Any member can also travel to another one.
  */
 
+import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import type { Body } from '../../../rules/online/messages';
+import { parseRoom } from '../../../rules/online/rooms';
 import { journeyText } from '../../../rules/travel/journey';
+import type { InnerScene } from '../../../scenes/innerScene';
 import { t } from '../../../text/textManager';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { Offers } from '../../../ui/online/offers';
 import { partyTravelConfirmLines } from '../../../ui/online/partyJourney';
+import { beforeTown } from '../../landings';
 import { planFromHere } from '../../travel/journeyTime';
-import type { PlayerMaps } from '../../travel/playerMaps';
+import type { Destination, PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
+import type { Instances } from './instances';
 import { type Mates, pixelOfSpot } from './mates';
 import type { Party } from './party';
+import type { Presence } from './presence';
 
 /** Metres around the leader in which members are asked. */
 const GATHER_RANGE_M = 60;
+/** Metres between the player and the friend to whom they travel. */
+const STEPS_APART_M = 2;
 /** Milliseconds to wait for answers. */
 const ANSWER_TIMEOUT_MS = 20_000;
 
 interface Call {
   readonly to: MapPlace;
-  /** Members who have not answered yet. */
+  /** Members who have not agreed yet. */
   readonly waitsFor: Set<string>;
+  /** Members who stay. */
+  readonly stay: Set<string>;
   readonly setOut: (go: boolean) => void;
 }
+
+type PlayerSpot = NonNullable<Body<'mate'>['spot']>;
+
+const mapOf = ({ p }: PlayerSpot): number | undefined => {
+  const room = parseRoom(p);
+  return room && 'map' in room ? room.map : undefined;
+};
 
 export class Journeys {
   #called: Call | null = null;
@@ -39,12 +56,17 @@ export class Journeys {
     private readonly world: WorldRuntime,
     private readonly party: Party,
     private readonly mates: Mates,
+    private readonly presence: Presence,
+    private readonly instances: Pick<Instances, 'owner'>,
     private readonly maps: PlayerMaps,
     private readonly offers: Offers,
+    /** The room that the player is in. */
+    private readonly room: () => string,
   ) {
     const { line } = party;
     this.#undo = [
-      line.on('journeyAnswered', (from) => this.#hearAnswer(from)),
+      line.on('journeyAnswered', (from, comes) => this.#hearAnswer(from, comes)),
+      line.peerLeft.on(({ id }) => this.#hearAnswer(id, false)),
       line.on('journeyCalled', (from, call) => {
         if (from === party.state?.leader) this.#hearCall(from, call);
       }),
@@ -59,25 +81,54 @@ export class Journeys {
   // --- The leader
 
   /** Asks the members nearby. Resolves with true when it is time to set out. */
-  call(to: MapPlace): Promise<boolean> {
-    const { party, mates, world } = this;
-    if (!party.leads || this.#called) return Promise.resolve(this.#called === null);
-    const here = mates.around(GATHER_RANGE_M);
+  async call(to: MapPlace): Promise<boolean> {
+    const { party, mates, presence } = this;
+    if (!party.leads || this.#called) return this.#called === null;
+    const members = party.state?.members ?? [];
+    const fallen = members.flatMap(({ id }) => (mates.isDown(id) ? [id] : []));
+    const missing = [...fallen, ...presence.expected];
+    if (missing.length > 0 && !(await this.#askToLeave(missing))) return false;
+    const here = mates.around(GATHER_RANGE_M).filter((id) => !fallen.includes(id));
+    if (here.length === 0) return true;
     const { name, pixel } = to;
-    if (here.length === 0) return Promise.resolve(true);
     if (!party.line.send('journeyCalled', { name, pixel })) return this.#askToGoAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
+    return this.#gather(to, here);
+  }
+
+  #gather(to: MapPlace, here: readonly string[]): Promise<boolean> {
+    const { party, world } = this;
     return new Promise((resolve) => {
       const timer = setTimeout(() => this.#called?.setOut(true), ANSWER_TIMEOUT_MS);
-      const setOut = (go: boolean) => {
+      const setOut = async (wants: boolean) => {
         clearTimeout(timer);
+        const { stay, waitsFor } = call;
+        const left = [...stay, ...waitsFor];
+        const goes = wants && (left.length === 0 || (await this.#askToLeave(left)));
         this.#called = null;
         // If the leader was drawn into a fight meanwhile, the journey is cancelled for the others.
-        const isHeard = party.line.send('journeyBegins', go && !world.combat.inBattle());
-        resolve(go && (isHeard || this.#askToGoAlone()));
+        const isHeard = party.line.send('journeyBegins', goes && !world.combat.inBattle());
+        resolve(goes && (isHeard || (await this.#askToGoAlone())));
       };
-      this.#called = { to, waitsFor: new Set(here), setOut };
+      const call: Call = {
+        to,
+        waitsFor: new Set(here),
+        stay: new Set(),
+        setOut: (wants) => void setOut(wants),
+      };
+      this.#called = call;
     });
+  }
+
+  /** Says why these members would stay behind. Resolves with true if the leader goes without them. */
+  async #askToLeave(members: readonly string[]): Promise<boolean> {
+    const lines = members.map((id) => {
+      const name = this.party.nameOf(id);
+      const isGone = this.presence.expected.includes(id);
+      return t(`journey.left.${this.mates.isDown(id) ? 'down' : isGone ? 'away' : 'stays'}`, { name });
+    });
+    const buttons = [t('journey.wait'), t('journey.leave')];
+    return (await messageBox(lines, { buttons })) === 1;
   }
 
   /** The members cannot be reached: asks whether to go without them. */
@@ -86,20 +137,22 @@ export class Journeys {
     return (await messageBox(t('journey.unheard'), { buttons })) === 0;
   }
 
-  #hearAnswer(from: string): void {
+  #hearAnswer(from: string, comes: boolean): void {
     const call = this.#called;
-    if (call?.waitsFor.delete(from) && call.waitsFor.size === 0) call.setOut(true);
+    if (!call?.waitsFor.delete(from)) return;
+    if (!comes) call.stay.add(from);
+    if (call.waitsFor.size === 0) call.setOut(true);
   }
 
   // --- The others
 
   #hearCall(from: string, { name, pixel }: Body<'journeyCalled'>): void {
-    if (!this.mates.around(GATHER_RANGE_M).includes(from)) return;
+    if (this.world.player.health <= 0 || !this.mates.around(GATHER_RANGE_M).includes(from)) return;
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     this.#offered = to;
     this.#along = null;
-    const lines = partyTravelConfirmLines({ name }, '', this.#sum(to), this.#isIll);
+    const lines = partyTravelConfirmLines(name, '', this.#sum(to), this.#isIll);
     this.offers.make({
       key: 'journey',
       text: [t('journey.calls', { name: this.party.nameOf(from) }), ...lines].join(' '),
@@ -111,7 +164,7 @@ export class Journeys {
   #answer(agrees: boolean): void {
     this.#along = agrees ? this.#offered : null;
     this.#offered = null;
-    this.party.line.send('journeyAnswered', {});
+    this.party.line.send('journeyAnswered', agrees);
     if (agrees) hudText(t('journey.comes'));
   }
 
@@ -139,25 +192,63 @@ export class Journeys {
     );
   }
 
-  /** Travels to a member. Returns null, or the reason why it is not possible. */
+  /** Travels to where a member is, also inside. Returns null, or the reason why it is not possible. */
   async travelToMate(id: string): Promise<string | null> {
-    const name = this.party.nameOf(id);
+    const { world, maps, party } = this;
+    const name = party.nameOf(id);
     const news = this.mates.newsOf(id);
     const pixel = news && pixelOfSpot(news);
-    if (!pixel) return t('journey.nowhere', { name });
-    if (!this.maps.mayTravel()) return null;
-    const to: MapPlace = {
-      name: news.place || name,
-      region: '',
-      kind: 'spots',
-      rank: 0,
-      pixel,
-    };
-    const { inside, place } = news;
-    const lines = partyTravelConfirmLines({ name, inside, loc: place }, place, this.#sum(to), this.#isIll);
+    if (!news?.spot || !pixel) return t('journey.nowhere', { name });
+    const { spot, place } = news;
+    if (spot.p === this.room()) return t('journey.isHere', { name });
+    // Two dungeons may lie behind the same door: changing between them is no journey.
+    const isBehindDoor = world.controller.mode === 'dungeon' && mapOf(spot) === this.#mapHere;
+    if (isBehindDoor ? !this.#mayChange() : !maps.mayTravel()) return null;
+    if (isBehindDoor) {
+      const { landing, onward } = this.#beside(spot, pixel);
+      await world.moveTo(landing, onward);
+      return null;
+    }
+    const to: MapPlace = { name: place || name, region: '', kind: 'spots', rank: 0, pixel };
+    const lines = partyTravelConfirmLines(name, place, this.#sum(to), this.#isIll);
     const buttons = [t('travel.go'), t('keys.cancel')];
-    if ((await messageBox(lines, { buttons })) === 0) await this.maps.travelTo(to);
+    if ((await messageBox(lines, { buttons })) === 0) await maps.travelTo(to, this.#beside(spot, pixel));
     return null;
+  }
+
+  get #mapHere(): number | undefined {
+    return this.world.controller.scene.location?.mapTableData.mapId;
+  }
+
+  /** Shows a message if not. */
+  #mayChange(): boolean {
+    const isFought = this.world.combat.inBattle();
+    if (isFought) hudText(t('travel.enemies'));
+    return !isFought && this.world.mayLeave();
+  }
+
+  /** Two steps from them and facing them, or behind the same door. */
+  #beside({ p, c: [x, y, z] }: PlayerSpot, pixel: MapPixel): Destination {
+    const { world, instances } = this;
+    const room = parseRoom(p);
+    if (room?.kind === 'land') {
+      const corner = mapPixelOrigin(pixel.x, pixel.y);
+      const [east, up, north] = [x - corner.x, y, z - corner.z].map(metresFromUnits) as [
+        number,
+        number,
+        number,
+      ];
+      return { landing: { pixel, outside: [east, up, north - STEPS_APART_M], yaw: 0 } };
+    }
+    const onward = async () => {
+      if (!room || room.kind === 'party') return;
+      const { bootDungeon } = await import('../../bootDungeon');
+      instances.owner = room.kind === 'instance' ? room.owner : null;
+      const arrive = (scene: InnerScene) => scene.arrival(0);
+      const buildingKey = room.kind === 'house' ? room.building : 0;
+      await bootDungeon(world, { pixel, buildingKey, arrive, outsideYaw: 0 });
+    };
+    return { landing: beforeTown(world.data, pixel), onward };
   }
 
   // --- The chat command

@@ -7,6 +7,7 @@ import { testCharacter } from '../../../rules/testCharacter';
 import { testWorld } from '../../testWorld';
 import { Mates } from './mates';
 import type { Party } from './party';
+import { Presence } from './presence';
 
 test('a member who sails past the edge of the map keeps their health, and has no mark', () => {
   const heard = new Emitter<[from: string, news: unknown]>();
@@ -38,7 +39,7 @@ test('a member who sails past the edge of the map keeps their health, and has no
     placeName: () => '',
   });
   const client = { room: 'land.999', peers: new Map() } as unknown as RareziSessionClient;
-  const mates = new Mates(world, client, party, 'ada');
+  const mates = new Mates(world, client, party, new Presence(party), 'ada');
   mates.update(1);
   const news = v.parse(MESSAGES.mate.body, sent[0]);
   expect(news).toMatchObject({ health: 50, spot: null });

@@ -16,11 +16,11 @@ import { validateSpotRecord } from '../../../rules/online/spot';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import type { PartyMember } from '../../../ui/hud/partyPanel';
-import { raceKeyOf } from '../../../ui/inventory/paperDoll';
 import type { MapPlace } from '../../../ui/map/mapPlaces';
 import type { Uses } from '../../uses';
 import { roomCorner } from '../sharedPlace';
 import type { Party } from './party';
+import { faceOf, type Presence, UNKNOWN_FACE } from './presence';
 
 /** Seconds between checks for changes to send, and between two messages without a change. */
 const [CHECK_INTERVAL_S, RESEND_INTERVAL_S] = [1, 8];
@@ -48,6 +48,7 @@ export class Mates {
     >,
     private readonly client: RareziSessionClient,
     private readonly party: Party,
+    private readonly presence: Presence,
     private readonly character: string,
   ) {
     const { line } = party;
@@ -66,6 +67,11 @@ export class Mates {
 
   newsOf(id: string): MateState | null {
     return this.#news.get(id) ?? null;
+  }
+
+  /** They have fallen, and have not risen yet. */
+  isDown(id: string): boolean {
+    return this.newsOf(id)?.health === 0;
   }
 
   /** Party members in the same room within this distance. */
@@ -130,7 +136,6 @@ export class Mates {
     const { player } = this.world;
     return state.members.map(({ id, name }): PartyMember => {
       const isSelf = id === this.character;
-      const look = isSelf ? player : line.peers.get(id)?.look;
       const news = this.newsOf(id);
       const isAway = !isSelf && !line.peers.has(id);
       const isElsewhere = news !== null && news.room !== this.client.room;
@@ -138,11 +143,16 @@ export class Mates {
         kind: 'member',
         id: isSelf ? PLAYER_ID : id,
         name,
-        race: raceKeyOf((look?.race ?? '').toLowerCase()),
-        gender: look?.gender ?? 'male',
-        face: look?.face ?? 0,
+        ...(isSelf ? faceOf(player) : (this.presence.faceOf(id) ?? UNKNOWN_FACE)),
         health: isSelf ? player.health / player.maxHealth : news && news.health / 100,
-        note: isAway ? t('party.away') : isElsewhere ? news.place : '',
+        ...(isAway ? { isAway } : {}),
+        note: isAway
+          ? t('party.awayNote')
+          : this.isDown(id)
+            ? t('party.downNote')
+            : isElsewhere
+              ? news.place
+              : '',
         leads: id === state.leader,
       };
     });
