@@ -227,7 +227,8 @@ export class Room {
     );
     for (const member of moved) member.moved = false;
     if (moved.length === 0) return;
-    if (moved.length <= MAX_POSES) {
+    // Now and then all get everybody, for the map.
+    if (all || moved.length <= MAX_POSES) {
       const text = bundleOf(moved);
       for (const member of this.inside.values()) if (!member.isSlow) member.sendText(text);
       return;

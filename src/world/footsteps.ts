@@ -1,74 +1,15 @@
 /** Sounds of footsteps, armour and landings, by ground and by what the player wears. */
 
 import { audio } from '../audio/audio';
-import { GROUND } from '../core/codes/ground';
-import { BUILDING, CLIMATE } from '../core/codes/places';
 import { SOUND } from '../core/codes/sounds';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
-import { isOn } from '../scenes/stage';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
-import { tileAt } from './openGround';
-import { BOAT_KEY } from './sailing/boatView';
+import { GROUND_SOUNDS, plainStepSound, type Underfoot, underfootAt, waterDepth } from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'immersiveFootsteps';
-/** Without a mod, the finer kinds of ground use the sound of a similar one. */
-const PLAIN: Partial<Record<string, 'earth' | 'stone'>> = {
-  gravel: 'earth',
-  sand: 'earth',
-  mud: 'earth',
-  tile: 'stone',
-};
-
-const GROUNDS = {
-  grass: SOUND.StepGrass,
-  gravel: SOUND.StepGravel,
-  sand: SOUND.StepSand,
-  mud: SOUND.StepMud,
-  snow: SOUND.StepSnow,
-  earth: SOUND.StepEarth,
-  stone: SOUND.StepStone,
-  tile: SOUND.StepTile,
-  wood: SOUND.StepWood,
-  water: SOUND.StepWater,
-} as const;
-type Underfoot = keyof typeof GROUNDS;
-
-const TILES: Readonly<Record<number, Underfoot>> = {
-  [GROUND.Water]: 'water',
-  [GROUND.Earth]: 'earth',
-  [GROUND.Grass]: 'grass',
-  [GROUND.Stone]: 'stone',
-  [GROUND.Cobbles]: 'stone',
-  [GROUND.Track]: 'gravel',
-  [GROUND.Planks]: 'wood',
-  [GROUND.Field]: 'earth',
-};
-/** Ground by floor texture. */
-const FLOORS: Readonly<Record<string, Underfoot>> = {
-  '10_3': 'stone',
-  '10_4': 'stone',
-  '10_6': 'wood',
-  '10_8': 'tile',
-  '10_10': 'stone',
-  '10_20': 'wood',
-  '10_21': 'stone',
-  '10_22': 'tile',
-  '10_23': 'stone',
-  '10_24': 'earth',
-  '10_25': 'grass',
-  '10_26': 'grass',
-  '10_27': 'grass',
-};
-export const STONE_HALLS: ReadonlySet<number> = new Set([
-  BUILDING.Palace,
-  BUILDING.Temple,
-  BUILDING.Bank,
-  BUILDING.Library,
-  BUILDING.GuildHall,
-]);
 /** Ground on which the boots themselves are audible. */
 const HARD: readonly Underfoot[] = ['stone', 'tile'];
 
@@ -125,7 +66,7 @@ export class Footsteps {
       this.#sinceStep = 0;
       const boots = HARD.includes(ground) ? this.#armourSound(SLOT.Feet) : null;
       const loud = volume * Number(own['FootstepSettings.FootstepVolumeMulti']);
-      this.#play(boots ? WORN[boots].boot : GROUNDS[ground], loud, isOld);
+      this.#play(boots ? WORN[boots].boot : GROUND_SOUNDS[ground], loud, isOld);
     }
     const armour = this.#armourSound(SLOT.ChestArmor);
     if (!armour || !own['ArmorSwaySettings.AllowArmorSwaySounds']) return;
@@ -142,10 +83,10 @@ export class Footsteps {
   #plainStep(ground: Underfoot, volume: number): void {
     const other = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
     if (other['BetterFootsteps.enable'] !== true) {
-      this.#play(GROUNDS[PLAIN[ground] ?? ground], volume, false);
+      this.#play(plainStepSound(ground), volume, false);
       return;
     }
-    this.#play(GROUNDS[ground], volume * 2 * Number(other['BetterFootsteps.footstepVolume']), false);
+    this.#play(GROUND_SOUNDS[ground], volume * 2 * Number(other['BetterFootsteps.footstepVolume']), false);
     const armour = this.#armourSound(SLOT.ChestArmor);
     const loud = volume * 1.6 * Number(other['BetterFootsteps.armorVolume']);
     if (armour && ++this.#sinceArmour % 2 === 0) this.#play(WORN[armour].sway, loud, false);
@@ -194,38 +135,9 @@ export class Footsteps {
   }
 
   #underfoot(): Underfoot {
-    const { body, controller, sky } = this.world;
-    const { scene, inner } = controller;
-    const water = scene.waterAt(body.pos[0], body.pos[2]);
-    const depth = (water ?? Number.NEGATIVE_INFINITY) - body.pos[1];
-    this.#wades = depth > WADING_DEPTH_M;
-    if (depth > 0.08) return 'water';
-    const floor = inner?.floorUnder(body.pos);
-    if (floor && FLOORS[floor]) return FLOORS[floor];
-    if (scene.mode === 'dungeon') return 'stone';
-    if (scene.site) return STONE_HALLS.has(scene.site.building.data.buildingType) ? 'stone' : 'wood';
-    if (body.groundKey !== null) return this.#builtGround(body.groundKey);
-    if (sky.environment.air.snow > 0.3) return 'snow';
-    return this.#openGround();
-  }
-
-  /** Ground by texture on decks, piers, bridges and stairs outdoors. */
-  #builtGround(key: string): Underfoot {
-    if (key.startsWith(BOAT_KEY)) return 'wood';
-    const { body, streamer } = this.world;
-    const { town, wayside } = streamer.here ?? {};
-    const built = [...(town?.groups ?? []), wayside].find((one) => one && isOn(key, one.key));
-    return FLOORS[built?.surfaceUnder(body.pos) ?? ''] ?? 'stone';
-  }
-
-  /** Earth is sand in deserts and mud in the rain. */
-  #openGround(): Underfoot {
-    const { body, sky } = this.world;
-    const ground = TILES[tileAt(this.world, body.pos[0], body.pos[2])] ?? 'grass';
-    if (ground !== 'earth') return ground;
-    const climate = this.world.climateHere();
-    if (climate === CLIMATE.Desert || climate === CLIMATE.Badlands) return 'sand';
-    return sky.environment.air.rain > 0.3 ? 'mud' : 'earth';
+    const { body } = this.world;
+    this.#wades = waterDepth(this.world, body.pos) > WADING_DEPTH_M;
+    return underfootAt(this.world, body.pos, body.groundKey);
   }
 
   end(): void {

@@ -4,7 +4,6 @@ import { GROUND } from '../core/codes/ground';
 import { tileIndex } from '../core/groundGrid';
 import { facing, TILE_METRES, TILES_PER_PIXEL, type Vec3 } from '../core/units';
 import type { Uses } from './uses';
-import type { WorldRuntime } from './worldRuntime';
 
 const TILE_INDEX_BITS = 0x3f;
 
@@ -12,7 +11,7 @@ const TILE_INDEX_BITS = 0x3f;
  * Ground tile at a scene position: one of GROUND or a transition between two. Grass if no land is loaded
  * there.
  */
-export function tileAt({ streamer }: WorldRuntime, x: number, z: number): number {
+export function tileAt({ streamer }: Uses<'streamer'>, x: number, z: number): number {
   const pixel = streamer.pixelAt(x, z);
   const corner = streamer.pixelTranslation(pixel.x, pixel.y);
   const tile = (metres: number) =>

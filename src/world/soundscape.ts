@@ -19,7 +19,7 @@ import { readSounds } from '../systems/data/fallbackSounds';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
-import { STONE_HALLS } from './footsteps';
+import { STONE_HALLS } from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 

@@ -35,7 +35,7 @@ export const SILENT_CONNECTION_MS = 3 * RELAY_BEAT_MS;
 export interface Pose {
   readonly x: number;
   readonly z: number;
-  /** An index in MOVES, plus the flags CARRIES_LIGHT, RIDES, ARMED and CONCEALED. */
+  /** An index in MOVES, plus the flags CARRIES_LIGHT, RIDES, ARMED, CONCEALED and DRIVES. */
   readonly mv: number;
   /** Height in metres: outdoors above the sea, indoors above the building's origin. */
   readonly y: number;
@@ -70,11 +70,12 @@ export const MOVE_LOOKS = {
   climb: { picture: 'walk', footing: 'wall', arms: 'rest' },
   cast: { picture: 'strike', footing: 'ground', arms: 'cast' },
   block: { picture: 'strike', footing: 'ground', arms: 'block' },
+  gather: { picture: 'strike', footing: 'ground', arms: 'attack' },
 } as const satisfies Readonly<Record<string, MoveLook>>;
 export type Move = keyof typeof MOVE_LOOKS;
 export const MOVES = Object.keys(MOVE_LOOKS) as readonly Move[];
-/** ARMED: a weapon is drawn. CONCEALED: hidden by magic. */
-export const [CARRIES_LIGHT, RIDES, ARMED, CONCEALED] = [16, 32, 64, 128] as const;
+/** ARMED: a weapon is drawn. CONCEALED: hidden by magic. DRIVES: with a wagon behind the horse. */
+export const [CARRIES_LIGHT, RIDES, ARMED, CONCEALED, DRIVES] = [16, 32, 64, 128, 256] as const;
 export const moveOf = (mv: number): Move => MOVES[mv % CARRIES_LIGHT] ?? 'stand';
 
 export const pictureOf = (mv: number): FigurePose => MOVE_LOOKS[moveOf(mv)].picture;
@@ -85,7 +86,7 @@ export function readPose(value: unknown): Pose | null {
   if (!isRecord(value)) return null;
   const { x, z, y, a, mv, ts } = value;
   if (![x, z, y, a].every((part) => isNumber(part) && Math.abs(part) <= MAX_COORDINATE)) return null;
-  const move = intUpTo(mv, 255);
+  const move = intUpTo(mv, 2 * DRIVES - 1);
   if (move === null) return null;
   const pose = { x: x as number, z: z as number, y: y as number, a: a as number, mv: move };
   return isNumber(ts) ? { ...pose, ts } : pose;

@@ -107,6 +107,8 @@ export class WornFigures {
     else {
       const number = this.#next++;
       look = { number, archive: make(number) };
+      // A picture that failed to load is tried again the next time.
+      look.archive.catch(() => this.#known.delete(key));
     }
     this.#known.set(key, look);
     let older = this.#known.size - CACHE_SIZE;

@@ -16,6 +16,7 @@ const standing = {
   sits: false,
   climbs: false,
   guards: false,
+  works: false,
   lost: 0,
   phase: 'sheathed',
 };
@@ -42,6 +43,7 @@ function moveOf(more: Partial<typeof standing>): string {
   const struck = new Emitter<[number]>();
   const fights = { struck, weapon: { arm, guarding: now.guards, rig: { lamp: { held: null } } } };
   world.mount.rides.answer('riding', () => now.rides);
+  world.hands.atWork.answer('gathering', () => now.works);
   const bearing = new OwnBearing(world, fights as unknown as Fights);
   struck.emit(now.lost);
   bearing.update(0.1);
@@ -65,6 +67,7 @@ const CASES = [
   ['climb', { climbs: true, phase: 'striking' }],
   ['block', { guards: true, phase: 'ready' }],
   ['hurt', { lost: 3 }],
+  ['gather', { works: true }],
 ] as const;
 
 it.each(CASES)('other players see the move %s for %o', (move, now) => {

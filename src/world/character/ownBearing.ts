@@ -36,7 +36,7 @@ export class OwnBearing {
   readonly #undo: () => void;
 
   constructor(
-    private readonly world: Uses<'body' | 'control' | 'mount' | 'player'>,
+    private readonly world: Uses<'body' | 'control' | 'hands' | 'mount' | 'player'>,
     private readonly fights: Fights,
   ) {
     this.#undo = fights.struck.on((lost) => {
@@ -102,6 +102,7 @@ export class OwnBearing {
     const ofArms = arms === 'rest' ? undefined : MOVES.find((move) => MOVE_LOOKS[move].arms === arms);
     const known = HANDS_TAKEN.has(footing) ? ofLegs : (ofArms ?? ofLegs);
     if (known) return known;
+    if (this.world.hands.atWork()) return 'gather';
     if (crouches && footing === 'ground') return 'sneak';
     return Math.hypot(velocity[0], velocity[2]) > WALKING_SPEED ? 'walk' : 'stand';
   }

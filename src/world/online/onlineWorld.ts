@@ -17,7 +17,7 @@ import { statusLine } from '../../net/relay/statusLine';
 import { burningLight } from '../../rules/items/lights';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
-import { ARMED, CARRIES_LIGHT, CONCEALED, MOVES, RIDES } from '../../rules/online/frames';
+import { ARMED, CARRIES_LIGHT, CONCEALED, DRIVES, MOVES, RIDES } from '../../rules/online/frames';
 import { MAX_REVIEW_RANK } from '../../rules/online/guilds/chapters';
 import { rowOf } from '../../rules/online/requests';
 import { type Deal, readDeals, settleDeals } from '../../rules/online/trade';
@@ -485,6 +485,7 @@ export class OnlineWorld {
       MOVES.indexOf(this.#sea.sits ? 'sit' : this.#bearing.move) +
       (burningLight(player) ? CARRIES_LIGHT : 0) +
       (world.mount.rides() ? RIDES : 0) +
+      (world.mount.drives() ? DRIVES : 0) +
       (this.fights.weapon.arm.drawn ? ARMED : 0) +
       (isConcealed(world.player) ? CONCEALED : 0);
     client.move(pose);

@@ -1,5 +1,6 @@
 /** Shows other players: sprites or 3D bodies, names, sounds, and their profile when used. */
 
+import { figureArchive } from '../../core/codes/people';
 import { foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
 import { type MutableVec3, mapPixelAt, unitsFromMetres, type Vec3 } from '../../core/units';
@@ -10,7 +11,7 @@ import type { Figure } from '../../render/types';
 import { statureOf } from '../../rules/character/races';
 import { BEAST_FOES } from '../../rules/magic/lycanthropy';
 import type { ArmsKept } from '../../rules/online/buildOptions';
-import { ARMED, CONCEALED, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
+import { ARMED, CONCEALED, DRIVES, moveOf, type Pose, pictureOf, RIDES } from '../../rules/online/frames';
 import type { PeerLook } from '../../rules/online/looks';
 import type { Creature, Rival } from '../../scenes/people/creatures';
 import { PeerBodies, type PeerBody } from '../../scenes/people/peerBodies';
@@ -22,7 +23,8 @@ import type { MapPlace } from '../../ui/map/mapPlaces';
 import { Nameplates } from '../../ui/online/nameplates';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerCandles } from './peerCandles';
-import { type Heard, PeerSounds, silent } from './peerSounds';
+import { HEARD_RANGE_M, type Heard, PeerSounds, silent } from './peerSounds';
+import { PeerWagons } from './peerWagons';
 import { roomCorner } from './sharedPlace';
 
 /** Metres up to which players are drawn. */
@@ -32,6 +34,11 @@ const NAME_RANGE_M = 45;
 const MAX_NOTICED = 16;
 /** Margin in metres before a name disappears again, so that it does not flicker. */
 const NAME_MARGIN_M = 2;
+
+/** Milliseconds after which a player's last place is not on the map any more. The relay sends all every 4 seconds. */
+const MAX_POSE_AGE_MS = 15_000;
+/** Milliseconds until a picture that could not be loaded is tried again. */
+const RETRY_MS = 20_000;
 
 /** Opacity of concealed players: for friends, and for others. */
 const [OUTLINE, SHIMMER] = [0.45, 0.12];
@@ -62,6 +69,8 @@ interface Body {
   look: PeerLook | null;
   readonly rides: number;
   readonly asDoll: boolean;
+  /** When to try the right picture again, if this is another one. */
+  readonly retryAt: number;
   leave(): void;
 }
 
@@ -69,8 +78,11 @@ class Guest {
   readonly trail = new PoseBuffer();
   readonly shown: ShownPose = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
   heard: Pose | null = null;
+  heardAt = 0;
   body: Body | null = null;
   coming = false;
+  /** A picture could not be loaded: it is tried again from this time on. */
+  retryAt = 0;
   named = false;
   hidden = false;
   looksAt = 0;
@@ -99,6 +111,7 @@ export class RemotePlayers {
   readonly #plates: Nameplates;
   readonly #sounds: PeerSounds;
   readonly #bodies: PeerBodies;
+  readonly #wagons: PeerWagons;
   readonly #undo: (() => void)[];
   #ended = false;
   /** Metres up to which players are drawn. */
@@ -135,6 +148,7 @@ export class RemotePlayers {
     this.#plates = new Nameplates(stage);
     this.#sounds = new PeerSounds(world);
     this.#bodies = new PeerBodies(world.wardrobe);
+    this.#wagons = new PeerWagons(world);
     world.hud.mapMarks.answer('players', () => this.#places());
     this.#undo = [
       client.peerCame.on((peer) => this.#guests.set(peer.id, new Guest(peer))),
@@ -162,6 +176,7 @@ export class RemotePlayers {
       const { peer, trail, shown } = guest;
       if (peer.pose && peer.pose !== guest.heard) {
         guest.heard = peer.pose;
+        guest.heardAt = now;
         trail.add(peer.pose, now);
       }
       if (!here || !trail.at(now, shown)) {
@@ -177,20 +192,24 @@ export class RemotePlayers {
       }
       const [x, y, z] = at;
       const away = Math.hypot(x - camera.position[0], z - camera.position[2]);
-      if (away > this.#range && (away > DRAWN_RANGE_M || !this.isClose(peer.id))) {
+      if (away > this.#range && !this.isClose(peer.id)) {
         this.#takeDown(guest);
         continue;
       }
-      if (guest.body && !isDressed(guest.body, guest, this.#isDoll(guest))) this.#takeDown(guest);
-      if (!guest.body && !guest.coming) void this.#bring(guest, at);
+      if (guest.body && (now > guest.body.retryAt || !isDressed(guest.body, guest, this.#isDoll(guest))))
+        this.#takeDown(guest);
+      if (!guest.body && !guest.coming && now > guest.retryAt) void this.#bring(guest, at);
       this.#stand(guest, at, now);
       const inSight = guest.body !== null && this.#round(guest, guest.body, away, seconds);
       if (guest.body) guest.body.thing.aboard = isAboard;
-      this.#sounds.hear(guest.sounds, shown.mv, at, away, away < this.#noticed, now);
+      const isAudible = away < Math.min(this.#noticed, HEARD_RANGE_M);
+      this.#sounds.hear(guest.sounds, shown.mv, at, isAboard, isAudible, now);
+      if ((shown.mv & DRIVES) !== 0 && guest.body) this.#wagons.pull(peer.id, at, shown.a);
       if (inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer, x, y + peer.height, z, away);
     }
     this.#bodies.update(seconds, camera.position);
+    this.#wagons.draw();
     this.#plates.end();
     this.#candles.peerCandles(client.peers.values());
   }
@@ -237,9 +256,12 @@ export class RemotePlayers {
 
   /** Players of the region who allow to be on the map. */
   #places(): readonly MapPlace[] {
-    const { mode } = this.world.controller;
-    return [...this.client.peers.values()].flatMap(({ name, look, pose }): MapPlace[] => {
-      if (!look?.onMap || !pose || mode !== 'exterior') return [];
+    // Players who hide do not see others either.
+    if (this.world.controller.mode !== 'exterior' || !readSetting('Peers', 'Show')) return [];
+    const since = performance.now() - MAX_POSE_AGE_MS;
+    return [...this.#guests.values()].flatMap(({ peer, heardAt }): MapPlace[] => {
+      const { name, look, pose } = peer;
+      if (!look?.onMap || !pose || heardAt < since) return [];
       const pixel = mapPixelAt(unitsFromMetres(pose.x), unitsFromMetres(pose.z));
       return [{ name, region: '', kind: 'mates', rank: 1, pixel }];
     });
@@ -323,22 +345,37 @@ export class RemotePlayers {
     const painted = rides ? rider : look.beast ? foeArchive(BEAST_FOES[look.beast]) : null;
     guest.coming = true;
     let archive: number;
+    let retryAt = Number.POSITIVE_INFINITY;
     try {
       archive = painted ?? (await (asDoll ? figures.dollOf(look) : figures.archiveOf(look)));
       if (painted !== null) await stage.art.showArchives([painted]);
+    } catch (error) {
+      console.warn('[online] a player is shown as their class, because a picture failed to load:', error);
+      archive = figureArchive(look.figure);
+      retryAt = performance.now() + RETRY_MS;
+      await stage.art.showArchives([archive]).catch(() => {
+        guest.retryAt = retryAt;
+      });
     } finally {
       guest.coming = false;
     }
+    if (guest.retryAt > performance.now()) return;
     const isHere = this.#guests.get(id) === guest && this.world.controller.scene.stage === stage;
     if (!this.#ended && isHere && !guest.body)
-      this.#putUp(guest, stage, stage.art.renderer.createFigure(archive), { look, rides, asDoll }, at);
+      this.#putUp(
+        guest,
+        stage,
+        stage.art.renderer.createFigure(archive),
+        { look, rides, asDoll, retryAt },
+        at,
+      );
   }
 
   #putUp(
     guest: Guest,
     stage: Stage,
     figure: Figure,
-    worn: Pick<Body, 'look' | 'rides' | 'asDoll'>,
+    worn: Pick<Body, 'look' | 'rides' | 'asDoll' | 'retryAt'>,
     at: Vec3,
   ): void {
     const { peer } = guest;
@@ -402,6 +439,7 @@ export class RemotePlayers {
     this.#clearStage();
     this.#guests.clear();
     this.#candles.peerCandles([]);
+    this.#wagons.end();
     this.#plates.remove();
     for (const undo of this.#undo) undo();
   }

@@ -5,6 +5,8 @@ import { answeredBy } from '../../core/query';
 export class Mount {
   /** Whether the player sits on a horse, or behind one. */
   readonly rides = answeredBy<[], boolean>()('riding');
+  /** Whether a wagon is behind the horse that the player rides. */
+  readonly drives = answeredBy<[], boolean>()('riding');
   /** The player gets out of the saddle, if they sit in one. */
   readonly dismount = answeredBy<[], void>()('riding');
   /** Speed relative to a player on foot. */

@@ -105,6 +105,7 @@ export class Riding implements Buyer {
     mount.dismount.answer('riding', () => this.#getOff());
     mount.pace.answer('riding', () => SPEED_FACTORS[this.transport] * this.#conditionFactor());
     mount.rides.answer('riding', () => this.transport !== 'Foot');
+    mount.drives.answer('riding', () => this.transport === 'Cart');
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     registerUpkeepItems(
       upkeepEngine(
