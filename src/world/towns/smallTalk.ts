@@ -51,11 +51,11 @@ export class SmallTalk {
     who: Person,
     { card, mood, random }: { card: PersonCard | null; mood: number; random: RandomSource },
   ): string {
-    const { player, clock, weather } = this.world;
+    const { player, clock } = this.world;
     const told = this.#townOf(person)?.deedToldBy(person.who!);
     // They speak of a deed once a day.
     if (told && card?.days !== 0) return this.#ofDeed(told, random);
-    const { air } = WEATHER[weather()];
+    const { air } = WEATHER[this.world.weather()];
     const meeting = {
       ...this.#speaker(person, who),
       mood,
