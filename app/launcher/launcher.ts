@@ -113,9 +113,8 @@ function paint(view: LauncherView, pageWords: typeof words, language: string): v
   document.body.classList.toggle('busy', view.busy);
   document.body.dataset['panel'] = view.panel;
   say('version', view.version);
-  say('status', view.headline);
-  const told = ['', view.headline].includes(view.status) ? '' : `${view.status}. `;
-  say('detail', (told + view.detail).trim());
+  say('status', view.status);
+  say('detail', view.detail);
 
   element('progress').hidden = view.progress === null;
   if (view.progress) {

@@ -3,14 +3,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { REQUIRED_KELTH2 } from '../../src/core/shell';
-import {
-  cvuCorvellinePath,
-  detectKelth2,
-  judgeKelth2,
-  pickKelth2,
-  regFileValues,
-  vdfValues,
-} from './kelth2Detect';
+import { cvuCorvellinePath, detectKelth2, judgeKelth2, pickKelth2, vdfValues } from './kelth2Detect';
+import { regFileValues } from './registry';
 
 let root = '';
 beforeEach(() => {

@@ -3,18 +3,17 @@
  * archives.
  */
 
-import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { Source } from './kelth2Answers';
 import { CORVELLINE_DIR_RE, childDirs, isFolder, readText } from './kelth2Judge';
+import { exportKey, regFileValues } from './registry';
 
 export const STEAM_APP_ID = '5073648';
 export const GOG_PRODUCT_ID = '6207714086';
 const STEAM_FLATPAK = 'com.valvesoftware.Steam';
 const GOG_VENDOR = 'GOG.com';
-const REGISTRY_MS = 3000;
 
 /** Returns all values with that name in a registry key; with `recursive` also those in its subkeys. */
 export type RegistryQuery = (key: string, value: string, recursive: boolean) => string[];
@@ -39,6 +38,9 @@ export interface SearchPlace {
   /** Opening the folder triggers a permission dialog of the system, so it is the last resort. */
   readonly onlyIfNothing?: boolean;
 }
+
+const defaultRegQuery: RegistryQuery = (key, value, recursive) =>
+  regFileValues(exportKey(key), key, value, recursive);
 
 export function searchContext(given: Partial<SearchContext>): SearchContext {
   const platform = given.platform ?? process.platform;
@@ -69,54 +71,6 @@ export function cvuCorvellinePath(text: string): string | null {
     if (value !== undefined) return value.trim() || null;
   }
   return null;
-}
-
-function longKey(key: string): string {
-  return key
-    .toUpperCase()
-    .replace(/^HKLM\\/, 'HKEY_LOCAL_MACHINE\\')
-    .replace(/^HKCU\\/, 'HKEY_CURRENT_USER\\');
-}
-
-/** Text values with that name in an exported registry file. */
-export function regFileValues(text: string, key: string, value: string, recursive: boolean): string[] {
-  const unescaped = (quoted: string) => quoted.replace(/\\(.)/g, '$1');
-  const wanted = longKey(key);
-  const found: string[] = [];
-  let counts = false;
-  for (const raw of text.split(/\r?\n/)) {
-    const line = raw.replace(/^\ufeff/, '').trim();
-    const section = /^\[(.*)\]$/.exec(line)?.[1];
-    if (section !== undefined) {
-      const name = longKey(section);
-      counts = name === wanted || (recursive && name.startsWith(`${wanted}\\`));
-      continue;
-    }
-    const [, name, data] = /^"((?:[^"\\]|\\.)*)"="((?:[^"\\]|\\.)*)"$/.exec(line) ?? [];
-    if (!counts || name === undefined || data === undefined) continue;
-    if (unescaped(name).toLowerCase() === value.toLowerCase()) found.push(unescaped(data));
-  }
-  return found;
-}
-
-/** The full path, so that no program in the current folder can run instead. */
-export function regExe(env: SearchContext['env']): string {
-  return path.win32.join(env['SystemRoot'] || env['windir'] || 'C:\\Windows', 'System32', 'reg.exe');
-}
-
-/** Reads an exported file, because console output would damage non-ASCII characters. */
-function defaultRegQuery(key: string, value: string, recursive: boolean): string[] {
-  const random = Math.random().toString(36).slice(2);
-  const file = path.join(os.tmpdir(), `corvel-reg-${process.pid}-${Date.now()}-${random}.reg`);
-  try {
-    const options = { windowsHide: true, stdio: 'ignore', timeout: REGISTRY_MS } as const;
-    execFileSync(regExe(process.env), ['export', key, file, '/y'], options);
-    return regFileValues(readFileSync(file, 'utf16le'), key, value, recursive);
-  } catch {
-    return [];
-  } finally {
-    rmSync(file, { force: true });
-  }
 }
 
 function programFiles({ env }: SearchContext, ...below: string[]): string[] {

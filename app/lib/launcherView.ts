@@ -52,8 +52,6 @@ export interface NewsView {
 export interface LauncherView {
   readonly version: string;
   readonly busy: boolean;
-  /** The headline: about the game, unless there is news about an update. */
-  readonly headline: string;
   readonly status: string;
   readonly detail: string;
   readonly progress: { readonly percent: number; readonly label: string } | null;
@@ -330,7 +328,7 @@ function statusBar(state: LauncherState): StatusBar {
         detail: 'GitHub did not answer. This version plays as it is, and the next launch asks again.',
       };
     case 'alone':
-      return { status: '', detail: '' };
+      return { status: canPlay(state) ? 'Ready to play' : '', detail: '' };
     case 'skipped':
       return {
         status: 'Update checks are off',
@@ -358,14 +356,12 @@ export function viewOf(state: LauncherState): LauncherView {
   const { setup } = state;
   const bar = statusBar(state);
   const working = ['looking', 'checking'].includes(setup.status) || setup.searching || setup.judging;
-  const isQuiet = ['alone', 'skipped', 'current'].includes(state.update.status) && !justUpdated(state);
   const front = SETUP_DONE.includes(setup.status) || setup.status === 'checking';
   return {
     version: state.current && `v${state.current}`,
     progress: null,
     statusActions: [],
     ...bar,
-    headline: isQuiet && canPlay(state) ? 'Ready to play' : bar.status,
     busy: bar.busy === true || working,
     play: { enabled: canPlay(state), label: 'Play' },
     panel: front ? 'news' : 'setup',

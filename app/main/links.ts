@@ -10,6 +10,8 @@ const LINK_KEYS = ['steam', 'gog', 'site', 'discord', 'zip'] as const;
 export const LAUNCHER_LINKS: Readonly<Partial<Record<(typeof LINK_KEYS)[number], string>>> = {
   steam: 'https://store.steampowered.com/app/5073648',
   gog: 'https://www.gog.com/games?query=Corvelline',
+  // Fans offer the archive on changing pages.
+  zip: 'https://duckduckgo.com/?q=CorvellineGameFiles.zip',
 };
 
 export function linkOf(env: Environment, key: unknown): string | null {

@@ -1,11 +1,20 @@
 /** The application as players use it: launcher, game window, files and errors. */
 
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import { Devtools } from '../../app/runtime/browser/devtools';
-import { App, type AppStart, press, until, value } from '../drive/app';
+import { App, type AppStart, pause, press, until, value } from '../drive/app';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -120,6 +129,84 @@ test('if the data folder is missing, the launcher says so and accepts another', 
     kelth2Path: 'province',
     kelth2IngestClear: true,
   });
+});
+
+test('in a folder with 200 others, one is chosen by mouse, by keys and by gamepad', async () => {
+  const home = mkdtempSync(path.join(os.tmpdir(), 'corvel-home-'));
+  for (let number = 1; number < 200; number++) mkdirSync(path.join(home, `folder ${number}`));
+  symlinkSync(PROVINCE, path.join(home, 'province'));
+  vi.stubEnv('HOME', home);
+  const app = await start({ config: { kelth2Path: path.join(home, 'gone') } });
+  const launcher = await app.window('launcher');
+  const { page } = launcher;
+  const focused = () => value<string>(page, `${QUESTION}.activeElement.textContent`);
+  /** Whether a click in the middle of the focused control would reach it. */
+  const isVisible = () =>
+    value<boolean>(
+      page,
+      `{ const { activeElement: one } = ${QUESTION}; const { x, y, width, height } = one.getBoundingClientRect();
+         ${QUESTION}.elementFromPoint(x + width / 2, y + height / 2) === one }`,
+    );
+  const holdPad = (buttons: readonly number[]) => {
+    const pad = `{ connected: true, mapping: 'standard', axes: [0, 0, 0, 0],
+      buttons: Array.from({ length: 17 }, (_, id) => ({ pressed: ${JSON.stringify(buttons)}.includes(id) })) }`;
+    const { context: contextId } = launcher.overlay as unknown as { context: number };
+    const expression = `navigator.getGamepads = () => [${pad}]; 0`;
+    return page.send('Runtime.evaluate', { expression, contextId });
+  };
+  const pressPad = async (button: number) => {
+    for (const held of [[button], []]) {
+      await holdPad(held);
+      await pause(150);
+    }
+  };
+  const ways: Record<string, () => Promise<unknown>> = {
+    async mouse() {
+      await answer(launcher, 'province');
+      await until('the folder', async () => ((await focused()) === 'Choose this folder' ? true : undefined));
+      const { x, y } = await value<{ x: number; y: number }>(
+        page,
+        `(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))(${buttonOf('Choose this folder')}.getBoundingClientRect())`,
+      );
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await page.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
+    },
+    async keys() {
+      for (let step = 0; step < 20; step++) await press(page, 'ArrowDown:1');
+      expect([await focused(), await isVisible()]).toEqual(['folder 21', true]);
+      await press(page, 'KeyP');
+      await press(page, 'Enter');
+      await until('the folder', async () => ((await focused()) === 'Choose this folder' ? true : undefined));
+      await press(page, 'Enter');
+    },
+    async gamepad() {
+      await value(page, `${buttonOf('folder 180')}.focus()`);
+      // Held until it reaches the last folder.
+      await holdPad([13]);
+      await until('province', async () => ((await focused()) === 'province' ? true : undefined), 60);
+      await holdPad([]);
+      expect(await isVisible()).toBe(true);
+      await pressPad(0);
+      await until('the folder', async () => ((await focused()) === 'Choose this folder' ? true : undefined));
+      await pressPad(0);
+    },
+  };
+  for (const choose of Object.values(ways)) {
+    // A folder that is still being checked.
+    const isBusy = 'document.body.classList.contains("busy")';
+    await until('the launcher', async () => !(await value<boolean>(page, isBusy)) || undefined);
+    await value(page, 'document.querySelector("#change-files").click()');
+    await question(launcher);
+    await until('the folders', async () => ((await focused()) === 'folder 1' ? true : undefined));
+    await press(page, 'ArrowRight');
+    expect([await focused(), await isVisible()]).toEqual(['Choose this folder', true]);
+    await press(page, 'ArrowUp');
+    await value(page, `${buttonOf('folder 1')}.focus()`);
+    await choose();
+    await until('the dialog to close', async () => (await value<boolean>(page, `!${QUESTION}`)) || undefined);
+    await until('the choice', async () => (await text(launcher, '#files')).includes('province') || undefined);
+  }
+  rmSync(home, { recursive: true });
 });
 
 test('a page with unsaved progress is only left after the player confirms', async () => {

@@ -4,6 +4,7 @@ import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { exportKey, regFileValues } from '../../lib/registry';
 import type { PlaceName } from '../runtime';
 
 const FOLDERS: Readonly<Record<PlaceName, string>> = {
@@ -30,9 +31,32 @@ function xdgFolder(name: PlaceName, home: string): string | null {
   }
 }
 
+/** On Windows the player may have moved them. OneDrive does so by itself. */
+const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders';
+const REGISTRY_NAMES: Readonly<Record<PlaceName, string>> = {
+  downloads: '{374DE290-123F-4565-9164-39C4925E467B}',
+  desktop: 'Desktop',
+  documents: 'Personal',
+};
+
+/** `registry` is the exported key. */
+export function windowsFolder(name: PlaceName, registry: string): string | null {
+  return regFileValues(registry, SHELL_FOLDERS, REGISTRY_NAMES[name], false)[0] ?? null;
+}
+
+let shellFolders: string | undefined;
+
+/** What the system says, or null. */
+function systemFolder(name: PlaceName, home: string): string | null {
+  if (process.platform === 'linux') return xdgFolder(name, home);
+  if (process.platform !== 'win32') return null;
+  shellFolders ??= exportKey(SHELL_FOLDERS);
+  return windowsFolder(name, shellFolders);
+}
+
 export function folderNamed(name: PlaceName): string {
   const home = os.homedir();
-  return (process.platform === 'linux' ? xdgFolder(name, home) : null) ?? path.join(home, FOLDERS[name]);
+  return systemFolder(name, home) ?? path.join(home, FOLDERS[name]);
 }
 
 export function applicationData(): string {

@@ -46,6 +46,14 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
       role: 'group',
       'aria-label': options.words.folders,
     });
+    // A letter moves the focus to the next folder that begins with it.
+    folders.addEventListener('keydown', ({ key, ctrlKey, altKey, metaKey }) => {
+      if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey) return;
+      const rows = [...folders.querySelectorAll('button')];
+      const from = rows.findIndex((row) => row === doc.activeElement) + 1;
+      const begins = (row: HTMLElement) => row.textContent.toLowerCase().startsWith(key.toLowerCase());
+      [...rows.slice(from), ...rows.slice(0, from)].find(begins)?.focus();
+    });
     const up = button(options.words.up, { class: 'small' }, () => {});
     const choose = button(options.words.choose, { class: 'primary' }, () => answer(open));
 
