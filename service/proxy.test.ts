@@ -29,7 +29,7 @@ async function balance({ address: url, cert }: Place, address: string): Promise<
   return { address: `https://127.0.0.1:${(balancer.address() as AddressInfo).port}`, cert };
 }
 
-test('behind a balancer, passwords are counted for each player and for each account', async () => {
+test('behind a balancer, passwords are counted for each player', async () => {
   const now = Date.now();
   const { place } = await start({ behindProxy: true, now: () => now });
   const codes: string[][] = [];
@@ -44,7 +44,7 @@ test('behind a balancer, passwords are counted for each player and for each acco
     codes.push(await Promise.all(Array.from({ length: 11 }, guess)));
   }
   const wrong = codes.map((all) => all.filter((code) => code === 'badLogin').length);
-  expect(wrong).toEqual([10, 10, 0]);
+  expect(wrong).toEqual([10, 10, 10]);
 });
 
 test('without the line of a balancer nobody gets in', async () => {

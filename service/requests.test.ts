@@ -1,12 +1,8 @@
 /** Every request of the table, with wrong bodies and from callers without the right. */
 
 import { expect, test, vi } from 'vitest';
-import { recordOf, textOf, type UnknownRecord } from '../src/core/loose';
-import { readStrict } from '../src/core/schema';
-import { makeItem } from '../src/rules/items/makeItem';
-import { readItemRecord } from '../src/rules/items/readItem';
-import { templateNamed } from '../src/rules/items/templates';
-import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
+import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
+import { seededRandom } from '../src/core/random';
 import { REQUESTS, type RequestName, type Right } from '../src/rules/online/requests';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { type Player, ask as request } from '../tools/drive/onlinePlayer';
@@ -14,62 +10,13 @@ import { RequestHandler } from './accounts/requestHandler';
 import { digest } from './accounts/secrets';
 import { openDatabase } from './database/database';
 import { documentsFrom } from './documents';
-import { databaseUrl, join, place } from './testing/realm';
+import { databaseUrl, join, place, register } from './testing/realm';
+import { Samples } from './testing/samples';
 
-const item = readItemRecord(makeItem(templateNamed('Dagger').index));
-const goods = { items: [item], gold: 1 };
-/** A valid value for every field of any request. Fields that a request does not have are not read. */
-const SOUND: UnknownRecord = {
-  ...{ name: 'Ann', password: 'long enough', old: 'long enough', code: 'ABCD', documents: '1' },
-  ...{
-    terms: true,
-    privacy: true,
-    everywhere: false,
-    on: true,
-    glyph: 'sprout',
-    aura: 'ember',
-    title: 'lamp',
-  },
-  ...{ key: 'ann 1', save: { info: {} }, level: 1, origin: 'ann', seq: 0 },
-  ...{
-    trade: 'trade-12345',
-    with: 'ben',
-    gives: goods,
-    gets: goods,
-    item,
-    price: 5,
-    count: 1,
-    gold: 5,
-    pay: 5,
-  },
-  ...{ region: '1', map: 5, view: 'goods', family: '', listing: 'one', commission: 'one', recipe: 'one' },
-  ...{ quality: 1, crafter: '', game: 'gambit', deck: [], seat: 5, star: 'plough1', to: 'ben', who: 'ben' },
-  ...{ felled: 1, duels: 1, duelsWon: 1, gates: 1, hours: 1, raids: 1, serpents: 1 },
-  ...{
-    party: 'one',
-    letter: 'one',
-    subject: 'Rats',
-    body: 'Two.',
-    guild: 'one',
-    tag: 'WO',
-    arms: FIRST_ARMS,
-  },
-  ...{
-    rank: 1,
-    words: 'Hail',
-    grants: [1],
-    piece: 'one',
-    material: 1,
-    town: 'Aldwick',
-    battle: 'one',
-    by: '',
-  },
-  guilds: [{ guild: 'one', merit: 1, high: false }],
-  memberOf: ['one'],
-};
-const soundFor = (name: RequestName, character: string): UnknownRecord => ({
-  ...SOUND,
-  ...(name === 'yards' ? { town: 5 } : {}),
+const samples = new Samples(seededRandom(7), [], true);
+/** A valid body with this character. */
+const validFor = (name: RequestName, character: string): UnknownRecord => ({
+  ...recordOf(samples.valid(REQUESTS[name].body)),
   ...{ character, id: character },
 });
 const NAMES = Object.keys(REQUESTS) as RequestName[];
@@ -82,7 +29,8 @@ async function asking(
   const answering = new RequestHandler(database, Date.now);
   await run(async (name, body, player) => {
     const device = player ? digest(player.service.session?.token ?? '') : '';
-    const reply = await answering.answer(name, body, { device, relay: '', documents: documentsFrom() });
+    const caller = { device, address: '', relay: '', documents: documentsFrom() };
+    const reply = await answering.answer(name, body, caller);
     return reply.ok ? 'ok' : reply.code;
   });
   answering.end();
@@ -95,8 +43,7 @@ test('a request with any field spoiled is refused, and the next one works', asyn
   await asking(async (ask) => {
     for (const name of NAMES) {
       const { body: schema } = REQUESTS[name];
-      const body = soundFor(name, ann.character);
-      expect([name, readStrict(schema, body)]).not.toContain(undefined);
+      const body = validFor(name, ann.character);
       for (const field of Object.keys(schema.entries)) {
         for (const spoiled of [0.5, [[]], { toString: 1 }]) {
           // A save may hold anything.
@@ -134,11 +81,47 @@ test('each request is refused to callers whom its row does not allow', async () 
   await asking(async (ask) => {
     for (const name of NAMES) {
       const { by } = REQUESTS[name];
-      const refusal = (player?: Player) => ask(name, soundFor(name, idle), player);
+      const refusal = (player?: Player) => ask(name, validFor(name, idle), player);
       const codes = by === 'anyone' ? [] : [await refusal()];
       if (by === 'character' || by === 'player') codes.push(await refusal(ben));
       if (by === 'member' || by === 'player') codes.push(await refusal(ann));
       expect([name, ...codes]).toEqual([name, ...REFUSED[by]]);
     }
   });
+});
+
+test('strangers who guess at a password do not keep its owner out', async () => {
+  const ann = await join('Ann');
+  await register(ann);
+  const { name } = ann.service.session!;
+  const database = await openDatabase(databaseUrl());
+  const answering = new RequestHandler(database, () => 0);
+  const signIn = async (address: string, password = 'a guess', machine = '') => {
+    const caller = { device: '', address, relay: '', documents: documentsFrom() };
+    const reply = await answering.answer('signIn', { name, password, machine }, caller);
+    return reply.ok ? 'ok' : reply.code;
+  };
+  const guesses = (address: string, count: number) =>
+    Promise.all(Array.from({ length: count }, () => signIn(address)));
+  expect((await guesses('there', 21)).filter((code) => code === 'rate')).toHaveLength(1);
+  expect(await signIn('home', 'long enough')).toBe('ok');
+  // Many addresses together reach another limit, which does not hold for the owner's machine.
+  for (let number = 0; number < 5; number++) await guesses(`there ${number}`, 20);
+  expect(await signIn('elsewhere', 'long enough')).toBe('rate');
+  const machine = ann.storage.getItem('corvel.account.machine') ?? '';
+  expect(await signIn('elsewhere', 'long enough', machine)).toBe('ok');
+  answering.end();
+  await database.end();
+});
+
+test('trying again to create a character that could not be opened does not make a second one', async () => {
+  const { service } = await join('Ann');
+  const create = async (name: string, attempt: string) =>
+    recordOf((await request(service, 'create', { name, attempt }))['character']);
+  await create('Bea', 'one-try');
+  const again = await create('Bea', 'one-try');
+  await create('Bea', 'another-try');
+  expect(again['name']).toBe('Bea');
+  const names = recordsOf((await request(service, 'characters'))['characters']).map(({ name }) => name);
+  expect(names.filter((name) => textOf(name).startsWith('Bea'))).toEqual(['Bea', 'Bea II']);
 });

@@ -7,20 +7,25 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { AddressInfo, Server as Listener, Socket } from 'node:net';
 import { promisify } from 'node:util';
-import { gunzip, gzip } from 'node:zlib';
+import { gzip } from 'node:zlib';
 import { WebSocketServer } from 'ws';
-import { parseRecord, type UnknownRecord } from '../src/core/loose';
+import { parseRecord, recordOf, type UnknownRecord } from '../src/core/loose';
 import { versionFault } from '../src/rules/online/frames';
 import { isRequest, rowOf } from '../src/rules/online/requests';
+import { noteOwned } from './accounts/goods';
+import { notePacked, replyText } from './accounts/packing';
 import { appoint } from './accounts/reports';
 import { maxBodyBytes, RequestHandler } from './accounts/requestHandler';
 import type { Documents, Reply } from './accounts/requests';
+import { readSaveRequest } from './accounts/saveReader';
+import { MAX_DEPTH } from './accounts/saveTasks';
 import { digest } from './accounts/secrets';
-import { type Database, isInUse, openDatabase, subscribe } from './database/database';
+import { connectTo, type Database, isInUse, openDatabase, subscribe } from './database/database';
 import type { Keys } from './keys';
 import { networkOf, ProxyListener } from './proxy';
 import { MAX_FRAME_BYTES } from './relay/limits';
 import { Relay } from './relay/relay';
+import { Turns } from './turns';
 
 export interface ServiceOptions {
   readonly database: string;
@@ -45,15 +50,16 @@ export interface ServiceOptions {
 }
 
 const MAX_PLAYERS_PER_ROOM = 250;
-/** Nesting of a request. A save has about ten levels. */
-const MAX_DEPTH = 100;
-/** A save when it is unpacked. Reading one of this size takes a few tenths of a second. */
-const MAX_UNPACKED_BYTES = 24 * 1024 * 1024;
+/** Requests of one address that run at once. Further ones wait, so that one address cannot keep the database busy. */
+const MAX_PARALLEL = 4;
 /** Characters from which on a reply is compressed. */
 const MIN_PACKED_LENGTH = 10_000;
 
-const unpack = promisify(gunzip) as (body: Buffer, options: { maxOutputLength: number }) => Promise<Buffer>;
+/** Connections to the database that requests and the relay have. Requests must not delay those who play. */
+const [REQUEST_CONNECTIONS, RELAY_CONNECTIONS] = [10, 5];
+
 const pack = promisify(gzip) as (text: string, options: { level: number }) => Promise<Buffer>;
+const turns = new Turns(MAX_PARALLEL);
 
 export class Service {
   private constructor(
@@ -62,13 +68,14 @@ export class Service {
     private readonly listener: Listener,
     private readonly sockets: WebSocketServer,
     private readonly database: Database,
+    private readonly relayDatabase: Database,
     private readonly requests: RequestHandler,
     private readonly relay: Relay,
   ) {}
 
   static async start(options: ServiceOptions): Promise<Service> {
     const { keys, documents, port = 0, host = '127.0.0.1', now = Date.now } = options;
-    const database = await openDatabase(options.database);
+    const database = await openDatabase(options.database, REQUEST_CONNECTIONS);
     try {
       if (options.moderators) await appoint(database, 'mod', options.moderators);
       if (options.developers) await appoint(database, 'dev', options.developers);
@@ -93,17 +100,19 @@ export class Service {
       listener.listen(port, host, resolve);
     });
     const at = (listener.address() as AddressInfo).port;
-    const relay = new Relay(database, {
+    const relayDatabase = connectTo(options.database, RELAY_CONNECTIONS);
+    const relay = new Relay(relayDatabase, {
       url: `wss://${options.address ?? `127.0.0.1:${at}`}/relay`,
       now,
       mostInRoom: options.mostInRoom ?? MAX_PLAYERS_PER_ROOM,
       build: options.build ?? 'dev',
+      leases: connectTo(options.database, 1),
     });
-    await subscribe(database, (message) => relay.receive(message));
+    await subscribe(relayDatabase, (message) => relay.receive(message));
     await relay.begin();
     const sockets = new WebSocketServer({ server, path: '/relay', maxPayload: MAX_FRAME_BYTES });
     sockets.on('connection', (socket, request) => relay.attach(socket, addressOf(request.socket)));
-    return new Service(at, server, listener, sockets, database, answering, relay);
+    return new Service(at, server, listener, sockets, database, relayDatabase, answering, relay);
   }
 
   /** Returns true if no other process uses the database. */
@@ -116,7 +125,7 @@ export class Service {
     this.server.close();
     this.server.closeAllConnections();
     const isLast = !(await isInUse(this.database));
-    await this.database.end({ timeout: 5 });
+    await Promise.all([this.database.end({ timeout: 5 }), this.relayDatabase.end({ timeout: 5 })]);
     return isLast;
   }
 }
@@ -141,7 +150,7 @@ async function answer(
   const reply = await replyTo(request, address, answering, documents);
   // Readers of plain documents look at the status; answers to requests have their own `code`.
   const status = reply.ok || request.method !== 'GET' ? 200 : 404;
-  const text = JSON.stringify(reply);
+  const text = replyText(reply);
   const isPacked =
     text.length > MIN_PACKED_LENGTH && /\bgzip\b/.test(String(request.headers['accept-encoding']));
   response.writeHead(status, {
@@ -178,24 +187,31 @@ async function replyTo(
   if (!answering.countRequest(name, device, address)) return { ok: false, code: 'rate' };
   const length = told ? 0 : Number(request.headers['content-length'] ?? Number.POSITIVE_INFINITY);
   const isPacked = request.headers['content-type'] === 'application/gzip';
-  const tooLong = name === 'backUp' ? 'tooLarge' : rowOf(name).holdsSave ? 'saveTooLarge' : 'body';
+  const { holdsSave } = rowOf(name);
+  const tooLong = name === 'backUp' ? 'tooLarge' : holdsSave ? 'saveTooLarge' : 'body';
   if (length > maxBodyBytes(name)) return { ok: false, code: tooLong };
   if (!(await answering.maySendBody(device, length, isPacked))) return { ok: false, code: 'auth' };
   const sent = told ? null : await readBody(request, length);
-  const text = sent && isPacked ? await unpackBody(sent) : sent?.toString('utf8');
-  if (text === null) return { ok: false, code: tooLong };
-  const body = told ?? parseRecord(text ?? '', MAX_DEPTH);
-  if (!body) return { ok: false, code: 'body' };
-  const fault = told ? null : versionFault(body['protocol']);
-  if (fault) return { ok: false, code: fault };
+  if (!told && !sent) return { ok: false, code: tooLong };
   // The relay is at the same address as the service.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
-  return answering.answer(name, body, { device, relay, documents });
+  return turns.run(address, async () => {
+    let body = told ?? null;
+    if (sent && holdsSave) {
+      const read = await readSaveRequest(sent, isPacked);
+      if (typeof read === 'string') return { ok: false, code: read === 'tooLong' ? tooLong : read };
+      answering.countSave(read.length, device, address);
+      const summary = recordOf(read.body['save']);
+      notePacked(summary, read.packed);
+      noteOwned(summary, read.owned);
+      body = read.body;
+    } else if (sent && !isPacked) body = parseRecord(sent.toString('utf8'), MAX_DEPTH);
+    if (!body) return { ok: false, code: 'body' };
+    const fault = told ? null : versionFault(body['protocol']);
+    if (fault) return { ok: false, code: fault };
+    return answering.answer(name, body, { device, address, relay, documents });
+  });
 }
-
-/** Null if the body is damaged, or too long when it is unpacked. */
-const unpackBody = (body: Buffer): Promise<string | null> =>
-  unpack(body, { maxOutputLength: MAX_UNPACKED_BYTES }).then(String, () => null);
 
 async function readBody(request: IncomingMessage, longest: number): Promise<Buffer | null> {
   const parts: Buffer[] = [];

@@ -24,15 +24,20 @@ const newCode = (): string =>
 const codeDigest = (code: string): string => digest(code.toUpperCase().replaceAll(/[^A-Z0-9]/g, ''));
 
 /** Adds a device to the account. Its secret is sent once and stored only as a digest. */
-async function signIn(account: Account, { sql, relay, now }: Call) {
+async function signIn(account: Account, { sql, relay, now, machine }: Call) {
   const token = newSecret();
   await sql`insert into devices (secret, account, seen_at) values (${digest(token)}, ${account.id}, ${now})`;
   const { name, guest, shown, aura, title, since } = account;
+  if (!guest && machine !== '')
+    await sql`
+      insert into machines (account, machine, seen_at) values (${account.id}, ${machine}, ${now})
+      on conflict (account, machine) do update set seen_at = excluded.seen_at`;
   return { session: { token, relay, name, guest, glyphs: shown, aura, title, nameAsAt: since } };
 }
 
 /** Signs all devices of the account out, on every relay, except `kept`. */
-async function signOut({ sql }: Call, account: Account, kept = ''): Promise<void> {
+async function signOut({ sql, machine }: Call, account: Account, kept = ''): Promise<void> {
+  await sql`delete from machines where account = ${account.id} and machine <> ${machine}`;
   await sql`delete from devices where account = ${account.id} and secret <> ${kept}`;
   await publish(sql, { k: 'signedOut', account: account.id, kept });
 }

@@ -132,7 +132,16 @@ export const CHARACTERS: Answers<
     };
   },
 
-  create: async (call, wish) => ({ character: entryOf(await create(call, wish, null)) }),
+  async create(call, { attempt = null, ...wish }) {
+    const { sql, account } = call;
+    // The world could not be opened after the last try.
+    const failed = await sql<{ id: string }[]>`
+      select id from characters where account = ${account.id} and attempt = ${attempt} and saved_at is null`;
+    for (const { id } of failed) await remove(call, id);
+    const character = await create(call, wish, null);
+    await sql`update characters set attempt = ${attempt} where id = ${character.id}`;
+    return { character: entryOf(character) };
+  },
 
   /**
    * Brings an offline character into the shared world. Each account may bring it in once. A copy of a character

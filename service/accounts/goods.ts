@@ -89,6 +89,10 @@ class Store {
   }
 }
 
+/** One record for each kind, with its count. Limited, as each kind costs time; far more than the service ever believes. */
+export const kindsIn = (items: readonly ItemRecord[]): readonly ItemRecord[] =>
+  new Store(items).list().slice(0, 2 * MAX_KINDS);
+
 const itemsOf = (list: unknown): readonly ItemRecord[] =>
   recordsOf(list).flatMap((item) => readItemRecord(item) ?? []);
 
@@ -98,8 +102,17 @@ const wholeSum = (amounts: readonly unknown[]): number =>
     amounts.reduce<number>((sum, amount) => sum + Math.max(0, Math.floor(numberOf(amount))), 0),
   );
 
+/** What is in saves that were read before, by the summaries that the handlers get. */
+const read = new WeakMap<UnknownRecord, Owned>();
+
+export function noteOwned(summary: UnknownRecord, owned: Owned): void {
+  read.set(summary, owned);
+}
+
 /** Everything that a character owns in a save: carried, in the wagon, in houses and in the bank. */
 export function ownedInSave(save: UnknownRecord): Owned {
+  const known = read.get(save);
+  if (known) return known;
   const sections = recordOf(save['sections']);
   const character = recordOf(sections['character']);
   const holdings = recordOf(sections['holdings']);

@@ -57,9 +57,11 @@ const MAX_BODY_BYTES = 256 * 1024;
 const REPLY_TTL_MS = 10 * 60_000;
 /** Milliseconds after which nobody settles a report any more. */
 const REPORT_TTL_MS = 90 * 24 * 3_600_000;
+const SAVE_PART_BYTES = 256 * 1024;
 const JOBS_INTERVAL_MS = 60_000;
 const DAY_MS = 24 * 3_600_000;
 const DEVICE_TTL_MS = 90 * DAY_MS;
+const MACHINE_TTL_MS = 365 * DAY_MS;
 /** A guest who played less than these minutes, all characters together, is deleted after this time away. */
 const [GUEST_TTL_MS, GUEST_MINUTES] = [30 * DAY_MS, 60];
 
@@ -69,6 +71,7 @@ async function deleteUnused(sql: Query, now: number): Promise<void> {
   await sql`
     delete from devices where seen_at < ${now - DEVICE_TTL_MS} and exists (
       select from devices newer where newer.account = devices.account and newer.seen_at > devices.seen_at)`;
+  await sql`delete from machines where seen_at < ${now - MACHINE_TTL_MS}`;
   const guests = await sql<{ id: string }[]>`
     select id from accounts where guest and since < ${now - GUEST_TTL_MS}
       and not exists (select from devices where account = accounts.id and seen_at >= ${now - GUEST_TTL_MS})
@@ -115,14 +118,18 @@ export async function runJobs(database: Database, now: number): Promise<void> {
 
 /**
  * Request limits: per device, per address (a whole school may share one), for passwords and codes guessed from one
- * address or for one account, and for new accounts.
+ * address, for one account, or both, and for new accounts.
  */
 const RULES = {
   device: bucketOf(60, 10),
   address: bucketOf(1500, 300),
   guess: bucketOf(10, 1 / 6),
-  account: bucketOf(20, 1 / 6),
+  accountHere: bucketOf(20, 1 / 6),
+  account: bucketOf(100, 1 / 2),
   newcomer: bucketOf(40, 1 / 30),
+  /** In parts of `SAVE_PART_BYTES`. */
+  saves: bucketOf(120, 4),
+  savesHere: bucketOf(480, 16),
 } as const;
 
 /** Refusal codes for violated constraints of the database. */
@@ -171,9 +178,18 @@ export class RequestHandler {
 
   /** Counts the request against all its limits, before its body is read. Returns false if one is reached. */
   countRequest(name: RequestName, device: string, address: string): boolean {
-    const { limit } = rowOf(name);
+    const { limit, holdsSave } = rowOf(name);
     if (!this.#take('address', address) || (limit && !this.#take(limit, address))) return false;
+    if (holdsSave && !(this.#take('savesHere', address) && this.#take('saves', device))) return false;
     return device === '' || this.#take('device', device);
+  }
+
+  /** Counts the size of a save that was just read. After a large one the next has to wait. */
+  countSave(bytes: number, device: string, address: string): void {
+    for (const key of [`saves ${device}`, `savesHere ${address}`]) {
+      const { tokens, at } = this.#buckets.get(key) ?? FULL_BUCKET;
+      this.#buckets.set(key, { tokens: tokens - Math.floor(bytes / SAVE_PART_BYTES), at });
+    }
   }
 
   /** Only devices that are signed in may send long bodies, or packed ones, which may be long when unpacked. */
@@ -183,12 +199,27 @@ export class RequestHandler {
     return known.length > 0;
   }
 
-  async answer(name: RequestName, sent: UnknownRecord, caller: Caller): Promise<Reply> {
+  /**
+   * Limits guesses for one account. Strangers must not keep its owner out: their guesses count for their own address, and
+   * the limit for all together does not hold for a machine that was signed in before.
+   */
+  async #mayGuess(account: string, { address, machine }: Caller): Promise<boolean> {
+    const key = nameKey(account);
+    if (!this.#take('accountHere', `${address} ${key}`)) return false;
+    if (this.#take('account', key)) return true;
+    const known = await this.database`
+      select from machines join accounts on id = account where key = ${key} and not guest and machine = ${machine}`;
+    return known.length > 0;
+  }
+
+  async answer(name: RequestName, sent: UnknownRecord, from: Omit<Caller, 'machine'>): Promise<Reply> {
     const row = rowOf(name);
     const body = readStrict(row.body, sent);
     if (body === undefined) return { ok: false, code: 'badEntry' };
+    const machine = textOf(sent['machine']);
+    const caller: Caller = { ...from, machine: machine && digest(machine) };
     const { name: account } = recordOf(body);
-    if (row.limit === 'guess' && typeof account === 'string' && !this.#take('account', nameKey(account)))
+    if (row.limit === 'guess' && typeof account === 'string' && !(await this.#mayGuess(account, caller)))
       return { ok: false, code: 'rate' };
     // `Answers` ties each handler to its row. TypeScript cannot follow a name that is known only at run time.
     const answerTo = ANSWERS[name] as (call: unknown, body: unknown) => Promise<UnknownRecord>;

@@ -71,6 +71,10 @@ export interface Bearer extends Character {
 export interface Caller {
   /** Digest of the device's secret; empty if it is not signed in. */
   readonly device: string;
+  /** Network address. */
+  readonly address: string;
+  /** Digest of the number that the client keeps for this machine, also while signed out; empty if it sent none. */
+  readonly machine: string;
   /** URL of the relay, for new sessions. */
   readonly relay: string;
   readonly documents: Documents;

@@ -1,12 +1,12 @@
 /** Gold staked at card tables, and the season boards of rated games. */
 
-import { recordOf, type UnknownRecord } from '../../src/core/loose';
+import type { UnknownRecord } from '../../src/core/loose';
 import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/collection';
 import { GRANDMASTER } from '../../src/rules/online/honours';
 import type { RatedGame } from '../../src/rules/online/requests';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import { publish, type Query } from '../database/database';
-import { savedBody } from './packing';
+import { savedSection } from './packing';
 import { type Answers, lock, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
@@ -172,8 +172,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     const [owner] = await sql<{ guest: boolean }[]>`select guest from accounts where id = ${account}`;
     if (!owner || owner.guest) throw new Refusal('rankedNeedsAccount');
     if (!isDeck(deck)) throw new Refusal('badDeck');
-    const save = recordOf(await savedBody(call, character));
-    const own = cardsInSave(recordOf(save['sections'])['cardTables']);
+    const own = cardsInSave(await savedSection(call, character, 'cardTables'));
     if (deck.some((id) => copiesIn(deck, id) > copiesIn(own, id))) throw new Refusal('customsCards');
     const order = newId();
     await sql`delete from vouchers where character = ${character}`;

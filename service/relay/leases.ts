@@ -126,5 +126,6 @@ export class Leases {
     clearInterval(this.#timer);
     this.#held.clear();
     await this.database`delete from relays where id = ${this.id}`.catch(() => {});
+    await this.database.end({ timeout: 1 });
   }
 }

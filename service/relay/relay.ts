@@ -72,6 +72,8 @@ export interface RelayOptions {
   readonly now: () => number;
   readonly mostInRoom: number;
   readonly build: string;
+  /** A connection to the database of its own: the relay gives up its rooms if it cannot renew their leases in time. */
+  readonly leases: Database;
 }
 
 /** One socket, and the player at its other end. */
@@ -127,7 +129,7 @@ export class Relay {
     private readonly options: RelayOptions,
   ) {
     this.#leases = new Leases(
-      database,
+      options.leases,
       this.#id,
       options.url,
       () => this.#connections.size,
@@ -164,9 +166,7 @@ export class Relay {
     });
     socket.on('message', (data, isBinary) => {
       const isDone = catchErrors('a frame', () => {
-        const text = isBinary ? '' : String(data);
-        const frame = UNSTORABLE.test(text) ? null : parseRecord(text, MAX_DEPTH);
-        if (!frame || !this.#handleFrame(connection, frame, text.length))
+        if (isBinary || !this.#handleFrame(connection, String(data)))
           connection.refuse('refused', this.options.now());
       });
       if (!isDone) socket.terminate();
@@ -466,13 +466,16 @@ export class Relay {
   // --- Frames
 
   /** Returns false for a frame that is refused. */
-  #handleFrame(connection: Connection, frame: UnknownRecord, length: number): boolean {
-    const { t: kind } = frame;
+  #handleFrame(connection: Connection, text: string): boolean {
     const now = this.options.now();
+    // All frames begin with their kind, so its limits hold before anything is parsed.
+    const kind = /^\{"t":"(\w+)"/.exec(text)?.[1];
     if (!isFrameKind(kind)) return false;
     const { body: schema, repeats } = frameOf(kind);
-    const answer = connection.limits.take(kind, length, now);
+    const answer = connection.limits.take(kind, text.length, now);
     if (answer !== 'passes') return answer === 'tooFast' && repeats === true;
+    const frame = UNSTORABLE.test(text) ? null : parseRecord(text, MAX_DEPTH);
+    if (frame?.['t'] !== kind) return false;
     if (kind === 'join') return this.#join(connection, frame);
     const { member } = connection;
     // Players who look in from across the border only send their pose.

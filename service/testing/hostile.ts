@@ -5,6 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { WebSocket } from 'ws';
 import { recordOf, textOf } from '../../src/core/loose';
 import { pick, type RandomSource } from '../../src/core/random';
+import { makeByName } from '../../src/rules/items/makeItem';
 import { PROTOCOL } from '../../src/rules/online/frames';
 import { FRAMES, type FrameKind } from '../../src/rules/online/messages';
 import { REQUESTS, type RequestName, rowOf } from '../../src/rules/online/requests';
@@ -16,6 +17,14 @@ import { HOSTILE, Samples, spoil } from './samples';
 const KINDS = Object.keys(FRAMES) as FrameKind[];
 const NAMES = Object.keys(REQUESTS) as RequestName[];
 const SPREAD_M = 200;
+
+/** The largest save that is read: 20 MB of items in a small request. */
+const LARGEST = gzipSync(
+  JSON.stringify({
+    ...{ name: 'Pest', level: 1, origin: 'pest', rid: 'largest', protocol: PROTOCOL },
+    save: { sections: { character: { items: Array(90_000).fill(makeByName('Dagger')) } } },
+  }),
+);
 
 export interface Spite {
   readonly place: Place;
@@ -82,6 +91,7 @@ export class Hostile {
   async request(): Promise<void> {
     const { random, victims } = this.spite;
     if (this.#character === '' || random() < 0.005) await this.#begin();
+    if (random() < 0.01) await this.#post('bring', LARGEST, 'application/gzip');
     const name = pick(random, NAMES);
     const { body: schema, holdsSave } = rowOf(name);
     const who = random() < 0.9 || victims.length === 0 ? this.#character : pick(random, victims);

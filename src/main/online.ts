@@ -19,10 +19,12 @@ export async function onlineStart(id: string): Promise<WorldStart> {
   return save ? { save, online } : { online };
 }
 
-/** Registers a new character with the service. Throws a `Refusal`. */
-export async function newOnlineStart(character: Entity): Promise<WorldStart> {
+/**
+ * Registers a new character with the service. `attempt` stays the same while the player tries again. Throws a `Refusal`.
+ */
+export async function newOnlineStart(character: Entity, attempt: string): Promise<WorldStart> {
   const { name, level } = character;
-  const answer = await accountClient.ask('create', { name, level });
+  const answer = await accountClient.ask('create', { name, level, attempt });
   const made = answer.ok ? readOnlineCharacter(answer['character']) : null;
   if (!made) throw new Refusal(answer.ok ? t('account.refusal.server') : refusalText(answer));
   return { ...(await onlineStart(made.id)), character };

@@ -100,7 +100,11 @@ function preloadWorlds(begins = false): void {
 const prepareToPlay = async (): Promise<boolean> => (await ensureWebGL2()) && (await ensureDataFolder());
 
 /** Creates a character and enters the player's own world, or the shared one. */
-async function createCharacter(online: boolean, creation = new CharacterCreation()): Promise<void> {
+async function createCharacter(
+  online: boolean,
+  creation = new CharacterCreation(),
+  attempt = crypto.randomUUID() as string,
+): Promise<void> {
   const menu = page;
   if (menu.at !== 'menu') return;
   const creating: Page = { at: 'creating', end: menu.end };
@@ -118,9 +122,9 @@ async function createCharacter(online: boolean, creation = new CharacterCreation
     return;
   }
   const created = character;
-  const hasEntered = await play(() => (online ? newOnlineStart(created) : { character: created }));
+  const hasEntered = await play(() => (online ? newOnlineStart(created, attempt) : { character: created }));
   // Keep the player's choices: they can try again or change them.
-  if (!hasEntered) await createCharacter(online, creation);
+  if (!hasEntered) await createCharacter(online, creation, attempt);
 }
 
 /** Continues as an heir. Until the world is loaded, the address names the heir, so that a reload continues there. */

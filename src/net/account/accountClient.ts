@@ -17,6 +17,9 @@ import { StoredSessions } from './storedSessions';
 export const SESSION_KEY = 'corvel.account.session';
 export const SERVICE_KEY = 'corvel.online.service';
 
+/** A random number for this machine. It shows the service that an account was signed in here before. */
+const MACHINE_KEY = 'corvel.account.machine';
+
 /** The party to join as soon as the player enters the world. */
 export const PARTY_KEY = 'corvel.online.party';
 const PARTY_PATH = /^\/party\/([\w-]{1,40})$/;
@@ -149,6 +152,18 @@ export class AccountClient implements AccountService {
     this.#storeSession(null);
   }
 
+  #machine(): string {
+    const known = this.storage.getItem(MACHINE_KEY);
+    if (known !== null) return known;
+    const machine = crypto.randomUUID();
+    try {
+      this.storage.setItem(MACHINE_KEY, machine);
+    } catch (error) {
+      console.warn('[account] not stored on this device:', error);
+    }
+    return machine;
+  }
+
   /** Opens the guest's account that this device has already. Returns null if the service does not know it. */
   async #resumeGuest(address: string): Promise<Answer<'guest'> | null> {
     const session = this.#sessions.find({ address, key: this.key });
@@ -172,7 +187,8 @@ export class AccountClient implements AccountService {
       const resumed = await this.#resumeGuest(address);
       if (resumed) return resumed as Answer<N>;
     }
-    const text = JSON.stringify({ ...body, rid: crypto.randomUUID(), protocol: PROTOCOL });
+    const machine = rowOf(name).limit ? { machine: this.#machine() } : {};
+    const text = JSON.stringify({ ...body, ...machine, rid: crypto.randomUUID(), protocol: PROTOCOL });
     const sent = rowOf(name).holdsSave && !this.isClosing ? await gzip(text) : text;
     const token = this.session?.token;
     const post = async () =>

@@ -19,9 +19,12 @@ export const CHARACTER_TIME_PATHS: readonly string[] = momentsIn(savedEntity).ma
 /** Fields that never change after creation. */
 const IDENTITY_FIELDS = ['name', 'race', 'gender', 'careerIndex', 'backStory'] as const;
 
+export const identityFieldsOf = (character: UnknownRecord<Entity>): UnknownRecord<Entity> =>
+  Object.fromEntries(IDENTITY_FIELDS.map((mark) => [mark, character[mark] ?? null]));
+
 /** Identifies a character, also in a save. */
 export const characterIdentity = (character: UnknownRecord<Entity>): string =>
-  JSON.stringify(IDENTITY_FIELDS.map((mark) => character[mark] ?? null));
+  JSON.stringify(Object.values(identityFieldsOf(character)));
 
 /** `equip` is left out: each worn item has its slot. */
 export function writeCharacter(entity: Entity): Json {

@@ -184,7 +184,13 @@ export const REQUESTS = {
 
   // --- Characters
   characters: { by: 'account', body: v.object({}), reply: ['characters'] },
-  create: { by: 'account', body: v.object({ name, level }), once: true, reply: ['character'] },
+  create: {
+    by: 'account',
+    /** `attempt` stays the same when the player tries again: a character that was never played is replaced. */
+    body: v.object({ name, level, attempt: v.exactOptional(id) }),
+    once: true,
+    reply: ['character'],
+  },
   bring: {
     by: 'account',
     body: v.object({ name, level, save, origin: id }),
