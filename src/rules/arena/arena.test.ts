@@ -101,6 +101,20 @@ describe('a sentence in the pit', () => {
     },
   );
 
+  it('has days on which nobody is called, and still enough bouts for freedom', () => {
+    const callsIn = (days: number) => {
+      const term = beginTerm(testCharacter(), days, noon + 180);
+      let calls = 0;
+      for (let at = noon; !isServed(term, at); at += MINUTES_PER_DAY)
+        if (callMinutesLeft(term, at) !== null) calls++;
+        else expect(countMissedCall(term, at + 61)).toBe(false);
+      return { spare: calls - term.need, off: days - calls };
+    };
+    const terms = Array.from({ length: 28 }, (_, index) => callsIn(index + 2));
+    expect(Math.min(...terms.map(({ spare }) => spare))).toBe(0);
+    expect(terms.at(-1)?.off).toBeGreaterThan(5);
+  });
+
   it('calls at noon, and becomes longer if the call is missed', () => {
     const term = beginTerm(testCharacter(), 2, noon - 60);
     expect([callMinutesLeft(term, noon - 1), callMinutesLeft(term, noon + 20)]).toEqual([null, 40]);

@@ -18,6 +18,8 @@ export const CALL_MINUTES = 60;
 /** Days that a missed call adds, and days of a sentence for each win that it demands. */
 export const PENALTY_DAYS = 2;
 const DAYS_PER_WIN = 3;
+/** Every so many days nobody is called. The other days are enough for the wins that a sentence demands. */
+const DAY_OFF = 4;
 
 export interface PitTerm {
   /** Game minute of the sentence. */
@@ -61,25 +63,30 @@ export function endTerm(character: Entity, term: PitTerm): boolean {
   return term.wins >= term.need;
 }
 
+/** Whether nobody is called to fight on this day of the sentence. */
+export const isDayOff = (day: number): boolean => day % DAY_OFF === 0;
+
 /** Minutes left to answer today's call; null while there is none. */
 export function callMinutesLeft(term: PitTerm, now: number): number | null {
   const day = dayOfTerm(term, now);
   const since = (now % MINUTES_PER_DAY) - NOON;
-  return day > term.calledOn && since >= 0 && since < CALL_MINUTES ? CALL_MINUTES - since : null;
+  return day > term.calledOn && !isDayOff(day) && since >= 0 && since < CALL_MINUTES
+    ? CALL_MINUTES - since
+    : null;
 }
 
 /** Minutes until the next call begins, 0 during a call; null if the sentence ends first. */
 export function minutesUntilCall(term: PitTerm, now: number): number | null {
   if (callMinutesLeft(term, now) !== null) return 0;
-  const next = dayNumber(now - NOON) + 1;
-  const noon = next * MINUTES_PER_DAY + NOON;
+  let noon = (dayNumber(now - NOON) + 1) * MINUTES_PER_DAY + NOON;
+  if (isDayOff(dayOfTerm(term, noon))) noon += MINUTES_PER_DAY;
   return isServed(term, noon) ? null : noon - now;
 }
 
 /** If today's call was missed, extends the sentence and returns true. */
 export function countMissedCall(term: PitTerm, now: number): boolean {
   const day = dayOfTerm(term, now);
-  if (day <= term.calledOn || (now % MINUTES_PER_DAY) - NOON < CALL_MINUTES) return false;
+  if (day <= term.calledOn || isDayOff(day) || (now % MINUTES_PER_DAY) - NOON < CALL_MINUTES) return false;
   term.calledOn = day;
   term.days += PENALTY_DAYS;
   return true;

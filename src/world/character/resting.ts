@@ -64,7 +64,7 @@ export class Resting {
   ) {
     this.#camp = new Camp(world);
     this.end = world.controller.entered.on((scene) => this.#addBeds(scene));
-    world.homes.lieDown.answer('resting', () => void this.open(undefined, true));
+    world.homes.lieDown.answer('resting', (hours) => void this.open(hours, true));
     world.hud.compassMarks.answer('bed', () => this.#ownBed());
   }
 

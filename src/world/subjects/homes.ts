@@ -11,6 +11,6 @@ export class Homes {
   readonly look = answeredBy<[site: BuildingSite], HouseLook | null>()('furnishing');
   /** The player uses a piece of furniture as a crafting station. False if it is none. */
   readonly workAt = answeredBy<[piece: string], boolean>()('stations');
-  /** The player lies down on a bed of their own. */
-  readonly lieDown = answeredBy<[], void>()('resting');
+  /** The player lies down on a bed of their own. With `hours`, sleep starts at once. */
+  readonly lieDown = answeredBy<[hours?: number], void>()('resting');
 }

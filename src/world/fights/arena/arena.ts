@@ -177,19 +177,22 @@ export class Arena {
 
   // --- Defeats: the player survives
 
-  #revive(): void {
+  #revive(health = REVIVED_HEALTH): void {
     const { player } = this.world;
-    player.health = Math.max(1, Math.round(player.maxHealth * REVIVED_HEALTH));
+    player.health = Math.max(1, Math.round(player.maxHealth * health));
   }
 
   #spare(): void {
-    this.#revive();
-    hudText(t(this.#sand.busy ? 'arena.pit.beaten' : 'arena.pit.dragged'));
+    // Even those whom nobody spares wake up in their cell: death does not end a sentence.
+    const dies = this.#pit.holds && this.#sand.busy && !this.#sand.pardons;
+    this.#revive(dies ? 0 : REVIVED_HEALTH);
+    const how = dies ? 'killed' : this.#sand.busy ? 'beaten' : 'dragged';
+    hudText(t(`arena.pit.${how}`));
     this.#keepers.standDown();
     this.#sand.lose();
     const { scene } = this.#house;
     if (scene) this.world.body.place([...this.#house.cell(scene).position]);
-    hudText(t('arena.pit.wokeDown'));
+    if (dies) hudText(t('arena.pit.wokeDown'));
   }
 
   /** After a defeat by the watch there is no trial: the arena is the sentence. */

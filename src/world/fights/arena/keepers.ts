@@ -140,14 +140,16 @@ export class Keepers {
     this.#escort?.openDoors();
   }
 
-  update(): void {
-    if (!this.#locks || this.leading || !this.#cell) return;
+  /** Returns true when the cell has just been locked with the player inside. */
+  update(): boolean {
+    if (!this.#locks || this.leading || !this.#cell) return false;
     this.#locks = false;
     const { entry, toggle } = this.#cell.door;
     if (entry.state !== 'start') toggle();
     entry.currentLockValue = CELL_LOCK;
     // Back to their posts.
     for (const keeper of this.#posts.keys()) keeper.leader = null;
+    return true;
   }
 
   /** The guards stop fighting and return to their posts. */

@@ -9,6 +9,7 @@ import {
   countMissedCall,
   dayOfTerm,
   endTerm,
+  isDayOff,
   isServed,
   minutesUntilCall,
   PENALTY_DAYS,
@@ -21,7 +22,7 @@ import type { InnerScene } from '../../../scenes/innerScene';
 import { buzz } from '../../../systems/input/haptics';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
-import { hudText } from '../../../ui/notify';
+import { hudText, messageBox } from '../../../ui/notify';
 import type { Duty } from '../../subjects/hud';
 import type { WorldRuntime } from '../../worldRuntime';
 import { type ArenaHouse, OWN_SIDE } from './arenaHouse';
@@ -31,6 +32,9 @@ import type { Sand } from './sand';
 const [DAWN, DUSK] = [6, 20];
 /** Metres from the marker on the sand within which the player has answered the call. */
 const ANSWERED_M = 3;
+/** Game minutes before the end of a call at which the player is called by name. */
+const LAST_CALL = 30;
+const NOON = 12;
 /** Lock level of the exit. */
 const GATE_LOCK = 14;
 /** Seconds outside after which the escape is noticed. */
@@ -41,8 +45,11 @@ export class Pit {
   /** The cells are open. */
   #open = true;
   #posted = false;
-  /** Day of the sentence whose call has been announced. */
+  /** Day of the sentence whose call, or whose lack of one, has been announced. */
   #announced = 0;
+  /** Day on which the player was called by name. */
+  #named = 0;
+  #choosing = false;
   #secondsOutside = 0;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
@@ -119,7 +126,34 @@ export class Pit {
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.term.need }));
     hudText(t('arena.pit.cell'));
+    void this.#choose();
     return true;
+  }
+
+  /** In the cell: the player waits for the next fight, goes there, or looks for a way out. */
+  async #choose(): Promise<void> {
+    const { term } = this;
+    if (!term || this.#choosing) return;
+    this.#choosing = true;
+    const called = callMinutesLeft(term, this.#now);
+    const buttons = [
+      called === null ? t('arena.pit.await') : t('arena.pit.goToSand', { min: Math.ceil(called) }),
+      t('arena.pit.escape'),
+    ];
+    const { wins, need, days } = term;
+    const status = t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need });
+    const chosen = await messageBox(status, { title: t('arena.pit.title'), buttons });
+    this.#choosing = false;
+    const { scene } = this.house;
+    if (!scene || !this.holds || this.sand.busy) return;
+    if (chosen === 1) hudText(t('arena.pit.escapeHint'));
+    else if (chosen === 0 && called !== null)
+      this.world.body.place([...this.house.mark(scene, OWN_SIDE).position]);
+    else if (chosen === 0) {
+      // Infinity if the sentence ends before the next call.
+      const hours = Math.ceil(this.wakesIn / 60);
+      this.world.homes.lieDown(...(Number.isFinite(hours) ? [hours] : []));
+    }
   }
 
   update(seconds: number): void {
@@ -168,7 +202,7 @@ export class Pit {
   #serve(term: PitTerm, scene: InnerScene): void {
     const { world, keepers } = this;
     this.#secondsOutside = 0;
-    keepers.update();
+    if (keepers.update()) void this.#choose();
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
       this.#posted = true;
@@ -195,7 +229,10 @@ export class Pit {
     if (this.#announced !== day) {
       this.#announced = day;
       hudText(t('arena.pit.call'));
-      hudText(t('arena.pit.goToSand', { min: Math.ceil(left) }));
+      void this.#choose();
+    } else if (left <= LAST_CALL && this.#named !== day) {
+      this.#named = day;
+      hudText(t('arena.pit.summoned'));
     }
     const { position } = this.house.mark(scene, OWN_SIDE);
     if (flatDistance(position, this.world.body.pos) < ANSWERED_M) void this.#fight(scene, term);
@@ -204,6 +241,11 @@ export class Pit {
   /** Opens the cells by day and closes them at night. */
   #keepHours(term: PitTerm): void {
     const { hour } = this.world.clock;
+    const day = dayOfTerm(term, this.#now);
+    if (isDayOff(day) && hour >= NOON && this.#announced !== day) {
+      this.#announced = day;
+      hudText(t('arena.pit.noBout'));
+    }
     const open = hour >= DAWN && hour < DUSK;
     if (open === this.#open) return;
     this.#open = open;
@@ -217,9 +259,7 @@ export class Pit {
     if (open) this.keepers.letOut();
     else {
       this.#gate = { currentLockValue: GATE_LOCK };
-      hudText(t('arena.pit.keepers'));
       this.keepers.shutIn();
-      hudText(t('arena.pit.escapeHint'));
     }
   }
 
@@ -243,11 +283,19 @@ export class Pit {
       term.wins += 1;
       hudText(t('arena.pit.won', { wins: term.wins, need: term.need }));
     };
-    const defied = () => {
-      term.days += PENALTY_DAYS;
-      hudText(t('arena.pit.defied', { days: PENALTY_DAYS }));
+    const condemned = {
+      defied: () => {
+        term.days += PENALTY_DAYS;
+        hudText(t('arena.pit.defied', { days: PENALTY_DAYS }));
+        hudText(t('arena.pit.keepers'));
+        this.keepers.shutIn();
+      },
+      drawn: () => {
+        takeBackLent(player, 'arms');
+        hudText(t('arena.pit.drawn'));
+      },
     };
-    const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, defied);
+    const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, condemned);
     if (foe) hudText(t('arena.ladder.begins', { name: foe.entity.name }));
     else takeBackLent(player, 'arms');
   }

@@ -28,15 +28,26 @@ const [FAVOUR_FOR_WIN, FAVOUR_FOR_LOSS] = [0.25, -0.2];
  */
 const MERCY_CHANCE = 0.5;
 
+/** Seconds after which a sentenced player's bout is a draw. */
+const DRAWN_AFTER_S = 240;
+
+/** What only concerns sentenced players. Others may take their time, and ignore the crowd. */
+interface Condemned {
+  /** Called if the player ignores the crowd's verdict. */
+  defied(): void;
+  /** Called if nobody has won in time. */
+  drawn(): void;
+}
+
 interface Bout {
   readonly foe: Foe;
   readonly ended: (won: boolean) => void;
-  /** Called if a sentenced player ignores the crowd's verdict. Others are free to choose. */
-  readonly defied?: () => void;
+  readonly condemned: Condemned | null;
+  left: number;
 }
 
 /** A beaten opponent, until they are removed. */
-interface Fallen extends Pick<Bout, 'foe' | 'defied'> {
+interface Fallen extends Pick<Bout, 'foe' | 'condemned'> {
   /** What the crowd wants done with an opponent who has yielded. Null if it has no say. */
   verdict: 'spare' | 'kill' | null;
   left: number;
@@ -63,7 +74,12 @@ export class Sand {
   }
 
   /** Starts a bout. Null if no opponent could be placed. `ended` receives whether the player won. */
-  async begin(id: number, level: number, ended: Bout['ended'], defied?: Bout['defied']): Promise<Foe | null> {
+  async begin(
+    id: number,
+    level: number,
+    ended: Bout['ended'],
+    condemned: Condemned | null = null,
+  ): Promise<Foe | null> {
     const { stage, player } = this.fights;
     const { scene } = this.house;
     if (!stage || !scene) return null;
@@ -74,7 +90,7 @@ export class Sand {
     const { position, yaw } = this.house.mark(scene, OTHER_SIDE);
     const foe = stage.add(createFoe(id, level, stage.random), { feet: position, yaw, owner: 'arena' });
     foe.ai.struckBy(player, 0, stage);
-    this.#bout = { foe, ended, ...(defied ? { defied } : {}) };
+    this.#bout = { foe, ended, condemned, left: DRAWN_AFTER_S };
     this.world.playAt(SOUND.BellTower, this.world.body.eye, 0.8);
     return foe;
   }
@@ -84,6 +100,17 @@ export class Sand {
     const foe = this.#bout?.foe;
     this.#end(false);
     if (foe) this.fights.stage?.remove(foe);
+  }
+
+  /** Whether the crowd wants the beaten player to live. */
+  get pardons(): boolean {
+    return (this.fights.stage?.random() ?? 0) < MERCY_CHANCE + this.#favour * MERCY_CHANCE;
+  }
+
+  #draw({ foe, condemned }: Bout): void {
+    this.#bout = null;
+    this.fights.stage?.remove(foe);
+    condemned?.drawn();
   }
 
   #end(won: boolean): void {
@@ -98,22 +125,22 @@ export class Sand {
   }
 
   /** The crowd's verdict on an opponent who has yielded to a sentenced player. */
-  #thumbs({ foe, defied }: Bout): Fallen['verdict'] {
-    if (!defied || foe.dead) return null;
-    const lives = (this.fights.stage?.random() ?? 0) < MERCY_CHANCE + this.#favour * MERCY_CHANCE;
+  #thumbs({ foe, condemned }: Bout): Fallen['verdict'] {
+    if (!condemned || foe.dead) return null;
+    const lives = this.pardons;
     hudText(t(lives ? 'arena.pit.thumbsUp' : 'arena.pit.thumbsDown'));
     return lives ? 'spare' : 'kill';
   }
 
   /** The player has killed the opponent or let the time pass. */
   #settle(fallen: Fallen): void {
-    const { foe, verdict, defied } = fallen;
+    const { foe, verdict, condemned } = fallen;
     fallen.verdict = null;
     if (!verdict) return;
     if (!foe.dead) {
       hudText(t(verdict === 'spare' ? 'arena.pit.spared' : 'arena.pit.stolen'));
     } else if (verdict === 'kill') hudText(t('arena.pit.obeyed'));
-    else defied?.();
+    else condemned?.defied();
   }
 
   /** Flowers if the crowd likes the player, otherwise rubbish. */
@@ -141,7 +168,12 @@ export class Sand {
   }
 
   update(seconds: number): void {
-    if (this.#bout && (this.#bout.foe.dead || this.#bout.foe.yielded)) this.#end(true);
+    const bout = this.#bout;
+    if (bout && (bout.foe.dead || bout.foe.yielded)) this.#end(true);
+    else if (bout?.condemned) {
+      bout.left -= seconds;
+      if (bout.left <= 0) this.#draw(bout);
+    }
     const fallen = this.#fallen;
     if (!fallen) return;
     fallen.left -= seconds;
