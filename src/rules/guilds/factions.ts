@@ -42,7 +42,7 @@ export function registerFaction(faction: Faction): boolean {
 
 export const factionOf = (id: number): Faction | undefined => byId.get(id);
 
-const MAX_REPUTATION = 100;
+export const MAX_REPUTATION = 100;
 /** Fraction of a change that also applies to the parent faction, and with the opposite sign to enemies. */
 const SPREAD_FACTOR = 0.5;
 

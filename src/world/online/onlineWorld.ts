@@ -51,6 +51,7 @@ import { SharedFights } from './fights/sharedFights';
 import { StoredPlace } from './fights/storedPlace';
 import { Firmament } from './firmament';
 import { GuildLife } from './guild/guildLife';
+import { SAVED_STANDING } from './guild/standing';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
@@ -109,6 +110,7 @@ const SAVED = savedForm(ONLINE_SECTION, {
   ignored: book(text(60), MAX_IGNORED),
   /** Faces of party members, for when they are away. */
   faces: book(FACE, 100),
+  standing: SAVED_STANDING,
 });
 
 export class OnlineWorld {
@@ -276,6 +278,7 @@ export class OnlineWorld {
       playCards: (table, game) => this.#cards.sitDown(table, game),
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
+      limitStanding: this.#guild.standing.limit,
       highestReview: MAX_REVIEW_RANK,
       checkpointGate: () => ({
         rarezi: true,
@@ -367,13 +370,15 @@ export class OnlineWorld {
       boat: this.#sea.seat,
       ignored: this.#strangers.write(),
       faces: this.#fellowship.presence.write(),
+      standing: this.#guild.standing.write(),
     }),
-    load: ({ deals, dungeonOf, boat, ignored, faces, joinFresh, worldMinutes, shift }) => {
+    load: ({ deals, dungeonOf, boat, ignored, faces, standing, joinFresh, worldMinutes, shift }) => {
       this.#joined = { joinFresh, worldMinutes, shift };
       this.#fellowship.instances.owner = dungeonOf;
       this.#sea.comeBack(boat);
       this.#strangers.load(ignored);
       this.#fellowship.presence.load(faces);
+      this.#guild.standing.load(standing);
       for (const id of deals) this.#settled.add(id);
     },
   });

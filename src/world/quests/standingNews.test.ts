@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import type { Entity } from '../../rules/entity';
 import { GUILDS } from '../../rules/guilds/guilds';
-import { standingLine } from './standingNews';
+import { standingLines } from './standingNews';
 
 it.each([
-  [{}, null],
+  [{}, undefined],
   [{ FightersGuild: 5 }, 'Standing: Fighters Guild +5 (now 25)'],
   [{ FightersGuild: -3, MagesGuild: 1, Arkay: 2 }, 'Standing: Fighters Guild −3 (now 17), 2 other guilds'],
   [{ MagesGuild: 1 }, 'Standing moved with 1 guild you do not belong to.'],
@@ -16,6 +16,6 @@ it.each([
       GUILDS.map(({ key, faction }) => [faction, 20 + (moves[key] ?? 0)]),
     );
     const guilds = [{ guild: 'FightersGuild', rank: 1, joinedAt: 0 }];
-    expect(standingLine({ factionReputation, guilds } as unknown as Entity, before)).toBe(line);
+    expect(standingLines({ factionReputation, guilds } as unknown as Entity, before)[0]).toBe(line);
   },
 );

@@ -1,38 +1,78 @@
 /** Shows in one line how a quest has changed the player's reputation with the guilds. */
 
 import type { Entity } from '../../rules/entity';
-import { reputationWith } from '../../rules/guilds/factions';
-import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
+import { MAX_REPUTATION, reputationWith } from '../../rules/guilds/factions';
+import { GUILDS, type GuildRow, membershipIn } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
 import { signed } from '../../ui/character/characterWords';
 import { hudText } from '../../ui/notify';
 
+/** How the reputation with one guild has changed. Only the shared world owes anything. */
+export interface StandingChange {
+  /** By the quest, today. */
+  readonly by: number;
+  /** What was owed from earlier days and has arrived. */
+  readonly paid: number;
+  /** What is still owed. */
+  readonly owed: number;
+  /** The part of the reward that is lost, because the reputation cannot rise that far. */
+  readonly lost: number;
+}
+/** Applies the shared world's daily limit. Null in a game without other players. */
+export type StandingLimit = ((guild: GuildRow, before: number) => StandingChange) | null;
+
 const standingsOf = (player: Entity) => GUILDS.map(({ faction }) => reputationWith(player, faction));
 
-/** The player's own guilds by name, and the number of others. Null if nothing changed. */
-export function standingLine(player: Entity, before: readonly number[]): string | null {
+const WITH_DEBT = { item: 'itemOwed', paid: 'paidOwed', both: 'bothOwed' } as const;
+
+/** The new reputation with a guild, and what has changed it. */
+export function standingText(player: Entity, guild: GuildRow, { by, paid, owed }: StandingChange): string {
+  const what = paid === 0 ? 'item' : by === 0 ? 'paid' : 'both';
+  return t(`chapters.standing.${owed > 0 ? WITH_DEBT[what] : what}`, {
+    name: nameOf('guild', guild.name),
+    delta: signed(by),
+    now: reputationWith(player, guild.faction),
+    paid,
+    owed,
+  });
+}
+
+/** What the player reads: the player's own guilds by name, and the number of others. Empty if nothing changed. */
+export function standingLines(
+  player: Entity,
+  before: readonly number[],
+  limit: StandingLimit = null,
+): readonly string[] {
   const moved = standingsOf(player).flatMap((now, index) => {
     const by = now - before[index]!;
-    return by === 0 ? [] : [{ guild: GUILDS[index]!, by, now }];
+    const guild = GUILDS[index]!;
+    if (by === 0) return [];
+    return [{ guild, change: limit?.(guild, before[index]!) ?? { by, paid: 0, owed: 0, lost: 0 } }];
   });
   const own = moved.filter(({ guild }) => membershipIn(player, guild.key));
   const n = moved.length - own.length;
-  if (own.length === 0) return n === 0 ? null : t('chapters.standing.othersOnly', { n });
-  const list = own.map(({ guild, by, now }) =>
-    t('chapters.standing.item', { name: nameOf('guild', guild.name), delta: signed(by), now }),
-  );
+  if (own.length === 0) return n === 0 ? [] : [t('chapters.standing.othersOnly', { n })];
+  const risen = own.filter(({ change: { by, paid } }) => by !== 0 || paid !== 0);
+  const list = risen.map(({ guild, change }) => standingText(player, guild, change));
   if (n > 0) list.push(t('chapters.standing.others', { n }));
-  return t('chapters.standing.line', { list: list.join(', ') });
+  const held = own.flatMap(({ guild, change: { by, owed, lost } }) => {
+    const name = nameOf('guild', guild.name);
+    return [
+      ...(by === 0 && owed > 0 ? [t('chapters.standing.ceiling', { name, owed })] : []),
+      ...(lost > 0 ? [t('chapters.standing.full', { name, max: MAX_REPUTATION })] : []),
+    ];
+  });
+  return [...(list.length > 0 ? [t('chapters.standing.line', { list: list.join(', ') })] : []), ...held];
 }
 
 /** Returns a function to call before each change. All changes of one tick are shown together. */
-export function watchStanding(player: () => Entity): () => void {
+export function watchStanding(player: () => Entity, limit: () => StandingLimit): () => void {
   let before: readonly number[] | null = null;
   const tell = () => {
-    const line = before && standingLine(player(), before);
+    const lines = before ? standingLines(player(), before, limit()) : [];
     before = null;
-    if (line) hudText(line);
+    for (const line of lines) hudText(line);
   };
   return () => {
     if (!before) queueMicrotask(tell);

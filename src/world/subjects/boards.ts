@@ -12,7 +12,7 @@ export interface BoardPage {
 export class Boards {
   /** The player reads the board of the town that they are in. */
   readonly read = answeredBy<[], void>()('notices');
-  readonly pages = query<[], BoardPage>()('work', 'charter', 'market');
+  readonly pages = query<[], BoardPage>()('work', 'charter', 'market', 'chapters');
   /** What hangs there today, beside the town's own notices. */
   readonly sheets = query<[], string>()('holiday', 'bounties', 'guildRanks');
   /** The player sits down at a card table with those who are near it. */

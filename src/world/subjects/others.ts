@@ -9,6 +9,7 @@ import type { HallCard } from '../../ui/arena/arenaWindow';
 import type { CommissionDesk } from '../../ui/crafts/commissionDesk';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { CheckpointGate } from '../character/deathCheckpoint';
+import type { StandingLimit } from '../quests/standingNews';
 
 export interface Others {
   /** The players' commissions of a region. Null if its townspeople do the work. */
@@ -32,6 +33,8 @@ export interface Others {
   arenaHall(): Promise<readonly UnknownRecord[] | null>;
   /** Leaderboards for the arena's window. */
   arenaBoards(): Promise<readonly HallCard[]>;
+  /** The daily limit of what quests earn with the guilds. */
+  readonly limitStanding: StandingLimit;
   /** Highest guild rank that the usual review can give. */
   readonly highestReview: number;
   /** Facts that decide whether a character is saved at the moment of death. */
@@ -49,6 +52,7 @@ export const ALONE: Others = {
   castOnOther: () => false,
   arenaHall: async () => [],
   arenaBoards: async () => [],
+  limitStanding: null,
   highestReview: Number.POSITIVE_INFINITY,
   checkpointGate: () => ({
     rarezi: false,

@@ -10,6 +10,7 @@ import { addItemToList } from '../../rules/items/stacks';
 import { makeRecipe } from '../../rules/magic/brewing';
 import { makeMagicItem } from '../../rules/magic/magicItems';
 import { makePotion, POTIONS } from '../../rules/magic/potions';
+import { COUNCIL, HEAD } from '../../rules/online/guilds/chapters';
 import { pay } from '../../rules/shops/services';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
@@ -184,7 +185,11 @@ export class GuildServices {
   #house(site: BuildingSite, row: GuildRow): TalkTopic {
     return {
       label: t('guild.house'),
-      answer: () => this.#gives(row, 'house', () => this.giveHouse(site)),
+      answer: () =>
+        // In the shared world the rank is a chair, which the player may lose again.
+        this.world.others.highestReview < HEAD
+          ? t('knight.seatHouse', { officer: COUNCIL, master: HEAD })
+          : this.#gives(row, 'house', () => this.giveHouse(site)),
     };
   }
 }

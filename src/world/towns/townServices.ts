@@ -22,7 +22,13 @@ import type { ItemRecord } from '../../rules/items/item';
 import { powerWords } from '../../rules/magic/enchanting';
 import { SPELLS } from '../../rules/magic/spells';
 import { powersOf } from '../../rules/magic/wornEffects';
-import { COUNCIL, HEAD, MERIT_WEEKS } from '../../rules/online/guilds/chapters';
+import {
+  CHAIR_ACCOUNT_DAYS,
+  CHAIR_MEMBER_DAYS,
+  COUNCIL,
+  HEAD,
+  MERIT_WEEKS,
+} from '../../rules/online/guilds/chapters';
 import {
   BLESSING_LUCK,
   blessingPrice,
@@ -395,7 +401,7 @@ export class TownServices {
                   name: nameOf('guild', row.name),
                   title: nameOf('guild', row.titles[0] ?? ''),
                 }),
-                ...rankBrings(row, 0),
+                ...rankBrings(row, 0, this.world.others.highestReview),
               ].join(' ')
             : t('serve.unfit', { missing: missingForRank(player, row, 0) }),
       };
@@ -415,22 +421,32 @@ export class TownServices {
                   title: nameOf('guild', next),
                   missing: missingForRank(player, row, membership.rank + 1),
                 }),
-                ...laterBrings(row, membership.rank),
+                ...laterBrings(row, membership.rank, highest),
               ].join(' ');
         }
         return [
           t('serve.promoted', { title: nameOf('guild', title) }),
-          ...rankBrings(row, membership.rank),
+          ...rankBrings(row, membership.rank, highest),
         ].join(' ');
       },
     };
   }
 }
 
+/** What a chair offers, where only Merit gives the highest ranks. An order's gives no house. */
+const seatWords = (row: GuildRow, rank: number): string =>
+  row.kind === 'order'
+    ? t('knight.seatHouse', { officer: COUNCIL, master: HEAD })
+    : t('guild.seatService', { rank, officer: COUNCIL, master: HEAD });
+
 /** Why the guild does not promote a player to its highest ranks. */
 const chairWords = (): string => {
   const ranks = t('guild.rankNeeds.seat', { officer: COUNCIL, master: HEAD });
-  return `${ranks}. ${t('guild.rankNeeds.seatMerit', { weeks: MERIT_WEEKS })}.`;
+  return `${ranks}. ${t('guild.rankNeeds.seatMerit', {
+    weeks: MERIT_WEEKS,
+    days: CHAIR_MEMBER_DAYS,
+    age: CHAIR_ACCOUNT_DAYS,
+  })}.`;
 };
 
 const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
@@ -440,15 +456,19 @@ const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
     .join(', ');
 
 /** Text about the services that a rank adds, and the next rank with new ones. */
-function rankBrings(row: GuildRow, rank: number): readonly string[] {
+function rankBrings(row: GuildRow, rank: number, highest: number): readonly string[] {
   const services = servicesFrom(row, rank);
-  return [...(services ? [t('serve.rankBrings', { services })] : []), ...laterBrings(row, rank)];
+  return [...(services ? [t('serve.rankBrings', { services })] : []), ...laterBrings(row, rank, highest)];
 }
 
-function laterBrings(row: GuildRow, rank: number): readonly string[] {
+/** `highest` is the highest rank that a review gives. */
+function laterBrings(row: GuildRow, rank: number, highest: number): readonly string[] {
   const next = Math.min(...row.services.map((service) => service.rank).filter((asked) => asked > rank));
   const title = row.titles[next];
   return title === undefined
     ? []
-    : [t('serve.laterBrings', { title: nameOf('guild', title), services: servicesFrom(row, next) })];
+    : [
+        t('serve.laterBrings', { title: nameOf('guild', title), services: servicesFrom(row, next) }),
+        ...(next > highest ? [seatWords(row, next)] : []),
+      ];
 }

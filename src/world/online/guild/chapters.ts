@@ -7,11 +7,35 @@ import { numberOf, recordsOf, textOf } from '../../../core/loose';
 import type { AccountService } from '../../../net/account/accountService';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { GUILDS } from '../../../rules/guilds/guilds';
-import { chapterRanksNote, MAX_MERIT, MAX_REVIEW_RANK } from '../../../rules/online/guilds/chapters';
+import {
+  COUNCIL,
+  chapterRanksNote,
+  HEAD,
+  MAX_MERIT,
+  MAX_REVIEW_RANK,
+} from '../../../rules/online/guilds/chapters';
+import { DAILY_STANDING } from '../../../rules/online/guilds/standing';
+import { t } from '../../../text/textManager';
+import { messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
+import { STANDING_FOR_DEEDS } from './standing';
 
 /** Seconds between two reports. */
 const REPORT_INTERVAL_S = 120;
+
+/** How ranks and reputation with the classic guilds work in the shared world. */
+function chapterNotes(): readonly string[] {
+  const args = {
+    cap: MAX_REVIEW_RANK,
+    officer: COUNCIL,
+    master: HEAD,
+    max: DAILY_STANDING,
+    receipt: STANDING_FOR_DEEDS,
+  };
+  return ['rank', 'standing'].map(
+    (entry) => `${t(`notice.chapters.${entry}.name`)}: ${t(`notice.chapters.${entry}.words`, args)}`,
+  );
+}
 
 export class Chapters {
   /** Reputation that was already reported, by guild. */
@@ -28,6 +52,10 @@ export class Chapters {
     boards.sheets.answer('guildRanks', () =>
       chapterRanksNote((world.player.guilds ?? []).map(({ guild }) => guild)),
     );
+    boards.pages.answer('chapters', () => ({
+      label: t('notice.chapters.page'),
+      open: () => void messageBox(chapterNotes(), { title: t('notice.chapters.page') }),
+    }));
     this.#undo = world.played.on((seconds) => {
       this.#wait -= seconds;
       if (this.#wait <= 0) void this.#report();

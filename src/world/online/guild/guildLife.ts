@@ -12,11 +12,13 @@ import type { WorldRuntime } from '../../worldRuntime';
 import { Battleground } from './battleground';
 import { Chapters } from './chapters';
 import { OwnGuild } from './ownGuild';
+import { Standing } from './standing';
 
 export class GuildLife {
   readonly #own: OwnGuild;
   readonly #battleground: Battleground;
   readonly #chapters: Chapters;
+  readonly standing: Standing;
 
   constructor(
     world: WorldRuntime,
@@ -32,6 +34,7 @@ export class GuildLife {
     this.#own = new OwnGuild(world, client, service, character, offers, settle, reportDeeds);
     this.#battleground = new Battleground(world, fights, client, service, character);
     this.#chapters = new Chapters(world, service, character);
+    this.standing = new Standing(world);
   }
 
   begin(): void {
@@ -64,5 +67,6 @@ export class GuildLife {
     this.#own.end();
     this.#battleground.end();
     this.#chapters.end();
+    this.standing.end();
   }
 }

@@ -33,9 +33,9 @@ const JOINED_BY_LETTER: Readonly<Record<string, string>> = {
 const WOOD_BUNDLE = 1604;
 const FIREWOOD = templateNamed('Firewood').index;
 
-export function playerAnswers(world: Uses<'clock' | 'player'>, random: RandomSource) {
+export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random: RandomSource) {
   const player = () => world.player;
-  const aboutToMove = watchStanding(player);
+  const aboutToMove = watchStanding(player, () => world.others.limitStanding);
   const isIt =
     ({ uid, symbol }: QuestRef) =>
     ({ quest }: ItemRecord) =>
