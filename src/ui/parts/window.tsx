@@ -95,7 +95,8 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
       {(title || tabs) && (
         <header>
           <h2>
-            {title} {subtitle && <small>{subtitle}</small>}
+            {title}
+            {subtitle && <small> {subtitle}</small>}
           </h2>
           {tabs && <Tabs {...tabs} />}
         </header>
