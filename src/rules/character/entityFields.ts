@@ -106,6 +106,7 @@ const membership = v.object({
   rank: number,
   joinedAt: minute,
   reviewedAt: v.exactOptional(moment('minutes')),
+  promotedAt: v.exactOptional(moment('minutes')),
   onProbation: v.exactOptional(v.literal(true)),
   gifts: v.exactOptional(texts),
 });

@@ -45,14 +45,17 @@ it('accepts and promotes characters who qualify, and lists their guilds', () => 
   expect(none).toEqual([{ cells: [{ text: 'You have no affiliations.', x: 0 }], center: true }]);
   expect(joinGuild(ada, row('MagesGuild'), 0)).toBeNull();
   joinGuild(ada, row('FightersGuild'), 0);
-  expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'))]).toEqual([null, null]);
+  expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'), 0)]).toEqual([
+    null,
+    null,
+  ]);
   expect(lacksForRank(ada, row('FightersGuild'), 1)).toEqual([{ what: 'reputation', need: 5, have: 0 }]);
   expect(lacksForRank(ada, row('FightersGuild'), 10)).toBeNull();
   expect(
     ['FightersGuild', 'ThievesGuild'].map((guild) => isOwnHall(ada, { factionId: row(guild).faction })),
   ).toEqual([true, false]);
   changeReputation(ada, row('FightersGuild').faction, 50);
-  expect(promote(ada, row('FightersGuild'))).toBe('Guard');
+  expect(promote(ada, row('FightersGuild'), 0)).toBe('Guard');
   expect(affiliationRows(ada).map(({ cells }) => cells.map(({ text }) => text))).toEqual([
     ['Affiliation', 'Rank'],
     ['Fighters Guild', 'Guard (rep:50)'],
@@ -87,7 +90,7 @@ it('reviews members every four weeks: probation, then expulsion', () => {
     ada.factionReputation = { [fighters.faction]: of };
   };
   thinks(20);
-  for (let rank = 0; rank < 2; rank++) promote(ada, fighters);
+  for (let rank = 0; rank < 2; rank++) promote(ada, fighters, -1e9 * (2 - rank));
   thinks(5);
   expect([daysToReview(membership, 27.5 * day), verdictOn(ada, fighters)]).toEqual([1, 'lowered']);
   expect(review(ada, fighters, 27 * day)).toBeNull();

@@ -1,6 +1,7 @@
 /** Guilds, temples and orders: membership, ranks and services. */
 
 import guildsSource from '../../../data/tables/guilds.csv?raw';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
 import { engineText, fillPlaces } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
@@ -94,10 +95,18 @@ export function guildServiceAllowed(guild: Guild, membership: Membership | null,
 export const mayUse = (character: Entity, guild: GuildRow, wanted: GuildService): boolean =>
   guildServiceAllowed(guildOf(guild), membershipIn(character, guild.key), wanted);
 
-/** Skill needed for each rank: by the best guild skill, and less (`SECOND_SKILLS_BELOW`) by two more. */
+/** Skill needed for each rank: by the best guild skill, and less (`SECOND_SKILL_BELOW`) by the second best. */
 const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;
 const REPUTATION_FOR_RANK = [0, 5, 10, 20, 30, 40, 50, 60, 70, 80] as const;
-const SECOND_SKILLS_BELOW = 12;
+const SECOND_SKILL_BELOW = 12;
+/** Game days between two promotions. */
+const PROMOTION_DAYS = 7;
+
+/** The values that the best and the second best guild skill need for a rank; null if there is no such rank. */
+export function skillsForRank(rank: number): readonly [high: number, low: number] | null {
+  const high = SKILL_FOR_RANK[rank];
+  return high === undefined ? null : [high, high - SECOND_SKILL_BELOW];
+}
 
 /** A requirement for a rank that a character does not meet. */
 export interface RankLack {
@@ -112,8 +121,8 @@ export interface RankLack {
  * Requirements that a character does not meet for a rank (0 is a new member); null if there is no such rank.
  */
 export function lacksForRank(character: Entity, guild: GuildRow, rank: number): readonly RankLack[] | null {
-  const need = SKILL_FOR_RANK[rank];
-  if (need === undefined) return null;
+  const bars = skillsForRank(rank);
+  if (!bars) return null;
   const byValue = [...guild.skills].sort((a, b) => character.skills[b] - character.skills[a]);
   const lack = (what: 'best' | 'more', place: number, need: number): RankLack[] => {
     const skill = byValue[place];
@@ -123,8 +132,8 @@ export function lacksForRank(character: Entity, guild: GuildRow, rank: number): 
   const reputation = reputationWith(character, guild.faction);
   const wanted = REPUTATION_FOR_RANK[rank] ?? 0;
   return [
-    ...lack('best', 0, need),
-    ...lack('more', 2, need - SECOND_SKILLS_BELOW),
+    ...lack('best', 0, bars[0]),
+    ...lack('more', 1, bars[1]),
     ...(reputation < wanted ? [{ what: 'reputation', need: wanted, have: reputation } as const] : []),
   ];
 }
@@ -164,12 +173,18 @@ export function joinGuild(character: Entity, guild: GuildRow, now: number): Memb
   return membership;
 }
 
+/** Game days until the guild promotes the member again. */
+export const daysToPromotion = ({ promotedAt = -Infinity }: Membership, now: number): number =>
+  Math.max(0, Math.ceil(PROMOTION_DAYS - (now - promotedAt) / MINUTES_PER_DAY));
+
 /** Promotes a member who qualifies by one rank, at most to `highest`. Returns the new title, or null. */
-export function promote(character: Entity, guild: GuildRow, highest = Infinity): string | null {
+export function promote(character: Entity, guild: GuildRow, now: number, highest = Infinity): string | null {
   const membership = membershipIn(character, guild.key);
   if (!membership || membership.rank >= highest || !isFitForRank(character, guild, membership.rank + 1))
     return null;
+  if (daysToPromotion(membership, now) > 0) return null;
   membership.rank += 1;
+  membership.promotedAt = now;
   return guild.titles[membership.rank] ?? null;
 }
 

@@ -8,6 +8,8 @@ export interface Membership {
   joinedAt: number;
   /** Game minute of the last review. */
   reviewedAt?: number;
+  /** Game minute of the last promotion. */
+  promotedAt?: number;
   /** The next review may expel the member. */
   onProbation?: true;
   /** One-time gifts that the guild has given. */

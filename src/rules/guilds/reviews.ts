@@ -1,6 +1,7 @@
 /**
- * Guild reviews. Visiting the hall triggers one when it is due: members with a bad reputation get probation
- * and are expelled if it gets worse; those who lack the reputation for their rank lose one.
+ * Guild reviews. Visiting the hall triggers one when it is due: members with a bad reputation, or with less skill than
+ * the guild asks of new members, get probation, and are expelled if their reputation gets worse. Those who lack the
+ * reputation or the skill for their rank lose one.
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
@@ -19,16 +20,24 @@ export type Verdict = 'probation' | 'renewed' | 'ended' | 'expelled' | 'lowered'
 export const daysToReview = ({ joinedAt, reviewedAt = joinedAt }: Membership, now: number): number =>
   Math.max(0, Math.ceil(REVIEW_INTERVAL_DAYS - (now - reviewedAt) / MINUTES_PER_DAY));
 
+/** Whether the member has less skill than the guild asks of a new one. Some join by a letter, without any. */
+export const lacksSkill = (member: Entity, guild: GuildRow): boolean =>
+  (lacksForRank(member, guild, 0) ?? []).some(({ what }) => what !== 'reputation');
+
 /** Result of a review with today's values; null if nothing changes. */
 export function verdictOn(member: Entity, guild: GuildRow): Verdict | null {
   const membership = membershipIn(member, guild.key);
   if (!membership) return null;
   const standing = reputationWith(member, guild.faction);
   if (membership.onProbation)
-    return standing < EXPULSION_REPUTATION ? 'expelled' : standing < 0 ? 'renewed' : 'ended';
-  if (standing < 0) return 'probation';
+    return standing < EXPULSION_REPUTATION
+      ? 'expelled'
+      : standing < 0 || lacksSkill(member, guild)
+        ? 'renewed'
+        : 'ended';
+  if (standing < 0 || lacksSkill(member, guild)) return 'probation';
   const lacks = lacksForRank(member, guild, membership.rank) ?? [];
-  return membership.rank > 0 && lacks.some(({ what }) => what === 'reputation') ? 'lowered' : null;
+  return membership.rank > 0 && lacks.length > 0 ? 'lowered' : null;
 }
 
 /** Holds the review if it is due. Returns its result, or null. */

@@ -1,10 +1,19 @@
 /** Texts about a guild's requirements for membership and ranks. */
 
 import type { Entity } from '../../rules/entity';
-import { type GuildRow, lacksForRank, membershipIn } from '../../rules/guilds/guilds';
+import { reputationWith } from '../../rules/guilds/factions';
+import {
+  daysToPromotion,
+  type GuildRow,
+  lacksForRank,
+  membershipIn,
+  skillsForRank,
+} from '../../rules/guilds/guilds';
+import type { Membership } from '../../rules/guilds/membership';
 import {
   daysToReview,
   EXPULSION_REPUTATION,
+  lacksSkill,
   REVIEW_INTERVAL_DAYS,
   verdictOn,
 } from '../../rules/guilds/reviews';
@@ -28,6 +37,12 @@ export function missingForRank(character: Entity, guild: GuildRow, rank: number)
   return words.map((word) => `${word}.`).join(' ');
 }
 
+/** What a member reads who qualifies for the next rank. */
+export function earnedWords(membership: Membership, now: number): string {
+  const days = daysToPromotion(membership, now);
+  return days > 0 ? `${t('guild.rankNeeds.paced', { days })}.` : t('guild.rankNeeds.earned');
+}
+
 /** The result of the next review as things are today; null if the rank will not change. */
 export function reviewWords(member: Entity, guild: GuildRow, now: number): string | null {
   const membership = membershipIn(member, guild.key);
@@ -35,14 +50,23 @@ export function reviewWords(member: Entity, guild: GuildRow, now: number): strin
   if (!membership || !verdict) return null;
   const days = daysToReview(membership, now);
   if (verdict === 'ended') return t('guild.probation.ends');
-  if (verdict === 'probation') return t('guild.probation.comingRep', { days });
+  const isUnskilled = lacksSkill(member, guild);
+  const standing = reputationWith(member, guild.faction);
+  if (verdict === 'probation')
+    return t(standing < 0 ? 'guild.probation.comingRep' : 'guild.probation.comingSkills', { days });
   if (verdict === 'lowered') {
     const [title, current] = [membership.rank - 1, membership.rank].map((rank) =>
       nameOf('guild', guild.titles[rank] ?? ''),
     );
     const lack = lacksForRank(member, guild, membership.rank)?.find(({ what }) => what === 'reputation');
-    return t('guild.rankNeeds.fallsRep', { days, title: title!, current: current!, need: lack?.need ?? 0 });
+    return lack
+      ? t('guild.rankNeeds.fallsRep', { days, title: title!, current: current!, need: lack.need })
+      : t('guild.rankNeeds.falls', { days, title: title! });
   }
   const terms = { expel: EXPULSION_REPUTATION, renew: REVIEW_INTERVAL_DAYS };
+  if (isUnskilled) {
+    const [high, low] = skillsForRank(0) ?? [0, 0];
+    return t('guild.probation.skills', { days, ...terms, high, low });
+  }
   return days === 0 ? t('guild.probation.due', terms) : t('guild.probation.in', { days, ...terms });
 }

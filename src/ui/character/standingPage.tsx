@@ -5,12 +5,13 @@ import { Figures } from '../parts/pieces';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 import { signed } from './characterWords';
-import { missingForRank, reviewWords } from './guildWords';
+import { earnedWords, missingForRank, reviewWords } from './guildWords';
 import type { SheetPageProps } from './sheetHost';
 
 /** For each guild: the requirements of the next rank, and the likely result of the next review. */
 const prospects = (member: Entity, now: number, highest: number): readonly string[] =>
-  (member.guilds ?? []).flatMap(({ guild, rank }) => {
+  (member.guilds ?? []).flatMap((membership) => {
+    const { guild, rank } = membership;
     const row = GUILDS.find(({ key }) => key === guild);
     if (!row) return [];
     const title = row.titles[rank + 1];
@@ -19,7 +20,7 @@ const prospects = (member: Entity, now: number, highest: number): readonly strin
         ? []
         : [
             `${t('guild.rankNeeds.next', { title: nameOf('guild', title) })}.`,
-            missingForRank(member, row, rank + 1) || t('guild.rankNeeds.earned'),
+            missingForRank(member, row, rank + 1) || earnedWords(membership, now),
           ];
     const lines = [reviewWords(member, row, now) ?? [], next].flat();
     return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];

@@ -7,6 +7,7 @@ import { BUILDING } from '../../core/codes/places';
 import type { Person } from '../../life/towns/resident';
 import type { Skill } from '../../rules/entity';
 import {
+  daysToPromotion,
   GUILD_SERVICES,
   GUILDS,
   type GuildRow,
@@ -411,9 +412,11 @@ export class TownServices {
       answer: () => {
         const highest = this.world.others.highestReview;
         if (membership.rank >= highest && highest < HEAD) return chairWords();
-        const title = promote(player, row, highest);
+        const days = daysToPromotion(membership, clock.ownMinutes);
+        const title = promote(player, row, clock.ownMinutes, highest);
         if (title === null) {
           const next = row.titles[membership.rank + 1];
+          if (next !== undefined && days > 0) return `${t('guild.rankNeeds.paced', { days })}.`;
           return next === undefined
             ? t('serve.highest')
             : [
