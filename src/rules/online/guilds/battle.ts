@@ -36,7 +36,7 @@ export function guildBattleHonoursText(honours: BattleHonours | null): string {
   if ('spent' in honours) return t('guilds.honour.spent');
   const { silver, xp } = honours;
   return t('guilds.honour.earned', {
-    silver: t('prof.silver', { n: silver }),
+    silver: t('prof.silver', { n: silver, coin: 'silver' }),
     xp: xp.toLocaleString('en-US'),
   });
 }
