@@ -79,6 +79,7 @@ function* launcherViews(): Generator<unknown> {
       for (const setup of ['ready', 'none'])
         yield viewOf({ ...none, ...part({ update: { ...update, status, kind }, setup: { status: setup } }) });
   yield viewOf({ ...none, ...part({ update: { ...update, status: 'downloading', total: 0 } }) });
+  yield viewOf({ ...none, ...part({ update: { ...update, status: 'failed', needed: 1e6 } }) });
   yield viewOf({ ...none, lastPlayed: '1.0.0', ...part({ update: { status: 'current' } }) });
   for (const status of ['loading', 'failed', 'off', 'ready'])
     yield viewOf({ ...none, ...part({ news: { status }, setup: { status: 'skipped' } }) });

@@ -34,11 +34,12 @@ export function buildShell() {
     async () => {
       const { build } = await import('vite');
       const modules = {
-        main: 'app/main/main.ts',
+        application: 'app/main/main.ts',
         kelth2Probe: 'app/lib/kelth2Probe.ts',
         useSample: 'app/main/useSample.ts',
         findBrowser: 'app/runtime/browser/findBrowser.ts',
         folderReader: 'app/runtime/browser/folderReader.ts',
+        updaterProcess: 'app/updates/updaterProcess.ts',
       };
       await build({
         ...settings(SHELL, {
@@ -49,6 +50,18 @@ export function buildShell() {
           rolldownOptions: {
             input: modules,
             output: { entryFileNames: '[name].mjs', chunkFileNames: '[name]-[hash].mjs' },
+          },
+        }),
+        ssr: { noExternal: true },
+      });
+      // A single file, so that it works if others are missing.
+      await build({
+        ...settings(SHELL, {
+          ssr: true,
+          target: 'node20',
+          rolldownOptions: {
+            input: { main: 'app/main/starter.ts' },
+            output: { entryFileNames: '[name].mjs' },
           },
         }),
         ssr: { noExternal: true },

@@ -189,21 +189,31 @@ export const build = {
 };
 
 export const release = /** @type {const} */ ({
-  does: 'Makes the files that players download, or serves them to copies on this machine.',
+  does: `Makes the files that players download, and a folder to upload for updates.
+serve: serves that folder to copies on this machine. check URL: reads an uploaded one as a copy would.`,
   runs: ['scripts/release.mjs'],
-  words: '[serve]',
+  words: '[serve | check URL]',
   /** @param {readonly string[]} words */
-  fault: ([command = 'serve']) => (command === 'serve' ? undefined : `"${command}" is not "serve".`),
+  fault([command = 'serve', address]) {
+    if (command === 'serve') return undefined;
+    if (command !== 'check') return `"${command}" is neither "serve" nor "check".`;
+    return URL.canParse(address ?? '') ? undefined : 'The address to check is missing.';
+  },
   options: {
     out: { type: 'string', default: 'build/release', value: 'FOLDER', does: 'where the release is' },
     version: { type: 'string', value: '1.2.3', does: 'of the application (default: as in package.json)' },
     update: { type: 'string', value: '1.2.3', does: 'the number that players know it by' },
-    service: { type: 'string', value: 'URL', does: 'where its copies ask for releases (default: nowhere)' },
+    service: {
+      type: 'string',
+      value: 'URL',
+      does: 'where it is uploaded, and copies ask for releases (default: nowhere)',
+    },
     key: {
       type: 'string',
       value: 'FILE',
-      does: 'signs it; made if it is missing. Copies then trust no other',
+      does: 'signs it. Copies then trust no other',
     },
+    'new-key': { type: 'boolean', does: 'makes that file' },
     previous: { type: 'string', value: 'FOLDER', does: 'says how much a player on that release fetches' },
     quick: { type: 'boolean', does: 'without the files to download' },
     port: { type: 'string', default: '4180', value: 'PORT', does: 'for serve' },

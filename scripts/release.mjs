@@ -6,7 +6,7 @@ import { fail, run } from './steps.mjs';
 
 try {
   const args = process.argv.slice(2);
-  if (!args.includes('serve')) {
+  if (!args.includes('serve') && !args.includes('check')) {
     await buildAll();
     await writeProvince();
     if (!args.includes('--quick')) installPackers();

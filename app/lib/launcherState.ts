@@ -61,6 +61,8 @@ export interface UpdateState {
   /** 0 if unknown. */
   readonly total: number;
   readonly download: string | null;
+  /** Bytes that must be free for the download, if the disk is too full; otherwise 0. */
+  readonly needed: number;
 }
 
 export interface SavedFolder {
@@ -124,6 +126,8 @@ export type LauncherEvent =
       readonly version: string | null;
       readonly download?: string | null;
       readonly total?: number;
+      /** The player has to download it, also if other releases install automatically. */
+      readonly byHand?: boolean;
     }
   | {
       readonly type: 'progress';
@@ -132,7 +136,8 @@ export type LauncherEvent =
       readonly total: number;
     }
   | { readonly type: 'downloaded'; readonly version?: string }
-  | { readonly type: 'download-failed' | 'play-now' | 'game-failed' | 'install-failed' }
+  | { readonly type: 'download-failed'; readonly needed?: number }
+  | { readonly type: 'play-now' | 'game-failed' | 'install-failed' }
   | { readonly type: 'game-available'; readonly version: string | null; readonly total?: number }
   | { readonly type: 'game-applied'; readonly version: string }
   | ({ readonly type: 'saved-judged'; readonly dir?: string } & Refusal)
@@ -182,6 +187,7 @@ const NO_UPDATE: UpdateState = {
   transferred: 0,
   total: 0,
   download: null,
+  needed: 0,
 };
 
 export function initialState(options: InitialOptions = {}): LauncherState {
@@ -269,7 +275,7 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
     case 'check-available': {
       if (!mayFind) return state;
       const version = event.version ?? null;
-      if (state.transport === 'notice') {
+      if (state.transport === 'notice' || event.byHand) {
         return withUpdate({ status: 'notice', version, download: event.download ?? null });
       }
       const total = number(event.total);
@@ -302,7 +308,9 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
       return withUpdate({ percent: 100, status: again ? 'stuck' : 'installing' });
     }
     case 'download-failed':
-      return update.status === 'downloading' ? withUpdate({ status: 'failed' }) : state;
+      return update.status === 'downloading'
+        ? withUpdate({ status: 'failed', needed: number(event.needed) })
+        : state;
     case 'play-now': {
       if (update.status !== 'downloading') return state;
       const next = withUpdate({ status: 'background' });

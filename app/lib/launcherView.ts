@@ -314,7 +314,10 @@ function statusBar(state: LauncherState): StatusBar {
     case 'failed':
       return {
         status: `Could not download v${version}`,
-        detail: 'The download stopped. This version plays as it is, and the update is tried again.',
+        detail:
+          update.needed > 0
+            ? `The disk is too full: ${Math.ceil(update.needed / 1_000_000)} MB must be free. This version plays as it is.`
+            : 'The download stopped. This version plays as it is, and the update is tried again.',
       };
     case 'stuck':
       return {

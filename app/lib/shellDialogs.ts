@@ -42,6 +42,12 @@ export function installFailedAsk(): MessageBox {
   return ask('warning', 'The update could not be installed', detail, ['Get the installer', 'Not now']);
 }
 
+/** For an update that was installed and does not run on this computer. */
+export function notStartedAsk(version: string): MessageBox {
+  const detail = `The version before it plays instead. Get the installer and run it yourself - ${KEPT_FILES}`;
+  return ask('warning', `Version ${version} did not start`, detail, ['Get the installer', 'Not now']);
+}
+
 export function crashedAsk(saved: Date | null): MessageBox {
   const since = saved
     ? `Your last save is of ${spokenTime(saved)}. What came after it is lost.`
@@ -56,6 +62,15 @@ function tell(type: MessageBox['type'], message: string, detail: string): Messag
 /** `place` is a folder or a web address. */
 export function notOpenedBox(place: string): MessageBox {
   return tell('warning', 'That could not be opened', `You find it here: ${place}`);
+}
+
+/** For a player who opens a newer version while this one runs. */
+export function closeForBox(version: string): MessageBox {
+  return tell(
+    'info',
+    `Close this window to play v${version}`,
+    'Save your game first, then start the new version again.',
+  );
 }
 
 /** For a menu command or key that failed. */

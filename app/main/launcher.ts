@@ -126,8 +126,11 @@ export class Launcher implements OpenLauncher {
 
   private handleMessage(message: LauncherMessage): void {
     if (!this.isOpen) return;
-    if (message === 'view') this.render();
-    else runCommand(this.shell.runtime, this.window, () => launcherAction(this, message.action, message.arg));
+    if (message === 'view') {
+      this.render();
+      this.shell.updates.windowOpened();
+    } else
+      runCommand(this.shell.runtime, this.window, () => launcherAction(this, message.action, message.arg));
   }
 
   private closed(): void {

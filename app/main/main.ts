@@ -7,10 +7,13 @@ import { BrowserRuntime } from '../runtime/browser/browserRuntime';
 import { findBrowser } from '../runtime/browser/findBrowser';
 import { applicationData } from '../runtime/browser/places';
 import { START_PROBLEMS, StartError } from '../runtime/startError';
+import { copiesRoot } from '../updates/copies';
+import { CopyUpdater } from '../updates/copyUpdater';
 import { showFailedStart } from './failedStart';
 import { applyGameLanguage } from './language';
-import { storageRootOf } from './shell';
+import { reportStart } from './reportStart';
 import { startShell } from './start';
+import { storageRootOf } from './storageRoot';
 import { deleteEarlierCopies } from './unpacked';
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
@@ -34,6 +37,7 @@ applyGameLanguage(storageRoot, locale);
 
 const program = findBrowser();
 if (program === null) {
+  reportStart();
   await showFailedStart({ runtime: null, storageRoot, env }, new StartError(START_PROBLEMS.noBrowser));
   process.exit();
 }
@@ -51,8 +55,26 @@ const runtime = new BrowserRuntime({
     arguments: process.argv.slice(2),
     engine: { name: 'node', version: process.versions.node },
   },
-  ended: () => process.exit(),
+  ended() {
+    updater?.restart();
+    process.exit();
+  },
 });
+
+const service = env['CORVEL_RELEASE_SERVICE'];
+const updater =
+  runtime.facts.packaged && service
+    ? new CopyUpdater({
+        facts: runtime.facts,
+        service,
+        key: copy.releaseKey ?? null,
+        root: copiesRoot(process.env),
+        gameFolder: path.join(storageRoot, 'Game'),
+        startChild: (module, events) => runtime.startChild(module, events),
+        quit: () => runtime.quit(),
+      })
+    : null;
+runtime.updater = updater;
 
 // Otherwise Node.js would end the process, and unsaved progress would be lost.
 process.on('unhandledRejection', (error) => console.error('[shell] background work failed:', error));
@@ -73,10 +95,12 @@ process.on('SIGHUP', () => runtime.quit());
 
 try {
   const shell = await startShell(runtime, { env });
+  reportStart();
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();
   else if (unpacked) deleteEarlierCopies(unpacked);
 } catch (error) {
+  reportStart();
   // Not an error if the window was closed while it opened.
   if (!asked) await showFailedStart({ runtime, storageRoot, env }, error);
   await runtime.end();

@@ -41,13 +41,12 @@ async function reload(shell: Shell, clicked: ShellWindow | null): Promise<void> 
 }
 
 export function buildMenu(shell: Shell): void {
-  const updates = shell.updates.menuItems();
   const file: MenuItem[] = [
     { label: 'Open Saves Folder', click: () => openSavesFolder(shell) },
     { label: 'Locate KELTH2 Folder...', click: () => locate(shell) },
     { separator: true },
-    ...updates,
-    ...(updates.length > 0 ? [{ separator: true } as const] : []),
+    ...shell.updates.menuItems(),
+    { separator: true },
     { role: 'quit' },
   ];
   const view: MenuItem[] = [

@@ -9,6 +9,7 @@ import type { DesktopRuntime, MenuItem, ShellWindow, WindowKind } from '../runti
 import { ConfigFile } from './config';
 import { type FolderAnswer, Probes } from './probes';
 import { ServedFolder } from './servedFolder';
+import { storageRootOf } from './storageRoot';
 
 /** The open launcher. */
 export interface OpenLauncher {
@@ -56,6 +57,8 @@ export interface Updates {
   bootFailed(): string | null;
   /** The game page has loaded, and must be notified again of an update that is ready. */
   pageLoaded(): void;
+  /** A window of this start shows its page: the version works. */
+  windowOpened(): void;
   /** The installer is closing the application: pages are no longer asked about unsaved progress. */
   readonly installerTookOver: boolean;
 
@@ -92,13 +95,6 @@ export interface ShellParts {
 
 export interface Shell extends ShellParts {
   readonly updates: Updates;
-}
-
-/** The folder keeps this name even if the game is renamed, so that old saves are found. */
-const STORAGE_FOLDER = 'Corvelline Web';
-
-export function storageRootOf(applicationData: string, env: ShellParts['env']): string {
-  return env['CORVEL_USER_DATA'] || path.join(applicationData, STORAGE_FOLDER);
 }
 
 export function createParts(runtime: DesktopRuntime, env: ShellParts['env']): ShellParts {

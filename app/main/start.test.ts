@@ -11,7 +11,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { REQUIRED_KELTH2 } from '../../src/core/shell';
-import { ReleaseServer } from '../../tools/release/service';
+import { ReleaseServer } from '../../tools/drive/releaseServer';
 import type { LauncherView } from '../lib/launcherView';
 import { FakeRuntime, FakeWindow } from '../runtime/fakeRuntime';
 import { startShell } from './start';
@@ -79,8 +79,10 @@ test('Play shows the game before the launcher closes, and a second start is repo
   await vi.waitFor(() => expect(view().play.enabled).toBe(true));
   act('play');
   await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
-  runtime.started?.secondStart();
-  expect(launcher?.focused).toBe(1);
+  runtime.started?.secondStart('0.3.0');
+  expect([launcher?.focused, runtime.boxes]).toEqual([1, []]);
+  runtime.started?.secondStart('0.4.0');
+  expect([launcher?.focused, runtime.boxes[0]?.message]).toEqual([2, 'Close this window to play v0.4.0']);
   const game = shell.gameWindow as FakeWindow;
   game.options.events.firstPaint?.();
   expect(kinds(runtime)).toEqual(['game']);
@@ -106,14 +108,14 @@ test('on a Mac the application stays without a window, and opens the launcher wh
   vi.useFakeTimers();
   const starting = start(runtime);
   // The saved folder is still being checked.
-  runtime.started?.secondStart();
+  runtime.started?.secondStart('0.3.0');
   expect(kinds(runtime)).toEqual([]);
   await vi.advanceTimersByTimeAsync(5000);
   const { launcher } = await starting;
   vi.useRealTimers();
   launcher?.close();
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], false]);
-  runtime.started?.secondStart();
+  runtime.started?.secondStart('0.3.0');
   await vi.waitFor(() => expect(kinds(runtime)).toEqual(['launcher']));
 });
 

@@ -2,8 +2,10 @@
 
 import { checkFolder } from '../lib/checkFolder';
 import { directPlay, JUDGE_DEADLINE_MS } from '../lib/launcherState';
+import { closeForBox } from '../lib/shellDialogs';
 import type { DesktopRuntime } from '../runtime/runtime';
 import { createUpdates, type UpdateTimeouts } from '../updates/updates';
+import { isNewer } from '../updates/versions';
 import { noGameWindow, openGame } from './gameWindow';
 import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
@@ -32,9 +34,13 @@ function windowRules(shell: Shell) {
       else shell.runtime.quit();
     },
     /** Focuses the launcher if it is open, otherwise the game. */
-    secondStart() {
-      const window = shell.launcher?.window ?? shell.gameWindow ?? shell.runtime.windows[0];
+    secondStart(version: string) {
+      const { runtime, updates } = shell;
+      const window = shell.launcher?.window ?? shell.gameWindow ?? runtime.windows[0];
       window?.focus();
+      // The player wants to play the new version that they have downloaded.
+      if (window && isNewer(version, updates.gameVersion))
+        void runtime.messageBox(window, closeForBox(version));
       if (window || !hasNoWindow) return;
       hasNoWindow = false;
       runLauncher(shell).catch((error: unknown) => noGameWindow(shell, error));

@@ -3,7 +3,7 @@
 import path from 'node:path';
 import { applicationData } from '../runtime/browser/places';
 import { ConfigFile } from './config';
-import { storageRootOf } from './shell';
+import { storageRootOf } from './storageRoot';
 
 const file = new ConfigFile(storageRootOf(applicationData(), process.env));
 const { kelth2Path, kelth2InGame } = file.load();

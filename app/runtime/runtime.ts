@@ -153,7 +153,7 @@ export interface DownloadProgress {
 /** A check for a newer version of the application. */
 export interface UpdaterCheck {
   readonly version: string | null;
-  /** Settles with the download that the check started; null if it started none. */
+  /** Settles with the download that the check started; null if it started none. Rejects with a `NoRoomError` if the disk is full. */
   readonly download: Promise<unknown> | null;
   cancel(): void;
 }
@@ -174,8 +174,12 @@ export interface UpdaterEvents {
  * that the new version can start.
  */
 export interface Updater {
+  /** A newer version that did not start, so that this one runs; null if there is none. */
+  readonly passedOver: string | null;
   listen(events: UpdaterEvents): void;
-  /** Null if it does not check. */
+  /** Call when a window shows its page: the version has proved that it starts. */
+  cameUp(): void;
+  /** Null if it cannot install the newest release. */
   check(): Promise<UpdaterCheck | null>;
   /** Installs without a window, and restarts the application. */
   quitAndInstall(): void;
@@ -187,8 +191,8 @@ export interface StartOptions {
   /** The browser engine's switches without their dashes. */
   readonly engineSwitches: () => readonly string[];
   readonly serve: SchemeHandler;
-  /** A second instance was started for the same storage root and has ended. */
-  secondStart(): void;
+  /** A second instance, of this version, was started for the same storage root and has ended. */
+  secondStart(version: string): void;
   /** The player has closed the last window, but has not quit. */
   allClosed(): void;
 }

@@ -12,6 +12,7 @@ function info(message: string, detail: string): MessageBox {
 }
 
 export const UPDATE_BOXES = {
+  alone: info('This copy gets no updates', 'It was made without an address to look for them.'),
   unreachable: (page: string): MessageBox => ({
     ...info('Could not check for updates', `GitHub was unreachable. The releases page is ${page}.`),
     type: 'warning',

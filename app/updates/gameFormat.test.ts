@@ -1,9 +1,10 @@
 import { brotliCompressSync } from 'node:zlib';
 import { expect, test } from 'vitest';
-import { type Pages, packPages } from '../../tools/release/pack';
+import { type Pages, packFiles } from '../../tools/release/pack';
 import {
   decodeFile,
   GAME_ENTRY,
+  GAME_PACK,
   GameChannelError,
   isSafeGamePath,
   type Manifest,
@@ -13,7 +14,7 @@ import {
   sha256,
 } from './gameFormat';
 import { checkRangeAnswer, deltaOf, planRanges, planUpdate, routeFor } from './gamePlan';
-import { gameAssetsOf, releaseServiceAt } from './releaseFiles';
+import { assetsOf, packAssetsOf, releaseServiceAt } from './releaseFiles';
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 const SHELL = 'a'.repeat(64);
@@ -23,7 +24,7 @@ const PAGES: Pages = new Map([
   ['play/noise.png', Uint8Array.from({ length: 90 }, (_, i) => (i * 7919) % 251)],
   ['play/empty.txt', new Uint8Array()],
 ]);
-const RELEASE = packPages(PAGES, { version: '1.2.3', shell: SHELL });
+const RELEASE = packFiles(PAGES, { version: '1.2.3', shell: SHELL });
 const MANIFEST = parseManifestFile(RELEASE.manifest, { version: '1.2.3' });
 
 test.each([
@@ -55,7 +56,7 @@ test.each<[string, string, (value: Loose) => unknown]>([
 ])('a manifest with a wrong %s is rejected: %s', (code, message, change) => {
   const value = structuredClone(MANIFEST) as unknown as Loose;
   change(value);
-  expect(() => readManifest(value, { version: '1.2.3' })).toThrow(
+  expect(() => readManifest(value, '', { version: '1.2.3' })).toThrow(
     expect.objectContaining({ name: 'GameChannelError', code, message }),
   );
 });
@@ -174,6 +175,7 @@ test.each([
   [200, 'bytes 5-9/50', 5, 'the pack answered 200 to a range'],
   [206, null, 5, 'the pack answered null for bytes 5-9/50'],
   [206, 'bytes 5-9/*', 5, 'the pack answered bytes 5-9/* for bytes 5-9/50'],
+  [206, 'bytes 5-9/40', 5, 'the pack has 40 of 50 bytes'],
   [206, 'bytes 5-9/50', 4, '4 bytes for a range of 5'],
 ])('a response %s %s with %s bytes is not a valid range', (status, contentRange, length, message) => {
   const answer = { status, contentRange, bytes: new Uint8Array(length) };
@@ -186,7 +188,7 @@ test('updates that the game channel cannot deliver are left to the installer', (
   expect(route({})).toEqual({ route: 'game', why: '' });
   expect(route({ seed: null }).why).toBe('this copy carries no game index');
   expect(route({ seed: { ...seed, shell: 'b' } }).why).toBe('the release changes the app itself');
-  expect(route({ failed: ['1.2.3'] }).why).toBe('the channel failed on v1.2.3 here');
+  expect(route({ failed: [MANIFEST.id] }).why).toBe('the channel failed on v1.2.3 here');
 });
 
 test("a release's game files are accepted only from the service's own downloads", () => {
@@ -195,17 +197,17 @@ test("a release's game files are accepted only from the service's own downloads"
   const asset = (name: string, origin = 'https://releases.example') => ({
     name,
     size: 9,
+    sha256: SHELL,
     browser_download_url: `${origin}/releases/download/app-v1.2.3/${name}`,
   });
-  const manifest = asset('CVO-Zuvuvu-game.json.gz');
-  const pack = asset('CVO-Zuvuvu-game.pack');
-  expect(gameAssetsOf(service, { assets: [null, manifest, pack] })).toEqual({
+  const packOf = (assets: unknown) => packAssetsOf(assetsOf(service, { assets }), GAME_PACK);
+  const [manifest, pack] = [asset(GAME_PACK.manifest), asset(GAME_PACK.pack)];
+  expect(packOf([null, manifest, pack])).toEqual({
+    id: SHELL,
     manifest: manifest.browser_download_url,
     pack: pack.browser_download_url,
     packSize: 9,
   });
-  expect(
-    gameAssetsOf(service, { assets: [manifest, asset(pack.name, 'https://elsewhere.example')] }),
-  ).toBeNull();
-  expect(gameAssetsOf(service, { assets: [manifest, { ...pack, size: '9' }] })).toBeNull();
+  expect(packOf([manifest, asset(pack.name, 'https://elsewhere.example')])).toBeNull();
+  expect(packOf([manifest, { ...pack, size: '9' }])).toBeNull();
 });

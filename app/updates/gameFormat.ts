@@ -1,20 +1,37 @@
 /**
- * The format of a game release: one pack with all files, each compressed separately, and a manifest with
+ * The format of a release's packs: one file with all others, each compressed separately, and a manifest with
  * their positions and digests. No disk or network access. Any violation rejects the whole manifest.
  */
 
-import { createHash, createPublicKey, verify } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { brotliCompressSync, brotliDecompressSync, constants, gunzipSync } from 'node:zlib';
 import { parseVersion } from './versions';
 
 /** Increase it only if installed copies must not use newer releases. */
 export const GAME_CHANNEL = 1;
-export const GAME_FILES = Object.freeze({
-  manifest: 'CVO-Zuvuvu-game.json.gz',
-  pack: 'CVO-Zuvuvu-game.pack',
-  signature: 'CVO-Zuvuvu-game.sig',
-});
 export const GAME_ENTRY = 'play/index.html';
+
+export interface PackNames {
+  readonly manifest: string;
+  readonly pack: string;
+  /** A file that the pack must contain. */
+  readonly entry: string;
+}
+
+function packNames(name: string, entry: string): PackNames {
+  return Object.freeze({ manifest: `CVO-Zuvuvu-${name}.json.gz`, pack: `CVO-Zuvuvu-${name}.pack`, entry });
+}
+
+/** The game's pages, for the game channel. */
+export const GAME_PACK = packNames('game', GAME_ENTRY);
+/** The whole application, the same for all systems. */
+export const APP_PACK = packNames('app', 'main.mjs');
+/** Node.js, and what else lies beside the application. By the platform's name in Node.js. */
+export const RUNTIME_PACKS: Readonly<Record<string, PackNames>> = Object.freeze({
+  linux: packNames('run-linux', 'node'),
+  darwin: packNames('run-mac', 'node'),
+  win32: packNames('run-windows', 'node.exe'),
+});
 export const ENCODINGS = Object.freeze(['br', 'raw'] as const);
 export const TEXT_FILE_RE = /\.(?:js|mjs|cjs|json|html|css|svg|txt|xml|map|glsl)$/i;
 export const TEXT_QUALITY = 11;
@@ -30,18 +47,7 @@ const HEX64 = /^[0-9a-f]{64}$/;
 const RESERVED_SEGMENT = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\..*)?$/i;
 
 export type GameChannelCode =
-  | 'shape'
-  | 'channel'
-  | 'version'
-  | 'shell'
-  | 'pack'
-  | 'files'
-  | 'path'
-  | 'file'
-  | 'hash'
-  | 'range'
-  | 'state'
-  | 'signature';
+  'shape' | 'channel' | 'version' | 'shell' | 'pack' | 'files' | 'path' | 'file' | 'hash' | 'range' | 'state';
 
 export class GameChannelError extends Error {
   override readonly name = 'GameChannelError';
@@ -83,6 +89,8 @@ export interface Seed extends Head {
 }
 
 export interface Manifest extends Head {
+  /** Digest of the manifest file. A corrected upload of the same version has another one. */
+  readonly id: string;
   /** The update's number as shown to players. */
   readonly update: string | null;
   readonly pack: { readonly file: string; readonly size: number };
@@ -97,7 +105,7 @@ export function isCount(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0;
 }
 
-function isDigest(value: unknown): value is string {
+export function isDigest(value: unknown): value is string {
   return typeof value === 'string' && HEX64.test(value);
 }
 
@@ -122,7 +130,11 @@ function checkHead(value: unknown, release: string | null): Head & { fields: Fie
 }
 
 /** Checks the file list that manifest and seed share. `more` checks and adds further fields. */
-function checkFiles<T extends GameFile>(files: unknown, more: (file: GameFile, entry: Fields) => T): T[] {
+function checkFiles<T extends GameFile>(
+  files: unknown,
+  entryFile: string,
+  more: (file: GameFile, entry: Fields) => T,
+): T[] {
   if (!Array.isArray(files) || files.length === 0 || files.length > MAX_FILES) fail('files', 'no file list');
   // Names that differ only in letter case are the same file on some systems.
   const seen = new Set<string>();
@@ -136,7 +148,7 @@ function checkFiles<T extends GameFile>(files: unknown, more: (file: GameFile, e
     if (!isCount(size) || !isDigest(digest)) fail('file', `a file without its size and sha256: ${path}`);
     return more({ path, size, sha256: digest }, entry);
   });
-  if (!seen.has(GAME_ENTRY)) fail('files', `no ${GAME_ENTRY}`);
+  if (!seen.has(entryFile.toLowerCase())) fail('files', `no ${entryFile}`);
   return read;
 }
 
@@ -155,25 +167,31 @@ function placed(file: GameFile, entry: Fields, packSize: number): PackedFile {
 export interface ManifestOptions {
   /** The version that the release itself states. */
   readonly version?: string | null;
+  readonly names?: PackNames;
 }
 
-export function readManifest(value: unknown, { version = null }: ManifestOptions = {}): Manifest {
+export function readManifest(
+  value: unknown,
+  id: string,
+  { version = null, names = GAME_PACK }: ManifestOptions = {},
+): Manifest {
   const { fields, ...head } = checkHead(value, version);
   const pack = (fields['pack'] ?? {}) as Fields;
   const size = pack['size'];
-  if (pack['file'] !== GAME_FILES.pack || !isCount(size)) fail('pack', 'no pack');
+  if (pack['file'] !== names.pack || !isCount(size)) fail('pack', 'no pack');
   const { update } = fields;
   return {
     ...head,
+    id,
     update: typeof update === 'string' && /^\d+\.\d+\.\d+$/.test(update) ? update : null,
-    pack: { file: GAME_FILES.pack, size },
-    files: checkFiles(fields['files'], (file, entry) => placed(file, entry, size)),
+    pack: { file: names.pack, size },
+    files: checkFiles(fields['files'], names.entry, (file, entry) => placed(file, entry, size)),
   };
 }
 
 export function readSeed(value: unknown): Seed {
   const { fields, ...head } = checkHead(value, null);
-  return { ...head, files: checkFiles(fields['files'], (file) => file) };
+  return { ...head, files: checkFiles(fields['files'], GAME_ENTRY, (file) => file) };
 }
 
 /** Reads a downloaded manifest. */
@@ -184,17 +202,7 @@ export function parseManifestFile(bytes: Uint8Array, options?: ManifestOptions):
   } catch {
     fail('shape', 'the manifest does not read');
   }
-  return readManifest(value, options);
-}
-
-/**
- * The manifest contains the digests of all files, so its signature covers the whole game. `key` is the
- * release's public key.
- */
-export function checkSignature(manifest: Uint8Array, signature: Uint8Array, key: string): void {
-  const publicKey = createPublicKey({ key: Buffer.from(key, 'base64'), format: 'der', type: 'spki' });
-  if (!verify(null, manifest, publicKey, signature))
-    fail('signature', 'the release is signed by somebody else');
+  return readManifest(value, sha256(bytes), options);
 }
 
 /** Compresses a file for the pack. */

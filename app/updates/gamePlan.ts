@@ -83,6 +83,9 @@ export interface RangeAnswer {
   readonly bytes: Uint8Array;
 }
 
+/** A file that is being uploaded while it is requested: missing, or with another length than announced. */
+export class UnfinishedUpload extends Error {}
+
 /**
  * Returns the bytes if the response is exactly the requested range. A response with the whole pack is
  * rejected.
@@ -91,7 +94,12 @@ export function checkRangeAnswer(
   { status, contentRange, bytes }: RangeAnswer,
   { start, end, size }: { readonly start: number; readonly end: number; readonly size: number },
 ): Uint8Array {
+  // 416: the file is shorter than the range's start.
+  if (status === 404 || status === 416) throw new UnfinishedUpload(`the pack answered ${status}`);
   if (status !== 206) fail('range', `the pack answered ${status} to a range`);
+  const total = /^bytes .*\/(\d+)$/.exec(contentRange ?? '')?.[1];
+  if (total !== undefined && Number(total) !== size)
+    throw new UnfinishedUpload(`the pack has ${total} of ${size} bytes`);
   const wanted = `bytes ${start}-${end - 1}/${size}`;
   if (contentRange !== wanted) fail('range', `the pack answered ${contentRange} for ${wanted}`);
   if (bytes.length !== end - start) fail('range', `${bytes.length} bytes for a range of ${end - start}`);
@@ -110,13 +118,14 @@ export function routeFor({
 }: {
   readonly seed: Seed | null;
   readonly manifest: Manifest;
+  /** Manifests, by their `id`. */
   readonly failed?: readonly string[];
 }): Route {
   const installer = (why: string): Route => ({ route: 'installer', why });
   if (!seed) return installer('this copy carries no game index');
   if (manifest.channel !== GAME_CHANNEL) return installer(`channel ${manifest.channel}`);
   if (manifest.shell !== seed.shell) return installer('the release changes the app itself');
-  if (failed.includes(manifest.version)) return installer(`the channel failed on v${manifest.version} here`);
+  if (failed.includes(manifest.id)) return installer(`the channel failed on v${manifest.version} here`);
   return { route: 'game', why: '' };
 }
 

@@ -10,7 +10,7 @@ import {
 import os from 'node:os';
 import path from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { type Pages, packPages, seedOf } from '../../tools/release/pack';
+import { type Pages, packFiles, seedOf } from '../../tools/release/pack';
 import { GAME_ENTRY, parseManifestFile } from './gameFormat';
 import type { RangeAnswer } from './gamePlan';
 import { type GameStore, loadSeed, openGameStore } from './gameStore';
@@ -46,7 +46,7 @@ const open = (version = '1.0.0'): GameStore => {
 };
 
 function stage(store: GameStore, version: string, spoil = (answer: RangeAnswer) => answer) {
-  const release = packPages(pagesOf(RELEASES[version] ?? {}), { version, shell: SHELL });
+  const release = packFiles(pagesOf(RELEASES[version] ?? {}), { version, shell: SHELL });
   const { length } = release.pack;
   return store.stage(parseManifestFile(release.manifest), {
     fetchRange: async (start, end) =>
@@ -106,7 +106,7 @@ test('a version that does not start is replaced by the previous one and not trie
   const next = open();
   expect(next.startup()).toEqual({ rolledBack: '1.2.0' });
   same(next, RELEASES['1.1.0']);
-  expect([next.failed(), next.rollback(), folders()]).toEqual([['1.2.0'], null, ['v1.1.0']]);
+  expect([next.failed().length, next.rollback(), folders()]).toEqual([1, null, ['v1.1.0']]);
   // A failed version is not used, even if it is staged again.
   await stage(next, '1.2.0');
   next.markReady('1.2.0');

@@ -20,7 +20,7 @@ import { type Digests, planUpdate, type UpdatePlan } from './gamePlan';
 import { type StageOptions, stageFiles } from './gameStaging';
 import { isNewerRelease } from './versions';
 
-/** The number of failed versions that are stored. */
+/** The number of failed manifests that are stored. */
 export const FAILED_KEEP = 20;
 
 /** Versions are used as names of folders that are written and deleted, so nothing else is accepted. */
@@ -40,12 +40,14 @@ export interface GameState {
   readonly tries: number;
   /** Becomes active at the page's next load, or at the next start. */
   readonly ready: string | null;
-  /** Oldest first. */
+  /** Manifests by their `id`, oldest first. A corrected upload of the same version counts as new. */
   readonly failed: readonly string[];
 }
 
 interface VersionIndex {
   readonly version: string;
+  /** The manifest's `id`. */
+  readonly manifest: string;
   readonly files: ReadonlyMap<string, { readonly sha256: string; readonly own: boolean }>;
 }
 
@@ -117,8 +119,9 @@ export class GameStore {
     return this.saved.ready;
   }
 
-  hasFailed(version: string): boolean {
-    return this.saved.failed.includes(version);
+  /** `manifest` is a manifest's `id`. */
+  hasFailed(manifest: string): boolean {
+    return this.saved.failed.includes(manifest);
   }
 
   failed(): string[] {
@@ -166,7 +169,7 @@ export class GameStore {
         return { path: rel, size, sha256, own: own.has(rel) };
       });
       // Written last: a folder without an index is not a version.
-      this.writeJson(this.indexOf(version), { channel: GAME_CHANNEL, version, files });
+      this.writeJson(this.indexOf(version), { channel: GAME_CHANNEL, version, manifest: manifest.id, files });
       if (!this.readIndex(version)) {
         throw new GameChannelError('state', `v${version} did not read back whole`);
       }
@@ -203,10 +206,10 @@ export class GameStore {
     if (ready !== version) this.dropUnnamed(ready);
   }
 
-  /** Excludes this version from further downloads. */
-  fail(version: string): void {
-    if (version === '' || this.hasFailed(version)) return;
-    this.save({ failed: this.failedWith(version) });
+  /** Excludes a manifest, by its `id`, from further downloads. */
+  fail(manifest: string): void {
+    if (manifest === '' || this.hasFailed(manifest)) return;
+    this.save({ failed: this.failedWith(manifest) });
   }
 
   /** Call once at each start, before any page is served. */
@@ -215,7 +218,8 @@ export class GameStore {
     const rolledBack = trial && tries > 0 ? this.rollback() : null;
     const { ready } = this.saved;
     let activated: string | null = null;
-    if (newer(ready, this.version()) && !this.hasFailed(ready) && this.readIndex(ready)) {
+    const waiting = newer(ready, this.version()) ? this.readIndex(ready) : null;
+    if (ready !== null && waiting && !this.hasFailed(waiting.manifest)) {
       this.activate(ready);
       activated = ready;
     } else if (ready !== null) {
@@ -242,7 +246,7 @@ export class GameStore {
   rollback(): string | null {
     const { current, previous, trial } = this.saved;
     if (current === null || !trial) return null;
-    this.fallBack(previous, this.failedWith(current));
+    this.fallBack(previous, this.index ? this.failedWith(this.index.manifest) : this.saved.failed);
     this.discard(`v${current}`);
     return current;
   }
@@ -253,8 +257,8 @@ export class GameStore {
     this.index = index;
   }
 
-  private failedWith(version: string): string[] {
-    return [...this.saved.failed.filter((one) => one !== version), version].slice(-FAILED_KEEP);
+  private failedWith(manifest: string): string[] {
+    return [...this.saved.failed.filter((one) => one !== manifest), manifest].slice(-FAILED_KEEP);
   }
 
   private folderOf(version: string): string {
@@ -332,8 +336,14 @@ export class GameStore {
   /** Null unless all files of the version exist. */
   private readIndex(version: string): VersionIndex | null {
     try {
-      const { channel, version: named, files } = readJson(this.indexOf(version)) as Record<string, unknown>;
+      const {
+        channel,
+        version: named,
+        manifest,
+        files,
+      } = readJson(this.indexOf(version)) as Record<string, unknown>;
       if (channel !== GAME_CHANNEL || named !== version || !Array.isArray(files)) return null;
+      if (typeof manifest !== 'string') return null;
       const read = new Map<string, { sha256: string; own: boolean }>();
       // Kept fast, because it checks thousands of files before the first window opens.
       const folder = this.filesOf(version);
@@ -344,7 +354,7 @@ export class GameStore {
         if (!inPlace) return null;
         read.set(rel, { sha256, own: own === true });
       }
-      return read.has(GAME_ENTRY) ? { version, files: read } : null;
+      return read.has(GAME_ENTRY) ? { version, manifest, files: read } : null;
     } catch {
       return null;
     }

@@ -5,19 +5,15 @@
 import path from 'node:path';
 import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
 import type { ShellParts } from '../main/shell';
-import { checkSignature, fail, GameChannelError, type Manifest, parseManifestFile } from './gameFormat';
+import { GAME_PACK, GameChannelError, type Manifest } from './gameFormat';
 import { routeFor } from './gamePlan';
 import { type GameStore, loadSeed, openGameStore } from './gameStore';
-import { readBody } from './httpBody';
 import type { Notices } from './notices';
 import { fetchRange } from './packRange';
-import type { GameAssets } from './releaseFiles';
-import type { LatestRelease, Releases } from './releases';
+import { type PackAssets, packAssetsOf } from './releaseFiles';
+import type { Releases } from './releases';
 import { isNewerRelease, versionOfTag } from './versions';
 
-const MANIFEST_MS = 30_000;
-const MANIFEST_MAX = 64_000_000;
-const MANIFEST_TRIES = 3;
 const PAUSE_MS = 1000;
 
 /** `game`: the channel has delivered the update or will. `installer`: the channel cannot deliver it. */
@@ -99,71 +95,40 @@ export class GameUpdates {
     const version = versionOfTag(release.tag);
     if (version === null || !isNewerRelease(this.version, release.tag)) return 'current';
     this.found = version;
+    const assets = packAssetsOf(release.assets, GAME_PACK);
     if (store.ready() === version) {
-      this.arrived(store, version);
+      this.arrived(store, version, assets?.id ?? '');
       return 'game';
     }
-    return store.hasFailed(version) ? 'installer' : this.startDownload(store, release, version);
+    if (!assets || store.hasFailed(assets.id)) return 'installer';
+    return this.startDownload(store, assets, version);
   }
 
-  private async startDownload(
-    store: GameStore,
-    release: LatestRelease,
-    version: string,
-  ): Promise<GameAnswer> {
+  private async startDownload(store: GameStore, assets: PackAssets, version: string): Promise<GameAnswer> {
     this.job = version;
     try {
-      const { game } = release;
-      if (!game) fail('pack', 'the release carries no game');
-      const manifest = await this.readManifest(game, version);
-      if (manifest.pack.size !== game.packSize) {
-        fail('pack', "the release's pack is not the one its manifest names");
-      }
+      const manifest = await this.options.releases.manifest(assets, GAME_PACK, version);
       const { route, why } = routeFor({ seed: store.seed, manifest, failed: store.failed() });
       if (route === 'game') {
-        void this.download(store, manifest, game.pack);
+        void this.download(store, manifest, assets.pack);
         return 'game';
       }
       console.warn(`[game] v${version} is the installer's: ${why}`);
     } catch (error) {
       this.job = null;
-      return this.excludeIfFaulty(store, version, error) ? 'installer' : 'offline';
+      return this.excludeIfFaulty(store, assets.id, version, error) ? 'installer' : 'offline';
     }
     this.job = null;
     return 'installer';
   }
 
   /** Returns true if the release itself is faulty: it is not tried again. Connection errors may pass. */
-  private excludeIfFaulty(store: GameStore, version: string, error: unknown): boolean {
+  private excludeIfFaulty(store: GameStore, manifest: string, version: string, error: unknown): boolean {
     const isToBlame = error instanceof GameChannelError;
-    if (isToBlame) this.excludeVersion(store, version);
+    if (isToBlame) this.exclude(store, manifest);
     const next = isToBlame ? "the installer's path takes it" : 'it is tried again later';
     console.warn(`[game] the channel could not bring v${version} - ${next}: ${errorText(error)}`);
     return isToBlame;
-  }
-
-  private async readManifest(game: GameAssets, version: string): Promise<Manifest> {
-    const { releases } = this.options;
-    const bytes = await this.readWhole(game.manifest);
-    if (releases.key !== null) {
-      if (game.signature === undefined) fail('signature', 'the release is not signed');
-      checkSignature(bytes, await this.readWhole(game.signature), releases.key);
-    }
-    return parseManifestFile(bytes, { version });
-  }
-
-  private async readWhole(link: string): Promise<Uint8Array> {
-    for (let tries = 1; ; tries++) {
-      try {
-        const signal = AbortSignal.timeout(MANIFEST_MS);
-        const answer = await this.options.releases.download(link, { signal });
-        if (answer.status === 404) fail('shape', 'the release lists what it does not have');
-        if (!answer.ok) throw new Error(`its manifest answered HTTP ${answer.status}`);
-        return await readBody(answer, MANIFEST_MAX);
-      } catch (error) {
-        if (error instanceof GameChannelError || tries >= MANIFEST_TRIES) throw error;
-      }
-    }
   }
 
   private async download(store: GameStore, manifest: Manifest, pack: string): Promise<void> {
@@ -189,13 +154,13 @@ export class GameUpdates {
       this.job = null;
     } catch (error) {
       this.job = null;
-      this.failed(store, version, error);
+      this.failed(store, manifest.id, version, error);
       return;
     }
-    this.arrived(store, version);
+    this.arrived(store, version, manifest.id);
   }
 
-  private arrived(store: GameStore, version: string): void {
+  private arrived(store: GameStore, version: string, manifest: string): void {
     const { gameWindow, launcher } = this.shell;
     try {
       if (!gameWindow || gameWindow.isClosed) {
@@ -206,20 +171,20 @@ export class GameUpdates {
       // Activated only at the next load, not while a page is running.
       if (store.ready() !== version) store.markReady(version);
     } catch (error) {
-      this.failed(store, version, error);
+      this.failed(store, manifest, version, error);
       return;
     }
     this.options.notes.setReady({ version, game: true });
   }
 
-  private failed(store: GameStore, version: string, error: unknown): void {
-    if (this.excludeIfFaulty(store, version, error)) this.options.handOver();
+  private failed(store: GameStore, manifest: string, version: string, error: unknown): void {
+    if (this.excludeIfFaulty(store, manifest, version, error)) this.options.handOver();
     else this.options.connectionFailed();
   }
 
-  private excludeVersion(store: GameStore, version: string): void {
+  private exclude(store: GameStore, manifest: string): void {
     try {
-      store.fail(version);
+      store.fail(manifest);
     } catch {
       // The disk may be full; the next check tries again.
     }

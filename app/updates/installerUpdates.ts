@@ -4,9 +4,10 @@
  */
 
 import { DOWNLOAD_STALL_MS, type Transport } from '../lib/launcherState';
-import { goesAhead, installFailedAsk } from '../lib/shellDialogs';
+import { goesAhead, installFailedAsk, notStartedAsk } from '../lib/shellDialogs';
 import type { ShellParts } from '../main/shell';
-import type { DownloadProgress, UpdaterCheck } from '../runtime/runtime';
+import type { DownloadProgress, MessageBox, UpdaterCheck } from '../runtime/runtime';
+import { NoRoomError } from './copyStaging';
 import type { Notices } from './notices';
 import { updateTransport } from './ownCopy';
 import type { Releases } from './releases';
@@ -82,7 +83,7 @@ export class InstallerUpdates {
     this.shell.launcher?.dispatch({ type: 'downloaded', ...(version === null ? {} : { version }) });
   }
 
-  /** Runs one check, which also starts the download. Null if the updater did not check. */
+  /** Runs one check, which also starts the download. Null if the updater cannot install the newest release. */
   async askUpdater(): Promise<UpdaterCheck | null> {
     const check = (await this.shell.runtime.updater?.check()) ?? null;
     if (!check?.download) return check;
@@ -93,16 +94,17 @@ export class InstallerUpdates {
     const ended = () => {
       if (mine()) this.downloading = null;
     };
-    check.download.then(ended, () => {
-      if (mine()) this.downloadFailed();
+    check.download.then(ended, (error: unknown) => {
+      if (mine()) this.downloadFailed(error instanceof NoRoomError ? error.needed : 0);
       ended();
     });
     return check;
   }
 
-  private downloadFailed(): void {
+  /** `needed`: bytes that must be free, if the disk is full. */
+  private downloadFailed(needed = 0): void {
     this.stopStallWatch();
-    this.shell.launcher?.dispatch({ type: 'download-failed' });
+    this.shell.launcher?.dispatch({ type: 'download-failed', needed });
   }
 
   /** The launcher disables Play during a download, so a stalled one must be aborted. */
@@ -137,9 +139,22 @@ export class InstallerUpdates {
       shell.launcher.dispatch({ type: 'install-failed' });
       return;
     }
-    const choice = await shell.runtime.messageBox(shell.gameWindow, installFailedAsk());
+    await this.offerDownload(installFailedAsk());
+  }
+
+  /** Shows why the player has to download the new version. */
+  private async offerDownload(why: MessageBox): Promise<void> {
+    const { runtime } = this.shell;
+    const choice = await runtime.messageBox(runtime.windows[0] ?? null, why);
     const address = this.releases.ownDownloadUrl();
-    if (goesAhead(choice) && address !== null) shell.runtime.openAddress(address);
+    if (goesAhead(choice) && address !== null) runtime.openAddress(address);
+  }
+
+  /** Call once at each start, when a window is open. */
+  async windowOpened(): Promise<void> {
+    const { updater } = this.shell.runtime;
+    updater?.cameUp();
+    if (updater?.passedOver) await this.offerDownload(notStartedAsk(updater.passedOver));
   }
 
   /** Looks for a newer release. False if there is none, null if the service did not respond. */
@@ -154,7 +169,10 @@ export class InstallerUpdates {
 
   /** Reports nothing if there is no update or the check fails. */
   async checkInBackground(): Promise<void> {
-    if (this.transport === 'updater') await this.askUpdater().catch(() => null);
-    else if (await this.findRelease()) this.notes.notifyManualOnce();
+    if (this.transport === 'updater') {
+      const failed = () => true;
+      if (await this.askUpdater().catch(failed)) return;
+    }
+    if (await this.findRelease()) this.notes.notifyManualOnce();
   }
 }

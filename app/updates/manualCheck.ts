@@ -18,7 +18,11 @@ export interface UpdateSides {
 }
 
 export async function checkManually(shell: ShellParts, sides: UpdateSides): Promise<void> {
-  const { game, installer } = sides;
+  const { game, installer, releases } = sides;
+  if (!releases.service) {
+    await tellBox(shell, UPDATE_BOXES.alone);
+    return;
+  }
   const box = gameBox(await game.ask(), sides);
   if (box) await tellBox(shell, box);
   else if (installer.transport === 'updater') await checkUpdater(shell, sides);
@@ -49,7 +53,7 @@ async function checkUpdater(shell: ShellParts, sides: UpdateSides): Promise<void
     await tellBox(shell, unreachable(sides));
     return;
   }
-  // If the updater did not check, asks the release service instead of claiming "up to date".
+  // If the updater cannot install the release, the player can download it.
   if (check) await tellBox(shell, updaterBox(check.version, shell.runtime.facts.appVersion, sides));
   else await checkReleases(shell, sides);
 }

@@ -1,32 +1,29 @@
 /** The release service's addresses, and the files of a release. */
 
-import { GAME_FILES, isCount } from './gameFormat';
+import { isCount, isDigest, type PackNames } from './gameFormat';
+import { LIST_FILE } from './releaseList';
 
+/** A web server with plain files. */
 export interface ReleaseService {
-  readonly latestApi: string;
-  readonly listApi: string;
+  readonly list: string;
   /** The web page of the latest release. */
   readonly page: string;
   readonly downloads: string;
 }
 
 export const SERVICE_HEADERS: Readonly<Record<string, string>> = { 'User-Agent': 'corvelline-web-app' };
-export const API_HEADERS: Readonly<Record<string, string>> = {
-  ...SERVICE_HEADERS,
-  Accept: 'application/vnd.github+json',
-};
 
 /** Downloads are executed, so they need https. Only a service on this computer may use http. */
-export function releaseServiceAt(origin: string | undefined): ReleaseService | null {
-  if (!origin || !URL.canParse(origin)) return null;
-  const url = new URL(origin);
+export function releaseServiceAt(address: string | undefined): ReleaseService | null {
+  if (!address || !URL.canParse(address)) return null;
+  const url = new URL(address);
   const local = url.protocol === 'http:' && ['127.0.0.1', 'localhost'].includes(url.hostname);
   if (url.protocol !== 'https:' && !local) return null;
+  const base = url.origin + url.pathname.replace(/\/+$/, '');
   return {
-    latestApi: `${url.origin}/api/releases/latest`,
-    listApi: `${url.origin}/api/releases?per_page=20`,
-    page: `${url.origin}/releases/latest`,
-    downloads: `${url.origin}/releases`,
+    list: `${base}/${LIST_FILE}`,
+    page: `${base}/releases/latest/`,
+    downloads: `${base}/releases`,
   };
 }
 
@@ -45,10 +42,12 @@ export const LEGACY_DOWNLOAD_FILES = Object.freeze({
   linux: 'CorvellineRarezi-linux-x86_64.AppImage',
 });
 
-interface Asset {
+/** A file of a release. */
+export interface Asset {
   readonly name: string;
-  readonly url: string | null;
-  readonly size: unknown;
+  readonly url: string;
+  readonly size: number;
+  readonly sha256: string;
 }
 
 export function latestDownloadUrl({ downloads }: ReleaseService, file: string): string {
@@ -65,46 +64,39 @@ export function platformTail(file: string): string | null {
   return /-(?:win|mac|linux)-[^/]+$/.exec(file)?.[0] ?? null;
 }
 
-function assetsOf(service: ReleaseService, release: unknown): Asset[] {
+/** The files that a release lists. Incomplete entries and links to other addresses are left out. */
+export function assetsOf(service: ReleaseService, release: unknown): Asset[] {
   const assets = (release as { assets?: unknown } | null | undefined)?.assets;
   if (!Array.isArray(assets)) return [];
   return assets.flatMap((asset: unknown) => {
     if (typeof asset !== 'object' || asset === null) return [];
-    const { name, browser_download_url: link, size } = asset as Readonly<Record<string, unknown>>;
-    if (typeof name !== 'string') return [];
-    return [{ name, url: isReleaseDownload(service, link) ? link : null, size }];
+    const { name, browser_download_url: link, size, sha256 } = asset as Readonly<Record<string, unknown>>;
+    const isWhole = typeof name === 'string' && isCount(size) && isDigest(sha256);
+    return isWhole && isReleaseDownload(service, link) ? [{ name, url: link, size, sha256 }] : [];
   });
 }
 
-export function releaseAssetUrl(service: ReleaseService, release: unknown, file: string): string | null {
-  const assets = assetsOf(service, release).filter(({ url }) => url !== null);
+/** The link to a file, also if it has another product's name before its `platformTail`. */
+export function assetUrl(assets: readonly Asset[], file: string): string | null {
   const tail = platformTail(file);
   const found =
     assets.find(({ name }) => name === file) ?? (tail && assets.find(({ name }) => name.endsWith(tail)));
   return found ? found.url : null;
 }
 
-/** The size of a file as listed by the release. */
-export function releaseAssetSize(service: ReleaseService, release: unknown, file: string): unknown {
-  return assetsOf(service, release).find(({ name }) => name === file)?.size;
-}
-
-/** The game's files in a release. */
-export interface GameAssets {
+/** A pack of a release. */
+export interface PackAssets {
+  /** Digest of the manifest file. */
+  readonly id: string;
   readonly manifest: string;
   readonly pack: string;
   readonly packSize: number;
-  /** Only for signed releases. */
-  readonly signature?: string;
 }
 
-/** Null if the release does not contain the game. */
-export function gameAssetsOf(service: ReleaseService, release: unknown): GameAssets | null {
-  const manifest = releaseAssetUrl(service, release, GAME_FILES.manifest);
-  const pack = releaseAssetUrl(service, release, GAME_FILES.pack);
-  const packSize = releaseAssetSize(service, release, GAME_FILES.pack);
-  const signature = releaseAssetUrl(service, release, GAME_FILES.signature);
-  return manifest && pack && isCount(packSize)
-    ? { manifest, pack, packSize, ...(signature ? { signature } : {}) }
-    : null;
+/** Null if the release does not have the pack. */
+export function packAssetsOf(assets: readonly Asset[], names: PackNames): PackAssets | null {
+  const manifest = assets.find(({ name }) => name === names.manifest);
+  const pack = assets.find(({ name }) => name === names.pack);
+  if (!manifest || !pack) return null;
+  return { id: manifest.sha256, manifest: manifest.url, pack: pack.url, packSize: pack.size };
 }

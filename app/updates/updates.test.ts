@@ -1,16 +1,18 @@
-import { generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
+import { generateKeyPairSync } from 'node:crypto';
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { packPages, seedOf } from '../../tools/release/pack';
-import { type Faults, type Release, ReleaseServer } from '../../tools/release/service';
+import { type Release, ReleaseServer } from '../../tools/drive/releaseServer';
+import { packFiles, seedOf } from '../../tools/release/pack';
+import type { Faults } from '../../tools/release/service';
 import type { LauncherView } from '../lib/launcherView';
 import type { Shell } from '../main/shell';
 import { startShell } from '../main/start';
 import { FakeRuntime, type FakeWindow } from '../runtime/fakeRuntime';
 import type { MenuItem, Updater, UpdaterEvents } from '../runtime/runtime';
-import { GAME_ENTRY, GAME_FILES } from './gameFormat';
+import { NoRoomError } from './copyStaging';
+import { GAME_ENTRY, GAME_PACK } from './gameFormat';
 import { DOWNLOAD_FILES } from './releaseFiles';
 
 const SHELL = 'a'.repeat(64);
@@ -29,11 +31,11 @@ const pagesOf = (version: string) =>
     ['a.bin', noise(Number(version.split('.')[1]))],
   ]);
 
-function releaseOf(version: string, shell = SHELL): Release {
-  const { manifest, pack } = packPages(pagesOf(version), { version, shell });
+function releaseOf(version: string, shell = SHELL, update = ''): Release {
+  const { manifest, pack } = packFiles(pagesOf(version), { version, shell, update });
   const files = new Map([
-    [GAME_FILES.manifest, manifest],
-    [GAME_FILES.pack, pack],
+    [GAME_PACK.manifest, manifest],
+    [GAME_PACK.pack, pack],
     [DOWNLOAD_FILES.linux, new Uint8Array(3)],
   ]);
   return { version, body: `What ${version} brings`, files };
@@ -150,9 +152,8 @@ test('an update during the game is reported once, and used from the next page lo
   expect(runtime.boxes.at(-1)?.detail).toBe('CVO Zuvuvu v0.4.0 is the latest release.');
 });
 
-const ON_PACK = GAME_FILES.pack;
+const ON_PACK = GAME_PACK.pack;
 test.each<[string, string, Faults]>([
-  ['has no manifest', GAME_FILES.manifest, { status: 404 }],
   ['sends the whole pack for a part', ON_PACK, { ignoresRange: true }],
   ['sends more than was asked for', ON_PACK, { extraBytes: 30_000_000 }],
 ])(
@@ -190,32 +191,49 @@ test.each<[string, Faults]>([
   expect(page()).toBe('the game v0.4.0');
 });
 
-test('after connection errors the release is tried again', async () => {
+test.each([
+  ['the service is busy', ON_PACK, 503, 'Could not download v0.4.0'],
+  ['the pack is not uploaded yet', ON_PACK, 404, 'Could not download v0.4.0'],
+  ['the manifest is not uploaded yet', GAME_PACK.manifest, 404, 'Could not check for updates'],
+])('if %s, the next start tries again', async (_, file, code, status) => {
   server.releases = [releaseOf('0.4.0')];
-  server.faultsFor = (asked) => (asked.endsWith(ON_PACK) ? { status: 503 } : undefined);
+  server.faultsFor = (asked) => (asked.endsWith(file) ? { status: code } : undefined);
   const { view, page } = await start();
-  await soon(() => expect(view().status).toBe('Could not download v0.4.0'));
+  await soon(() => expect(view().status).toBe(status));
   expect([page(), view().play.enabled]).toEqual(['the game v0.3.0', true]);
   server.faultsFor = () => undefined;
   const next = await start();
   await soon(() => expect(next.view().version).toBe('v0.4.0'));
 });
 
+test('a faulty release is not downloaded again, but its corrected upload is', async () => {
+  const whole = releaseOf('0.4.0');
+  const files = new Map(whole.files).set(ON_PACK, new Uint8Array(whole.files.get(ON_PACK)!.length));
+  server.releases = [{ ...whole, files }];
+  const { view } = await start();
+  await soon(() => expect(view().status).toBe('Version 0.4.0 is out'));
+  server.releases = [whole];
+  const { requests } = server;
+  requests.length = 0;
+  const next = await start();
+  await soon(() => expect(next.view().status).toBe('Version 0.4.0 is out'));
+  expect(requests.filter((asked) => asked.includes('/download/'))).toEqual([]);
+
+  server.releases = [releaseOf('0.4.0', SHELL, 'again')];
+  const last = await start();
+  await soon(() => expect(last.view().version).toBe('v0.4.0'));
+});
+
 test('a copy with a key accepts only releases signed with it', async () => {
   const [ours, theirs] = [generateKeyPairSync('ed25519'), generateKeyPairSync('ed25519')];
   const key = ours.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
-  const signed = (version: string, by: KeyObject | null): Release => {
-    const release = releaseOf(version);
-    const files = new Map(release.files);
-    if (by) files.set(GAME_FILES.signature, sign(null, files.get(GAME_FILES.manifest)!, by));
-    return { ...release, files };
-  };
   for (const [version, by, plays] of [
-    ['0.4.0', null, 'v0.3.0'],
+    ['0.4.0', undefined, 'v0.3.0'],
     ['0.5.0', theirs.privateKey, 'v0.3.0'],
     ['0.6.0', ours.privateKey, 'v0.6.0'],
   ] as const) {
-    server.releases = [signed(version, by)];
+    server.releases = [releaseOf(version)];
+    server.key = by;
     const { view } = await start([], null, { CORVEL_RELEASE_KEY: key });
     await soon(() => expect(view().play.enabled).toBe(true));
     expect([version, view().version]).toEqual([version, plays]);
@@ -257,25 +275,31 @@ test('if the service does not answer, the game starts, and only a manual check r
   choose('Check for Updates...');
   await soon(() => expect(runtime.boxes).toHaveLength(1));
   expect(runtime.boxes[0]?.detail).toBe(
-    `GitHub was unreachable. The releases page is ${server.origin}/releases/latest.`,
+    `GitHub was unreachable. The releases page is ${server.origin}/releases/latest/.`,
   );
   expect(existsSync(path.join(root, 'news.json'))).toBe(false);
 });
 
 test.each([
-  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, '', []],
-  ['a copy whose service has no https', { CORVEL_RELEASE_SERVICE: 'http://releases.example' }, '', []],
+  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, '', 'This copy gets no updates'],
+  [
+    'a copy whose service has no https',
+    { CORVEL_RELEASE_SERVICE: 'http://releases.example' },
+    '',
+    'This copy gets no updates',
+  ],
   [
     'an automated run',
     { CORVEL_NO_UPDATE_CHECK: '1' },
     'Update checks are off',
-    ['Check for Updates...', 'Check for Updates Automatically'],
+    'Could not check for updates',
   ],
-])('%s never checks automatically', async (_, env, status, items) => {
-  const { shell, view, menu } = await start([], null, env);
+])('%s never checks automatically, and answers the player', async (_, env, status, message) => {
+  const { runtime, shell, view, choose } = await start([], null, env);
   expect(view().status).toBe(status);
-  expect(menu()).toEqual(items);
   expect([shell.updates.checksEnabled, server.requests]).toEqual([false, []]);
+  choose('Check for Updates...');
+  await soon(() => expect(runtime.boxes[0]?.message).toBe(message));
 });
 
 test('turning automatic checks on in the menu starts one at once', async () => {
@@ -293,15 +317,20 @@ test('turning automatic checks on in the menu starts one at once', async () => {
 
 /** An updater controlled by the test. */
 class PlayedUpdater implements Updater {
+  passedOver: string | null = null;
+  /** It cannot install the newest release. */
+  refuses = false;
   events!: UpdaterEvents;
   installs = 0;
   cancelled = 0;
   end: { resolve(): void; reject(error: Error): void } | null = null;
 
+  cameUp(): void {}
   listen(events: UpdaterEvents): void {
     this.events = events;
   }
   async check() {
+    if (this.refuses) return null;
     const download = new Promise<void>((resolve, reject) => {
       this.end = { resolve, reject };
     });
@@ -343,6 +372,27 @@ test('a stalled download enables Play again', async () => {
   updater.events.progress({ percent: 10, transferred: 1, total: 10 });
   vi.advanceTimersByTime(45_000);
   expect([updater.cancelled, view().status]).toEqual([1, 'Could not download v0.4.0']);
+  expect(view().play.enabled).toBe(true);
+});
+
+test('a new version that did not start is reported once, and offered as a download', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  updater.passedOver = '0.4.0';
+  updater.refuses = true;
+  const { runtime, view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view()).toMatchObject({ status: 'Version 0.4.0 is out', play: { enabled: true } }));
+  expect(runtime.boxes.map(({ message }) => message)).toEqual(['Version 0.4.0 did not start']);
+  expect(runtime.opened).toEqual([expect.stringContaining(DOWNLOAD_FILES.linux)]);
+});
+
+test('if the disk is too full for an update, the launcher says how much room it needs', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  updater.end?.reject(new NoRoomError(180_000_000));
+  await soon(() => expect(view().detail).toContain('180 MB must be free'));
   expect(view().play.enabled).toBe(true);
 });
 

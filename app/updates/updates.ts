@@ -41,6 +41,7 @@ class ShellUpdates implements Updates {
   readonly installer: InstallerUpdates;
   private recheckTimer: NodeJS.Timeout | null = null;
   private restartAsking = false;
+  private hasOpened = false;
 
   constructor(shell: ShellParts, menuChanged: () => void, patience: UpdateTimeouts) {
     const { env, runtime } = shell;
@@ -112,6 +113,13 @@ class ShellUpdates implements Updates {
 
   pageLoaded(): void {
     this.notes.pageLoaded();
+    this.windowOpened();
+  }
+
+  windowOpened(): void {
+    if (this.hasOpened) return;
+    this.hasOpened = true;
+    void this.installer.windowOpened();
   }
 
   stopStallWatch(): void {
@@ -148,13 +156,18 @@ class ShellUpdates implements Updates {
     else if (answer === 'offline') dispatch({ type: 'check-failed' });
     if (answer !== 'installer') return;
     if (this.transport === 'updater') {
-      // Results are reported by the updater's events.
-      if (!(await this.installer.askUpdater().catch(() => null))) dispatch({ type: 'check-failed' });
-      return;
+      try {
+        // Results are reported by the updater's events.
+        if (await this.installer.askUpdater()) return;
+      } catch {
+        dispatch({ type: 'check-failed' });
+        return;
+      }
     }
     const notice = await this.installer.findRelease();
     if (notice) {
-      dispatch({ type: 'check-available', version: notice.version, download: notice.download });
+      const { version, download } = notice;
+      dispatch({ type: 'check-available', version, download, byHand: true });
       this.notes.notifyManualOnce();
     } else dispatch({ type: notice === false ? 'check-none' : 'check-failed' });
   }
@@ -219,16 +232,12 @@ class ShellUpdates implements Updates {
       ...(manual
         ? [{ label: `Download v${manual.version}...`, click: () => runtime.openAddress(manual.download) }]
         : []),
-      ...(this.hasService
-        ? [
-            { label: 'Check for Updates...', click: () => checkManually(this.shell, this) },
-            {
-              label: 'Check for Updates Automatically',
-              checked: on,
-              click: () => this.setCheckOnLaunch(!on),
-            },
-          ]
-        : []),
+      { label: 'Check for Updates...', click: () => checkManually(this.shell, this) },
+      {
+        label: 'Check for Updates Automatically',
+        checked: on,
+        click: () => this.setCheckOnLaunch(!on),
+      },
     ];
   }
 

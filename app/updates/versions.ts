@@ -21,6 +21,11 @@ export function compareVersions(a: Version, b: Version): number {
   return a[0] - b[0] || a[1] - b[1] || a[2] - b[2];
 }
 
+export function isNewer(version: unknown, than: unknown): boolean {
+  const [a, b] = [parseVersion(version), parseVersion(than)];
+  return a !== null && b !== null && compareVersions(a, b) > 0;
+}
+
 export function isNewerRelease(currentVersion: unknown, tag: unknown): boolean {
   const current = parseVersion(currentVersion);
   const release = parseReleaseTag(tag);

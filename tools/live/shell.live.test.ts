@@ -307,7 +307,8 @@ test('each menu command and each shortcut of the shell that fails says why, and 
   const told: Record<string, string> = {};
   const names = await openMenu();
   await press(game.page, 'Escape');
-  for (const name of names.filter((one) => one !== 'Quit')) {
+  // Update checks have answers of their own.
+  for (const name of names.filter((one) => !/^Quit|^Check for/.test(one))) {
     await openMenu();
     await value(game.page, `${items}.find((one) => one.textContent === '${name}').click()`);
     told[name] = await readsWhy();

@@ -1,10 +1,11 @@
-/** Builds a release: a copy of the application, and the files for its automatic updates. */
+/** Builds a copy of the application, and the packs that update others to it. */
 
-import { createHash, createPublicKey, type KeyObject, sign } from 'node:crypto';
+import { createHash, createPublicKey, type KeyObject } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { GAME_FILES } from '../../app/updates/gameFormat';
-import { filesIn, packPages, type ReleaseFacts, seedOf } from './pack';
+import { APP_PACK, GAME_PACK, type PackNames } from '../../app/updates/gameFormat';
+import { filesIn, type Packed, packFiles, type ReleaseFacts, seedOf } from './pack';
+import { RUNTIMES } from './runtimes';
 
 export interface ReleaseOptions {
   readonly version: string;
@@ -24,18 +25,33 @@ const isShipped = (name: string) => !name.endsWith('.map');
 /** These files describe the release, and do not affect how the shell works. */
 const RELEASE_FILES = ['package.json', 'news.json'];
 
-/** Hash of the shell's files: the same for the same sources. */
-export function digestOfShell(folder: string): string {
-  const hash = createHash('sha256');
+/**
+ * Hash of all that the game channel cannot bring: the shell's files, the province and the version of Node.js. The same
+ * for the same sources.
+ */
+export function digestOfShell(folder: string, province?: string): string {
+  const hash = createHash('sha256').update(JSON.stringify(RUNTIMES));
+  const add = (name: string, bytes: Uint8Array) => hash.update(`${name}\n${bytes.length}\n`).update(bytes);
   for (const [name, bytes] of filesIn(folder)) {
-    if (isShipped(name) && !RELEASE_FILES.includes(name))
-      hash.update(`${name}\n${bytes.length}\n`).update(bytes);
+    if (isShipped(name) && !RELEASE_FILES.includes(name)) add(name, bytes);
   }
+  for (const [name, bytes] of province ? filesIn(province) : []) add(`province/${name}`, bytes);
   return hash.digest('hex');
 }
 
-/** Writes `app`, which runs with `node app/main.mjs`, and the update files beside it. */
-export function buildRelease(built: string, wishes: ReleaseOptions): void {
+/** Where an uploaded release has its files. */
+export function versionFolder(out: string, version: string): string {
+  return path.join(out, 'upload', 'releases', 'download', `app-v${version}`);
+}
+
+export function writePack(folder: string, names: PackNames, { manifest, pack }: Packed): void {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path.join(folder, names.manifest), manifest);
+  writeFileSync(path.join(folder, names.pack), pack);
+}
+
+/** Writes `app`, which runs with `node app/main.mjs`, and the packs for updates. */
+export function buildRelease(built: string, wishes: ReleaseOptions): ReleaseFacts {
   const { version, update, service, key, province, out } = wishes;
   const shell = path.join(built, 'shell');
   const app = path.join(out, 'app');
@@ -59,14 +75,15 @@ export function buildRelease(built: string, wishes: ReleaseOptions): void {
   writeFileSync(path.join(app, 'package.json'), JSON.stringify(manifest, null, 2));
 
   const pages = filesIn(path.join(app, 'dist'));
-  const release: ReleaseFacts = { version, shell: digestOfShell(shell), ...(update ? { update } : {}) };
+  const release = { version, shell: digestOfShell(shell, province), ...(update ? { update } : {}) };
   writeFileSync(path.join(app, 'game-seed.json'), JSON.stringify(seedOf(pages, release)));
-  const channel = packPages(pages, release);
-  writeFileSync(path.join(out, GAME_FILES.manifest), channel.manifest);
-  writeFileSync(path.join(out, GAME_FILES.pack), channel.pack);
-  if (key) writeFileSync(path.join(out, GAME_FILES.signature), sign(null, channel.manifest, key));
+  const uploads = versionFolder(out, version);
+  writePack(uploads, GAME_PACK, packFiles(pages, release, GAME_PACK));
+  writePack(uploads, APP_PACK, packFiles(filesIn(app), release, APP_PACK));
+  return release;
 }
 
-function publicPart(key: KeyObject): string {
+/** As copies have it in their `package.json`. */
+export function publicPart(key: KeyObject): string {
   return createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64');
 }

@@ -1,20 +1,13 @@
-/** A local release service: for tests, and to try an update by hand. It can simulate network faults. */
+/**
+ * A plain file server: for tests, and to try an update on one's own machine. It can simulate network faults.
+ */
 
+import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as pause } from 'node:timers/promises';
-
-export interface Release {
-  readonly version: string;
-  readonly name?: string;
-  /** Release notes. */
-  readonly body?: string;
-  readonly publishedAt?: string;
-  readonly files: ReadonlyMap<string, Uint8Array>;
-  /** Wrong file sizes for the listing. */
-  readonly listedSizes?: Readonly<Record<string, number>>;
-}
 
 /** Faults in a response. */
 export interface Faults {
@@ -31,11 +24,37 @@ export interface Faults {
   readonly extraBytes?: number;
 }
 
-const CHUNK = 16_384;
+export interface ServedFile {
+  readonly size: number;
+  /** `end` is exclusive. */
+  read(start: number, end: number): Uint8Array;
+}
 
-export class ReleaseServer {
-  /** Newest last. */
-  releases: Release[] = [];
+const CHUNK = 65_536;
+
+/** The files of a folder, by the path of their address. */
+export function folderFiles(root: string): (path: string) => ServedFile | null {
+  return (asked) => {
+    const file = path.join(root, path.normalize(asked), asked.endsWith('/') ? 'index.html' : '');
+    const found = statSync(file, { throwIfNoEntry: false });
+    if (!found?.isFile()) return null;
+    return {
+      size: found.size,
+      read(start, end) {
+        const bytes = new Uint8Array(end - start);
+        const descriptor = openSync(file, 'r');
+        try {
+          return bytes.subarray(0, readSync(descriptor, bytes, 0, bytes.length, start));
+        } finally {
+          closeSync(descriptor);
+        }
+      },
+    };
+  };
+}
+
+export class FileServer {
+  find: (path: string) => ServedFile | null;
   /** Returns the faults for a path. */
   faultsFor: (path: string) => Faults | undefined = () => undefined;
   readonly requests: string[] = [];
@@ -43,14 +62,18 @@ export class ReleaseServer {
   sent = 0;
   private readonly server: Server;
 
-  constructor() {
+  constructor(find: (path: string) => ServedFile | null) {
+    this.find = find;
     this.server = createServer((request, response) => {
       this.answer(request, response).catch(() => response.destroy());
     });
   }
 
   async listen(port = 0): Promise<string> {
-    await new Promise<void>((resolve) => this.server.listen(port, '127.0.0.1', resolve));
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(port, '127.0.0.1', resolve);
+    });
     return this.origin;
   }
 
@@ -63,75 +86,52 @@ export class ReleaseServer {
     this.server.closeAllConnections();
   }
 
-  private listing({ version, name, body, publishedAt, files, listedSizes }: Release): object {
-    const tag = `app-v${version}`;
-    return {
-      tag_name: tag,
-      name: name ?? tag,
-      body: body ?? '',
-      published_at: publishedAt ?? '2026-12-30T07:00:00Z',
-      draft: false,
-      prerelease: false,
-      html_url: `${this.origin}/releases/tag/${tag}`,
-      assets: Array.from(files, ([file, bytes]) => ({
-        name: file,
-        size: listedSizes?.[file] ?? bytes.length,
-        browser_download_url: `${this.origin}/releases/download/${tag}/${file}`,
-      })),
-    };
-  }
-
-  private find(path: string): { type: string; bytes: Uint8Array } | null {
-    const json = (value: unknown) => ({
-      type: 'application/json',
-      bytes: new TextEncoder().encode(JSON.stringify(value)),
-    });
-    const latest = this.releases.at(-1);
-    if (path === '/api/releases') return json(this.releases.map((one) => this.listing(one)).reverse());
-    if (path === '/api/releases/latest') return latest ? json(this.listing(latest)) : null;
-    const [, tag, file = ''] =
-      /^\/releases\/(?:download\/([^/]+)|latest\/download)\/([^/]+)$/.exec(path) ?? [];
-    const release = tag ? this.releases.find(({ version }) => tag === `app-v${version}`) : latest;
-    const bytes = release?.files.get(file);
-    return bytes ? { type: 'application/octet-stream', bytes } : null;
-  }
-
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname } = new URL(request.url ?? '/', this.origin);
     const { range } = request.headers;
     this.requests.push(range ? `${pathname} ${range}` : pathname);
     const faults = this.faultsFor(pathname) ?? {};
     if (faults.delayMs) await pause(faults.delayMs);
-    const found = this.find(pathname);
+    const found = this.find(decodeURIComponent(pathname));
     if (!found || faults.status) {
       response.writeHead(faults.status ?? 404).end();
       return;
     }
-    const { length } = found.bytes;
+    const { size } = found;
     const [, from, to] = /^bytes=(\d+)-(\d+)$/.exec(range ?? '') ?? [];
     const isPart = from !== undefined && to !== undefined && !faults.ignoresRange;
-    const [start, end] = isPart ? [Number(from), Math.min(Number(to) + 1, length)] : [0, length];
-    const headers = isPart ? { 'Content-Range': `bytes ${start}-${end - 1}/${length}` } : {};
-    response.writeHead(isPart ? 206 : 200, { 'Content-Type': found.type, ...headers });
-    const extra = new Uint8Array(faults.extraBytes ?? 0);
-    const bytes = Buffer.concat([found.bytes.subarray(start, end), extra]);
-    await pipeline(this.body(bytes, faults), response);
+    const [start, end] = isPart ? [Number(from), Math.min(Number(to) + 1, size)] : [0, size];
+    if (isPart && start >= size) {
+      response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end();
+      return;
+    }
+    const type = /\.html$|\/$/.test(pathname) ? 'text/html; charset=utf-8' : 'application/octet-stream';
+    const headers = isPart ? { 'Content-Range': `bytes ${start}-${end - 1}/${size}` } : {};
+    response.writeHead(isPart ? 206 : 200, { 'Content-Type': type, ...headers });
+    await pipeline(this.body(found, start, end, faults), response);
   }
 
-  private async *body(bytes: Uint8Array, faults: Faults): AsyncGenerator<Uint8Array> {
-    const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity } = faults;
-    const until = Math.min(bytes.length, stallsAfter, breaksAfter);
+  private async *body(
+    file: ServedFile,
+    start: number,
+    end: number,
+    faults: Faults,
+  ): AsyncGenerator<Uint8Array> {
+    const { bytesPerSecond, stallsAfter = Infinity, breaksAfter = Infinity, extraBytes = 0 } = faults;
+    const length = end - start + extraBytes;
+    const until = Math.min(length, stallsAfter, breaksAfter);
     for (let at = 0; at < until; at += CHUNK) {
-      const chunk = bytes.subarray(at, Math.min(at + CHUNK, until));
+      const stop = Math.min(at + CHUNK, until);
+      const chunk = start + stop <= end ? file.read(start + at, start + stop) : new Uint8Array(stop - at);
       this.sent += chunk.length;
       yield chunk;
       if (bytesPerSecond) await pause((chunk.length / bytesPerSecond) * 1000);
     }
-    if (bytes.length > breaksAfter) {
+    if (length > breaksAfter) {
       // Lets the client receive what was already sent.
       await pause(5);
       throw new Error('the line breaks');
     }
-    if (bytes.length > stallsAfter) await new Promise(() => {});
+    if (length > stallsAfter) await new Promise(() => {});
   }
 }

@@ -17,6 +17,7 @@ import type {
   PlaceName,
   ShellWindow,
   StartOptions,
+  Updater,
   WindowOptions,
 } from '../runtime';
 import { AppWindow } from './appWindow';
@@ -58,7 +59,7 @@ const END_MS = 10_000;
 export class BrowserRuntime implements DesktopRuntime {
   readonly facts: Facts;
   readonly applicationData = applicationData();
-  readonly updater = null;
+  updater: Updater | null = null;
   private readonly options: BrowserRuntimeOptions;
   private readonly open: AppWindow[] = [];
   /** Windows whose browser or profile may still exist. */
@@ -92,10 +93,10 @@ export class BrowserRuntime implements DesktopRuntime {
     this.started = options;
     this.server = new LoopbackServer(options.serve);
     this.port = await this.server.listen();
-    this.lock = await holdInstance(options.storageRoot, () => {
+    this.lock = await holdInstance(options.storageRoot, this.facts.appVersion, (version) => {
       // If all windows are closing, the player has quit and wants a new instance.
       const stays = !this.ending && (this.open.length === 0 || this.open.some((window) => !window.isEnding));
-      if (stays) options.secondStart();
+      if (stays) options.secondStart(version);
       return stays;
     });
     return this.lock !== null;

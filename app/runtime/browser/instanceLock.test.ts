@@ -7,10 +7,10 @@ import { holdInstance } from './instanceLock';
 test('a second start ends if a game is running, but waits for one that is quitting', async () => {
   const root = mkdtempSync(path.join(os.tmpdir(), 'corvel-lock-'));
   let plays = true;
-  const first = await holdInstance(root, () => plays);
-  expect(await holdInstance(root, () => true)).toBeNull();
+  const first = await holdInstance(root, '1.0.0', () => plays);
+  expect(await holdInstance(root, '1.0.0', () => true)).toBeNull();
   plays = false;
-  const next = holdInstance(root, () => true);
+  const next = holdInstance(root, '1.0.0', () => true);
   setTimeout(() => first?.close(), 150);
   const held = await next;
   expect(held).not.toBeNull();

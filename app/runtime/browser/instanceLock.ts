@@ -29,10 +29,10 @@ function socketOf(root: string): string {
 }
 
 /**
- * Called on every later start. Returns false if this instance is quitting: the other one then waits for its
- * end.
+ * Called on every later start, with its version. Returns false if this instance is quitting: the other one then waits
+ * for its end.
  */
-export type SecondStart = () => boolean;
+export type SecondStart = (version: string) => boolean;
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
 
@@ -41,7 +41,9 @@ function listen(socket: string, onSecondStart: SecondStart): Promise<Server | nu
   return new Promise((resolve, reject) => {
     const server = createServer((other) => {
       other.on('error', () => {});
-      other.end(onSecondStart() ? 'here' : 'leaving');
+      // The greeting of all versions: the later one sends its version, and this one answers.
+      other.setTimeout(REPLY_TIMEOUT_MS, () => other.destroy());
+      other.once('data', (version) => other.end(onSecondStart(String(version).trim()) ? 'here' : 'leaving'));
     });
     server.once('error', (error) => (codeOf(error) === 'EADDRINUSE' ? resolve(null) : reject(error)));
     server.listen(socket, () => {
@@ -55,9 +57,10 @@ function listen(socket: string, onSecondStart: SecondStart): Promise<Server | nu
  * Connects to the instance that holds the socket, which also notifies it. Null if there is none. Throws if it does not
  * answer, or belongs to another user.
  */
-function contactInstance(socket: string): Promise<'here' | 'leaving' | null> {
+function contactInstance(socket: string, version: string): Promise<'here' | 'leaving' | null> {
   return new Promise((resolve, reject) => {
     const other = connect(socket);
+    other.write(`${version}\n`);
     other.setTimeout(REPLY_TIMEOUT_MS, () => {
       other.destroy();
       reject(new StartError(START_PROBLEMS.silentInstance));
@@ -75,7 +78,7 @@ function contactInstance(socket: string): Promise<'here' | 'leaving' | null> {
  * Replaces the socket of a killed process. The guard file allows only one start at a time to do so; otherwise
  * two could get the lock. Null if another start has it.
  */
-async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Server | null> {
+async function takeOver(socket: string, version: string, onSecondStart: SecondStart): Promise<Server | null> {
   const guard = `${socket}.takeover`;
   const age = Date.now() - (statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
   if (age > TAKEOVER_MS) rmSync(guard, { force: true });
@@ -86,7 +89,7 @@ async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Ser
     throw error;
   }
   try {
-    if (await contactInstance(socket)) return null;
+    if (await contactInstance(socket, version)) return null;
     rmSync(socket, { force: true });
     return await listen(socket, onSecondStart);
   } finally {
@@ -98,17 +101,26 @@ async function takeOver(socket: string, onSecondStart: SecondStart): Promise<Ser
  * Null if another instance holds the lock and has answered. Throws if the folder cannot be written to, or the other
  * instance neither answers nor ends.
  */
-export async function holdInstance(root: string, onSecondStart: SecondStart): Promise<Server | null> {
+export async function holdInstance(
+  root: string,
+  version: string,
+  onSecondStart: SecondStart,
+): Promise<Server | null> {
   mkdirSync(root, { recursive: true, mode: 0o700 });
   const socket = socketOf(root);
   for (let asked = 0; asked < MAX_RETRIES; asked++) {
     const own = await listen(socket, onSecondStart);
     if (own) return own;
-    const said = await contactInstance(socket);
+    const said = await contactInstance(socket, version);
     if (said === 'here') return null;
-    const taken = said === null ? await takeOver(socket, onSecondStart) : null;
+    const taken = said === null ? await takeOver(socket, version, onSecondStart) : null;
     if (taken) return taken;
     await pause(RETRY_MS);
   }
   throw new StartError(START_PROBLEMS.silentInstance);
+}
+
+/** Notifies the running instance, as a second start does. Returns false if there is none, or it is quitting. */
+export async function notifyInstance(root: string, version: string): Promise<boolean> {
+  return (await contactInstance(socketOf(root), version)) === 'here';
 }

@@ -5,7 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { GAME_ENTRY, parseManifestFile } from '../../../app/updates/gameFormat';
 import { loadSeed, openGameStore } from '../../../app/updates/gameStore';
-import { packPages, type ReleaseFacts, seedOf } from '../../release/pack';
+import { packFiles, type ReleaseFacts, seedOf } from '../../release/pack';
 import { type Figure, type Figures, medianMs } from '../figure';
 
 const FILES = 5000;
@@ -39,7 +39,7 @@ async function updated(): Promise<{ opened: Figure; fetched: Figure }> {
     return openGameStore({ root: path.join(folder, 'Game'), dist, seed });
   };
   const bring = async (pages: Map<string, Uint8Array>, version: string) => {
-    const { manifest, pack } = packPages(pages, facts(version));
+    const { manifest, pack } = packFiles(pages, facts(version));
     const read = parseManifestFile(manifest);
     const store = open();
     const { bytes } = await store.stage(read, {

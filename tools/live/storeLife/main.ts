@@ -18,7 +18,7 @@ for (;;) {
   else if (chance(0.5)) store.rollback();
 
   let version = nextOf(store.version());
-  while (store.hasFailed(version)) version = nextOf(version);
+  while (store.hasFailed(parseManifestFile(releaseOf(version).manifest).id)) version = nextOf(version);
   const { manifest, pack } = releaseOf(version);
   await store.stage(parseManifestFile(manifest), {
     fetchRange: async (start, end) => ({

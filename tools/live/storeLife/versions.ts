@@ -3,7 +3,7 @@
  */
 
 import { GAME_ENTRY } from '../../../app/updates/gameFormat';
-import { type Pages, packPages, seedOf } from '../../release/pack';
+import { type Pages, packFiles, seedOf } from '../../release/pack';
 
 export const INSTALLED = '1.0.0';
 const SHELL = 'a'.repeat(64);
@@ -21,6 +21,6 @@ export function pagesOf(version: string): Pages {
   return pages;
 }
 
-export const releaseOf = (version: string) => packPages(pagesOf(version), { version, shell: SHELL });
+export const releaseOf = (version: string) => packFiles(pagesOf(version), { version, shell: SHELL });
 export const installedSeed = () => seedOf(pagesOf(INSTALLED), { version: INSTALLED, shell: SHELL });
 export const nextOf = (version: string) => version.replace(/\d+$/, (patch) => String(Number(patch) + 1));

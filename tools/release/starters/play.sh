@@ -54,12 +54,18 @@ if ! is_whole; then
   trap - EXIT
 fi
 CORVEL_UNPACKED="$home"
-export CORVEL_UNPACKED
+# Update checks go through the player's proxy, and trust the certificates of the system.
+NODE_USE_ENV_PROXY=1
+NODE_USE_SYSTEM_CA=1
+export CORVEL_UNPACKED NODE_USE_ENV_PROXY NODE_USE_SYSTEM_CA
 if [ "$(uname)" = Darwin ]; then
   # A Mac starts no second copy while this script runs: the game would not come back after its window was closed.
   set -m
   "$home/node" "$home/app/main.mjs" "$@" </dev/null &
   exit
 fi
+# This kind of copy can update itself.
+APPIMAGE="$0"
+export APPIMAGE
 exec "$home/node" "$home/app/main.mjs" "$@"
 exit

@@ -23,7 +23,7 @@ beforeAll(async () => {
   execFileSync('tar', ['--mtime=@0', '-czf', archive, '-C', path.join(folder, 'game'), '.']);
   // The message goes to the first dialog program that is installed.
   put('bin/zenity', `#!/bin/sh\nfor last; do :; done; echo "$last" >"${folder}/told"`);
-  starter = await writeStarter({ out: folder, version: '1.0.0', build: '0000abcd' }, archive);
+  starter = await writeStarter({ uploads: folder, version: '1.0.0', build: '0000abcd' }, archive);
 });
 beforeEach(() => {
   rmSync(data, { recursive: true, force: true });

@@ -8,9 +8,16 @@ RequestExecutionLevel user
 SetCompressor /SOLID lzma
 SetCompressorDictSize 64
 
+; Update checks go through the player's proxy, and trust the certificates of the system.
+!macro Network
+  System::Call 'kernel32::SetEnvironmentVariable(t "NODE_USE_ENV_PROXY", t "1")'
+  System::Call 'kernel32::SetEnvironmentVariable(t "NODE_USE_SYSTEM_CA", t "1")'
+!macroend
+
 !if "${KIND}" == "play"
   SilentInstall silent
   Section
+    !insertmacro Network
     ; Without a console window.
     ExecShell "open" "$EXEDIR\node.exe" '"$EXEDIR\app\main.mjs"' SW_HIDE
   SectionEnd
@@ -33,6 +40,7 @@ SetCompressorDictSize 64
   whole:
     System::Call 'kernel32::SetEnvironmentVariable(t "PORTABLE_EXECUTABLE_DIR", t "$EXEDIR")'
     System::Call 'kernel32::SetEnvironmentVariable(t "CORVEL_UNPACKED", t "$INSTDIR")'
+    !insertmacro Network
     ExecShell "open" "$INSTDIR\node.exe" '"$INSTDIR\app\main.mjs"' SW_HIDE
   SectionEnd
 !endif

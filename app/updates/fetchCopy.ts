@@ -1,0 +1,100 @@
+/** Looks for a newer release, downloads a complete copy of it, and deletes copies that are no longer needed. */
+
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import type { DownloadProgress } from '../runtime/runtime';
+import { COPY_FOLDER, type Copy, copyFolder, readCopies, writeCopies } from './copies';
+import { copyOf, NoRoomError, stageCopy } from './copyStaging';
+import { GameChannelError } from './gameFormat';
+import type { CopyFacts } from './ownCopy';
+import { releaseServiceAt } from './releaseFiles';
+import { Releases } from './releases';
+import { isNewer, isNewerRelease, versionOfTag } from './versions';
+
+export interface FetchRequest {
+  readonly service: string;
+  /** The public key that releases must be signed with. */
+  readonly key: string | null;
+  readonly facts: CopyFacts;
+  readonly version: string;
+  /** The folder of all copies. */
+  readonly root: string;
+  /** The folder of the running copy. It is never changed. */
+  readonly running: string;
+  /** Other files, and folders with files, whose content may be reused. */
+  readonly sources: readonly string[];
+  readonly stallMs: number;
+  readonly pauseMs: number;
+}
+
+export type FetchReport =
+  | { readonly type: 'none' }
+  /** The release cannot be installed this way: it lacks the packs, is faulty, or did not start before. */
+  | { readonly type: 'refused' }
+  | { readonly type: 'available' | 'downloaded'; readonly version: string }
+  | ({ readonly type: 'progress' } & DownloadProgress)
+  /** `needed`: bytes that must be free, if the disk is full. */
+  | { readonly type: 'failed'; readonly why: string; readonly needed: number | null };
+
+type Report = (report: FetchReport) => void;
+
+/** Deletes all copies but these and the running one. Call it only with the instance lock held. */
+function keepOnly(request: FetchRequest, copies: readonly Copy[]): void {
+  const { root, running } = request;
+  const { copies: before, failed } = readCopies(root);
+  if (JSON.stringify(copies) !== JSON.stringify(before)) writeCopies(root, { copies, failed });
+  const kept = new Set([running, ...copies.map((copy) => copyFolder(root, copy))]);
+  for (const name of existsSync(root) ? readdirSync(root) : []) {
+    const folder = path.join(root, name);
+    if (!COPY_FOLDER.test(name) || kept.has(folder)) continue;
+    try {
+      rmSync(folder, { recursive: true, force: true });
+    } catch {
+      // Another program has a file open. A later check deletes the rest.
+    }
+  }
+}
+
+export async function fetchCopy(request: FetchRequest, report: Report): Promise<void> {
+  const { root, running, version: own } = request;
+  const releases = new Releases(releaseServiceAt(request.service) ?? null, request.key, request.facts);
+  const release = await releases.latest();
+  if (!release) return report({ type: 'failed', why: 'no list of releases', needed: null });
+  const version = versionOfTag(release.tag);
+  if (version === null || !isNewerRelease(own, release.tag)) {
+    const { copies } = readCopies(root);
+    const isDownload = path.dirname(running) !== root;
+    // The player has downloaded a newer version by hand.
+    keepOnly(request, isDownload ? copies.filter((one) => isNewer(one.version, own)) : copies);
+    return report({ type: 'none' });
+  }
+  const copy = copyOf(release, version, request.facts.platform);
+  if (!copy || readCopies(root).failed.includes(copy.id)) return report({ type: 'refused' });
+  let shown = -1;
+  try {
+    report({ type: 'available', version });
+    await stageCopy(copy, {
+      ...request,
+      releases,
+      sources: [running, ...request.sources, root],
+      onProgress: ({ transferred, total }) => {
+        const percent = total > 0 ? (100 * transferred) / total : 100;
+        // Only whole percents, because each report redraws the launcher.
+        if (Math.floor(percent) === shown) return;
+        shown = Math.floor(percent);
+        report({ type: 'progress', percent, transferred, total });
+      },
+    });
+    // The running copy stays as well, for the case that the new one does not start.
+    const own = readCopies(root).copies.filter((one) => copyFolder(root, one) === running);
+    keepOnly(request, [{ version, id: copy.id, tries: 0, proved: false }, ...own]);
+    report({ type: 'downloaded', version });
+  } catch (error) {
+    if (error instanceof GameChannelError) {
+      const { copies, failed } = readCopies(root);
+      writeCopies(root, { copies, failed: [...failed, copy.id] });
+    }
+    const why = error instanceof Error ? error.message : String(error);
+    report({ type: 'failed', why, needed: error instanceof NoRoomError ? error.needed : null });
+  }
+}
