@@ -88,6 +88,8 @@ export interface QuestText {
 
 export interface QuestQuestion extends QuestText {
   readonly choices: readonly string[];
+  /** Every answer has a result, so that leaving the question is none. */
+  readonly mustChoose?: boolean;
   answer(choice: number): void;
 }
 

@@ -8,6 +8,8 @@ export interface MessageBoxOptions {
   readonly title?: string;
   /** The first button destroys something, so the last one, which does nothing, has the focus. */
   readonly destroys?: boolean;
+  /** Every answer has a result, so that leaving the box is none. */
+  readonly mustChoose?: boolean;
 }
 
 export interface MessageBoxRequest extends MessageBoxOptions {

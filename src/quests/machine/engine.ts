@@ -372,6 +372,7 @@ export class QuestEngine implements QuestCommons {
       lines: text?.lines ?? [],
       of: { quest: quest.definition.key, message: question.message },
       choices: choices.map(({ label }) => label),
+      mustChoose: true,
       answer: (choice) => this.answer(quest, question, choices[choice]?.task ?? ''),
     });
   }

@@ -9,16 +9,17 @@ import { onBack, onShortcut } from './uiKeys';
 import { Window } from './window';
 import { showWindow } from './windowStack';
 
-/** Escape and B choose the last button, which should be the safest. */
+/** Escape and B choose the last button, which should be the safest; with `mustChoose` they do nothing. */
 function Answers(props: {
   readonly labels: readonly string[];
   readonly destroys: boolean;
+  readonly mustChoose: boolean;
   choose(button: number): void;
 }) {
-  const { labels, destroys, choose } = props;
+  const { labels, destroys, mustChoose, choose } = props;
   const isPlain = labels[0] === t('pause.ask.yes');
   useLayoutEffect(() => {
-    const stops = [onBack(() => choose(labels.length - 1))];
+    const stops = [onBack(() => mustChoose || choose(labels.length - 1))];
     if (isPlain)
       for (const [answer, token] of ['char:y', 'char:n'].entries())
         stops.push(onShortcut({ code: keyCodeForToken(token)!, pad: '', act: () => choose(answer) }));
@@ -43,7 +44,14 @@ function Answers(props: {
   );
 }
 
-function present({ title, rows, buttons, destroys = false, answer }: MessageBoxRequest): boolean {
+function present({
+  title,
+  rows,
+  buttons,
+  destroys = false,
+  mustChoose = false,
+  answer,
+}: MessageBoxRequest): boolean {
   let chosen = -1;
   showWindow(
     (close) => {
@@ -54,7 +62,9 @@ function present({ title, rows, buttons, destroys = false, answer }: MessageBoxR
       return (
         <Window title={title ?? ''} size="small" {...(buttons ? {} : { onClose: close })}>
           <p class="message">{rows.join('\n')}</p>
-          {buttons && <Answers labels={buttons} destroys={destroys} choose={choose} />}
+          {buttons && (
+            <Answers labels={buttons} destroys={destroys} mustChoose={mustChoose} choose={choose} />
+          )}
         </Window>
       );
     },

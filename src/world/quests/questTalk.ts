@@ -29,6 +29,7 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
+import type { QuestMessages } from './host/messages';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { syncQuestItems } from './questItems';
 import { wayTo } from './questMarks';
@@ -41,6 +42,9 @@ import type { WorkNearby } from './workNearby';
 const textOf = (text: QuestText | null): string | null => text && paragraphsOf(text).join('\n');
 
 export class QuestTalk {
+  /** What a giver who waits for their errand says first in the conversation that begins. */
+  #word: QuestText | null = null;
+
   constructor(
     private readonly world: WorldRuntime,
     private readonly engine: QuestEngine,
@@ -49,11 +53,14 @@ export class QuestTalk {
     private readonly summoning: Summoning,
     private readonly covenCure: CovenCure,
     private readonly nearby: WorkNearby,
+    private readonly messages: QuestMessages,
   ) {
     const { talk } = world;
     talk.personName.answer('quest', (person) => people.roleOf(person)?.name ?? null);
     talk.begins.answer('quest', (person) => this.#begins(person) || null);
-    talk.greeting.answer('quest', (person) => textOf(questorGreeting(engine, this.#npcOf(person))));
+    talk.greeting.answer('quest', (person) =>
+      textOf(this.#word ?? questorGreeting(engine, this.#npcOf(person))),
+    );
     talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
     talk.topics.answer('quest', (person) => this.#topics(person));
   }
@@ -68,7 +75,16 @@ export class QuestTalk {
   #begins(person: StandingPerson): boolean {
     syncQuestItems(this.engine, this.world.player);
     const npc = this.#npcOf(person);
-    if (this.engine.clickPerson(npc)) return true;
+    let isAnswered = false;
+    this.#word = this.messages.listen(() => {
+      isAnswered = this.engine.clickPerson(npc);
+    });
+    // A giver who is only impatient still sells, lets rooms and answers questions.
+    const waits = [...this.engine.quests.values()].some(({ questor }) => questor === npc);
+    if (this.#word && waits) return false;
+    if (this.#word) this.messages.tell(this.#word);
+    this.#word = null;
+    if (isAnswered) return true;
     if (!this.engine.isMuted(npc)) return this.engine.beginTalk(person.factionId);
     hudText(t('quest.silent', { name: this.world.personName(person) }));
     return true;

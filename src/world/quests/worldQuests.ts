@@ -28,7 +28,7 @@ import type { Sailing } from '../sailing/sailing';
 import type { Soundscape } from '../soundscape';
 import type { WorldRuntime } from '../worldRuntime';
 import { landAnswers } from './host/landAnswers';
-import { messageAnswers } from './host/messages';
+import { QuestMessages } from './host/messages';
 import { playerAnswers } from './host/playerAnswers';
 import { withoutTutorialPages } from './host/tutorial';
 import { PlaceHints } from './placeHints';
@@ -72,6 +72,7 @@ export class WorldQuests {
   readonly sites: QuestSites;
   readonly #hints = new PlaceHints((mapId, key) => this.#usesBuilding(mapId, key));
   readonly travels: QuestTravels;
+  readonly #messages: QuestMessages;
   readonly foes: QuestFoes;
   readonly #staging: QuestStaging;
   readonly #journal: QuestJournalHost;
@@ -99,6 +100,7 @@ export class WorldQuests {
     library: QuestLibrary,
   ) {
     this.sites = new QuestSites(world);
+    this.#messages = new QuestMessages(world);
     this.travels = new QuestTravels(world, this.sites);
     this.foes = new QuestFoes(world, fights, near.sailing, () => this.engine);
     this.engine = new QuestEngine(this.#host(), library);
@@ -122,7 +124,7 @@ export class WorldQuests {
     this.#givers = new WaitingGivers(world, engine);
     this.#voyages = new Voyages(world, engine, this.#updates);
     const [summoning, cure] = [new Summoning(world, engine), new CovenCure(world, engine)];
-    new QuestTalk(world, engine, sites, this.#staging.people, summoning, cure, work);
+    new QuestTalk(world, engine, sites, this.#staging.people, summoning, cure, work, this.#messages);
     this.#answerForHouses();
     this.#answerForThings();
     this.#undo = [this.#showMarks(), ...this.#listen()];
@@ -132,7 +134,7 @@ export class WorldQuests {
   #host(): QuestHost {
     const { world, travels } = this;
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
-    const telling = messageAnswers(world);
+    const telling = this.#messages.answers;
     return {
       now: () => world.clock.ownMinutes,
       random,

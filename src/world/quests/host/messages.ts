@@ -7,7 +7,7 @@ import { ACTIONS, type Action } from '../../../systems/input/actions';
 import { keyOf } from '../../../systems/input/keyOf';
 import { hasText, t } from '../../../text/textManager';
 import { showCutscene } from '../../../ui/journal/cutscene';
-import { messageBox } from '../../../ui/notify';
+import { type MessageBoxOptions, messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import { lookOf } from '../questPeople';
 
@@ -38,12 +38,12 @@ class MessageQueue {
   /** `seen` resolves once a box covers neither a loading screen nor a fight that goes on. */
   constructor(private readonly seen: () => Promise<void>) {}
 
-  show(text: QuestText, buttons?: readonly string[]): Promise<number> {
+  show(text: QuestText, options: MessageBoxOptions = {}): Promise<number> {
     const rows = paragraphsOf(text).map(withKeys);
     const { title } = text;
     const shown = this.#last
       .then(this.seen)
-      .then(() => messageBox(rows, { ...(title ? { title } : {}), ...(buttons ? { buttons } : {}) }));
+      .then(() => messageBox(rows, { ...(title ? { title } : {}), ...options }));
     this.#last = shown;
     return shown;
   }
@@ -55,30 +55,71 @@ class MessageQueue {
 }
 
 /** Messages, and actions that must wait until the player has read them. */
-export function messageAnswers(world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
-  const telling = new MessageQueue(async () => {
-    await world.untilVisible();
-    // With other players here nothing pauses, and a box would cover a fight.
-    await world.until(() => world.windowsPause || !world.combat.inBattle());
-  });
-  return {
-    tell: (text) => void telling.show(text),
+export class QuestMessages {
+  readonly #queue: MessageQueue;
+  /** What a person says while `listen` runs. */
+  #heard: QuestText[] | null = null;
+
+  constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
+    this.#queue = new MessageQueue(async () => {
+      await world.untilVisible();
+      // With other players here nothing pauses, and a box would cover a fight.
+      await world.until(() => world.windowsPause || !world.combat.inBattle());
+    });
+  }
+
+  /**
+   * Runs `act`, in which a person may speak. If they only say one thing, returns it, so that a conversation can begin
+   * with it; anything else is shown as usual.
+   */
+  listen(act: () => void): QuestText | null {
+    this.#heard = [];
+    act();
+    const heard: readonly QuestText[] = this.#heard ?? [];
+    if (heard.length !== 1) this.#showHeard();
+    this.#heard = null;
+    return heard.length === 1 ? heard[0]! : null;
+  }
+
+  /** Keeps the order when something other than a text follows. */
+  #showHeard(): void {
+    const heard = this.#heard ?? [];
+    this.#heard = null;
+    for (const text of heard) void this.#queue.show(text);
+  }
+
+  tell(text: QuestText): void {
+    if (this.#heard) this.#heard.push(text);
+    else void this.#queue.show(text);
+  }
+
+  async #ask({ choices, mustChoose = false, ...question }: QuestQuestion): Promise<void> {
+    const labels = choices.map((choice) =>
+      hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
+    );
+    let choice = await this.#queue.show(question, { buttons: labels, mustChoose });
+    // The box was closed because the player was moved elsewhere.
+    if (choice < 0 && mustChoose) choice = await this.#queue.show(question, { buttons: labels, mustChoose });
+    question.answer(choice < 0 ? labels.length - 1 : choice);
+  }
+
+  readonly answers = {
+    tell: (text) => this.tell(text),
     ask: (question: QuestQuestion) => {
-      const labels = question.choices.map((choice) =>
-        hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
-      );
-      // Closing the box counts as the last choice, which never commits to anything.
-      void telling
-        .show(question, labels)
-        .then((choice) => question.answer(choice < 0 ? labels.length - 1 : choice));
+      this.#showHeard();
+      void this.#ask(question);
     },
-    raiseTime: (minutes) => telling.runAfter(() => world.clock.advance(minutes)),
+    raiseTime: (minutes) => {
+      this.#showHeard();
+      this.#queue.runAfter(() => this.world.clock.advance(minutes));
+    },
     playVideo: (number) => {
       const title = `quest.film.${number}.title`;
       if (!hasText(title)) return;
       const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
       const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
-      telling.runAfter(() => showCutscene({ title: t(title), rows, picture }));
+      this.#showHeard();
+      this.#queue.runAfter(() => showCutscene({ title: t(title), rows, picture }));
     },
   } satisfies Partial<QuestHost>;
 }
