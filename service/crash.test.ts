@@ -74,7 +74,7 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
   const chance = Math.random();
   if (chance < 0.5) await swap(one, other, no);
   else if (chance < 0.7 && hasGoods(one.entity, one.purse, thing))
-    await one.deal('sell', { region: REGION, item: THING, price: PRICE, map: 5 });
+    await one.deal('sell', { region: REGION, item: THING, price: PRICE, currency: 'gold', map: 5 });
   else if (chance < 0.9 && hasGoods(other.entity, other.purse, price)) {
     const page = await other.request('market', { region: REGION, view: 'crafted' });
     const row = readListings(page['rows']).find(({ mine }) => !mine);

@@ -14,8 +14,9 @@ const saveOf = (name: string, gold: number, items: readonly ItemRecord[]) => ({
   info: { stamp: `${Math.random()}` },
   sections: { character: { name, gold, items } },
 });
+const PLAIN = { quality: 0, condition: 0, currency: 'gold' } as const;
 const sells = async (player: Player, thing: ItemRecord): Promise<string> => {
-  const offer = { region: `r${player.character}`, item: thing, price: 5, map: 5 };
+  const offer = { region: `r${player.character}`, item: thing, price: 5, currency: 'gold', map: 5 } as const;
   const answer = await askAsPlayer(player, 'sell', offer);
   return answer.ok ? 'ok' : answer.code;
 };
@@ -29,7 +30,7 @@ test('a new guest can neither spend a fortune nor sell what no smith can make', 
   const cheap = item('Daedric:Broadsword', { value: 1 });
   const save = saveOf('Ann', 250_000, [forged, cheap, item('Dagger')]);
   await ask(ann.service, 'save', { id: ann.character, save, seq: 0 });
-  const order = { region: 'r1', item: cheap, map: 5, count: 1 };
+  const order = { ...PLAIN, region: 'r1', item: cheap, map: 5, count: 1 };
   expect(await askAsPlayer(ann, 'order', { ...order, price: 501 })).toMatchObject({ code: 'realmGold' });
   expect(await sells(ann, cheap)).toBe('badHeld');
   await trust(ann, 600_000);

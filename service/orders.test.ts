@@ -16,6 +16,8 @@ import { join, start } from './testing/realm';
 const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
 const finest: ItemRecord = { ...dagger, made: { by: 'Cid', quality: QUALITIES.indexOf('masterwork') } };
 
+const PLAIN = { quality: 0, condition: 0, currency: 'gold' } as const;
+
 async function with_(
   name: string,
   gold: number,
@@ -41,13 +43,15 @@ async function purse({ service, character: id }: Player) {
 test('a buy order is paid once, and its item is delivered once', async () => {
   const [ann, ben] = [await with_('Ann', 100, []), await with_('Ben', 0, [dagger, dagger])];
   const region = `r${ann.character}`;
-  const as = ({ character }: Player) => ({ character, region, item: dagger, map: 5 });
+  const as = ({ character }: Player) => ({ character, region, item: dagger, ...PLAIN, map: 5 });
   await ask(ann.service, 'order', { ...as(ann), price: 40, count: 2 });
   expect(await ann.service.ask('order', { ...as(ann), price: 40, count: 1 })).toMatchObject({
     code: 'realmGold',
   });
   const [row] = recordsOf(
-    (await ask(ben.service, 'market', { character: ben.character, region, view: 'orders' }))['rows'],
+    (
+      await ask(ben.service, 'market', { character: ben.character, region, view: 'orders', currency: 'gold' })
+    )['rows'],
   );
   expect(row).toMatchObject({ price: 40, count: 2, mine: false });
   const listing = textOf(row?.['id']);
@@ -72,13 +76,27 @@ test('an auction goes to the highest bid when its time is up, and the others get
   const [ben, cid] = [await with_('Ben', 500, [], place), await with_('Cid', 500, [], place)];
   const region = `r${ann.character}`;
   const sell = (item: ItemRecord) =>
-    ann.service.ask('auction', { character: ann.character, region, item, price: 100, map: 5 });
+    ann.service.ask('auction', {
+      character: ann.character,
+      region,
+      item,
+      price: 100,
+      currency: 'gold',
+      map: 5,
+    });
   expect(await sell(dagger)).toMatchObject({ code: 'auctionNotMasterwork' });
   expect(await sell(finest)).toMatchObject({ ok: true });
   const look = async () =>
     recordOf(
       recordsOf(
-        (await ask(ben.service, 'market', { character: ben.character, region, view: 'auctions' }))['rows'],
+        (
+          await ask(ben.service, 'market', {
+            character: ben.character,
+            region,
+            view: 'auctions',
+            currency: 'gold',
+          })
+        )['rows'],
       )[0],
     );
   const listing = textOf((await look())['id']);

@@ -600,15 +600,20 @@ test('a listed piece is bought once, and its gold is collected once', async () =
   const [ann, ben, cid] = [await join('Ann'), await join('Ben'), await join('Cid')];
   const region = `r${ann.character}`;
   const item = thing('Dagger');
-  const offer = { character: ann.character, region, item, price: 100, map: 5 };
+  const offer = { character: ann.character, region, item, price: 100, currency: 'gold', map: 5 } as const;
   expect(await ann.service.ask('sell', offer)).toMatchObject({ code: 'badHeld' });
   await ask(ann.service, 'save', { id: ann.character, save: saveWith(0, [item]), seq: 0 });
   for (const { service, character: id } of [ben, cid])
     await ask(service, 'save', { id, save: saveWith(100, []), seq: 0 });
   await ask(ann.service, 'sell', offer);
-  const deed = { character: ann.character, region, item: thing('House Deed'), price: 5, map: 5 };
+  const deed = { ...offer, item: thing('House Deed') };
   expect(await ann.service.ask('sell', deed)).toMatchObject({ code: 'marketNotListable' });
-  const page = await ask(ben.service, 'market', { character: ben.character, region, view: 'crafted' });
+  const page = await ask(ben.service, 'market', {
+    character: ben.character,
+    region,
+    view: 'crafted',
+    currency: 'gold',
+  });
   const [row] = readListings(page['rows']);
   expect(row).toMatchObject({ price: 100, map: 5, mine: false });
   const buy = (who: Player, price: number) =>

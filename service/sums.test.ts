@@ -10,7 +10,7 @@ import { makeByName } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { countOf } from '../src/rules/items/stacks';
 import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
-import { afterTax } from '../src/rules/online/market';
+import { afterTax, CURRENCIES, type Currency } from '../src/rules/online/market';
 import { type Deal, hasGoods, NO_GOODS } from '../src/rules/online/trade';
 import { askAsPlayer } from '../tools/drive/onlinePlayer';
 import { runJobs } from './accounts/requestHandler';
@@ -18,20 +18,21 @@ import { database, join, register, running, start, trust } from './testing/realm
 import { Trader } from './testing/trader';
 
 const STEPS = Number(process.env['CORVEL_STEPS'] ?? 250);
-const [PLAYERS, GOLD, SILVER, THINGS] = [5, 2000, 100, 8];
+const [PLAYERS, GOLD, SILVER, THINGS] = [5, 2000, 1000, 8];
 /** No sum of the others is one of the payouts of an auction, so a deal shows which tax was paid. */
 const [PRICE, BIDS, STAKE, GIFT] = [20, [150, 162], 7, 11] as const;
 const REGION = 'sums';
 const THING = readItemRecord(makeByName('Dagger'))!;
 const FINEST = { ...THING, made: { by: 'Cid', quality: QUALITIES.indexOf('masterwork') } };
 const here = { region: REGION, map: 5 };
+const PLAIN = { quality: 0, condition: 0 };
 
-function taxOf({ id, gives, gets }: Deal): number {
+function taxOf({ id, gives, gets }: Deal, currency: Currency): number {
   if (id.startsWith('trade')) return 0;
-  const isSale = gives.gold === PRICE && gets.items.length > 0;
-  const isDelivery = gives.items.length > 0 && gets.gold === afterTax(PRICE);
+  const isSale = gives[currency] === PRICE && gets.items.length > 0;
+  const isDelivery = gives.items.length > 0 && gets[currency] === afterTax(PRICE);
   if (isSale || isDelivery) return PRICE - afterTax(PRICE);
-  const bid = BIDS.find((price) => gives.items.length === 0 && gets.gold === afterTax(price));
+  const bid = BIDS.find((price) => gives.items.length === 0 && gets[currency] === afterTax(price));
   return bid === undefined ? 0 : bid - afterTax(bid);
 }
 
@@ -66,7 +67,7 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
   }
 
   const rows = async (trader: Trader, view: 'orders' | 'auctions' | 'crafted' | 'mine') =>
-    recordsOf((await trader.request('market', { region: REGION, view }))['rows']);
+    recordsOf((await trader.request('market', { region: REGION, view, currency: any(CURRENCIES)! }))['rows']);
   const anyRow = async (...asked: Parameters<typeof rows>) =>
     textOf(any(await rows(...asked))?.['id']) || 'none';
   /** Like the game's windows, offers only what the character has. */
@@ -74,17 +75,31 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     if (hasGoods(one.entity, one.purse, { ...NO_GOODS, items: [item] })) await offer();
   };
   const steps: readonly ((trader: Trader) => Promise<unknown>)[] = [
-    (one) => gives(one, THING, () => one.deal('sell', { ...here, item: THING, price: PRICE })),
+    (one) =>
+      gives(one, THING, () =>
+        one.deal('sell', { ...here, item: THING, price: PRICE, currency: any(CURRENCIES)! }),
+      ),
     async (one) => one.deal('buy', { listing: await anyRow(one, 'crafted'), price: PRICE }),
     async (one) => one.deal('withdraw', { listing: await anyRow(one, 'mine') }),
     (one) => one.deal('collectGold', { region: REGION }),
-    (one) => one.deal('order', { ...here, item: THING, price: PRICE, count: 2 }),
+    (one) =>
+      one.deal('order', {
+        ...here,
+        ...PLAIN,
+        item: THING,
+        price: PRICE,
+        count: 2,
+        currency: any(CURRENCIES)!,
+      }),
     async (one) => {
       const listing = await anyRow(one, 'orders');
       await gives(one, THING, () => one.deal('deliver', { listing, item: THING }));
     },
     async (one) => one.deal('withdrawOrder', { listing: await anyRow(one, 'orders') }),
-    (one) => gives(one, FINEST, () => one.deal('auction', { ...here, item: FINEST, price: BIDS[0] })),
+    (one) =>
+      gives(one, FINEST, () =>
+        one.deal('auction', { ...here, item: FINEST, price: BIDS[0], currency: any(CURRENCIES)! }),
+      ),
     async (one) => one.deal('bid', { listing: await anyRow(one, 'auctions'), price: any(BIDS)! }),
     async (one) => one.deal('withdrawAuction', { listing: await anyRow(one, 'auctions') }),
     (one) => one.deal('stake', { gold: STAKE }),
@@ -101,7 +116,7 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     async (one) => {
       const other = any(traders.filter((trader) => trader !== one && !trader.busy));
       const thing = { ...NO_GOODS, items: [THING] };
-      const price = { ...NO_GOODS, [any(['gold', 'silver'])!]: PRICE };
+      const price = { ...NO_GOODS, [any(CURRENCIES)!]: PRICE };
       if (!other || !hasGoods(one.entity, one.purse, thing) || !hasGoods(other.entity, other.purse, price))
         return;
       other.busy = true;
@@ -153,31 +168,32 @@ test('the sum of all gold and goods stays the same, whatever is lost on the way'
     await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
   }
   const ids = traders.map(({ player }) => player.character);
-  const [held] = await sql<{ gold: number; things: number; believed: number; silver: number }[]>`
+  const [held] = await sql<{ gold: number; silver: number; things: number }[]>`
     select (select coalesce(sum(gold), 0) from held_gold where character = any(${ids}))::int
-      + (select coalesce(sum(count * price), 0) from orders where character = any(${ids}))::int
+      + (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'gold')::int
       + (select gold from guilds where id = ${guild})::int as gold,
+      (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'silver')::int
+      as silver,
       (select count(*) from listings where character = any(${ids}))::int
-      + (select count(*) from guild_pieces where guild = ${guild})::int as things,
-      (select sum(gold) from characters where id = any(${ids}))::int as believed,
-      (select sum(silver) from characters where id = any(${ids}))::int as silver`;
-  const deals = new Set(traders.flatMap((trader) => [...trader.deals.values()]));
-  const taxes = [...deals].reduce((sum, deal) => sum + taxOf(deal), 0);
-  const carried = traders.reduce((sum, { entity }) => sum + entity.gold, 0);
-  const things = traders.flatMap(({ entity }) => entity.items).reduce((sum, item) => sum + countOf(item), 0);
-  console.log(`${step} steps, ${deals.size} deals, ${taxes} gold of taxes`);
-  expect({
-    gold: carried + held!.gold + taxes,
-    things: things + held!.things,
-    believed: held!.believed,
+      + (select count(*) from guild_pieces where guild = ${guild})::int as things`;
+  const [believed] = await sql<{ gold: number; silver: number }[]>`
+    select sum(gold)::int as gold, sum(silver)::int as silver from characters where id = any(${ids})`;
+  const deals = traders.flatMap((trader) => [...trader.deals.values()]);
+  const taxes = (currency: Currency) => deals.reduce((sum, deal) => sum + taxOf(deal, currency), 0);
+  const carried = {
+    gold: traders.reduce((sum, { entity }) => sum + entity.gold, 0),
     silver: traders.reduce((sum, { purse }) => sum + purse.silver, 0),
-    believedSilver: held!.silver,
-  }).toEqual({
-    gold: PLAYERS * GOLD,
-    things: PLAYERS * THINGS,
-    believed: carried,
-    silver: PLAYERS * SILVER,
-    believedSilver: PLAYERS * SILVER,
-  });
-  expect(deals.size).toBeGreaterThan(STEPS / 10);
+  };
+  const things = traders.flatMap(({ entity }) => entity.items).reduce((sum, item) => sum + countOf(item), 0);
+  console.log(
+    `${step} steps, ${deals.length} deals, taxes: ${taxes('gold')} gold, ${taxes('silver')} silver`,
+  );
+  expect({
+    gold: carried.gold + held!.gold + taxes('gold'),
+    silver: carried.silver + held!.silver + taxes('silver'),
+    things: things + held!.things,
+    believed,
+  }).toEqual({ gold: PLAYERS * GOLD, silver: PLAYERS * SILVER, things: PLAYERS * THINGS, believed: carried });
+  expect(deals.length).toBeGreaterThan(STEPS / 10);
+  expect(taxes('gold') + taxes('silver')).toBeGreaterThan(0);
 }, 120_000);

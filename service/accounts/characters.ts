@@ -86,7 +86,9 @@ const noteDevice = (sql: Query, device: string, now: number) =>
 
 /** Deals that are not in the character's save yet, oldest first. */
 async function unsavedDeals({ sql }: Pick<Call, 'sql'>, character: string): Promise<readonly Deal[]> {
-  return readDeals(await sql`select id, gives, gets from deals where character = ${character} order by no`);
+  return readDeals(
+    await sql`select id, gives, gets, note from deals where character = ${character} order by no`,
+  );
 }
 
 /** Takes the character out of its party and its guild first. */

@@ -1,25 +1,39 @@
 /** Buy orders and auctions. The service holds their gold and goods until they end. */
 
-import type { UnknownRecord } from '../../src/core/loose';
-import { QUALITIES } from '../../src/rules/crafts/professions';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { countOf } from '../../src/rules/items/stacks';
-import { afterTax, MAX_ORDERED } from '../../src/rules/online/market';
-import { meetsOrder, NO_GOODS } from '../../src/rules/online/trade';
+import {
+  afterTax,
+  type Currency,
+  isMasterwork,
+  leastBid,
+  MAX_ORDERED,
+  searchedName,
+} from '../../src/rules/online/market';
+import { NO_GOODS } from '../../src/rules/online/trade';
+import { fits, type Wanted } from '../../src/rules/online/wanted';
 import type { Query } from '../database/database';
-import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
-import { type Answers, type Call, lock, Refusal } from './requests';
+import {
+  checkCurrency,
+  checkPrice,
+  goods,
+  money,
+  refuseOthers,
+  refuseUnlisted,
+  SHORT,
+  send,
+  settle,
+} from './counter';
+import { type Answers, lock, Refusal } from './requests';
 import { newId } from './secrets';
 
 const MAX_ORDERS = 10;
-const MASTERWORK = QUALITIES.indexOf('masterwork');
-/** Duration of an auction, and the factor by which a bid must exceed the last one. */
-const [AUCTION_MS, MIN_RAISE] = [12 * 3_600_000, 1.05];
+const AUCTION_MS = 12 * 3_600_000;
 
-interface Order {
+interface Order extends Wanted {
   readonly id: string;
   readonly character: string;
-  readonly item: ItemRecord;
+  readonly currency: Currency;
   readonly count: number;
   readonly price: number;
 }
@@ -28,6 +42,7 @@ interface Auction {
   readonly id: string;
   readonly character: string;
   readonly item: ItemRecord;
+  readonly currency: Currency;
   readonly least: number;
   readonly bid: number | null;
   readonly bidder: string | null;
@@ -45,54 +60,34 @@ export async function endAuctions(sql: Query, now: number): Promise<void> {
   const over = await sql<Auction[]>`
     delete from auctions where id in (
       select id from auctions where ends <= ${now} order by id limit 50 for update skip locked) returning *`;
-  for (const { character, item, bid, bidder } of over) {
-    await send({ sql }, bidder ?? character, goods(item));
-    if (bid !== null) await send({ sql }, character, gold(afterTax(bid)));
+  for (const { character, item, currency, bid, bidder } of over) {
+    await send({ sql }, bidder ?? character, goods(item), { why: bid === null ? 'unsold' : 'won', item });
+    if (bid !== null) await send({ sql }, character, money(afterTax(bid), currency), { why: 'sold', item });
   }
-}
-
-/** Both pages return rows in the form of a listing. */
-export async function ordersPage(
-  { sql }: Pick<Call, 'sql'>,
-  region: string,
-  character: string,
-): Promise<readonly UnknownRecord[]> {
-  return sql<UnknownRecord[]>`
-    select orders.id, item, characters.name as owner, map, price, count, character = ${character} as mine
-    from orders join characters on characters.id = character
-    where region = ${region} and count > 0 order by orders.at desc limit 200`;
-}
-export async function auctionsPage(
-  { sql, now }: Pick<Call, 'sql' | 'now'>,
-  region: string,
-  character: string,
-): Promise<readonly UnknownRecord[]> {
-  await endAuctions(sql, now);
-  return sql<UnknownRecord[]>`
-    select auctions.id, item, characters.name as owner, map, coalesce(bid, least) as price, bid is not null as bid,
-      greatest(0, (ends - ${now}) / 60000)::int as minutes, character = ${character} as mine,
-      coalesce(bidder = ${character}, false) as leads
-    from auctions join characters on characters.id = character
-    where region = ${region} and ends > ${now} order by ends limit 200`;
 }
 
 type OrderRequest = 'order' | 'deliver' | 'withdrawOrder' | 'auction' | 'bid' | 'withdrawAuction';
 
 export const ORDERS: Answers<OrderRequest> = {
-  async order(call, { item: { stackCount: _, ...item }, price, count, region, map }) {
+  async order(
+    call,
+    { item: { stackCount: _, ...item }, quality, condition, price, currency, count, region, map },
+  ) {
     const { sql, now } = call;
     const character = call.character.id;
     refuseUnlisted(item);
     checkPrice(price);
     if (count < 1 || count > MAX_ORDERED) throw new Refusal('badQty', { max: MAX_ORDERED });
+    await checkCurrency(call, currency);
     await lock(call, character);
-    const own = await sql`select from orders where character = ${character} and count > 0`;
+    const own = await sql`select from orders where character = ${character}`;
     if (own.length >= MAX_ORDERS) throw new Refusal('marketOrdersMax', { max: MAX_ORDERS });
-    const settled = await settle(call, character, gold(price * count), NO_GOODS, 'realmGold');
+    const settled = await settle(call, character, money(price * count, currency), NO_GOODS, SHORT[currency]);
     await sql`
-      insert into orders (id, character, region, map, item, family, count, price, at)
-      values (${newId()}, ${character}, ${region}, ${map},
-        ${sql.typed.json(item)}, ${item.group}, ${count}, ${price}, ${now})`;
+      insert into orders (id, character, region, map, item, quality, condition, family, count, currency, price,
+        name, template, at)
+      values (${newId()}, ${character}, ${region}, ${map}, ${sql.typed.json(item)}, ${quality}, ${condition},
+        ${item.group}, ${count}, ${currency}, ${price}, ${searchedName(item)}, ${item.templateIndex}, ${now})`;
     return settled;
   },
 
@@ -104,33 +99,38 @@ export const ORDERS: Answers<OrderRequest> = {
     refuseUnlisted(item);
     const brought = countOf(item);
     if (order.character === character) throw new Refusal('marketOwn');
-    if (!meetsOrder(order.item, item)) throw new Refusal('marketNotGood');
+    if (!fits(order, item)) throw new Refusal('marketNotGood');
     if (brought > order.count) throw new Refusal('marketOrderFull');
-    await sql`update orders set count = count - ${brought} where id = ${order.id}`;
-    const pay = gold(afterTax(order.price * brought));
+    await checkCurrency(call, order.currency);
+    await lock(call, character, order.character);
+    if (brought === order.count) await sql`delete from orders where id = ${order.id}`;
+    else await sql`update orders set count = count - ${brought} where id = ${order.id}`;
+    const pay = money(afterTax(order.price * brought), order.currency);
     const settled = await settle(call, character, goods(item), pay, 'badHeld');
-    await send(call, order.character, goods(item));
+    await send(call, order.character, goods(item), { why: 'filled', item });
     return settled;
   },
 
   async withdrawOrder(call, { listing }) {
-    const character = call.character.id;
-    const { count, price } = await firstOrGone(call.sql<Order[]>`
-      delete from orders where id = ${listing} and character = ${character} returning *`);
-    return settle(call, character, NO_GOODS, gold(count * price), 'busy');
+    const { sql } = call;
+    const order = await firstOrGone(sql<Order[]>`select * from orders where id = ${listing} for update`);
+    await refuseOthers(call, order.character);
+    await sql`delete from orders where id = ${order.id}`;
+    return settle(call, order.character, NO_GOODS, money(order.count * order.price, order.currency), 'busy');
   },
 
-  async auction(call, { item, price: least, region, map }) {
+  async auction(call, { item, price: least, currency, region, map }) {
     const { sql, now } = call;
     const character = call.character.id;
     refuseUnlisted(item);
-    if (item.made?.quality !== MASTERWORK) throw new Refusal('auctionNotMasterwork');
+    if (!isMasterwork(item)) throw new Refusal('auctionNotMasterwork');
     checkPrice(least);
+    await checkCurrency(call, currency);
     const settled = await settle(call, character, goods(item), NO_GOODS, 'badHeld');
     await sql`
-      insert into auctions (id, character, region, map, item, family, least, ends)
-      values (${newId()}, ${character}, ${region}, ${map},
-        ${sql.typed.json(item)}, ${item.group}, ${least}, ${now + AUCTION_MS})`;
+      insert into auctions (id, character, region, map, item, family, currency, least, name, template, ends)
+      values (${newId()}, ${character}, ${region}, ${map}, ${sql.typed.json(item)}, ${item.group}, ${currency},
+        ${least}, ${searchedName(item)}, ${item.templateIndex}, ${now + AUCTION_MS})`;
     return settled;
   },
 
@@ -141,22 +141,26 @@ export const ORDERS: Answers<OrderRequest> = {
       select * from auctions where id = ${listing} and ends > ${now} for update`);
     if (auction.character === character) throw new Refusal('marketOwn');
     if (auction.bidder === character) throw new Refusal('auctionLeading');
-    if (offer < (auction.bid === null ? auction.least : Math.ceil(auction.bid * MIN_RAISE)))
-      throw new Refusal('auctionLow');
+    const { bid, bidder, currency, item } = auction;
+    if (offer < leastBid(bid ?? auction.least, bid !== null)) throw new Refusal('auctionLow');
     checkPrice(offer);
-    const settled = await settle(call, character, gold(offer), NO_GOODS, 'realmGold');
+    await checkCurrency(call, currency);
+    await lock(call, character, ...(bidder === null ? [] : [bidder]));
+    const settled = await settle(call, character, money(offer, currency), NO_GOODS, SHORT[currency]);
     await sql`update auctions set bid = ${offer}, bidder = ${character} where id = ${auction.id}`;
-    if (auction.bidder !== null && auction.bid !== null) await send(call, auction.bidder, gold(auction.bid));
+    if (bidder !== null && bid !== null)
+      await send(call, bidder, money(bid, currency), { why: 'outbid', item });
     return settled;
   },
 
   async withdrawAuction(call, { listing }) {
     const { sql } = call;
-    const character = call.character.id;
-    const auction = await firstOrGone(sql<Auction[]>`
-      select * from auctions where id = ${listing} and character = ${character} for update`);
+    const auction = await firstOrGone(
+      sql<Auction[]>`select * from auctions where id = ${listing} for update`,
+    );
+    await refuseOthers(call, auction.character);
     if (auction.bid !== null) throw new Refusal('auctionBidStanding');
     await sql`delete from auctions where id = ${auction.id}`;
-    return settle(call, character, NO_GOODS, goods(auction.item), 'busy');
+    return settle(call, auction.character, NO_GOODS, goods(auction.item), 'busy');
   },
 };

@@ -41,8 +41,9 @@ export async function carryOut(call: Pick<Call, 'sql'>, deals: ReadonlyMap<strin
       update characters set gold = ${owned.gold}, silver = ${owned.silver}, goods = ${sql.typed.json(owned.goods)}
       where id = ${id}`;
     await sql`
-      insert into deals (character, id, gives, gets)
-      values (${id}, ${deal.id}, ${sql.typed.json(deal.gives)}, ${sql.typed.json(deal.gets)})`;
+      insert into deals (character, id, gives, gets, note)
+      values (${id}, ${deal.id}, ${sql.typed.json(deal.gives)}, ${sql.typed.json(deal.gets)},
+        ${deal.note ? sql.typed.json(deal.note) : null})`;
   }
   return true;
 }

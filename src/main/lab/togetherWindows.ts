@@ -49,6 +49,26 @@ const LETTERS = [
   at: Date.now() - place * 40 * HOUR,
   read: place > 0,
 }));
+const wares = ['Steel:Longsword', 'Sage', 'Iron Bar', 'Silver:Cuirass', 'Torch'].map(makeByName);
+const MARKET = {
+  rows: wares.map((item, place) => ({
+    id: String(place),
+    item: { ...item, ...(place === 1 ? { stackCount: 20 } : {}) },
+    owner: ['Ysolde of Ravenfield', 'Wilard'][place % 2],
+    region: '17',
+    map: 1,
+    price: 12 * (place + 1) ** 3,
+    currency: 'silver',
+    mine: place === 3,
+    ofAccount: place > 2,
+    ...(place === 0 ? { count: 3, quality: 1, condition: 50 } : {}),
+    ...(place === 4 ? { minutes: 210, bid: true, leads: false } : {}),
+  })),
+  more: true,
+  counts: [{ view: 'goods', currency: 'silver', count: 5 }],
+  goldHeld: 40,
+  goldElsewhere: [{ region: '18', gold: 95 }],
+};
 const nothing = async (): Promise<null> => null;
 
 const SIGN = { id: 'owls', name: 'The Owls of Ravenfield', tag: 'OWL', arms: FIRST_ARMS };
@@ -151,13 +171,16 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
   account: () => void showAccountCard(accountClient),
   market: (trader) =>
     void showMarket({
-      service: { ask: async () => ({ ok: true, rows: [], goldHeld: 40 }) },
+      service: { ask: async () => ({ ok: true, ...MARKET }) },
       character: 'me',
       trader,
-      region: 'corvelline',
-      regionName: 'Corvelline',
+      purse: { silver: 260 },
+      isGuest: false,
+      region: '17',
       map: 1,
+      regionName: (region) => (region === '17' ? 'Corvelline' : 'Frostmere Fens'),
       townOf: () => 'Ravenfield',
+      townsNamed: () => [],
       settle: () => {},
       settleGold: () => {},
     }),

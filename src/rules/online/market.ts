@@ -1,13 +1,34 @@
 /** What the market accepts, and on which page an item is. */
 
+import { QUALITIES } from '../crafts/professions';
+import { MATERIALS_OF_WORK } from '../crafts/stores';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
-import { templateNamed } from '../items/templates';
+import { materialOf } from '../items/materials';
+import { ITEM_TEMPLATES, templateNamed, templateOf } from '../items/templates';
+
+/** The first is the usual one. Silver can only be held by registered accounts. */
+export const CURRENCIES = ['silver', 'gold'] as const;
+export type Currency = (typeof CURRENCIES)[number];
 
 /** The fraction of a price between players that the market keeps. */
 export const MARKET_TAX = 0.05;
+export const afterTax = (price: number): number => price - Math.floor(price * MARKET_TAX);
+export const MAX_PRICE = 10_000_000;
+/** Rows that the service sends at a time. */
+export const MARKET_PAGE_ROWS = 40;
 /** The most pieces in one buy order. */
 export const MAX_ORDERED = 100;
-export const afterTax = (price: number): number => Math.floor(price * (1 - MARKET_TAX));
+
+/** The factor by which a bid must exceed the last one. */
+const MIN_RAISE = 1.05;
+/** `price` is the highest bid, or the seller's least price if there is none. */
+export const leastBid = (price: number, hasBid: boolean): number =>
+  hasBid ? Math.ceil(price * MIN_RAISE) : price;
+
+const MASTERWORK = QUALITIES.indexOf('masterwork');
+/** Only these are sold at auction. */
+export const isMasterwork = ({ made }: Pick<ItemRecord, 'made'>): boolean => made?.quality === MASTERWORK;
+
 /** The most open commissions of a character. */
 export const MAX_COMMISSIONS = 5;
 
@@ -34,14 +55,30 @@ const MATERIALS: readonly ItemGroup[] = [
   'Minerals',
 ];
 
-export function viewOf({ group }: Pick<ItemRecord, 'group'>): 'goods' | 'crafted' | 'materials' {
+export function viewOf({
+  group,
+  templateIndex,
+}: Pick<ItemRecord, 'group' | 'templateIndex'>): 'goods' | 'crafted' | 'materials' {
   if (CRAFTED.includes(group)) return 'crafted';
-  return MATERIALS.includes(group) ? 'materials' : 'goods';
+  return MATERIALS.includes(group) || MATERIALS_OF_WORK.has(templateIndex) ? 'materials' : 'goods';
 }
 
 /** Item groups on a page. */
-export const familiesOf = (view: MarketView): readonly ItemGroup[] =>
-  view === 'mine' ? [] : ITEM_GROUPS.filter((group) => viewOf({ group }) === view && group !== 'Currency');
+export function familiesOf(view: MarketView): readonly ItemGroup[] {
+  if (view === 'mine') return [];
+  if (view === 'auctions') return CRAFTED.filter((group) => group !== 'Artifacts');
+  const listed = ITEM_TEMPLATES.map(({ group, index }) => ({ group, templateIndex: index })).filter(
+    (item) => !isUnlisted(item) && (view === 'orders' || viewOf(item) === view),
+  );
+  return ITEM_GROUPS.filter((group) => listed.some((item) => item.group === group));
+}
+
+/** The text that a search finds an item by. It gives away nothing about unknown powers. */
+export function searchedName(item: ItemRecord): string {
+  const kind = templateOf(item.templateIndex)?.name ?? '';
+  const name = item.unidentified ? `${materialOf(item)?.name ?? ''} ${kind}` : item.name;
+  return name.toLowerCase();
+}
 
 // --- Kinds that are never listed: money, and things that belong to one person
 

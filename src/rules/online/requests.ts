@@ -8,11 +8,12 @@ import { isRecord, recordOf } from '../../core/loose';
 import { count, flag, line, list, readBy, text, whole } from '../../core/schema';
 import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { TABLE_GAMES } from '../cards/online/game';
+import { QUALITIES } from '../crafts/professions';
 import { readItemRecord } from '../items/readItem';
 import { isPeerId } from './frames';
 import { MAX_MERIT } from './guilds/chapters';
 import { LOWEST_RANK } from './guilds/guild';
-import { MARKET_VIEWS } from './market';
+import { CURRENCIES, MARKET_VIEWS } from './market';
 import type { Deed } from './renown';
 import { readGoods } from './trade';
 import { LARGEST_KEY } from './yards';
@@ -61,6 +62,9 @@ const words = text(10_000);
 const name = line(10_000);
 const sum = count(Number.MAX_SAFE_INTEGER);
 
+const currency = v.picklist(CURRENCIES);
+/** Template of an item. */
+const kind = whole(0, 100_000);
 const region = line(40);
 /** Map id of a place. */
 const map = count(0xffffffff);
@@ -226,12 +230,26 @@ export const REQUESTS = {
 
   market: {
     by: 'character',
-    body: own({ region, view: v.picklist(MARKET_VIEWS), family: v.optional(line(40), '') }),
-    reply: ['rows', 'goldHeld'],
+    body: own({
+      region,
+      view: v.picklist(MARKET_VIEWS),
+      family: v.optional(line(40), ''),
+      /** Tier and kinds of materials. */
+      tier: v.optional(v.nullable(whole(0, 20)), null),
+      materials: v.optional(list(kind, 100), []),
+      currency: v.optional(currency, 'silver'),
+      /** Each must be in the name, the seller's name, or among these kinds or places. */
+      search: v.optional(
+        list(v.object({ text: text(60), kinds: list(kind, 1000), maps: list(map, 1000) }), 8),
+        [],
+      ),
+      page: v.optional(whole(0, 1000), 0),
+    }),
+    reply: ['rows', 'more', 'counts', 'goldHeld', 'goldElsewhere'],
   },
   sell: {
     by: 'player',
-    body: own({ item, price: sum, region, map }),
+    body: own({ item, price: sum, currency, region, map }),
     once: true,
     weighsGoods: true,
     reply: ['deal'],
@@ -244,11 +262,21 @@ export const REQUESTS = {
     reply: ['deal'],
   },
   withdraw: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
+  reportListing: { by: 'player', body: ofListing, once: true, reply: [] },
   collectGold: { by: 'player', body: own({ region }), once: true, reply: ['deal', 'gold'] },
 
   order: {
     by: 'player',
-    body: own({ item, price: sum, count: sum, region, map }),
+    body: own({
+      item,
+      quality: whole(0, QUALITIES.length - 1),
+      condition: whole(0, 100),
+      price: sum,
+      currency,
+      count: sum,
+      region,
+      map,
+    }),
     once: true,
     weighsGoods: true,
     reply: ['deal'],
@@ -263,7 +291,7 @@ export const REQUESTS = {
   withdrawOrder: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
   auction: {
     by: 'player',
-    body: own({ item, price: sum, region, map }),
+    body: own({ item, price: sum, currency, region, map }),
     once: true,
     weighsGoods: true,
     reply: ['deal'],

@@ -1,12 +1,13 @@
 /** Goods that players exchange. */
 
+import * as v from 'valibot';
 import { intUpTo, isRecord } from '../../core/loose';
+import { count, readBy, readStrict, text } from '../../core/schema';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
-import { fieldsThat } from '../items/itemFields';
 import { readItemRecord } from '../items/readItem';
-import { addItemToList, alike, countOf, sameKind, takeFromList } from '../items/stacks';
+import { addItemToList, countOf, sameKind, takeFromList } from '../items/stacks';
 
 export interface Goods {
   /** As `readItemRecord` returns them, so that both sides and the service have equal records. */
@@ -20,16 +21,29 @@ export interface Purse {
   silver: number;
 }
 
+const MAX_MONEY = 1_000_000_000;
+
+/** Why goods come that the player did not ask for just now. */
+const NOTE = v.object({
+  why: v.picklist(['came', 'sold', 'waits', 'filled', 'won', 'outbid', 'unsold']),
+  /** The item that was sold, or bid for. */
+  item: v.exactOptional(readBy(readItemRecord)),
+  /** Gold that waits at the market of a region. */
+  gold: v.exactOptional(count(MAX_MONEY)),
+  region: v.exactOptional(text(40)),
+});
+export type DealNote = Readonly<v.InferOutput<typeof NOTE>>;
+
 /** An exchange that was carried out. The character's save may not contain it yet. */
 export interface Deal {
   readonly id: string;
   readonly gives: Goods;
   readonly gets: Goods;
+  readonly note?: DealNote;
 }
 
 export const NO_GOODS: Goods = Object.freeze({ items: Object.freeze([]), gold: 0, silver: 0 });
 export const MAX_GOODS = 20;
-const MAX_MONEY = 1_000_000_000;
 
 /** Reads goods from another player; null if any part is not valid. */
 export function readGoods(value: unknown): Goods | null {
@@ -46,23 +60,10 @@ export function readDeals(value: unknown): readonly Deal[] {
   return value.flatMap((deal: unknown) => {
     const gives = isRecord(deal) ? readGoods(deal['gives']) : null;
     const gets = isRecord(deal) ? readGoods(deal['gets']) : null;
-    return isRecord(deal) && typeof deal['id'] === 'string' && gives && gets
-      ? [{ id: deal['id'], gives, gets }]
-      : [];
+    if (!isRecord(deal) || typeof deal['id'] !== 'string' || !gives || !gets) return [];
+    const note = readStrict(NOTE, deal['note']);
+    return [{ id: deal['id'], gives, gets, ...(note ? { note } : {}) }];
   });
-}
-
-/** Whether an item fits a buy order: the same kind, material and powers, in no worse condition. */
-export function meetsOrder(ordered: ItemRecord, item: ItemRecord): boolean {
-  const isSame = (field: keyof ItemRecord) => alike(ordered[field], item[field]);
-  const wear = ({ currentCondition, maxCondition }: ItemRecord) =>
-    maxCondition ? (currentCondition ?? 0) / maxCondition : 1;
-  return (
-    isSame('group') &&
-    isSame('templateIndex') &&
-    fieldsThat('piece').every(isSame) &&
-    wear(item) >= wear(ordered)
-  );
 }
 
 /** Compares an owned item with a record. The owned one may be worn, and have fields that others do not see. */

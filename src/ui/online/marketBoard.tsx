@@ -1,117 +1,226 @@
-/** The market on a notice board: offers, the player's own sales, and gold to collect. */
+/** The market on a notice board: what others sell and want, the player's own offers, and gold to collect. */
 
-import { useSignal } from '@preact/signals';
+import { type Signal, useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { UnknownRecord } from '../../core/loose';
+import { askAs, type OwnBody, type OwnRequest, refusalText } from '../../net/account/accountService';
 import {
-  type AccountService,
-  askAs,
-  type OwnBody,
-  type OwnRequest,
-  refusalText,
-} from '../../net/account/accountService';
-import { type Listing, marketRequest, readListings, searchListings } from '../../net/account/market';
-import type { Entity } from '../../rules/entity';
-import { planCarryTransfer } from '../../rules/items/carry';
-import { conditionWord } from '../../rules/items/condition';
+  type Listing,
+  type MarketPage,
+  marketRequest,
+  readMarketPage,
+  searchListings,
+} from '../../net/account/market';
+import { MATERIALS_OF_WORK } from '../../rules/crafts/stores';
+import { canCarry } from '../../rules/items/carry';
 import type { ItemGroup, ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
+import { ITEM_TEMPLATES } from '../../rules/items/templates';
 import {
+  CURRENCIES,
+  type Currency,
   familiesOf,
-  isUnlisted,
+  isMasterwork,
+  MARKET_PAGE_ROWS,
   MARKET_VIEWS,
-  MAX_ORDERED,
   type MarketView,
 } from '../../rules/online/market';
-import { type Deal, meetsOrder, readDeals } from '../../rules/online/trade';
-import { askAmount } from '../inventory/askAmount';
+import { readDeals } from '../../rules/online/trade';
+import { thingName } from '../../rules/tableNames';
 import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
-import { sorted } from '../inventory/itemTabs';
 import { itemLabel, itemName } from '../inventory/itemWords';
-import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { qualityText, showListing, wishText } from './listingWindow';
+import { type MarketHost, tradeable } from './marketHost';
+import { moneyText } from './money';
+import { askOffer } from './offerForm';
+import { askOrder, groupName } from './orderForm';
 import { useMounted } from './useMounted';
 import '../inventory/inventory.css';
 import './market.css';
 
-export interface MarketHost {
-  readonly service: AccountService;
-  readonly character: string;
-  readonly trader: Entity;
-  readonly region: string;
-  readonly regionName: string;
-  /** The map id of the board's town. */
-  readonly map: number;
-  townOf(map: number): string;
-  /** Moves the goods of a deal. */
-  settle(deal: Deal): void;
-  /** Pays the gold of sales into the player's bank account. */
-  settleGold(deal: Deal): void;
+/** Milliseconds without a key until a search is sent. */
+const SEARCH_DELAY_MS = 400;
+/** Words of a search, and their letters. */
+const [MAX_WORDS, MAX_LETTERS] = [8, 60];
+const TIERS = [...new Set([...MATERIALS_OF_WORK.values()].map(({ tier }) => tier))].sort((a, b) => a - b);
+
+interface Filters {
+  readonly view: MarketView;
+  readonly currency: Currency;
+  readonly family: ItemGroup | '';
+  readonly tier: number | null;
+  /** A single kind of material. */
+  readonly material: number | null;
+  readonly query: string;
 }
+const NO_FILTERS = { family: '', tier: null, material: null, query: '' } as const;
 
-/** Pages on which the player makes an offer, with the heading above the items to choose from. */
-const OFFERS: Readonly<Partial<Record<MarketView, string>>> = {
-  mine: 'market.sell',
-  orders: 'market.order',
-  auctions: 'market.auction',
-};
+/** In the player's language, kinds have other names than at the service. */
+const kindsNamed = (word: string): number[] =>
+  ITEM_TEMPLATES.filter(({ name }) => thingName(name).toLowerCase().includes(word)).map(({ index }) => index);
 
-const gold = (amount: number) => t('trade.price', { gold: amount });
+const wordsIn = (query: string, host: MarketHost) =>
+  query
+    .toLowerCase()
+    .split(/\s+/)
+    .filter(Boolean)
+    .slice(0, MAX_WORDS)
+    .map((word) => {
+      const text = word.slice(0, MAX_LETTERS);
+      return { text, kinds: kindsNamed(text), maps: [...host.townsNamed(text)] };
+    });
 
-function Piece(props: { readonly row: Listing; readonly town: string; onPress(): void }) {
-  const { row, town, onPress } = props;
-  const condition = conditionWord(row.item);
+function Piece({ row, place, onPress }: { readonly row: Listing; readonly place: string; onPress(): void }) {
+  const { item, wanted, auction } = row;
   return (
     <button type="button" class="choosable item market-piece market-good" onClick={onPress}>
-      <ItemPicture item={row.item} />
-      <span class="name">{itemLabel(row.item)}</span>
-      <span class="market-quality">{condition ? t(`gear.condition.${condition}`) : t('market.whole')}</span>
-      <span class="market-price">{gold(row.price)}</span>
-      <span class="market-where">{town}</span>
-      {row.count !== null && <span class="market-where">{t('market.wanted', { n: row.count })}</span>}
-      {row.auction && (
-        <span class="market-where">
-          {t(row.auction.leads ? 'market.leads' : row.auction.bid ? 'market.bidOn' : 'market.noBid', {
-            minutes: row.auction.minutes,
-          })}
-        </span>
-      )}
+      <ItemPicture item={item} />
+      <span class="name">{itemLabel(item)}</span>
+      <span class="market-quality">{wanted ? wishText(row) : qualityText(item)}</span>
+      <span class="market-price">
+        {wanted
+          ? t('market.each', { price: moneyText(row.price, row.currency) })
+          : moneyText(row.price, row.currency)}
+      </span>
+      <span class="market-where">
+        {wanted && `${t('market.wanted', { n: wanted.count })} · `}
+        {auction
+          ? t(auction.leads ? 'market.leads' : auction.bid ? 'market.bidOn' : 'market.noBid', {
+              minutes: auction.minutes,
+            })
+          : place}
+      </span>
       {row.mine && <span class="market-mine">{t('market.yours')}</span>}
+      {!row.mine && row.ofAccount && <span class="market-mine">{row.owner}</span>}
       {row.reports !== null && <span class="market-mod">{t('market.reports', { n: row.reports })}</span>}
     </button>
   );
 }
 
+const coinName = (currency: Currency): string => t(`online.trade.${currency}`);
+
+/** The chosen filters, for the button that changes them. */
+const filterText = ({ currency, family, tier, material }: Filters): string =>
+  [
+    coinName(currency),
+    family === '' ? '' : groupName(family),
+    tier === null ? '' : `${t('market.tier')} ${tier}`,
+    material === null ? '' : thingName(MATERIALS_OF_WORK.get(material)?.name ?? ''),
+  ]
+    .filter((word) => word !== '')
+    .join(', ');
+
+/** Changes apply at once. */
+function FilterWindow({ filters, close }: { readonly filters: Signal<Filters>; close(): void }) {
+  const { view, currency, family, tier, material } = filters.value;
+  const change = (next: Partial<Filters>) => {
+    filters.value = { ...filters.value, ...next };
+  };
+  const families = familiesOf(view);
+  const materials = [...MATERIALS_OF_WORK.values()].filter((one) => one.tier === tier);
+  return (
+    <Window title={t('market.filter')} size="small" onClose={close}>
+      <ChoiceRow
+        label={t('market.coin')}
+        value={currency}
+        choices={CURRENCIES.map((coin) => ({ value: coin, label: coinName(coin) }))}
+        onChange={(coin) => change({ currency: coin })}
+      />
+      {families.length > 1 && (
+        <ChoiceRow
+          label={t('market.family')}
+          value={family}
+          choices={(['', ...families] as const).map((value) => ({
+            value,
+            label: value === '' ? t('market.all') : groupName(value),
+          }))}
+          onChange={(value) => change({ family: value })}
+        />
+      )}
+      {view === 'materials' && (
+        <ChoiceRow
+          label={t('market.tier')}
+          value={tier ?? 0}
+          choices={[0, ...TIERS].map((value) => ({
+            value,
+            label: value === 0 ? t('market.all') : String(value),
+          }))}
+          onChange={(value) => change({ tier: value || null, material: null })}
+        />
+      )}
+      {view === 'materials' && tier !== null && (
+        <ChoiceRow
+          label={t('market.material')}
+          value={material ?? -1}
+          choices={[
+            { value: -1, label: t('market.all') },
+            ...materials.map(({ index, name }) => ({ value: index, label: thingName(name) })),
+          ]}
+          onChange={(value) => change({ material: value < 0 ? null : value })}
+        />
+      )}
+    </Window>
+  );
+}
+
 function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close(): void }) {
-  const { service, character, trader, region, regionName } = host;
-  const view = useSignal<MarketView>('goods');
-  const family = useSignal<ItemGroup | ''>('');
-  const rows = useSignal<readonly Listing[] | null>(null);
-  const held = useSignal(0);
-  const query = useSignal('');
+  const { service, character, trader, region } = host;
+  const regionName = host.regionName(region);
+  const filters = useSignal<Filters>({
+    view: 'goods',
+    currency: host.isGuest ? 'gold' : CURRENCIES[0],
+    ...NO_FILTERS,
+  });
+  /** Null while the first page is loading. */
+  const page = useSignal<MarketPage | null>(null);
   const notice = useSignal('');
   const busy = useSignal(false);
   const alive = useMounted();
+  const { view, currency, family, tier, material, query } = filters.value;
+  const change = (next: Partial<Filters>) => {
+    filters.value = { ...filters.value, ...next };
+  };
 
-  const reload = async () => {
-    const state = { view: view.value, family: family.value, currency: 'gold' } as const;
-    const asked = marketRequest(state, { region, hubs: [host.map] });
-    const answer = await service.ask('market', { ...asked, character });
-    // Another page was opened while waiting.
-    if (!alive.current || state.view !== view.value || state.family !== family.value) return;
-    if (answer.ok) {
-      rows.value = readListings(answer['rows']);
-      held.value = Number(answer['goldHeld'] ?? 0);
-    } else notice.value = refusalText(answer);
+  const load = async (number: number) => {
+    const asked = filters.value;
+    const fields = { page: number, search: view === 'mine' ? [] : wordsIn(query, host) };
+    const materials = material === null ? null : [material];
+    const request = marketRequest(
+      { view, family, tier, materials, currency, fields },
+      { region, hubs: [host.map] },
+    );
+    const answer = await service.ask('market', { ...request, character });
+    // The player has opened another page while waiting.
+    if (!alive.current || asked !== filters.value) return;
+    if (!answer.ok) {
+      notice.value = refusalText(answer);
+      return;
+    }
+    const next = readMarketPage(answer);
+    const before = number === 0 ? [] : (page.value?.rows ?? []);
+    const isFirst = page.value === null && number === 0;
+    page.value = {
+      ...next,
+      rows: [...before, ...next.rows.filter(({ id }) => !before.some((row) => row.id === id))],
+    };
+    if (isFirst) openFull(next);
+  };
+  /** The board opens on a page where something hangs. */
+  const openFull = ({ rows, counts }: MarketPage) => {
+    if (rows.length > 0) return;
+    const full = MARKET_VIEWS.flatMap((one) => counts.filter((count) => count.view === one));
+    const found = full.find((count) => count.currency === currency) ?? full[0];
+    if (found) change({ view: found.view, currency: found.currency });
   };
   useEffect(() => {
-    rows.value = null;
-    void reload();
-  }, [view.value, family.value]);
+    const later = setTimeout(() => void load(0), query === '' ? 0 : SEARCH_DELAY_MS);
+    return () => clearTimeout(later);
+  }, [filters.value]);
 
   /** Sends a request that moves goods. They move here only after the service has confirmed it. */
   const deal = async <N extends OwnRequest>(
@@ -130,90 +239,112 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     if (!alive.current) return;
     busy.value = false;
     notice.value = answer.ok ? told(granted) : refusalText(answer);
-    await reload();
+    await load(0);
   };
 
-  /** Fills another player's order from the player's own pack. */
-  const deliver = async (row: Listing) => {
-    const name = itemName(row.item);
-    const own = trader.items.find((item) => typeof item.equipSlot !== 'number' && meetsOrder(row.item, item));
-    const plain =
-      own && readItemRecord({ ...own, stackCount: Math.min(own.stackCount ?? 1, row.count ?? 1) });
-    if (!plain) notice.value = t('market.haveNone', { name });
-    else await deal('deliver', { listing: row.id, item: plain }, () => t('market.delivered', { name }));
+  const placeOf = (row: Listing): string => {
+    const town = row.map === null ? '' : host.townOf(row.region, row.map);
+    return row.region === region ? town : t('market.inRegion', { town, region: host.regionName(row.region) });
   };
-  const bid = (row: Listing) => {
-    const least = row.auction?.bid ? Math.ceil(row.price * 1.05) : row.price;
-    askAmount(
-      t('market.yourBid', { name: itemName(row.item), least: gold(least) }),
-      Math.max(least, trader.gold),
-      (price) => {
-        void deal('bid', { listing: row.id, price }, () =>
-          t('market.leads', { minutes: row.auction?.minutes ?? 0 }),
-        );
-      },
-    );
-  };
-  const take = async (row: Listing) => {
-    if (!row.mine && row.count !== null) return deliver(row);
-    if (!row.mine && row.auction) return bid(row);
-    const name = itemName(row.item);
-    if (planCarryTransfer(trader, row.item).short) {
-      notice.value = t('gear.tooHeavy');
-      return;
-    }
-    if (!row.mine && trader.gold < row.price) {
-      notice.value = t('trade.refuse.tooPoor');
-      return;
-    }
-    const question = row.mine
-      ? t('market.askBack', { name })
-      : t('market.askBuy', { name, price: gold(row.price) });
-    const buttons = [t(row.mine ? 'market.takeBack' : 'market.buy'), t('keys.cancel')];
-    if ((await messageBox(question, { buttons })) !== 0) return;
-    const back = row.count !== null ? 'withdrawOrder' : row.auction ? 'withdrawAuction' : 'withdraw';
-    await deal(row.mine ? back : 'buy', { listing: row.id, price: row.price }, () =>
-      t(row.mine ? 'market.tookBack' : 'market.bought', { name }),
-    );
-  };
-  /** On the orders page an item is an example of what to buy; on the auctions page it is put up for bids. */
-  const sell = (item: ItemRecord) => {
-    const plain = readItemRecord(item);
-    if (!plain) return;
-    const request = view.value === 'orders' ? 'order' : view.value === 'auctions' ? 'auction' : 'sell';
+  const open = (row: Listing) => {
+    const { id: listing, item, price, wanted, auction } = row;
     const name = itemName(item);
-    const offer = (worth: number, count: number) => {
-      const dearest = Math.max(100, worth * 10);
-      const first = Math.max(1, Math.round(worth));
-      askAmount(
-        t('market.priceOf', { name }),
-        Math.ceil(dearest / 100) * 100,
-        (price) =>
-          void deal(request, { item: plain, price, count, region, map: host.map }, () =>
-            t('market.listed', { name }),
-          ),
-        { first },
-      );
+    const back = wanted ? 'withdrawOrder' : auction ? 'withdrawAuction' : 'withdraw';
+    const canTake = () => {
+      const fitsIn = wanted !== null || canCarry(trader, [item], []);
+      if (!fitsIn) notice.value = t('gear.tooHeavy');
+      return fitsIn;
     };
-    // The price of an order is per piece. Everything else is sold as a whole stack.
-    if (request === 'order') askAmount(name, MAX_ORDERED, (count) => offer(plain.value, count), { first: 1 });
-    else offer(plain.value * (plain.stackCount ?? 1), 1);
+    showListing({
+      host,
+      row,
+      place: placeOf(row),
+      actions: {
+        buy: () => canTake() && void deal('buy', { listing, price }, () => t('market.bought', { name })),
+        bid: (offer) =>
+          void deal('bid', { listing, price: offer }, () =>
+            t('market.leads', { minutes: auction?.minutes ?? 0 }),
+          ),
+        deliver: (piece) => {
+          const plain = readItemRecord(piece);
+          if (plain)
+            void deal('deliver', { listing, item: plain }, () =>
+              t('market.delivered', { name: itemName(piece) }),
+            );
+        },
+        takeBack: () =>
+          canTake() &&
+          void deal(back, { listing }, () =>
+            wanted ? t('market.orderBack') : t('market.tookBack', { name }),
+          ),
+        report: () => void deal('reportListing', { listing }, () => t('market.reported')),
+      },
+    });
   };
+
+  const own = tradeable(trader).filter((item) => view !== 'auctions' || isMasterwork(item));
+  const here = { region, map: host.map };
+  const offer = (item: ItemRecord) =>
+    askOffer({
+      host,
+      item,
+      isAuction: view === 'auctions',
+      first: currency,
+      onOffer: ({ count, ...terms }) => {
+        const plain = readItemRecord({ ...item, stackCount: count });
+        if (plain)
+          void deal(view === 'auctions' ? 'auction' : 'sell', { ...here, ...terms, item: plain }, () =>
+            t('market.listed', { name: itemLabel(plain) }),
+          );
+      },
+    });
+  const order = () =>
+    askOrder({
+      host,
+      first: currency,
+      onOrder: (wish) =>
+        void deal('order', { ...here, ...wish }, () => t('market.ordered', { name: itemName(wish.item) })),
+    });
+  const chooseOwn = () =>
+    showWindow((done) => (
+      <Window title={t(view === 'auctions' ? 'market.auction' : 'market.sell')} size="middle" onClose={done}>
+        {own.map((item) => (
+          <ItemRow
+            key={itemId(item)}
+            item={item}
+            value={t('market.worth', { money: moneyText(item.value, 'gold') })}
+            onPress={() => {
+              done();
+              offer(item);
+            }}
+          />
+        ))}
+        {own.length === 0 && (
+          <p class="nothing">{t(view === 'auctions' ? 'market.noMasterwork' : 'gear.nothing')}</p>
+        )}
+      </Window>
+    ));
+
   const collect = () => {
-    const amount = held.value;
+    const amount = page.value?.goldHeld ?? 0;
     void deal(
       'collectGold',
       { region },
-      (answer) => t('market.collected', { gold: gold(Number(answer['gold'] ?? amount)), region: regionName }),
+      (answer) =>
+        t('market.collected', {
+          gold: moneyText(Number(answer['gold'] ?? amount), 'gold'),
+          region: regionName,
+        }),
       host.settleGold,
     );
   };
 
-  const shown = searchListings(rows.value ?? [], query.value, { nameOf: itemName, townOf: host.townOf });
-  const families = familiesOf(view.value);
-  const own = sorted(trader.items).filter(
-    (item) => typeof item.equipSlot !== 'number' && !isUnlisted(item) && readItemRecord(item),
-  );
+  const { rows = [], counts = [], goldHeld = 0, goldElsewhere = [], more = false } = page.value ?? {};
+  const shown =
+    view === 'mine'
+      ? searchListings(rows, query, { nameOf: itemName, townOf: (map) => host.townOf(region, map) })
+      : rows;
+  const otherCoin = counts.find((count) => count.view === view && count.currency !== currency);
   return (
     <Window
       title={t('market.title', { region: regionName })}
@@ -221,76 +352,74 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
       onClose={close}
       tabs={{
         list: MARKET_VIEWS.map((id) => ({ id, label: t(`market.view.${id}`) })),
-        active: view.value,
+        active: view,
         onSelect: (id) => {
-          view.value = id;
-          family.value = '';
+          page.value &&= { ...page.value, rows: [], more: false };
+          change({ view: id, ...NO_FILTERS });
           notice.value = '';
         },
       }}
       footer={
-        <span class="trouble" role="status">
-          {notice.value}
-        </span>
+        <>
+          <Button onPress={view === 'orders' ? order : chooseOwn}>
+            {t(view === 'orders' ? 'market.order' : view === 'auctions' ? 'market.auction' : 'market.sell')}
+          </Button>
+          <span class="trouble" role="status">
+            {notice.value}
+          </span>
+        </>
       }
     >
-      {held.value > 0 && (
+      {goldHeld > 0 && (
         <div class="market-goldheld">
-          <span class="market-ask">{t('market.held', { gold: gold(held.value) })}</span>
+          <span class="market-ask">{t('market.held', { gold: moneyText(goldHeld, 'gold') })}</span>
           <Button main onPress={collect}>
             <span class="market-collectgold">{t('market.collect')}</span>
           </Button>
         </div>
       )}
-      {view.value !== 'mine' && (
-        <div class="market-filters">
-          {families.length > 1 && (
-            <ChoiceRow
-              label={t('market.family')}
-              value={family.value}
-              choices={(['', ...families] as const).map((value) => ({
-                value,
-                label: value === '' ? t('market.all') : t(`market.group.${value}`),
-              }))}
-              onChange={(value) => {
-                family.value = value;
-              }}
-            />
-          )}
-          <input
-            class="choosable field"
-            type="text"
-            maxLength={60}
-            aria-label={t('market.search')}
-            placeholder={t('market.search')}
-            value={query.value}
-            onInput={(event) => {
-              query.value = event.currentTarget.value;
-            }}
-          />
-        </div>
-      )}
-      <div class="market-rows">
-        {rows.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
-        {rows.value !== null && shown.length === 0 && <p class="nothing">{t('market.empty')}</p>}
-        {shown.map((row) => (
-          <Piece
-            key={row.id}
-            row={row}
-            town={row.map === null ? '' : host.townOf(row.map)}
-            onPress={() => void take(row)}
-          />
-        ))}
+      <div class="market-filters">
+        <input
+          class="choosable field"
+          type="text"
+          maxLength={60}
+          aria-label={t('market.search')}
+          placeholder={t('market.search')}
+          value={query}
+          onInput={(event) => change({ query: event.currentTarget.value })}
+        />
+        {view !== 'mine' && (
+          <Button onPress={() => showWindow((done) => <FilterWindow filters={filters} close={done} />)}>
+            {`${t('market.filter')}: ${filterText(filters.value)}`}
+          </Button>
+        )}
       </div>
-      {OFFERS[view.value] && (
-        <>
-          <h3>{t(OFFERS[view.value]!)}</h3>
-          {own.map((item) => (
-            <ItemRow key={itemId(item)} item={item} value={gold(item.value)} onPress={() => sell(item)} />
+      <div class="market-rows">
+        {view === 'mine' &&
+          goldElsewhere.map((held) => (
+            <p key={held.region} class="note">
+              {t('market.heldElsewhere', {
+                gold: moneyText(held.gold, 'gold'),
+                region: host.regionName(held.region),
+              })}
+            </p>
           ))}
-          {own.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
-        </>
-      )}
+        {page.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {page.value !== null && shown.length === 0 && <p class="nothing">{t('market.empty')}</p>}
+        {shown.length === 0 && otherCoin && view !== 'mine' && (
+          <Button onPress={() => change({ currency: otherCoin.currency })}>
+            {t('market.otherCoin', { n: otherCoin.count, coin: t(`market.for.${otherCoin.currency}`) })}
+          </Button>
+        )}
+        {shown.map((row) => (
+          <Piece key={row.id} row={row} place={placeOf(row)} onPress={() => open(row)} />
+        ))}
+        {more && (
+          <Button onPress={() => void load(Math.ceil(rows.length / MARKET_PAGE_ROWS))}>
+            {t('market.more')}
+          </Button>
+        )}
+      </div>
     </Window>
   );
 }

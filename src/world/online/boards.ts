@@ -1,16 +1,19 @@
 /** Adds the shared world's market to the boards of towns. */
 
+import { isTown } from '../../core/codes/places';
+import { accountClient } from '../../net/account/accountClient';
 import type { AccountService } from '../../net/account/accountService';
 import type { Deal } from '../../rules/online/trade';
 import { accountOf, deposit } from '../../rules/property/accounts';
 import { t } from '../../text/textManager';
 import { showMarket } from '../../ui/online/marketBoard';
+import type { Work } from '../crafts/work';
 import type { Holdings } from '../towns/holdings';
 import type { Uses } from '../uses';
 
 export function addMarketPage(
   world: Uses<'boards' | 'data' | 'location' | 'player'>,
-  holdings: Holdings,
+  { holdings, work }: { readonly holdings: Holdings; readonly work: Pick<Work, 'record'> },
   service: AccountService,
   character: string,
   settle: (deal: Deal, then?: () => void) => void,
@@ -22,16 +25,25 @@ export function addMarketPage(
     if (!location) return;
     const { regionIndex, mapTableData } = location;
     const { player, data } = world;
-    // The service only lists one region at a time.
-    const region = data.maps.getRegion(regionIndex);
+    const regionOf = (region: string) => data.maps.getRegion(Number(region));
+    const here = data.maps.getRegion(regionIndex);
     showMarket({
       service,
       character,
       trader: player,
+      purse: work.record.goods,
+      isGuest: accountClient.session?.guest !== false,
       region: String(regionIndex),
-      regionName: region?.name ?? location.name,
       map: mapTableData.mapId,
-      townOf: (map) => region?.mapNames[region.mapTable.findIndex(({ mapId }) => mapId === map)] ?? '',
+      regionName: (region) => regionOf(region)?.name ?? '',
+      townOf: (region, map) => {
+        const of = regionOf(region);
+        return of?.mapNames[of.mapTable.findIndex(({ mapId }) => mapId === map)] ?? '';
+      },
+      townsNamed: (word) =>
+        (here?.mapTable ?? []).flatMap(({ mapId, locationType }, place) =>
+          isTown(locationType) && here?.mapNames[place]?.toLowerCase().includes(word) ? [mapId] : [],
+        ),
       settle,
       settleGold: (deal) =>
         settle(deal, () => {

@@ -44,6 +44,7 @@ import { addMarketPage } from './boards';
 import { CardGames } from './cardGames';
 import { Chat } from './chat';
 import { commissionDesks } from './commissions';
+import { dealText } from './dealNotes';
 import { Duelling } from './duelling';
 import { ElbowRoom } from './elbowRoom';
 import { SharedChests } from './fights/sharedChests';
@@ -269,7 +270,7 @@ export class OnlineWorld {
     this.#guild = features.add(
       new GuildLife(world, fights, client, this.#service, character, offers, settle, this.#renown.report),
     );
-    addMarketPage(world, holdings, this.#service, character, settle);
+    addMarketPage(world, { holdings, work }, this.#service, character, settle);
     this.#listen();
     world.others = {
       ...this.#fellowship.others,
@@ -385,7 +386,8 @@ export class OnlineWorld {
 
   /** Call when the character is in the world. Applies deals that are not in its save yet, and starts the features. */
   begin(): void {
-    this.#settle(readDeals(this.start.deals));
+    const news = this.#newsOf(this.#settle(readDeals(this.start.deals)));
+    if (news.length > 0) void messageBox(news, { title: t('market.away') });
     this.#began = true;
     void this.#fellowship.begin();
     void this.#firmament.begin();
@@ -408,12 +410,19 @@ export class OnlineWorld {
     hudText(t('online.revived'));
   }
 
-  /** Returns false if all of them were applied before. */
-  #settle(deals: readonly Deal[]): boolean {
+  #newsOf(deals: readonly Deal[]): readonly string[] {
+    const { maps } = this.world.data;
+    return deals
+      .map((deal) => dealText(deal, (region) => maps.getRegion(Number(region))?.name ?? ''))
+      .filter((line) => line !== '');
+  }
+
+  /** Returns those that were not applied before. */
+  #settle(deals: readonly Deal[]): readonly Deal[] {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id));
     settleDeals(this.world.player, this.#work.record.goods, fresh);
     for (const { id } of fresh) this.#settled.add(id);
-    return fresh.length > 0;
+    return fresh;
   }
 
   /**
@@ -421,7 +430,7 @@ export class OnlineWorld {
    * sends the deal again at the next start.
    */
   settle(deal: Deal, then?: () => void): void {
-    if (!this.#began || !this.#settle([deal])) return;
+    if (!this.#began || this.#settle([deal]).length === 0) return;
     then?.();
     this.save();
   }
@@ -429,8 +438,10 @@ export class OnlineWorld {
   /** Fetches deals that came without a request, for example from the market. */
   async #fetchDeals(): Promise<void> {
     const answer = await accountClient.ask('deals', { id: this.start.character });
-    if (!answer.ok || !this.#began || !this.#settle(readDeals(answer['deals']))) return;
-    hudText(t('market.came'));
+    if (!answer.ok || !this.#began) return;
+    const fresh = this.#settle(readDeals(answer['deals']));
+    if (fresh.length === 0) return;
+    for (const line of this.#newsOf(fresh)) hudText(line);
     this.save();
   }
 

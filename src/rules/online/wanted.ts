@@ -1,0 +1,99 @@
+/** What a buy order on the market asks for. */
+
+import { POWERS } from '../items/artifacts';
+import { ARROW } from '../items/condition';
+import type { Enchantment, ItemGroup, ItemRecord } from '../items/item';
+import { fieldsThat } from '../items/itemFields';
+import { makeArmour, makeArtifact, makeItem, makeWeapon } from '../items/makeItem';
+import { MATERIALS, type Material } from '../items/materials';
+import { alike } from '../items/stacks';
+import { ITEM_TEMPLATES } from '../items/templates';
+import { makePotion, POTION_TEMPLATE, POTIONS } from '../magic/potions';
+import { isUnlisted } from './market';
+
+export interface Wanted {
+  /** An example: its kind, material, powers and content are wanted. */
+  readonly item: ItemRecord;
+  /** The lowest quality, an index in QUALITIES. */
+  readonly quality: number;
+  /** The lowest condition, in percent. */
+  readonly condition: number;
+}
+
+/** These have a rule of their own, or follow from the quality. */
+const LOOSE: readonly (keyof ItemRecord)[] = [
+  'made',
+  'message',
+  'enchantments',
+  'customEnchantments',
+  'enchantmentPoints',
+  'nativeMaterialValue',
+];
+const EXACT = fieldsThat('piece').filter((field) => !LOOSE.includes(field));
+
+const powersIn = ({ enchantments = [], customEnchantments = [] }: ItemRecord): readonly Enchantment[] => [
+  ...enchantments,
+  ...customEnchantments,
+];
+
+/** A spell must be the same; everything else may be stronger. */
+const isAsStrong = (wanted: Enchantment, power: Enchantment): boolean =>
+  power.type === wanted.type &&
+  (POWERS[wanted.type]?.kind === 'cast' ? power.param === wanted.param : power.param >= wanted.param);
+
+/** Condition in percent; 100 for items that do not wear. */
+export const conditionOf = ({ currentCondition = 0, maxCondition }: ItemRecord): number =>
+  maxCondition ? Math.floor((100 * currentCondition) / maxCondition) : 100;
+
+/**
+ * Whether an item fits an order. It may be of better quality and condition, but not enchanted if the order asks for a
+ * plain one: nobody should give away an enchanted sword for the price of an iron one.
+ */
+export function fits({ item: example, quality, condition }: Wanted, item: ItemRecord): boolean {
+  const [asked, powers] = [powersIn(example), powersIn(item)];
+  return (
+    example.group === item.group &&
+    example.templateIndex === item.templateIndex &&
+    !item.unidentified &&
+    EXACT.every((field) => alike(example[field], item[field])) &&
+    (example.message === undefined || example.message === item.message) &&
+    (asked.length > 0
+      ? asked.every((wanted) => powers.some((power) => isAsStrong(wanted, power)))
+      : powers.length === 0) &&
+    (item.made?.quality ?? 0) >= quality &&
+    conditionOf(item) >= condition
+  );
+}
+
+/** Materials that this kind of item can be made of. */
+export function materialsFor(item: Pick<ItemRecord, 'group' | 'templateIndex'>): readonly Material[] {
+  if (item.group === 'Armor') return MATERIALS;
+  return item.group === 'Weapons' && item.templateIndex !== ARROW
+    ? MATERIALS.filter(({ weapon }) => weapon !== null)
+    : [];
+}
+
+/** The same kind of item, made of another material. */
+export function madeOf({ group, templateIndex }: ItemRecord, { armour, weapon }: Material): ItemRecord {
+  return group === 'Armor' ? makeArmour(templateIndex, armour) : makeWeapon(templateIndex, weapon ?? 0);
+}
+
+/** An example of each kind in a group that can be ordered. */
+export const waresOf = (group: ItemGroup): readonly ItemRecord[] =>
+  ITEM_TEMPLATES.filter(
+    (template) =>
+      template.group === group &&
+      !template.custom &&
+      !isUnlisted({ ...template, templateIndex: template.index }),
+  ).flatMap(({ index }) => {
+    if (index === POTION_TEMPLATE) return POTIONS.map(({ key }) => makePotion(key));
+    if (group === 'Artifacts') return [makeArtifact(index)];
+    const plain = makeItem(index);
+    const [material] = materialsFor(plain);
+    return [material ? madeOf(plain, material) : plain];
+  });
+
+/** Kinds of powers that an ordered item may have. */
+export const ORDERED_POWERS: readonly number[] = POWERS.flatMap(({ kind, price, side }, type) =>
+  price === null || side !== null || kind === 'flag' ? [] : [type],
+);
