@@ -16,8 +16,6 @@ export default defineConfig({
   // The development server scans for packages with its own parser.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },
   build: {
-    outDir: 'build/dist',
-    emptyOutDir: true,
     target: 'es2023',
     // Pages are loaded from disk, where splitting into small files gains nothing.
     chunkSizeWarningLimit: 2000,

@@ -2,6 +2,7 @@
 // The commands of package.json: what each does and runs, and the options that it takes. `npm run NAME -- --help` prints it.
 //   runs      the script, and its first arguments
 //   develops  needs the devDependencies, too
+//   windows   opens windows of the game, for which a browser must be installed
 //   words     what may follow without dashes; without it, nothing may
 //   fault     why the arguments make no sense, or nothing
 //   options   as parseArgs takes them. `value` and `does` are for the usage. Tools read their own ones from here.
@@ -12,11 +13,13 @@ import { fileURLToPath } from 'node:url';
 export const play = {
   does: 'Sets everything up and starts the game.',
   runs: ['scripts/play.mjs'],
+  windows: true,
 };
 
 export const start = {
   does: 'Opens the launcher, where you choose the data folder.',
   runs: ['scripts/start.mjs'],
+  windows: true,
   options: { play: { type: 'boolean', does: 'starts the game at once, with the folder chosen before' } },
 };
 
@@ -62,6 +65,7 @@ export const online = /** @type {const} */ ({
 export const dev = {
   does: 'Starts the game from a development server: pages reload when you change them.',
   runs: ['scripts/dev.mjs'],
+  windows: true,
   develops: true,
 };
 
@@ -86,6 +90,7 @@ export const unit = {
 export const test = {
   does: 'Runs everything that must hold: checks, unit tests, and the real game in a browser.',
   runs: ['scripts/test.mjs'],
+  windows: true,
   develops: true,
 };
 
@@ -98,6 +103,7 @@ export const format = {
 export const shot = /** @type {const} */ ({
   does: 'Takes a screenshot of the real game, and prints figures as JSON. Fails if the page had an error.',
   runs: ['scripts/withGame.mjs', 'tools/shot/main.ts'],
+  windows: true,
   options: {
     out: { type: 'string', default: 'build/shot.png', value: 'FILE', does: 'a PNG or JPEG' },
     place: { type: 'string', value: 'NAME', does: 'where to look from, such as square, harbour or keep' },
@@ -139,6 +145,7 @@ export const province = /** @type {const} */ ({
 export const newcomers = /** @type {const} */ ({
   does: 'Plays the first hours as a newcomer who only follows the screen. Nine of ten must earn money in time.',
   runs: ['scripts/withGame.mjs', 'tools/newcomers/main.ts'],
+  windows: true,
   options: {
     each: { type: 'string', default: '1', value: 'COUNT', does: 'characters of each calling' },
     calling: { type: 'string', value: 'NAME', does: 'only Warrior, Archer, Thief or Mage' },
@@ -164,6 +171,7 @@ export const bench = {
   does: `Measures the game, and prints JSON: each figure beside a yardstick of the same run.
 NAME is a module of tools/bench/figures, or a part of a name in it.`,
   runs: ['scripts/bench.mjs'],
+  windows: true,
   words: '[NAME]',
   /** @param {readonly string[]} words */
   fault([name]) {
@@ -180,6 +188,7 @@ NAME is a module of tools/bench/figures, or a part of a name in it.`,
 export const together = {
   does: 'Plays an evening of two friends in a shared world.',
   runs: ['scripts/together.mjs'],
+  windows: true,
   develops: true,
 };
 

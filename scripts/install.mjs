@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { findBrowser, NO_BROWSER } from '../app/runtime/browser/findBrowser.mjs';
 import { root, run } from './steps.mjs';
 
 /** Whether a version such as 22.13.1 is in a range such as `^20.19.0 || >=22.12.0`. */
@@ -86,8 +87,7 @@ export function installPackers() {
 }
 
 /** Finds the browser that shows the windows, or installs it: only as root on Debian, as on a build machine. */
-export async function installBrowser() {
-  const { findBrowser, NO_BROWSER } = await import('../build/shell/findBrowser.mjs');
+export function installBrowser() {
   if (findBrowser()) return;
   if (!canInstall() || process.env.CORVEL_BROWSER) throw new Error(NO_BROWSER);
   installFromDebian('chromium fonts-liberation fonts-noto-cjk');

@@ -1,7 +1,8 @@
 // Parses every module once: its imports, exports and texts.
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseSync } from 'vite';
+import { filesBelow } from './steps.mjs';
 
 const FOLDERS = ['src', 'app', 'tools', 'service'];
 /** Entry points of programs and pages. Others are found in the build script. */
@@ -49,7 +50,7 @@ function importsOf(file, code, module, resolve) {
 export function readModules() {
   const files = new Set();
   for (const folder of FOLDERS.filter(existsSync)) {
-    for (const name of readdirSync(folder, { recursive: true })) {
+    for (const name of filesBelow(folder)) {
       if (/^(?!.*node_modules).*(?<!\.d)\.tsx?$/.test(name))
         files.add(path.posix.join(folder, name.replaceAll(path.sep, '/')));
     }

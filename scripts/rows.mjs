@@ -1,6 +1,7 @@
 // Checks rows of tables that need code or other rows: the game must read each kind of effect, draw each piece of furniture,
 // and have a guild for each service; a bed must be one to sleep in.
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
+import { filesBelow } from './steps.mjs';
 
 const rowsOf = (table) =>
   readFileSync(`data/tables/${table}.csv`, 'utf8')
@@ -17,7 +18,7 @@ const keysOf = (table) =>
 const sourceOf = (...folders) =>
   folders
     .flatMap((folder) =>
-      readdirSync(`src/${folder}`, { recursive: true })
+      filesBelow(`src/${folder}`)
         .filter((name) => /\.tsx?$/.test(name) && !/\.test\.tsx?$/.test(name))
         .map((name) => readFileSync(`src/${folder}/${name}`, 'utf8')),
     )

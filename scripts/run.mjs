@@ -1,9 +1,8 @@
 // Builds one entry of `tools` for Node.js and runs it: node scripts/run.mjs tools/province/main.ts [arguments]
 import { spawn } from 'node:child_process';
-import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { root } from './steps.mjs';
+import { filesBelow, root } from './steps.mjs';
 
 /** Bundles the entry and every `*.worker.ts` in its folder. Returns the path of the built file. */
 export async function buildTool(entry) {
@@ -15,7 +14,7 @@ export async function buildTool(entry) {
       .replaceAll(path.sep, '-')
       .replace(/^\.\.-/, '') || 'tool';
   const input = { main: path.join(root, entry) };
-  for (const file of await readdir(path.join(root, folder), { recursive: true })) {
+  for (const file of filesBelow(path.join(root, folder))) {
     if (file.endsWith('.worker.ts')) input[path.basename(file, '.ts')] = path.join(root, folder, file);
   }
   const outDir = path.join(root, 'build', 'tools', name);

@@ -5,11 +5,11 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import util from 'node:util';
 import * as commands from './commands.mjs';
-import { checkNode, installPackages } from './install.mjs';
+import { checkNode, installBrowser, installPackages } from './install.mjs';
 import { root } from './steps.mjs';
 
 const [name, ...args] = process.argv.slice(2);
-const { does, runs, develops, words, fault, options = {} } = { ...commands }[name];
+const { does, runs, develops, windows, words, fault, options = {} } = { ...commands }[name];
 
 function usage() {
   const rows = Object.entries(options).map(([option, { short, value = '', does, default: usual }]) => [
@@ -47,6 +47,7 @@ try {
   }
   const why = faultOf();
   if (why) throw new Error(`${why}\n\n${usage()}`);
+  if (windows) installBrowser();
   await installPackages(develops);
 } catch (error) {
   console.error(error.message);

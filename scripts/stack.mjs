@@ -1,6 +1,7 @@
 // Checks the imports between folders: each folder may import only itself and the ones below it, types included.
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { filesBelow } from './steps.mjs';
 
 const STACK = [
   ...['main', 'world', 'scenes', 'combat', 'player', 'ui', 'net', 'audio', 'render', 'systems'],
@@ -16,8 +17,7 @@ const CLIENT = /^src\/(net\/|systems\/pageStorage$)/;
 const IMPORT = /\bfrom\s+'(\.[^']+)'|\bimport(?:\.meta\.glob(?:<[^(]*>)?)?\s*\(?\s*'(\.[^']+)'/g;
 
 /** The service has its own node_modules in its folder. */
-const sourcesIn = (top) =>
-  readdirSync(top, { recursive: true }).filter((name) => !name.includes('node_modules'));
+const sourcesIn = (top) => filesBelow(top).filter((name) => !name.includes('node_modules'));
 
 /** Returns why one file may not import another, or undefined. */
 function fault(from, to) {

@@ -9,11 +9,16 @@ export const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
 const running = new Set();
 
-/** Runs a command in the project's folder. Rejects if its exit code is not 0. */
-export function run(program, args, options = {}) {
+/**
+ * Runs a command in the project's folder. Rejects if its exit code is not 0. With `started` the command can exchange
+ * messages with this process.
+ */
+export function run(program, args, { started, ...options } = {}) {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { cwd: root, stdio: 'inherit', ...options });
+    const stdio = ['inherit', 'inherit', 'inherit', ...(started ? ['ipc'] : [])];
+    const child = spawn(program, args, { cwd: root, stdio, ...options });
     running.add(child);
+    started?.(child);
     child.on('error', reject);
     child.on('close', (code) => {
       running.delete(child);
@@ -23,11 +28,21 @@ export function run(program, args, options = {}) {
   });
 }
 
-/** Prints the error's message, and stops all other commands that still run. */
-export function fail(error) {
+/** Stops all commands that still run. */
+export function stopAll() {
   for (const child of running) child.kill();
+}
+
+/** Prints the error's message, and stops all other commands. */
+export function fail(error) {
+  stopAll();
   console.error(error.message);
   process.exitCode = 1;
+}
+
+/** All files and folders below a folder, without hidden ones: editors keep links to nowhere beside open files. */
+export function filesBelow(folder) {
+  return readdirSync(folder, { recursive: true }).filter((name) => !path.basename(name).startsWith('.'));
 }
 
 /** A hash that changes with any of the files, or any file inside the folders. */
@@ -36,9 +51,12 @@ export function hashOfFiles(sources) {
   for (const source of sources) {
     const full = path.join(root, source);
     if (!existsSync(full)) continue;
-    const files = statSync(full).isDirectory() ? readdirSync(full, { recursive: true }).sort() : [''];
+    const files = statSync(full).isDirectory() ? filesBelow(full).sort() : [''];
     for (const file of files) {
-      const { mtimeMs, size } = statSync(path.join(full, file));
+      const found = statSync(path.join(full, file), { throwIfNoEntry: false });
+      // A link to nowhere.
+      if (!found) continue;
+      const { mtimeMs, size } = found;
       hash.update(`${source}/${file} ${mtimeMs} ${size}\n`);
     }
   }

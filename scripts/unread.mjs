@@ -1,9 +1,10 @@
 // Finds unused code and data: modules, exports, texts, settings and messages that the game does not use, or only its
 // tests.
 // unread.csv lists exceptions for later features; `node scripts/unread.mjs --tidy` removes those that are used by now.
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { runnerImport } from 'vite';
 import { readModules } from './modules.mjs';
+import { filesBelow } from './steps.mjs';
 
 const LIST = 'scripts/unread.csv';
 /** Tests, benchmarks and test doubles: their use does not count. */
@@ -98,9 +99,7 @@ const isProse = (text) => text.split(' ').length > 4 && !/\d:\w/.test(text);
 function* unreadTexts() {
   const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
   for (const folder of ['data/tables', 'data/quests']) {
-    const files = readdirSync(folder, { recursive: true }).filter((name) =>
-      /^(?!later|mod).*\.\w+$/.test(name),
-    );
+    const files = filesBelow(folder).filter((name) => /^(?!later|mod).*\.\w+$/.test(name));
     for (const name of files) for (const cell of cells(`${folder}/${name}`).flat()) texts.add(cell.trim());
   }
   // Speech is not split: it would make every word a known name.
@@ -219,7 +218,7 @@ function* unreadMethods() {
 
 /** Style properties that code sets, but no style uses. */
 function* unreadStyles() {
-  const sheets = readdirSync('src', { recursive: true }).filter((name) => name.endsWith('.css'));
+  const sheets = filesBelow('src').filter((name) => name.endsWith('.css'));
   const all = [
     ...sheets.map((name) => readFileSync(`src/${name}`, 'utf8')),
     ...[...modules.values()].map(({ code }) => code),

@@ -1,8 +1,9 @@
 // Finds English outside the string table: texts in the code that a player would read but no translator would see, and
 // keys of texts that do not exist. texts.mjs checks the arguments of `t`.
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseAst } from 'vite';
+import { filesBelow } from './steps.mjs';
 
 /** Modules whose texts are the same in every language, and why. */
 const FIXED = {
@@ -104,7 +105,7 @@ function* textsIn(node, place) {
 }
 
 let faults = 0;
-for (const name of readdirSync('src', { recursive: true })) {
+for (const name of filesBelow('src')) {
   const file = path.posix.join('src', name.replaceAll(path.sep, '/'));
   if (!/\.tsx?$/.test(file) || /\.(test|d)\.tsx?$/.test(file)) continue;
   if (file in FIXED || UNSEEN.some((folder) => file.startsWith(folder))) continue;

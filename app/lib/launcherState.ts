@@ -109,6 +109,8 @@ export interface LauncherState {
   readonly setup: SetupState;
   readonly news: NewsState;
   readonly launch: null | 'requested' | 'started';
+  /** The finished fraction while `npm run play` still builds the game, otherwise null. */
+  readonly preparing: number | null;
 }
 
 /** Why a folder was rejected. */
@@ -146,6 +148,7 @@ export type LauncherEvent =
   | { readonly type: 'detect-done' | 'skip-setup' | 'play' | 'launching' | 'news-failed' }
   | { readonly type: 'judging' | 'check-on-launch'; readonly on: boolean }
   | { readonly type: 'picked'; readonly dir: string }
+  | { readonly type: 'preparing'; readonly share: number | null }
   | ({ readonly type: 'picked-bad' | 'saved-bad' } & Refusal)
   | { readonly type: 'news'; readonly items: readonly NewsItem[] };
 
@@ -226,11 +229,17 @@ export function initialState(options: InitialOptions = {}): LauncherState {
     },
     news: { status: checkEnabled ? 'loading' : 'off', items: news },
     launch: null,
+    preparing: null,
   };
 }
 
-export function canPlay({ launch, setup, update }: LauncherState): boolean {
-  return launch === null && SETUP_DONE.includes(setup.status) && !UPDATE_HOLDS.includes(update.status);
+export function canPlay({ launch, setup, update, preparing }: LauncherState): boolean {
+  return (
+    preparing === null &&
+    launch === null &&
+    SETUP_DONE.includes(setup.status) &&
+    !UPDATE_HOLDS.includes(update.status)
+  );
 }
 
 export function nextStep(state: LauncherState): 'detect' | 'install' | 'launch' | 'wait' {
@@ -404,6 +413,8 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
       return Array.isArray(event.items) ? { ...state, news: { status: 'ready', items: event.items } } : state;
     case 'news-failed':
       return news.status === 'loading' ? { ...state, news: { ...news, status: 'failed' } } : state;
+    case 'preparing':
+      return { ...state, preparing: event.share };
     case 'check-on-launch':
       return { ...state, checkOnLaunch: event.on };
     default:

@@ -266,6 +266,16 @@ function statusBar(state: LauncherState): StatusBar {
   const { version } = update;
   const filesSet = SETUP_DONE.includes(state.setup.status);
   const game = update.kind === 'game';
+  if (state.preparing !== null) {
+    // Not translated: only engineers start the game from its sources.
+    const percent = Math.floor(state.preparing * 100);
+    return {
+      status: 'Painting the province',
+      detail: 'This takes some minutes, once. Then the game starts.',
+      progress: { percent, label: `${percent} %` },
+      busy: true,
+    };
+  }
   if (state.launch !== null) return { status: 'Starting CVO Zuvuvu', detail: '', busy: true };
   switch (update.status) {
     case 'installing': {

@@ -1,6 +1,6 @@
 /** The game's window. */
 
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import path from 'node:path';
 import type { GameMessage } from '../bridge/messages';
 import { crashedAsk, goesAhead, leaves, UNLOAD_ASK } from '../lib/shellDialogs';
@@ -111,6 +111,7 @@ export async function createGameWindow(
     navigationRule: gameNavigationRule,
     events: {
       documentStarts() {
+        if (existsSync(shell.newestDist)) shell.dist = realpathSync(shell.newestDist);
         shell.served.documentStarts();
         updates.documentStarts();
       },

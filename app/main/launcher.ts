@@ -28,6 +28,7 @@ import { createGameWindow, noGameWindow } from './gameWindow';
 import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
 import { buildMenu } from './menu';
+import type { Preparation } from './preparation';
 import { askFolder, type FolderAnswer, folderAnswer, refuseFolder } from './probes';
 import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
 import { bridgeOf, type OpenLauncher, type Shell } from './shell';
@@ -60,8 +61,21 @@ function firstState(shell: Shell): LauncherState {
   });
 }
 
+/** Shows the progress, then starts the game. */
+function playWhenPrepared(launcher: Launcher, { listen, done }: Preparation, judge: () => void): void {
+  listen((share) => launcher.dispatch({ type: 'preparing', share }));
+  done.then(
+    () => {
+      launcher.dispatch({ type: 'preparing', share: null });
+      judge();
+      launcher.playWhenFree();
+    },
+    (error: unknown) => noGameWindow(launcher.shell, error),
+  );
+}
+
 /** Opens the launcher. The window comes first; the saved folder is checked beside it. */
-export async function runLauncher(shell: Shell): Promise<void> {
+export async function runLauncher(shell: Shell, preparation?: Preparation | null): Promise<void> {
   shell.served.serve(null);
   const launcher = new Launcher(shell, firstState(shell));
   shell.launcher = launcher;
@@ -69,7 +83,11 @@ export async function runLauncher(shell: Shell): Promise<void> {
   const opened = launcher.open();
   if (shell.updates.checksEnabled) shell.updates.launcherOpened();
   const saved = shell.config.kelth2Path;
-  if (saved !== null) void launcher.judgeSaved(saved);
+  const judge = () => {
+    if (saved !== null) void launcher.judgeSaved(saved);
+  };
+  if (preparation) playWhenPrepared(launcher, preparation, judge);
+  else judge();
   launcher.advance();
   await opened;
 }

@@ -4,13 +4,14 @@ import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BrowserRuntime } from '../runtime/browser/browserRuntime';
-import { findBrowser } from '../runtime/browser/findBrowser';
+import { findBrowser } from '../runtime/browser/findBrowser.mjs';
 import { applicationData } from '../runtime/browser/places';
 import { START_PROBLEMS, StartError } from '../runtime/startError';
 import { copiesRoot } from '../updates/copies';
 import { CopyUpdater } from '../updates/copyUpdater';
 import { showFailedStart } from './failedStart';
 import { applyGameLanguage } from './language';
+import { preparationOf } from './preparation';
 import { reportStart } from './reportStart';
 import { startShell } from './start';
 import { storageRootOf } from './storageRoot';
@@ -94,7 +95,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 process.on('SIGHUP', () => runtime.quit());
 
 try {
-  const shell = await startShell(runtime, { env });
+  const shell = await startShell(runtime, { env, preparation: preparationOf(env) });
   reportStart();
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();

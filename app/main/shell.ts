@@ -87,8 +87,10 @@ export interface ShellParts {
   readonly env: Readonly<Record<string, string | undefined>>;
   /** The included data folder, or null. */
   readonly province: string | null;
-  /** The folder with the game's built pages. */
-  readonly dist: string;
+  /** The folder with the game's built pages, or a link to it that each build replaces. */
+  readonly newestDist: string;
+  /** The folder that the page was loaded from. It loads further parts from there. */
+  dist: string;
   gameWindow: ShellWindow | null;
   launcher: OpenLauncher | null;
 }
@@ -97,11 +99,17 @@ export interface Shell extends ShellParts {
   readonly updates: Updates;
 }
 
-export function createParts(runtime: DesktopRuntime, env: ShellParts['env']): ShellParts {
+/** `isPreparing` is whether the province is still being written. */
+export function createParts(
+  runtime: DesktopRuntime,
+  env: ShellParts['env'],
+  isPreparing = false,
+): ShellParts {
   const storageRoot = storageRootOf(runtime.applicationData, env);
   const { appFolder, packaged } = runtime.facts;
   const besideApp = path.join(appFolder, packaged ? 'province' : path.join('..', 'province'));
-  const province = existsSync(besideApp) ? path.resolve(besideApp) : null;
+  const dist = path.join(appFolder, packaged ? 'dist' : path.join('..', 'dist'));
+  const province = isPreparing || existsSync(besideApp) ? path.resolve(besideApp) : null;
   return {
     runtime,
     storageRoot,
@@ -111,7 +119,8 @@ export function createParts(runtime: DesktopRuntime, env: ShellParts['env']): Sh
     probes: new Probes(runtime, path.join(appFolder, 'kelth2Probe.mjs')),
     frameSwitches: frameRateSwitches(storageRoot),
     env,
-    dist: path.join(appFolder, packaged ? 'dist' : path.join('..', 'dist')),
+    newestDist: dist,
+    dist,
     gameWindow: null,
     launcher: null,
   };

@@ -5,6 +5,8 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import os from 'node:os';
@@ -14,6 +16,8 @@ import { REQUIRED_KELTH2 } from '../../src/core/shell';
 import { ReleaseServer } from '../../tools/drive/releaseServer';
 import type { LauncherView } from '../lib/launcherView';
 import { FakeRuntime, FakeWindow } from '../runtime/fakeRuntime';
+import type { Preparation } from './preparation';
+import { handleCorvel } from './scheme';
 import { startShell } from './start';
 
 let root = '';
@@ -29,8 +33,12 @@ const configFile = () => path.join(root, 'config.json');
 const config = (): Record<string, unknown> => JSON.parse(readFileSync(configFile(), 'utf8'));
 const keep = (value: object) => writeFileSync(configFile(), JSON.stringify(value));
 
-async function start(runtime: FakeRuntime, env: Readonly<Record<string, string>> = {}) {
-  const shell = await startShell(runtime, { env: { ...env, CORVEL_USER_DATA: root } });
+async function start(
+  runtime: FakeRuntime,
+  env: Readonly<Record<string, string>> = {},
+  preparation: Preparation | null = null,
+) {
+  const shell = await startShell(runtime, { env: { ...env, CORVEL_USER_DATA: root }, preparation });
   if (!shell) throw new Error('no shell');
   const launcher = runtime.windows.find(({ kind }) => kind === 'launcher');
   /** What the page would show. It requests its view when it loads. */
@@ -212,6 +220,44 @@ test('a player who chose to pick files in the game can switch to the included pr
   expect(config()).not.toHaveProperty('kelth2InGame');
 });
 
+test('while the game is being built, the launcher shows the progress; then the game starts', async () => {
+  const province = path.join(root, 'province');
+  keep({ kelth2Path: province });
+  let [progress, finish] = [(_share: number) => {}, () => {}];
+  const done = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const listen = (listener: typeof progress) => {
+    progress = listener;
+  };
+  const { shell, view } = await start(new FakeRuntime(['--play']), {}, { listen, done });
+  progress(0.425);
+  expect(view()).toMatchObject({ panel: 'news', progress: { label: '42 %' }, play: { enabled: false } });
+  cpSync(whole, province, { recursive: true });
+  finish();
+  await vi.waitFor(() => expect(shell.gameWindow).not.toBeNull());
+  expect(shell.served.dir).toBe(province);
+});
+
+test('a build does not change the page that is open, only the next one', async () => {
+  keep({ kelth2InGame: true });
+  const runtime = new FakeRuntime(['--play']);
+  const link = path.join(runtime.facts.appFolder, 'dist');
+  const publish = (build: string) => {
+    cpSync(link, path.join(root, build), { recursive: true, dereference: true });
+    writeFileSync(path.join(root, build, 'part.js'), '');
+    rmSync(link, { recursive: true });
+    symlinkSync(path.join(root, build), link, 'junction');
+  };
+  publish('first');
+  const { shell } = await start(runtime);
+  const part = () => handleCorvel(shell, 'corvel://game/part.js');
+  publish('second');
+  expect(part()).toMatchObject({ file: path.join(root, 'first', 'part.js') });
+  await shell.gameWindow?.reload();
+  expect(part()).toMatchObject({ file: path.join(root, 'second', 'part.js') });
+});
+
 test('a launcher button opens only known addresses', async () => {
   const runtime = new FakeRuntime();
   const { act } = await start(runtime);
@@ -227,7 +273,6 @@ test('a damaged config is backed up and replaced; an unreadable one is not repla
 
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   copyFileSync(configFile(), `${configFile()}.kept`);
-  const { rmSync } = await import('node:fs');
   rmSync(configFile());
   // A folder in its place cannot be read as a file.
   mkdirSync(configFile());

@@ -10,6 +10,7 @@ import { noGameWindow, openGame } from './gameWindow';
 import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
 import { buildMenu } from './menu';
+import type { Preparation } from './preparation';
 import { folderAnswer } from './probes';
 import { handleCorvel } from './scheme';
 import { createParts, type Shell } from './shell';
@@ -18,6 +19,8 @@ import { trustSwitches } from './trust';
 export interface ShellStartOptions {
   readonly env: Shell['env'];
   readonly timeouts?: UpdateTimeouts;
+  /** The launcher waits for it, and then starts the game. */
+  readonly preparation?: Preparation | null;
   /** Parameters for the game page when the launcher is skipped, as the query of its URL. */
   readonly query?: string;
 }
@@ -68,7 +71,7 @@ async function runDirect(shell: Shell, dir: string, query: string): Promise<void
 
 /** Null if another instance uses the same storage root. */
 export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOptions): Promise<Shell | null> {
-  const parts = createParts(runtime, wishes.env);
+  const parts = createParts(runtime, wishes.env, Boolean(wishes.preparation));
   applyGameLanguage(parts.storageRoot, runtime.facts.locale);
   const menuChanged = () => buildMenu(shell);
   const shell: Shell = Object.assign(parts, { updates: createUpdates(parts, menuChanged, wishes.timeouts) });
@@ -91,7 +94,7 @@ export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOpti
     ...shell.config.load(),
     kelth2Path: shell.config.kelth2Path,
   });
-  if (direct === null) await runLauncher(shell);
+  if (direct === null || wishes.preparation) await runLauncher(shell, wishes.preparation);
   else await runDirect(shell, direct, wishes.query ?? '');
   return shell;
 }

@@ -8,7 +8,7 @@ import { startShell } from '../../app/main/start';
 import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import { BrowserRuntime } from '../../app/runtime/browser/browserRuntime';
 import type { Session } from '../../app/runtime/browser/devtools';
-import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser';
+import { findBrowser, NO_BROWSER } from '../../app/runtime/browser/findBrowser.mjs';
 import type { WindowKind, WindowOptions } from '../../app/runtime/runtime';
 import type { PageReport } from '../../src/core/shell';
 import { removeFolder } from './removeFolder';

@@ -1,7 +1,7 @@
 /** Builds a copy of the application, and the packs that update others to it. */
 
 import { createHash, createPublicKey, type KeyObject } from 'node:crypto';
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { APP_PACK, GAME_PACK, type PackNames } from '../../app/updates/gameFormat';
 import { filesIn, type Packed, packFiles, type ReleaseFacts, seedOf } from './pack';
@@ -53,13 +53,17 @@ export function writePack(folder: string, names: PackNames, { manifest, pack }: 
 /** Writes `app`, which runs with `node app/main.mjs`, and the packs for updates. */
 export function buildRelease(built: string, wishes: ReleaseOptions): ReleaseFacts {
   const { version, update, service, key, province, out } = wishes;
-  const shell = path.join(built, 'shell');
+  // Both are links to the newest build.
+  const [shell, dist] = ['shell', 'dist'].map((name) => realpathSync(path.join(built, name))) as [
+    string,
+    string,
+  ];
   const app = path.join(out, 'app');
   rmSync(out, { recursive: true, force: true });
   mkdirSync(out, { recursive: true });
   const filter = isShipped;
   cpSync(shell, app, { recursive: true, filter });
-  cpSync(path.join(built, 'dist'), path.join(app, 'dist'), { recursive: true, filter });
+  cpSync(dist, path.join(app, 'dist'), { recursive: true, filter });
   if (province) cpSync(province, path.join(app, 'province'), { recursive: true });
 
   const facts = JSON.parse(readFileSync(path.join(shell, 'package.json'), 'utf8')) as Record<string, unknown>;

@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { browserPlaces, findBrowser } from './findBrowser';
+import { browserPlaces, findBrowser } from './findBrowser.mjs';
 
 test.each([
   ['win32', { ProgramFiles: 'C:\\Programme' }, 'C:\\Programme\\Google\\Chrome\\Application\\chrome.exe'],

@@ -19,7 +19,7 @@ import path from 'node:path';
 import { createFileStorage } from '../../../app/lib/fileStorage';
 import { BrowserProcess } from '../../../app/runtime/browser/browserProcess';
 import type { Session } from '../../../app/runtime/browser/devtools';
-import { findBrowser } from '../../../app/runtime/browser/findBrowser';
+import { findBrowser } from '../../../app/runtime/browser/findBrowser.mjs';
 import { LoopbackServer, SECRET_COOKIE } from '../../../app/runtime/browser/server';
 import { App, pause, until, value } from '../../drive/app';
 import { removeFolder } from '../../drive/removeFolder';

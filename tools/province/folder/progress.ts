@@ -7,6 +7,8 @@ export function showProgress(): (share: number) => void {
   const { stderr } = process;
   let shown = -1;
   return (share) => {
+    // `npm run play` shows it in the game's window.
+    process.send?.(share);
     const step = Math.floor(share * (stderr.isTTY ? 100 : LINES));
     if (step === shown) return;
     shown = step;

@@ -50,7 +50,7 @@ export function pickFolder(options: FolderPickerOptions, list: ListFolder): Prom
     folders.addEventListener('keydown', ({ key, ctrlKey, altKey, metaKey }) => {
       if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey) return;
       const rows = [...folders.querySelectorAll('button')];
-      const from = rows.findIndex((row) => row === doc.activeElement) + 1;
+      const from = rows.indexOf(doc.activeElement as HTMLButtonElement) + 1;
       const begins = (row: HTMLElement) => row.textContent.toLowerCase().startsWith(key.toLowerCase());
       [...rows.slice(from), ...rows.slice(0, from)].find(begins)?.focus();
     });

@@ -1,4 +1,5 @@
-/** Finds an installed Chromium, Chrome or Edge. */
+// @ts-check
+/** Finds an installed Chromium, Chrome or Edge. Plain JavaScript, because commands use it before anything is built. */
 
 import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
@@ -19,7 +20,8 @@ const WINDOWS_FILES = [
   ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
 ];
 
-const INSTALL: Readonly<Record<string, string>> = {
+/** @type {Readonly<Record<string, string>>} */
+const INSTALL = {
   win32: 'winget install Google.Chrome',
   darwin: 'brew install --cask chromium',
   linux: 'sudo apt-get install chromium',
@@ -29,10 +31,15 @@ export const NO_BROWSER =
   `The game needs an installed Chromium, Chrome or Edge, and none was found: ${INSTALL[process.platform] ?? INSTALL['linux']}` +
   ' (or name one in CORVEL_BROWSER).';
 
-type Environment = Readonly<Record<string, string | undefined>>;
+/** @typedef {Readonly<Record<string, string | undefined>>} Environment */
 
-/** Paths where a browser may be installed, most likely first. */
-export function browserPlaces(platform: string, env: Environment): string[] {
+/**
+ * Paths where a browser may be installed, most likely first.
+ *
+ * @param {string} platform
+ * @param {Environment} env
+ */
+export function browserPlaces(platform, env) {
   if (platform === 'win32') {
     const roots = [env['ProgramFiles'], env['ProgramFiles(x86)'], env['LocalAppData']];
     return roots.flatMap((root) => (root ? WINDOWS_FILES.map((file) => path.win32.join(root, ...file)) : []));
@@ -50,7 +57,8 @@ export function browserPlaces(platform: string, env: Environment): string[] {
   ];
 }
 
-function isProgram(file: string): boolean {
+/** @param {string} file */
+function isProgram(file) {
   try {
     accessSync(file, constants.X_OK);
     return statSync(file).isFile();
@@ -62,17 +70,23 @@ function isProgram(file: string): boolean {
 /** Larger files are not start scripts. */
 const SCRIPT_BYTES = 20_000;
 
-/** A snap package, which may not write to the player's folders. */
-function isSnap(file: string): boolean {
+/**
+ * A snap package, which may not write to the player's folders.
+ *
+ * @param {string} file
+ */
+function isSnap(file) {
   if (file.startsWith('/snap/')) return true;
   return statSync(file).size < SCRIPT_BYTES && readFileSync(file, 'utf8').includes('/snap/bin/');
 }
 
-/** `CORVEL_BROWSER` sets the browser; otherwise the first installed one is used. Null if there is none. */
-export function findBrowser(
-  platform: string = process.platform,
-  env: Environment = process.env,
-): string | null {
+/**
+ * `CORVEL_BROWSER` sets the browser; otherwise the first installed one is used. Null if there is none.
+ *
+ * @param {string} platform
+ * @param {Environment} env
+ */
+export function findBrowser(platform = process.platform, env = process.env) {
   const named = env['CORVEL_BROWSER'];
   if (named) return isProgram(named) ? named : null;
   const installed = browserPlaces(platform, env).filter(isProgram);
