@@ -3,7 +3,7 @@
  * battle.
  */
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { recordOf, recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { mapIdOf } from '../src/core/units';
 import { CROWNS } from '../src/life/sea/crowns';
@@ -19,6 +19,7 @@ import { FIRST_ARMS } from '../src/rules/online/guilds/heraldry';
 import { readDeals } from '../src/rules/online/trade';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
 import { crownChampions } from './accounts/guilds/tourney';
+import { BattleBlows, MAX_BLOWS } from './relay/battleBlows';
 import { at, database, join, register, start, trust, until } from './testing/realm';
 
 const [material = 0] = MATERIALS_OF_WORK.keys();
@@ -162,6 +163,34 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   expect(paid.map((battle) => battle['paid'])).toEqual([true, false]);
   expect(textOf(recordOf((await as(ann, 'charter', here))['holder'])['id'])).toBe(wolves);
   expect(recordsOf((await as(ann, 'charter', here))['past'])).toHaveLength(2);
+});
+
+test('a fighter who never reports their fall is out after many blows, but only by opponents', async () => {
+  let ahead = 0;
+  const { place } = await start({ now: () => Date.now() + ahead });
+  const [ann, ben, cid] = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];
+  const [owls] = [await found(ann), await found(ben)];
+  await as(ann, 'inviteToGuild', { to: cid.character });
+  await as(cid, 'joinGuild', { guild: owls });
+  for (const player of [ann, ben]) await as(player, 'payGuild', { gold: 2000 });
+  const here = { seat: 183_000 + founded, town: 'Ravenfield' };
+  await as(ann, 'takeCharter', here);
+  const fight = { battle: readCharter(await as(ben, 'callBattle', here)).battle?.record.s };
+  ahead += GATHER_MS;
+  for (const player of [ann, ben, cid]) await as(player, 'joinBattle', fight);
+  const blows = new BattleBlows(await database(), () => Date.now() + ahead);
+  const strikes = (from: Player, to: Player) => {
+    for (let blow = 0; blow < MAX_BLOWS; blow++) {
+      ahead += 600;
+      blows.count(from.character, to.character);
+    }
+  };
+  const isDown = async ({ character }: Player) =>
+    recordOf(recordOf(recordOf((await as(ben, 'ownBattle'))['battle'])['roll'])[character])['down'];
+  strikes(ann, cid);
+  strikes(ben, ann);
+  await vi.waitFor(async () => expect(await isDown(ann)).toBe(true));
+  expect(await isDown(cid)).toBe(false);
 });
 
 test('whoever stands for half of a battle earns an Honour, also if they fall near its end', async () => {

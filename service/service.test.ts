@@ -33,7 +33,8 @@ async function meet(room = 'land.1', where = place): Promise<[Player, Player]> {
 test("two players in a room see each other walk, read each other's lines and see the same dice", async () => {
   const [ann, ben] = await meet();
   expect(ben.client.peers.get(ann.character)?.name).toMatch(/^Ann/);
-  expect(ben.client.peers.get(ann.character)?.look).toEqual(LOOK);
+  // The level counts in fights: at most one more than in the last save.
+  expect(ben.client.peers.get(ann.character)?.look).toEqual({ ...LOOK, level: 2 });
   await until(() => {
     ann.client.move(at(12, 34));
     return ben.client.peers.get(ann.character)?.pose?.x === 12;

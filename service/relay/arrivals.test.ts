@@ -1,25 +1,29 @@
 import { expect, test } from 'vitest';
 import { Arrivals } from './arrivals';
 
-/** Whether a player counts as just arrived after these positions, each with its time in seconds. */
-function arrives(room: string | null, ...steps: readonly (readonly [seconds: number, x: number])[]): boolean {
+/** What a player can do to others nearby after these positions, each with its time in seconds. */
+function reachAfter(
+  room: string | null,
+  ...steps: readonly (readonly [seconds: number, x: number])[]
+): string {
   const arrivals = new Arrivals();
   for (const [seconds, x] of steps) arrivals.move(room, { x, z: 0 }, seconds * 1000);
-  return arrivals.hasJustArrived((steps.at(-1)?.[0] ?? 0) * 1000);
+  const now = (steps.at(-1)?.[0] ?? 0) * 1000;
+  return arrivals.allows(false, now) ? 'fight' : arrivals.allows(true, now) ? 'sail past' : 'nothing';
 }
 
-test.each<[string, boolean, Parameters<typeof arrives>]>([
-  ['a first position', false, [null, [0, 90_000]]],
-  ['a gallop, received at once after five seconds', false, [null, [0, 0], [5, 2], [5, 60], [5, 100]]],
-  [
-    'a ship in fast time',
-    false,
-    [null, ...Array.from({ length: 99 }, (_, at) => [at / 10, at * 23] as const)],
-  ],
-  ['a short teleport in a dungeon', false, ['dungeon.1', [0, 0], [1, 80]]],
-  ['a journey', true, [null, [0, 0], [20, 9000]]],
-  ['a leap through a dungeon', true, ['dungeon.1', [0, 0], [20, 300]]],
-  ['many short leaps', true, ['dungeon.1', [0, 0], [0.1, 80], [0.2, 0], [0.3, 80]]],
-])('%s: arrived %s', (_name, expected, steps) => {
-  expect(arrives(...steps)).toBe(expected);
+const evenly = (metresPerSecond: number) =>
+  Array.from({ length: 99 }, (_, at) => [at / 10, (at * metresPerSecond) / 10] as const);
+
+test.each<[string, string, Parameters<typeof reachAfter>]>([
+  ['a first position', 'fight', [null, [0, 90_000]]],
+  ['a gallop, received at once after five seconds', 'fight', [null, [0, 0], [5, 2], [5, 60], [5, 100]]],
+  ['a long gallop', 'fight', [null, ...evenly(28)]],
+  ['a ship in fast time', 'sail past', [null, ...evenly(230)]],
+  ['a short teleport in a dungeon', 'fight', ['dungeon.1', [0, 0], [1, 80]]],
+  ['a journey', 'nothing', [null, [0, 0], [20, 9000]]],
+  ['a leap through a dungeon', 'nothing', ['dungeon.1', [0, 0], [20, 300]]],
+  ['many short leaps', 'nothing', ['dungeon.1', [0, 0], [0.1, 80], [0.2, 0], [0.3, 80]]],
+])('after %s a player can %s', (_name, expected, steps) => {
+  expect(reachAfter(...steps)).toBe(expected);
 });

@@ -12,6 +12,7 @@ import { isRecord, parseRecord, textOf, type UnknownRecord } from '../../src/cor
 import { readStrict } from '../../src/core/schema';
 import { isPeerId, RELAY_BEAT_MS, type Rights, versionFault } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
+import type { PeerLook } from '../../src/rules/online/looks';
 import {
   type Body,
   frameOf,
@@ -28,6 +29,7 @@ import { digest, newId } from '../accounts/secrets';
 import { catchErrors } from '../catchErrors';
 import { type Database, isUnavailable, publish } from '../database/database';
 import { Arrivals } from './arrivals';
+import { BattleBlows } from './battleBlows';
 import { Leases } from './leases';
 import { ConnectionLimits } from './limits';
 import { Member, type Player, Room } from './room';
@@ -46,6 +48,11 @@ const rightsOf = ({ guild, moderates }: Player): Rights => ({
   guildOk: guild !== null,
   muteOk: moderates,
 });
+/** Levels that a player can have gained since the last save. */
+const MAX_UNSAVED_LEVELS = 1;
+/** The level counts in fights, so it is that of the saved character. */
+const knownLook = <Look extends PeerLook | null>({ level }: Player, look: Look): Look =>
+  look && { ...look, level: Math.min(look.level, level + MAX_UNSAVED_LEVELS) };
 /** Levels of nesting in a frame. */
 const MAX_DEPTH = 20;
 /**
@@ -121,6 +128,7 @@ export class Relay {
   readonly #leases: Leases;
   readonly #places: StoredPlaces;
   readonly #talk: Talk;
+  readonly #battleBlows: BattleBlows;
   readonly #pings: ReturnType<typeof setInterval>;
   readonly #stores: ReturnType<typeof setInterval>;
 
@@ -137,6 +145,7 @@ export class Relay {
     );
     this.#places = new StoredPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
+    this.#battleBlows = new BattleBlows(database, options.now);
     this.#pings = setInterval(() => catchErrors('the pings', () => this.#ping()), RELAY_BEAT_MS);
     this.#stores = setInterval(() => {
       catchErrors('the storing of places', () => this.#storePlaces());
@@ -257,7 +266,7 @@ export class Relay {
     const [player] = await this.database<
       (Player & { readonly isElsewhere: boolean; readonly addressMutedUntil: number })[]
     >`
-      select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown,
+      select characters.id, characters.name, accounts.id as account, secret as device, muted_until, renown, level,
         case when guest then since end as guest_since, ${address} as address,
         (select coalesce(max(until), 0)::bigint from muted_addresses mute
           where address = ${address} and (guest or registered_at > mute.since)) as address_muted_until,
@@ -308,7 +317,8 @@ export class Relay {
     // A mute that ended while they were away needs no notice.
     if (player.mutedUntil <= now()) player.mutedUntil = 0;
     this.#rooms.set(name, room);
-    const member = new Member(connection.socket, player, room, look, outside, now(), connection.arrivals);
+    const { socket, arrivals } = connection;
+    const member = new Member(socket, player, room, knownLook(player, look), outside, now(), arrivals);
     connection.member = member;
     room.enter(member);
     member.send({
@@ -490,11 +500,11 @@ export class Relay {
   /** Passes a message on as its row says. Returns false if the row forbids it. */
   #passOn(member: Member, kind: MessageKind, named: unknown, data: unknown): boolean {
     const { room, id: from } = member;
-    const { by, to, reach } = messageOf(kind);
+    const { by, to, reach, onTheMove = false } = messageOf(kind);
     if (by === 'mate' && !room.isParty) return false;
     // The sender was host until a moment ago, and does not know yet that another player is.
     if (by === 'host' && room.host !== member) return true;
-    if (reach !== 'room' && member.arrivals.hasJustArrived(this.options.now())) return true;
+    if (reach !== 'room' && !member.arrivals.allows(onTheMove, this.options.now())) return true;
     const message = { t: kind, from, data };
     if (to === 'all') {
       if (reach === 'room') room.broadcast(message, member);
@@ -504,8 +514,10 @@ export class Relay {
     if (to === 'one' && !isPeerId(named)) return false;
     const other = to === 'host' ? room.host : room.find(named);
     // The other player may just have left or gone too far away: no fault of the sender.
-    if (other && other !== member && (reach === 'room' || other.distanceTo(member) <= reach))
+    if (other && other !== member && (reach === 'room' || other.distanceTo(member) <= reach)) {
       other.send(message);
+      if (kind === 'battleBlow') this.#battleBlows.count(member.id, other.id);
+    }
     return true;
   }
 
@@ -515,10 +527,7 @@ export class Relay {
   } = {
     pose: (member, pose) => member.room.move(member, pose),
     beat: () => {},
-    look: (member, look) => {
-      member.look = look;
-      member.room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
-    },
+    look: (member, look) => void this.#changeLook(member, look).catch(() => {}),
     keep: (member, left) => {
       const { room } = member;
       if (!storesPlace(parseRoom(room.name))) return false;
@@ -539,6 +548,17 @@ export class Relay {
       else member.send({ t: 'notice', kind: 'notDeveloper' });
     },
   };
+
+  async #changeLook(member: Member, look: PeerLook): Promise<void> {
+    const { player, room } = member;
+    if (look.level > player.level + MAX_UNSAVED_LEVELS) {
+      const [known] = await this.database<Pick<Player, 'level'>[]>`
+        select level from characters where id = ${player.id}`;
+      player.level = known?.level ?? player.level;
+    }
+    member.look = knownLook(player, look);
+    room.broadcast({ t: 'peer', peer: member.peerInfo }, member);
+  }
 
   /** Reloads the player's renown from the database, and shows it to the room. */
   async #reloadRenown(member: Member): Promise<void> {

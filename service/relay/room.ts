@@ -39,7 +39,8 @@ export interface Player extends Honours {
   readonly moderates: boolean;
   readonly develops: boolean;
   title: Honours['title'];
-  /** Experience, as last read from the database. */
+  /** Level and experience, as last read from the database. */
+  level: number;
   renown: number;
   mutedUntil: number;
   /** When a guest's account was made; null for a registered one. */

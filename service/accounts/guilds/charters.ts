@@ -139,6 +139,47 @@ async function lockBattle({ sql }: Pick<Call, 'sql'>, id: string): Promise<Battl
   return battle;
 }
 
+/** Counts a fighter as fallen. Returns null if they were not standing, otherwise whether the battle is over. */
+async function fall(
+  sql: Query,
+  battle: Battle,
+  character: string,
+  by: string | null,
+  now: number,
+): Promise<boolean | null> {
+  const [fallen] = await sql<BattleFighter[]>`
+    update battle_fighters set down = true, fell_at = ${now}
+    where battle = ${battle.id} and character = ${character} and not down returning *`;
+  if (!fallen) return null;
+  await sql`
+    update battle_fighters set felled = felled + 1
+    where battle = ${battle.id} and character = ${by} and attacks <> ${fallen.attacks}`;
+  return endIfDecided(sql, battle, now);
+}
+
+/** Counts a fighter as fallen who has received `most` blows from opponents. Blows of others do not count. */
+export async function fallAfterBlows(
+  sql: Query,
+  character: string,
+  blows: ReadonlyMap<string, number>,
+  most: number,
+  now: number,
+): Promise<void> {
+  const [battle] = await sql<Battle[]>`
+    select battles.* from battles join battle_fighters on battle = battles.id
+    where taken is null and character = ${character} and not down for update of battles`;
+  if (!battle) return;
+  const fighters = await fightersOf(sql, battle);
+  const side = fighters.find((one) => one.character === character)?.attacks;
+  const counted = fighters
+    .filter(({ attacks }) => attacks !== side)
+    .map((one) => ({ id: one.character, count: blows.get(one.character) ?? 0 }))
+    .sort((a, b) => b.count - a.count);
+  if (counted.reduce((sum, { count }) => sum + count, 0) < most) return;
+  await fall(sql, battle, character, counted[0]?.id ?? null, now);
+  await notify(sql, character, 'guild', {});
+}
+
 /** The battle as the client reads it. */
 async function stateOf(sql: Query, battle: Battle): Promise<UnknownRecord> {
   const fighters = await fightersOf(sql, battle);
@@ -270,18 +311,12 @@ export const CHARTERS: Answers<
     return { battle: await stateOf(sql, battle) };
   },
 
-  /** Reported by the fallen player, who has no reason to lie. */
+  /** Reported by the fallen player. The relay counts blows, in case a game never reports it. */
   async fellInBattle(call, asked) {
     const { sql, now, character } = call;
     const battle = await lockBattle(call, asked.battle);
-    const [fallen] = await sql<BattleFighter[]>`
-      update battle_fighters set down = true, fell_at = ${now}
-      where battle = ${battle.id} and character = ${character.id} and not down returning *`;
-    if (!fallen) throw new Refusal('seatNotPledged');
-    await sql`
-      update battle_fighters set felled = felled + 1
-      where battle = ${battle.id} and character = ${asked.by} and attacks <> ${fallen.attacks}`;
-    const isOver = await endIfDecided(sql, battle, now);
+    const isOver = await fall(sql, battle, character.id, asked.by, now);
+    if (isOver === null) throw new Refusal('seatNotPledged');
     return { battle: isOver ? null : await stateOf(sql, battle) };
   },
 };

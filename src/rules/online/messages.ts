@@ -42,6 +42,8 @@ export interface Message extends Limits {
   readonly to: 'one' | 'host' | 'all';
   /** Range in metres, also across the borders of regions. `room`: anywhere in the room. */
   readonly reach: number | 'room';
+  /** Reaches players nearby even while the sender travels faster than a horse runs. */
+  readonly onTheMove?: true;
   /** Accepted from ignored players, too: it changes the place, which must be the same for all players. */
   readonly ofPlace: boolean;
 }
@@ -188,6 +190,7 @@ export const MESSAGES = {
   /** The sender's boats, and the seat that the sender has in any boat. */
   boats: {
     ...toAll(IN_SIGHT),
+    onTheMove: true,
     rate: [14, 7],
     repeats: true,
     body: v.object({ boats: list(boat, MAX_BOATS), rider: v.nullable(rider) }),

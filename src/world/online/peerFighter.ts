@@ -28,6 +28,8 @@ export class PeerFighter implements Fighter {
     sheet: unknown,
   ) {
     this.entity = duellist(peer.name, sheet);
+    // The relay has checked the level of the look.
+    this.entity.level = Math.min(this.entity.level, peer.look?.level ?? this.entity.level);
     this.entity.careerIndex = FIRST_HUMAN_FOE + Math.max(0, this.entity.careerIndex);
   }
 

@@ -111,13 +111,16 @@ function readOne(row: UnknownRecord): FoeState | null {
   };
 }
 
+/** How much more health a foe can have than one of its kind that is created here. */
+const MAX_TOUGHNESS = 4;
+
 /** Creates a foe as strong as in the game that sends it. */
 export function createFoeOf({ kind, level, most, title, grown, rank }: FoeState): Entity {
   const entity = createFoe(kind, level, Math.random, grown);
   const rankName = (Object.keys(RANK) as FoeRank[]).find((name) => RANK[name] === rank);
   if (rankName) giveRank(entity, rankName);
   entity.level = level;
-  if (most > 0) entity.maxHealth = entity.health = most;
+  if (most > 0) entity.maxHealth = entity.health = Math.min(most, entity.maxHealth * MAX_TOUGHNESS);
   if (title !== '') entity.name = title;
   return entity;
 }

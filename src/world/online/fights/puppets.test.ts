@@ -93,5 +93,5 @@ test('one player can create only a limited number of foes, and only strike with 
     puppets.act(owner, { foe: ai.key, does: 'strike', guard: 'poise', yaw: 0, seconds: 0.5 }, now);
     return ai.attack.busy;
   };
-  expect([strikes('ann', 1000), strikes('pest', 1000), strikes('pest', 1100)]).toEqual([false, true, false]);
+  expect([strikes('ann', 3000), strikes('pest', 3000), strikes('pest', 3100)]).toEqual([false, true, false]);
 });

@@ -19,10 +19,12 @@ import { createFoeOf, type FoeState } from './foeState';
 
 /** How fast a puppet moves to its received position, per second. */
 const FOLLOW_RATE = 9;
-/** Metres: a larger step between two updates is a teleport, after which a foe cannot attack for some milliseconds. */
-const [TELEPORT_M, ARRIVAL_MS] = [15, 1000];
+/** Metres: a larger step between two updates is a teleport. */
+const TELEPORT_M = 15;
+/** Milliseconds in which a foe that has just appeared cannot attack. */
+const ARRIVAL_MS = 2000;
 /** Attacks on the player by all foes of another player together: at once, and per second. */
-const stepAttacks = bucketOf(8, 4);
+const stepAttacks = bucketOf(6, 2.5);
 /** A windup gives the player this many seconds to react, whatever was received. */
 const MIN_WINDUP_S = 0.3;
 /** Game minutes and points to which effects are limited. */
@@ -161,12 +163,12 @@ export class Puppets {
     // The foe was dead in the player's save, but others report it alive. Without an owner the state comes from the
     // relay, and the dead stay dead.
     if (foe.dead && !known && owner !== '') this.stage.setDead(foe, false);
-    if (!foe.dead) this.#move(known ?? this.#bind(foe, owner, news), foe, owner, news, now);
+    if (!foe.dead) this.#move(known ?? this.#bind(foe, owner, news, now), foe, owner, news, now);
     // It died here, and its owner does not know yet.
     else if (known) this.hurt(owner, name, { lost: Math.min(MAX_LOST_HEALTH, health) });
   }
 
-  #bind(foe: Foe, owner: string, news: FoeState): Puppet {
+  #bind(foe: Foe, owner: string, news: FoeState, now: number): Puppet {
     const { name, at, yaw, move } = news;
     const { entity } = foe;
     // Each game has created it for its own player's level.
@@ -182,7 +184,7 @@ export class Puppets {
       ...{ owner, at: [...at], to: [...at], seat, move, health },
       effects: new Map(entity.activeEffects.map((effect) => [effect, Number.POSITIVE_INFINITY])),
       updatedAt: 0,
-      attacksFrom: 0,
+      attacksFrom: now + ARRIVAL_MS,
     };
     this.stage.endFight(foe.ai);
     foe.ai.seat = seat;

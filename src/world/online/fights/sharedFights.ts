@@ -41,8 +41,8 @@ const MAX_FOES_OF_PLAYER = 60;
 const CLAIM_MS = 5000;
 /** Metres up to which a player's shot counts. Generous, because both sides see each other with a delay. */
 const SHOT_RANGE_M = 120;
-/** Levels that a foe may be above the stronger of the two players: leaders in the most dangerous places. */
-const MAX_LEVELS_ABOVE = 8;
+/** Levels that foes may be above the stronger of the two players: in the open, and in the most dangerous dungeons. */
+const [MAX_ABOVE_OUTSIDE, MAX_ABOVE_IN_DUNGEONS] = [4, 10];
 /** Each effect that a player lays on a foe counts as this much damage for the limit. */
 const EFFECT_DAMAGE = 20;
 
@@ -335,10 +335,12 @@ export class SharedFights {
     }
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
-    const level = Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1);
+    const level =
+      Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1) +
+      (this.#inDungeon ? MAX_ABOVE_IN_DUNGEONS : MAX_ABOVE_OUTSIDE);
     for (const news of told)
       if (this.#inDungeon || this.#mayControl(stage, puppets, from, news, now))
-        puppets.place(from, limitLevel(news, level + MAX_LEVELS_ABOVE), corner, now);
+        puppets.place(from, limitLevel(news, level), corner, now);
   }
 
   /** Outdoors, a player controls foes near them, but none whose owner is here. */

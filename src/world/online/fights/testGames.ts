@@ -14,21 +14,17 @@ import { SharedFights } from './sharedFights';
 
 const FRAME_S = 1 / 60;
 
-export interface TestGame extends TestFight {
+interface Line {
+  /** Takes a message from the other player. Throws if the relay would refuse it. */
+  receive(kind: MessageKind, from: string, body: unknown): void;
+}
+
+export interface TestGame extends TestFight, Line {
   readonly shared: SharedFights;
   readonly client: { status: string };
 }
 
-interface Line {
-  readonly id: string;
-  receive(kind: MessageKind, from: string, body: unknown): void;
-}
-
-function startGame(
-  id: string,
-  other: string,
-  line: () => Line,
-): TestGame & Line & { readonly peer: PeerRecord } {
+function startGame(id: string, other: string, line: () => Line): TestGame & { readonly peer: PeerRecord } {
   const fight = testFight(id.length);
   const takers = new Map<MessageKind, (from: string, body: never) => void>();
   const peer = {

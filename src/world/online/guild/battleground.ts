@@ -149,6 +149,9 @@ export class Battleground {
       this.#joined = false;
       this.#fighters.clear();
     }
+    // The service counts fighters as fallen who withstand too many blows.
+    const isDown = (state: GuildBattle | null) => state?.roll[this.character]?.down === true;
+    if (isDown(battle) && !isDown(this.#battle) && this.#joined) hudText(t('guilds.battle.fallen'));
     this.#battle = battle;
   }
 
