@@ -81,6 +81,11 @@ export class PlayerControl implements PositionHolder {
     this.#fallen = 0;
   }
 
+  /** Whether the player wants to run, however fast the body is. */
+  get wantsToRun(): boolean {
+    return this.#wish.gait === 'run';
+  }
+
   /** Progress of the fall, 0 to 1. Null while the player is alive. */
   get fallen(): number | null {
     return this.#fallen;

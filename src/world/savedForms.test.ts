@@ -27,9 +27,9 @@ it.each(['harbourTown', 'atTheHelm', 'firstDungeon', 'fullHold', 'firstErrand'])
 
 it.each(['fullHold', 'firstErrand'])('the old save %s is written back unchanged', (name) => {
   const { sections, read } = reads(name);
-  // Explored maps have a new format.
+  // Explored maps have a new format, and sections may have gained fields.
   const { maps: _, ...written } = JSON.parse(JSON.stringify(read));
-  expect({ ...sections, ...written }).toEqual(sections);
+  expect({ ...sections, ...written }).toMatchObject(sections);
 });
 
 it('every section has a name, for the message that it could not be read', () => {

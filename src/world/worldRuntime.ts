@@ -703,6 +703,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
 
   sitDown(seat: Seat): void {
     this.control.sitter.sit(seat);
+    // The player looked down at the seat to use it.
+    this.control.camera.yaw = seat.yaw;
+    this.control.camera.pitch = 0;
   }
 
   readNotices: SceneHost['readNotices'] = () => this.boards.read();

@@ -28,12 +28,16 @@ function loadFactor(entity: Entity): number {
 const strain = formula('strain', (_entity: Entity): number => 1);
 
 /** Speed factor: 1 for speed 50 and a light pack, 0 if overloaded or paralysed. */
-export function paceOf(entity: Entity, gait: 'walk' | 'run' | 'swim' = 'walk'): number {
+export function paceOf(
+  entity: Entity,
+  gait: 'walk' | 'run' | 'swim' = 'walk',
+  isTired = entity.fatigue <= 0,
+): number {
   if (isAffected(entity, 'paralyze')) return 0;
   const speed = 1 + (attributeOf(entity, 'speed') - AVERAGE) / 250;
   const practice =
     gait === 'run' ? skillOf(entity, 'Running') : gait === 'swim' ? skillOf(entity, 'Swimming') : 0;
-  const tired = entity.fatigue <= 0 && gait !== 'walk' ? 0.6 : 1;
+  const tired = isTired && gait !== 'walk' ? 0.6 : 1;
   return speed * (1 + practice / 500) * loadFactor(entity) * tired;
 }
 

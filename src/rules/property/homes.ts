@@ -48,7 +48,9 @@ export function grantHouseDeed(
   delete home.crossed;
   hooks.discoverBuilding?.(buildingKey, t('homes.residence', { name: playerName }));
   hooks.addPermanentScene?.(mapId, buildingKey);
-  hooks.addNote?.(t('homes.deed', { place: location, region: regionName }));
+  hooks.addNote?.(
+    t('homes.deed', { place: location, region: location === regionName ? 'none' : regionName }),
+  );
   return home;
 }
 

@@ -84,6 +84,7 @@ function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
 const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
 const BANDAGES_ON_SALE = 10;
+const ALES_ON_SALE = 6;
 const WEAPON_SHOPS = [9, 13];
 const TRANSPORT = ['Horse', 'Cart'];
 /** General stores always have these. */
@@ -110,6 +111,10 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   if (building === BUILDING.GeneralStore) {
     for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
     if (switches.bandaging) addItemToList(items, makeItem(templateNamed('Bandage').index, BANDAGES_ON_SALE));
+  }
+  if (building === BUILDING.Tavern) {
+    addItemToList(items, makeItem(templateNamed('Bottle of Ale').index, ALES_ON_SALE));
+    addItemToList(items, makeByName('Waterskin'));
   }
   const kept = wareCondition(quality);
   for (const item of items) {

@@ -1,6 +1,7 @@
 /** Asks for an amount: items of a stack, or gold. */
 
 import { useSignal } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import { Button } from '../parts/button';
 import { SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -45,9 +46,18 @@ function Amount(props: {
     close();
     answer(wished);
   };
+  const field = useRef<HTMLInputElement>(null);
+  // Digits go into the field, also while the slider has the focus.
+  const write = (event: KeyboardEvent) => {
+    if (!/^\d$/.test(event.key) || event.target === field.current) return;
+    event.preventDefault();
+    written.value = event.key;
+    field.current?.focus();
+    field.current?.setSelectionRange(1, 1);
+  };
   return (
     <Window title={name} size="small" onClose={close}>
-      <form onSubmit={(event) => event.preventDefault()}>
+      <form onSubmit={(event) => event.preventDefault()} onKeyDown={write}>
         <SliderRow
           label={question}
           value={Math.max(0, at)}
@@ -58,6 +68,7 @@ function Amount(props: {
           onChange={(value) => (written.value = String(amounts[value] ?? most))}
         />
         <input
+          ref={field}
           class="choosable field"
           inputMode="numeric"
           aria-label={question}

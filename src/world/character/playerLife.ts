@@ -42,6 +42,8 @@ const RUNNING_SPEED = 4;
  */
 const RECOVERY_PER_S = 0.4;
 const RECOVERY_LIMIT = 0.5;
+/** Fraction of the fatigue from which an exhausted player can run again. */
+const RESTED_FROM = 0.1;
 const BURDEN_MESSAGE_INTERVAL_S = 8;
 /** Seconds between updates of speed, jump power and spell effects, which change slowly. */
 const UPDATE_INTERVAL_S = 0.1;
@@ -124,7 +126,7 @@ export class PlayerLife {
     const speed = lengthOf(body.velocity[0], body.velocity[2]);
     const carried = this.world.mount.pace() * this.#strokes.pace(seconds);
     const runs = body.grounded && speed > RUNNING_SPEED && carried === 1;
-    const gait = body.isPlayerSwimming ? 'swim' : runs ? 'run' : 'walk';
+    const gait = body.isPlayerSwimming ? 'swim' : this.world.control.wantsToRun ? 'run' : 'walk';
     this.#untilUpdate -= seconds;
     if (this.#untilUpdate <= 0 || gait !== this.#gait) this.#updateAbilities(gait);
     body.pace = carried * this.#pace;
@@ -143,8 +145,8 @@ export class PlayerLife {
     if (body.crouching && speed > 0.3 && this.#isUnnoticed()) this.#practise('Stealth', seconds);
     this.#updateBreath(seconds);
     this.#showSkills();
-    if (player.fatigue > 0) this.#isTired = false;
-    else if (!this.#isTired) {
+    if (player.fatigue > player.maxFatigue * RESTED_FROM) this.#isTired = false;
+    else if (player.fatigue <= 0 && !this.#isTired) {
       this.#isTired = true;
       hudText(t(this.fights.enemiesNearby ? 'rest.exhausted.fighting' : 'life.tired'));
     }
@@ -154,7 +156,7 @@ export class PlayerLife {
     const { player, body, control } = this.world;
     this.#untilUpdate = UPDATE_INTERVAL_S;
     this.#gait = gait;
-    this.#pace = paceOf(player, gait);
+    this.#pace = paceOf(player, gait, this.#isTired);
     this.#movementSpells = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
     body.standCapsule = STAND_HEIGHT * statureOf(player);

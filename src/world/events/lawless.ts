@@ -63,8 +63,9 @@ export function tellOfLawless(
     const { x, y } = world.streamer.current;
     const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
     const region = data.maps.getRegion(data.maps.getRegionIndex(x, y) ?? -1);
-    const told = (region?.mapTable ?? []).flatMap(({ dungeonType, mapId }, place) => {
-      const fate = dungeonType === null ? null : fateOf(mapId, world.minutes());
+    const told = (region?.mapTable ?? []).flatMap(({ dungeonType, locationType, mapId }, place) => {
+      // Nobody calls the cellars under their own town by the town's name.
+      const fate = dungeonType === null || isTown(locationType) ? null : fateOf(mapId, world.minutes());
       const location = fate && data.maps.getLocation(region!.index, place);
       return location && away(location) < RUMOUR_DISTANCE ? [{ location, fate }] : [];
     });

@@ -202,4 +202,14 @@ function gathered(items: readonly ItemRecord[]): ItemRecord[] {
 
 const NOTHING_YET: Ware = { name: 'bought', fill: () => [] };
 const SOUL_WARES: Ware = { name: 'souls', fill: () => times(SOUL_TRAPS, () => makeByName('Soul Trap')) };
-const LIBRARY: Ware = { name: 'library', fill: (random) => times(BOOKS_TO_READ, () => drawBook(random)) };
+const LIBRARY: Ware = {
+  name: 'library',
+  fill(random) {
+    const books = new Map<string, ItemRecord>();
+    for (let tries = 0; tries < 100 && books.size < BOOKS_TO_READ; tries++) {
+      const book = drawBook(random);
+      books.set(book.name, book);
+    }
+    return [...books.values()];
+  },
+};

@@ -1,7 +1,7 @@
 /** The player's maps: town plan, explored dungeon, and travel map with its journeys. */
 
 import { hourText } from '../../core/clock';
-import { CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
+import { BUILDING, CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
@@ -147,7 +147,10 @@ export class PlayerMaps {
       player: { ...inBlocks(world.body.pos[0], world.body.pos[2]), yaw: world.control.camera.yaw },
       places: sites.map((site) => {
         const [px, , pz] = talk.positionOf(town, site);
-        const kind = t(`world.building.${site.building.data.buildingType}`);
+        const isForSale = site.building.data.buildingType === BUILDING.HouseForSale && world.homes.owns(site);
+        const kind = t(
+          isForSale ? 'world.building.own' : `world.building.${site.building.data.buildingType}`,
+        );
         const type = site.building.data.buildingType;
         return {
           name: world.buildingName(site),
