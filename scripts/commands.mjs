@@ -26,11 +26,12 @@ export const start = {
 export const online = /** @type {const} */ ({
   does: 'Hosts a shared world, and prints the address that friends enter. See docs/hosting.md.',
   runs: ['scripts/online.mjs'],
-  words: '[backup FILE | restore FILE]',
+  words: '[backup FILE | restore FILE | trial [MINUTES]]',
   /** @param {readonly string[]} words @param {{ port?: string, windows?: string, cert?: string, key?: string }} values */
   fault([command, file, ...more], { port = '0', windows = '1', cert, key }) {
-    if (command !== undefined && !['backup', 'restore'].includes(command))
+    if (command !== undefined && !['backup', 'restore', 'trial'].includes(command))
       return `"${command}" is no command.`;
+    if (command === 'trial') return /^[1-9]\d{0,3}$/.test(file ?? '60') ? undefined : 'Say how many minutes.';
     if (command !== undefined && (!file || more.length > 0)) return 'Name one file.';
     if (!/^\d+$/.test(port) || Number(port) > 65_535) return `"${port}" is not a port.`;
     if (!/^[1-9]$/.test(windows)) return `"${windows}" is not a number of games.`;

@@ -1,7 +1,17 @@
-// Hosts the shared world, and writes and restores its backups: npm run online
+// Hosts the shared world, writes and restores its backups, and tries it with hostile players: npm run online
 import { parseArgs } from 'node:util';
 import { online } from './commands.mjs';
+
+<<<<<<< HEAD
+
 import { installBrowser, installService } from './install.mjs';
+
+=======
+
+import { installPackages, installService } from './install.mjs';
+
+>>>>>>> 606bdb71 (online: a long trial of the service, npm run online -- trial)
+
 import { runWithRestarts } from './restart.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';
@@ -11,8 +21,13 @@ const args = process.argv.slice(2);
 try {
   await installService();
   const service = await buildTool('service/main.ts');
-  const [command] = parseArgs({ args, ...online, allowPositionals: true }).positionals;
-  if (command)
+  const [command, words] = parseArgs({ args, ...online, allowPositionals: true }).positionals;
+  if (command === 'trial') {
+    await installPackages(true);
+    const env = { ...process.env, CORVEL_MINUTES: words ?? '60' };
+    const vitest = ['node_modules/vitest/vitest.mjs', 'run', '--config', 'scripts/trial.config.ts'];
+    await run(process.execPath, vitest, { env });
+  } else if (command)
     // The service has said what went wrong.
     await run(process.execPath, ['--enable-source-maps', service, ...args]).catch(() => process.exit(1));
   else if (args.includes('--windows')) {
