@@ -1,17 +1,7 @@
 // Hosts the shared world, writes and restores its backups, and tries it with hostile players: npm run online
 import { parseArgs } from 'node:util';
 import { online } from './commands.mjs';
-
-<<<<<<< HEAD
-
-import { installBrowser, installService } from './install.mjs';
-
-=======
-
-import { installPackages, installService } from './install.mjs';
-
->>>>>>> 606bdb71 (online: a long trial of the service, npm run online -- trial)
-
+import { installBrowser, installPackages, installService } from './install.mjs';
 import { runWithRestarts } from './restart.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';

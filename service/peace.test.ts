@@ -66,9 +66,15 @@ test.skipIf(process.platform === 'darwin')(
     const [mod, loud, quiet] = [await named('Mob'), await join('Bel', place, '127.0.9.1'), await join('Ria')];
     await give('mod', mod);
     for (const player of [mod, loud, quiet]) await standsIn(player, 'land.18');
-    const [told, toldQuiet] = [heard(mod), heard(quiet)];
+    const { place: elsewhere } = await start();
+    const other = await join('Belle', elsewhere, '127.0.9.1');
+    await standsIn(other, 'land.19');
+    const [told, toldQuiet, toldOther] = [heard(mod), heard(quiet), heard(other)];
     mod.client.mute('Bel', 5);
     await until(() => told.includes('muted Bel'));
+    // Also on another relay.
+    other.client.sendChat('hello');
+    await until(() => toldOther.includes('mutedFor'));
     const again = await join('Bell', place, '127.0.9.1');
     await standsIn(again, 'land.18');
     const toldAgain = heard(again);
@@ -84,7 +90,7 @@ test.skipIf(process.platform === 'darwin')(
     expect(lines).toEqual(['to those near']);
     // The mute ends for the guest as well.
     mod.client.mute('Bel', null);
-    await until(() => toldAgain.includes('chatAgain'));
+    await until(() => toldAgain.includes('chatAgain') && toldOther.includes('chatAgain'));
   },
 );
 

@@ -119,6 +119,7 @@ export class Relay {
   readonly #connections = new Set<Connection>();
   readonly #rooms = new Map<string, Room>();
   readonly #id = newId();
+  readonly #begun: number;
   readonly #tables = new Map<Room, Tables>();
   /**
    * The room that a player is entering. It is not deleted, even if their old connection was the last one in
@@ -143,6 +144,7 @@ export class Relay {
       () => this.#connections.size,
       () => this.#disconnectAll(),
     );
+    this.#begun = options.now();
     this.#places = new StoredPlaces(database, options.now);
     this.#talk = new Talk(database, options.now, () => this.#players());
     this.#battleBlows = new BattleBlows(database, options.now);
@@ -329,6 +331,7 @@ export class Relay {
       rights: rightsOf(player),
       peers: outside ? [] : room.peersOf(member),
       now: now(),
+      begun: this.#begun,
       build,
       ...(room.lastState ? { kept: room.lastState } : {}),
     });
@@ -578,11 +581,11 @@ export class Relay {
     }
   }
 
-  /** Notifies all players that the relay restarts, then closes it. */
+  /** Notifies all players, then closes the relay. */
   async end(): Promise<void> {
     clearInterval(this.#pings);
     clearInterval(this.#stores);
-    for (const connection of this.#connections) connection.send({ t: 'notice', kind: 'relayRestart' });
+    for (const connection of this.#connections) connection.send({ t: 'notice', kind: 'relayClosing' });
     // Stakes that are not paid out by then are free again because this relay is gone.
     await Promise.all([...this.#tables.values()].map((tables) => tables.stop()));
     this.#disconnectAll();

@@ -123,33 +123,41 @@ export class Talk {
     if (!muted) return 'nobody';
     if (muted.moderates) return 'protected';
     await this.database`update accounts set muted_until = ${until} where id = ${muted.id}`;
-    await this.database`delete from muted_addresses where account = ${muted.id} or until < ${this.now()}`;
+    const past = await this.database<{ account: string; address: string }[]>`
+      delete from muted_addresses where account = ${muted.id} or until < ${this.now()} returning account, address`;
+    const addresses = past.flatMap(({ account, address }) => (account === muted.id ? address : []));
     const isHere = new Promise<boolean>((resolve) => {
       this.#pendingMutes.set(muted.id, resolve);
       setTimeout(() => resolve(false), MUTE_REPLY_TIMEOUT_MS);
     });
-    await publish(this.database, { k: 'muted', account: muted.id, until });
+    await publish(this.database, { k: 'muted', account: muted.id, until, addresses });
     if (minutes === 0) return 'unmuted';
     const kind = (await isHere) ? 'muted' : 'mutedLater';
     this.#pendingMutes.delete(muted.id);
     return kind;
   }
 
-  /** A mute by a moderator, maybe on another relay. */
-  receiveMute({ account, until }: UnknownRecord): void {
-    const players = [...this.players()];
-    const muted = players.find(({ player }) => player.account === account)?.player;
-    if (!muted) return;
-    for (const member of players) {
+  /** `addresses` are those from which the player was muted before. */
+  #applyMute({ account, until }: UnknownRecord, addresses: readonly unknown[]): void {
+    for (const member of this.players()) {
       const { player } = member;
-      const isGuestThere = player.guestSince !== null && player.address === muted.address;
-      if (player !== muted && !isGuestThere) continue;
+      const isGuestThere = player.guestSince !== null && addresses.includes(player.address);
+      if (player.account !== account && !isGuestThere) continue;
+      const wasMuted = player.mutedUntil > 0;
       player.mutedUntil = Number(until);
-      if (until === 0) member.send({ t: 'notice', kind: 'chatAgain' });
+      if (until === 0 && wasMuted) member.send({ t: 'notice', kind: 'chatAgain' });
     }
-    if (until === 0) return;
-    void this.muteAddress(muted, Number(until))
-      .then(() => publish(this.database, { k: 'mutedHere', account }))
+  }
+
+  /** A mute by a moderator, maybe on another relay. Only the relay that has the player knows their address. */
+  receiveMute(mute: UnknownRecord): void {
+    const { account, until, addresses } = mute;
+    this.#applyMute(mute, Array.isArray(addresses) ? addresses : []);
+    const muted = [...this.players()].find(({ player }) => player.account === account)?.player;
+    if (!muted) return;
+    const stored = until === 0 ? Promise.resolve() : this.muteAddress(muted, Number(until));
+    void stored
+      .then(() => publish(this.database, { ...mute, k: 'mutedHere', address: muted.address }))
       .catch(() => {});
   }
 
@@ -161,8 +169,10 @@ export class Talk {
       on conflict (account, address) do update set until = excluded.until`;
   }
 
-  receiveMutedHere({ account }: UnknownRecord): void {
-    this.#pendingMutes.get(textOf(account))?.(true);
+  /** The relay that has a muted player has found them: guests from the same address are silent on all relays. */
+  receiveMutedHere(mute: UnknownRecord): void {
+    this.#pendingMutes.get(textOf(mute['account']))?.(true);
+    this.#applyMute(mute, [mute['address']]);
   }
 
   /** Ends mutes whose time is over, and notifies the players. */

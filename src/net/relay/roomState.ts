@@ -63,7 +63,7 @@ export class RoomState {
   readonly rolled = new Emitter<[roll: ReceivedRoll]>();
   /** A card table's state, or a refusal. */
   readonly tabled = new Emitter<[message: UnknownRecord]>();
-  /** `relayRestart`, `build`, and the relay's answers to commands. */
+  /** `relayClosing`, `relayRestart`, `build`, and the relay's answers to commands. */
   readonly notice = new Emitter<[kind: string, args: UnknownRecord]>();
   readonly #messages = new Map<MessageKind, Emitter<[from: string, body: never]>>();
   readonly #threwKinds = new Set<string>();

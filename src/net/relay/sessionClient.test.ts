@@ -5,6 +5,7 @@ import type { PeerLook } from '../../rules/online/looks';
 import { worldMinutesAt } from '../../rules/online/worldTime';
 import { RareziSessionClient } from './sessionClient';
 import type { SocketHandlers } from './socket';
+import { statusLine } from './statusLine';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -38,8 +39,8 @@ function connect() {
     },
   });
   const says = (frame: object) => sockets.at(-1)!.ears.received(JSON.stringify(frame));
-  const welcomes = (room: string, now = Date.now()) =>
-    says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now, build: '1' });
+  const welcomes = (room: string, now = Date.now(), begun = 0) =>
+    says({ t: 'welcome', id: 'ann', room, host: 'ann', rights: {}, peers: [], now, begun, build: '1' });
   return { client, sockets, says, welcomes };
 }
 
@@ -87,5 +88,28 @@ test("players see the service's time of day, even if their own clock is six hour
   sockets[0]!.ears.opened();
   welcomes('land.1', serviceNow);
   expect(client.worldMinutes()).toBeCloseTo(worldMinutesAt(serviceNow));
+  client.leave();
+});
+
+test('after a break the player reads why, and that the server was restarted if it was', () => {
+  const { client, sockets, welcomes } = connect();
+  const notices: string[] = [];
+  client.notice.on((kind) => notices.push(kind));
+  const returns = (begun: number) => {
+    sockets.at(-1)!.ears.failed();
+    sockets.at(-1)!.ears.closed();
+    expect(statusLine(client)).toBe('Shared world: reconnecting: socket error');
+    vi.advanceTimersByTime(1000);
+    sockets.at(-1)!.ears.opened();
+    welcomes('land.1', Date.now(), begun);
+    expect(statusLine(client)).toBe('');
+  };
+  client.enter('land.1', LOOK);
+  sockets[0]!.ears.opened();
+  welcomes('land.1');
+  returns(0);
+  expect(notices).toEqual([]);
+  returns(Date.now() + 100);
+  expect(notices).toEqual(['relayRestart']);
   client.leave();
 });

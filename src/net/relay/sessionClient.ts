@@ -135,6 +135,8 @@ export class RareziSessionClient extends RoomState {
   #ahead = 0;
   #wanted = false;
   #build = '';
+  /** When the relay has last let the player in, by its own clock. */
+  #welcomedAt = 0;
   readonly #open: OpenSocket;
   readonly #wallClock: () => number;
 
@@ -307,6 +309,8 @@ export class RareziSessionClient extends RoomState {
       if (frame.kind === 'welcome') this.#handleWelcome(line, frame.body);
       else if (frame.kind === 'moved') this.#changeRelay(frame.body['relay']);
       else if (frame.kind === 'error') this.#handleError(frame.body);
+      // Connections to neighbouring rooms that were lost are opened again.
+      else if (frame.kind === 'beat') this.#connectToNeighbours();
       else this.receive(frame.kind, frame.body);
     });
   }
@@ -329,13 +333,17 @@ export class RareziSessionClient extends RoomState {
     // A welcome for a room that the player has left since.
     if (!welcome || welcome.room !== this.room) return;
     line.welcome();
+    const wasRestarted = this.#tries > 0 && welcome.begun > this.#welcomedAt;
+    this.#welcomedAt = welcome.now;
     this.#tries = 0;
     this.#redirects = 0;
     this.#ahead = welcome.now - this.#wallClock();
     this.trouble = Math.abs(this.#ahead) > YEAR_MS ? 'clock' : null;
     this.applyWelcome(welcome);
-    // The relay has restarted with another build: there is also a newer game.
-    if (this.#build !== '' && welcome.build !== this.#build) this.notice.emit('build', {});
+    // With another build of the service there is also a newer game.
+    const isFirst = this.#build === '';
+    if (!isFirst && welcome.build !== this.#build) this.notice.emit('build', {});
+    else if (!isFirst && wasRestarted) this.notice.emit('relayRestart', {});
     this.#build = welcome.build;
     this.#posed = null;
     this.#setStatus('open');

@@ -19,5 +19,8 @@ export function statusLine({
   if (trouble && (status === 'closed' || ALWAYS_SHOWN.includes(trouble))) return says(trouble);
   if (threw) return t('net.rarezi.threw', { label, kind: threw.kind, text: threw.text });
   if (status === 'waitingAccount') return says(status);
-  return status === 'connecting' || status === 'reconnecting' ? t(`net.rarezi.${status}`, { label }) : '';
+  if (status !== 'connecting' && status !== 'reconnecting') return '';
+  const line = t(`net.rarezi.${status}`, { label });
+  // Why it takes so long.
+  return trouble ? t('net.rarezi.status', { label: line, text: t(`net.rarezi.${trouble}`) }) : line;
 }

@@ -5,7 +5,7 @@
 
 import type { ArmWork, Footing } from '../../core/codes/players';
 import type { FigurePose } from '../../core/codes/textures';
-import { intUpTo, isNumber, isRecord, plainText, type UnknownRecord } from '../../core/loose';
+import { intUpTo, isNumber, isRecord, numberOf, plainText, type UnknownRecord } from '../../core/loose';
 import { type GuildBadge, readBadge } from './guilds/guild';
 import { type Honours, readHonours } from './honours';
 import { type PeerLook, readPeerLook } from './looks';
@@ -155,13 +155,15 @@ export interface Welcome {
   readonly peers: readonly PeerInfo[];
   /** The relay's Unix time in milliseconds. The world's time follows from it. */
   readonly now: number;
+  /** When the relay was started, by the same clock. */
+  readonly begun: number;
   readonly build: string;
   /** The last state that a host has stored for this place, or null. */
   readonly kept: UnknownRecord | null;
 }
 
 export function readWelcome(frame: UnknownRecord): Welcome | null {
-  const { id, room, host, rights, peers, now, build, kept } = frame;
+  const { id, room, host, rights, peers, now, begun, build, kept } = frame;
   if (!isPeerId(id) || typeof room !== 'string' || !isPeerId(host) || !isNumber(now)) return null;
   return {
     id,
@@ -170,6 +172,7 @@ export function readWelcome(frame: UnknownRecord): Welcome | null {
     rights: readRights(rights),
     peers: Array.isArray(peers) ? peers.flatMap((peer) => readPeer(peer) ?? []) : [],
     now,
+    begun: numberOf(begun),
     build: plainText(build, 40),
     kept: isRecord(kept) ? kept : null,
   };

@@ -27,6 +27,7 @@ const NOTICE_TEXTS: Readonly<Partial<Record<string, string>>> = {
   report: 'net.mod.report',
   chatAgain: 'net.mod.chatAgain',
   build: 'net.update.build',
+  relayClosing: 'net.update.relayClosing',
   relayRestart: 'net.update.relayRestart',
 };
 
