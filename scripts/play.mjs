@@ -35,9 +35,10 @@ try {
       game = child;
       tell({ share });
     });
-    // The player has closed the window.
-    stopAll();
   }
+  // If the player has closed the window early, the rest is still being built.
+  stopAll();
+  process.exit();
 } catch (error) {
   fail(error);
 }

@@ -33,11 +33,12 @@ export function stopAll() {
   for (const child of running) child.kill();
 }
 
-/** Prints the error's message, and stops all other commands. */
+/** Prints the error's message, and ends this process and all commands that it runs. */
 export function fail(error) {
   stopAll();
   console.error(error.message);
-  process.exitCode = 1;
+  // Otherwise other work could go on and start more commands.
+  process.exit(1);
 }
 
 /** All files and folders below a folder, without hidden ones: editors keep links to nowhere beside open files. */

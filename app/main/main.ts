@@ -95,8 +95,10 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 process.on('SIGHUP', () => runtime.quit());
 
 try {
-  const shell = await startShell(runtime, { env, preparation: preparationOf(env) });
-  reportStart();
+  const preparation = preparationOf(env);
+  const shell = await startShell(runtime, { env, preparation });
+  // It ends the connection, through which the preparation still reports.
+  if (!preparation) reportStart();
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();
   else if (unpacked) deleteEarlierCopies(unpacked);

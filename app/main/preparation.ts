@@ -26,6 +26,7 @@ export function preparationOf(env: Readonly<Record<string, string | undefined>>)
       else if (failed !== undefined) reject(new Error(failed));
       else if (share !== undefined) listener(share);
     });
+    process.on('disconnect', () => reject(new Error('The command that builds the game has ended.')));
   });
   return {
     listen(progress) {

@@ -281,11 +281,11 @@ test('if the service does not answer, the game starts, and only a manual check r
 });
 
 test.each([
-  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, '', 'This copy gets no updates'],
+  ['a copy without a service', { CORVEL_RELEASE_SERVICE: '' }, 'Ready to play', 'This copy gets no updates'],
   [
     'a copy whose service has no https',
     { CORVEL_RELEASE_SERVICE: 'http://releases.example' },
-    '',
+    'Ready to play',
     'This copy gets no updates',
   ],
   [
