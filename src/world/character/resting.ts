@@ -81,7 +81,7 @@ export class Resting {
         height: 1,
         solid: null,
         reach: USE_REACH,
-        name: () => t(this.#isOwn(scene) ? 'world.look.ownBed' : 'world.look.bed'),
+        name: () => t(this.#isOwn(scene, bed) ? 'world.look.ownBed' : 'world.look.bed'),
         use: () => this.open(),
       };
       scene.stage.things.add(bed);
@@ -89,15 +89,17 @@ export class Resting {
     }
   }
 
-  #isOwn({ site }: Scene): boolean {
-    return site !== null && this.#hasBedIn(site);
+  /** A guest at an inn has one bed of their own, those who live in a house have all. */
+  #isOwn({ site }: Scene, bed: Thing): boolean {
+    if (site === null || !this.#hasBedIn(site)) return false;
+    return bed === this.#beds[0] || this.ledger.rentedUntil(site) <= this.world.clock.ownMinutes;
   }
 
   /** Compass mark of the bed in a rented room or in the player's own house. */
   #ownBed(): readonly CompassMark[] {
     const { controller, body } = this.world;
     const [bed] = this.#beds;
-    if (!bed || controller.mode !== 'interior' || !this.#isOwn(controller.scene)) return NONE;
+    if (!bed || controller.mode !== 'interior' || !this.#isOwn(controller.scene, bed)) return NONE;
     const [x, , z] = bed.position;
     const isNear = Math.hypot(x - body.pos[0], z - body.pos[2]) < BED_MARK_FROM_M;
     return isNear ? NONE : [{ xz: [x, z], mark: 'quest', a: 1 }];

@@ -62,6 +62,7 @@ export class QuestTalk {
       textOf(this.#word ?? questorGreeting(engine, this.#npcOf(person))),
     );
     talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
+    talk.work.answer('quest', (person) => this.#work(this.#giverOf(person)));
     talk.topics.answer('quest', (person) => this.#topics(person));
   }
 
@@ -148,7 +149,7 @@ export class QuestTalk {
 
   #topics(person: StandingPerson): readonly TalkTopic[] {
     const self = this.world.personName(person);
-    const topics = [
+    return [
       ...this.summoning.topics(person),
       ...this.covenCure.topics(person),
       ...questTopics(this.engine).map(
@@ -167,7 +168,6 @@ export class QuestTalk {
           }),
         ),
     ];
-    return [this.#work(this.#giverOf(person)), ...topics];
   }
 
   #work(giver: QuestGiver | null): TalkTopic {

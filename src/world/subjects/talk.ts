@@ -11,6 +11,8 @@ export class Talk {
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');
   /** Replaces the usual greeting. */
   readonly greeting = query<[person: StandingPerson], string>()('household', 'quest', 'wayfarers');
+  /** The question for work. */
+  readonly work = query<[person: StandingPerson], TalkTopic>()('quest');
   /** Topics besides the person's trade and the town. */
   readonly topics = query<[person: StandingPerson], readonly TalkTopic[]>()(
     'harbour',

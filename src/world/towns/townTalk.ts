@@ -122,19 +122,24 @@ export class TownTalk {
     }
     const about = card ? `${place}. ${personCardText(card)}` : place;
     const asking = this.#questions(person, liking, random);
+    const isGuild = site?.building.data.buildingType === BUILDING.GuildHall;
     mountEnhancedTalk({
       ...who,
       name: world.personName(person),
       about,
       greeting:
         world.talk.greeting.first(person) ?? this.#smallTalk.greeting(person, who, { card, mood, random }),
-      // Read again after each answer, because joining a guild may add topics. Services come first, small talk
-      // last.
-      topics: () => [
-        ...this.services.topics(person, who),
-        ...world.talk.topics.all(person).flat(),
-        ...asking,
-      ],
+      // Read again after each answer, because joining a guild may add topics. Guilds are for work, others for their
+      // services; small talk comes last.
+      topics: () => {
+        const services = this.services.topics(person, who);
+        const work = world.talk.work.all(person);
+        return [
+          ...(isGuild ? [...work, ...services] : [...services, ...work]),
+          ...world.talk.topics.all(person).flat(),
+          ...asking,
+        ];
+      },
     });
   }
 
