@@ -23,10 +23,10 @@ import type { Uses } from '../../uses';
 
 /** Game minutes after which a place has new inhabitants and new contents. */
 const SEASON_MINUTES = 30 * MINUTES_PER_DAY;
-/** Milliseconds to wait for the host's answer, until an unsettled change is sent again, and until it is given up. */
-const [ANSWER_TIMEOUT_MS, RESEND_MS, GIVE_UP_MS] = [700, 1500, 15_000];
-/** Milliseconds that a container is locked for the player who opened it. */
-const LOCK_MS = 60_000;
+/** Milliseconds to wait for the host's answer, and until an unsettled change is sent again. */
+const [ANSWER_TIMEOUT_MS, RESEND_MS] = [700, 1500];
+/** A player who is farther away than this has left the container, whatever was lost on the way. */
+const LOCK_RANGE_M = 10;
 /** Milliseconds between checks for changed contents. */
 const CHECK_INTERVAL_MS = 150;
 const MAX_DONE = 500;
@@ -63,14 +63,14 @@ export class SharedChests {
   #granted: ItemPile | null = null;
   #opened: Opened | null = null;
   /** On the host: which player has locked which container. */
-  readonly #locks = new Map<string, { readonly by: string; readonly at: number }>();
+  readonly #locks = new Map<string, string>();
   readonly #done = new Set<string>();
   /** On the host: a container has changed. */
   readonly changed = new Emitter();
   /** The host has confirmed what the player took or put in. */
   readonly settled = new Emitter();
-  /** Containers with unsettled changes: since when, and when they were last sent. */
-  readonly #unsettled = new Map<string, { since: number; toldAt: number }>();
+  /** Containers with unsettled changes, and when these were last sent. */
+  readonly #unsettled = new Map<string, number>();
   #checkedAt = 0;
   #operations = 0;
   readonly #undo: (() => void)[];
@@ -91,7 +91,7 @@ export class SharedChests {
       client.on('chestChanged', (_from, change) => client.isHost() && this.#settle(change)),
       client.on('chestClosed', (from, { key, terms }) => {
         // Its changes were settled while it was open.
-        if (client.isHost() && this.#locks.get(key)?.by === from) this.#passOn(key, terms);
+        if (client.isHost() && this.#locks.get(key) === from) this.#passOn(key, terms);
       }),
       client.on('chestHolds', (_from, { key, items }) => {
         if (this.#asked?.key !== key) return;
@@ -110,13 +110,15 @@ export class SharedChests {
       }),
       client.peerCame.on(() => this.#tellEmptied()),
       client.peerLeft.on(({ id }) => {
-        for (const [key, { by }] of this.#locks) if (by === id) this.#locks.delete(key);
+        for (const [key, by] of this.#locks) if (by === id) this.#locks.delete(key);
       }),
-      world.controller.left.on(() => this.#close()),
+      world.controller.left.on(() => {
+        this.#close();
+        for (const key of this.#unsettled.keys()) this.#giveUp(key);
+      }),
       world.controller.entered.on(() => {
         this.#inside = begin();
         this.#locks.clear();
-        this.#unsettled.clear();
       }),
     ];
   }
@@ -162,11 +164,21 @@ export class SharedChests {
 
   /** Returns the player who has locked the container, or locks it for `by` and returns null. */
   #lockFor(key: string, by: string): string | null {
-    const now = performance.now();
-    const held = this.#locks.get(key);
-    if (held && held.by !== by && now - held.at < LOCK_MS) return held.by;
-    this.#locks.set(key, { by, at: now });
+    const holder = this.#locks.get(key);
+    if (holder !== undefined && holder !== by && this.#isAt(holder, key)) return holder;
+    // A player has only one container open.
+    for (const [other, one] of this.#locks) if (one === by) this.#locks.delete(other);
+    this.#locks.set(key, by);
     return null;
+  }
+
+  #isAt(id: string, key: string): boolean {
+    if (id === this.client.id) return this.#opened?.key === key;
+    const peer = this.client.peers.get(id);
+    const pile = this.#pileOf(key);
+    if (!peer?.feet || !pile) return peer !== undefined;
+    const [x, , z] = pile.position;
+    return Math.hypot(peer.feet[0] - x, peer.feet[2] - z) <= LOCK_RANGE_M;
   }
 
   #sayBusy(by: string): void {
@@ -192,8 +204,10 @@ export class SharedChests {
     this.#granted = null;
   }
 
+  /** Items that cannot be shared stay: they are the player's own. */
   #fill(pile: ItemPile, items: readonly ItemRecord[]): void {
-    pile.items.splice(0, pile.items.length, ...items.map((item) => ({ ...item })));
+    const own = pile.items.filter((item) => readItemRecord(item) === null);
+    pile.items.splice(0, pile.items.length, ...own, ...items.map((item) => ({ ...item })));
     this.fights.stage?.piles.refresh(pile);
   }
 
@@ -209,12 +223,8 @@ export class SharedChests {
       this.#findChanges(this.#opened);
       if (!anyWindowOpen()) this.#close();
     }
-    for (const [key, owed] of this.#unsettled) {
-      // The time without a connection does not count.
-      if (this.client.status !== 'open') owed.since = now;
-      else if (now - owed.since > GIVE_UP_MS) this.#giveUp(key);
-      else if (now - owed.toldAt > RESEND_MS) this.#sendChanges(key);
-    }
+    // Until a host has settled them. If this one is silent, the relay chooses another.
+    for (const [key, sentAt] of this.#unsettled) if (now - sentAt > RESEND_MS) this.#sendChanges(key);
   }
 
   #findChanges(opened: Opened): void {
@@ -239,12 +249,11 @@ export class SharedChests {
 
   #sendChanges(key: string): void {
     const digest = this.#loot.lootAuthorityDigest(key);
-    const now = performance.now();
     if (!digest || this.client.isHost()) {
       this.#unsettled.delete(key);
       return;
     }
-    this.#unsettled.set(key, { since: this.#unsettled.get(key)?.since ?? now, toldAt: now });
+    this.#unsettled.set(key, performance.now());
     const { terms, claims, puts } = digest;
     this.client.send('chestChanged', { key, terms, claims, puts });
   }
@@ -285,8 +294,11 @@ export class SharedChests {
     if (pile) this.#loot.store(key, terms, pile.items);
     const { ids, refused } = this.#loot.applyOperations(key, claims, puts, this.#done);
     this.#rememberDone(ids);
+    const items = this.#loot.known(key, terms);
+    // At once: the next player to open it must not find what was taken.
+    if (items) this.#update(key, terms, items);
     this.changed.emit();
-    this.client.send('chestSettled', { key, terms, ids, refused, items: this.#loot.known(key, terms) });
+    this.client.send('chestSettled', { key, terms, ids, refused, items });
     // The change came after the container was closed: players nearby need another update.
     if (!this.#locks.has(key)) this.#passOn(key, terms);
   }
@@ -334,10 +346,12 @@ export class SharedChests {
       if (claim) this.#giveBack(claim);
       else if (put) this.#takeBack(key, put);
     }
-    this.#unsettled.delete(key);
+    // A message has room for some changes only: send the rest.
+    this.#sendChanges(key);
     this.settled.emit();
   }
 
+  /** The player leaves before a host has answered: what was put in comes back. */
   #giveUp(key: string): void {
     this.#unsettled.delete(key);
     for (const { claim, put } of this.#loot.expire(key)) if (put && !claim) this.#takeBack(key, put);
@@ -347,9 +361,10 @@ export class SharedChests {
   #takeBack(key: string, item: ItemRecord): void {
     const pile = this.#pileOf(key);
     const there = pile?.items.find((one) => sameKind(one, item) && countOf(one) >= countOf(item));
-    if (!pile || !there) return;
-    takeFromList(pile.items, there, countOf(item));
-    this.fights.stage?.piles.refresh(pile);
+    if (pile && there) {
+      takeFromList(pile.items, there, countOf(item));
+      this.fights.stage?.piles.refresh(pile);
+    }
     const { player } = this.world;
     if (item.group === 'Currency') player.gold += countOf(item);
     else receiveItems(player, [item]);

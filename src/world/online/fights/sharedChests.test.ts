@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import { readStrict } from '../../../core/schema';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { makeByName } from '../../../rules/items/makeItem';
+import { addItemToList, countOf } from '../../../rules/items/stacks';
+import { type MessageKind, messageOf } from '../../../rules/online/messages';
+import { testCharacter } from '../../../rules/testCharacter';
+import type { ItemPile } from '../../../scenes/foes/itemPiles';
+import type { Fights } from '../../fights/fights';
+import { testWorld } from '../../testWorld';
+import { SharedChests } from './sharedChests';
+
+const windows = vi.hoisted(() => ({ open: false }));
+vi.mock('../../../ui/parts/windowStack', () => ({ anyWindowOpen: () => windows.open }));
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['performance'] }));
+afterEach(() => void vi.useRealTimers());
+
+interface Game {
+  readonly id: string;
+  readonly chests: SharedChests;
+  readonly chest: ItemPile;
+  readonly items: ReturnType<typeof testCharacter>['items'];
+  /** Whether the chest's window is open. */
+  isOpen: boolean;
+  use(): void;
+  take(count?: number): void;
+  receive(kind: MessageKind, from: string, body: unknown): void;
+  leaves(id: string): void;
+}
+
+/** Players in one place. The first is the host; all have the same chest. `lost` names messages that do not arrive. */
+function place(names: readonly string[], contents: readonly string[]) {
+  const games = new Map<string, Game>();
+  const lost = new Set<MessageKind>();
+  for (const id of names) {
+    const takers = new Map<MessageKind, (from: string, body: never) => void>();
+    const chest = { key: 'chest', owner: 'chests', items: contents.map(makeByName), position: [0, 0, 0] };
+    const player = testCharacter({ items: [] });
+    const peers = new Map(
+      names.filter((name) => name !== id).map((name) => [name, { id: name, name, feet: [0, 0, 0] }]),
+    );
+    const peerLeft = new Emitter<[{ id: string }]>();
+    const client = {
+      id,
+      room: 'dungeon',
+      status: 'open',
+      peers,
+      peerLeft,
+      peerCame: new Emitter(),
+      isHost: () => id === [...games.keys()][0],
+      on: (kind: MessageKind, take: (from: string, body: never) => void) => {
+        takers.set(kind, take);
+        return () => {};
+      },
+      send: (kind: MessageKind, body: unknown, to?: string) => {
+        if (lost.has(kind)) return true;
+        const [host] = games.keys();
+        const isToHost = ['chestOpened', 'chestChanged', 'chestClosed'].includes(kind);
+        for (const [other, game] of games)
+          if (other !== id && (to ?? (isToHost ? host : other)) === other)
+            game.receive(kind, id, JSON.parse(JSON.stringify(body)));
+        return true;
+      },
+    };
+    const world = testWorld({
+      player,
+      clock: { worldMinutes: 0 },
+      controller: { left: new Emitter(), entered: new Emitter() },
+    });
+    const fights = {
+      stage: { piles: { all: [chest], refresh: () => {} } },
+      openPile: () => {
+        game.isOpen = true;
+      },
+    } as unknown as Fights;
+    const game: Game = {
+      id,
+      chest: chest as unknown as ItemPile,
+      items: player.items,
+      isOpen: false,
+      chests: new SharedChests(world, fights, client as unknown as RareziSessionClient, ({ key }) => key),
+      use: () => {
+        const waits = world.loot.guarded.first(game.chest);
+        game.isOpen ||= waits === null;
+      },
+      take: (count = Number.POSITIVE_INFINITY) => {
+        for (const item of game.chest.items.splice(0, count)) addItemToList(game.items, item);
+      },
+      receive: (kind, from, body) => {
+        const valid = readStrict(messageOf(kind).body, body);
+        if (valid === undefined) throw new Error(`${kind} is not valid`);
+        takers.get(kind)?.(from, valid as never);
+      },
+      leaves: (other) => {
+        peers.delete(other);
+        peerLeft.emit({ id: other });
+      },
+    };
+    games.set(id, game);
+  }
+  const pass = (seconds: number) => {
+    for (let passed = 0; passed < seconds; passed += 0.2) {
+      vi.advanceTimersByTime(200);
+      for (const game of games.values()) {
+        windows.open = game.isOpen;
+        game.chests.update();
+      }
+    }
+  };
+  const quits = (id: string) => {
+    games.delete(id);
+    for (const game of games.values()) game.leaves(id);
+  };
+  return { players: [...games.values()] as [Game, Game, Game], pass, quits, lost };
+}
+
+test('what a player took is gone for the others, though the chest was never closed', () => {
+  const { players, pass, quits } = place(['ann', 'ben', 'cid'], ['Diamond', 'Dagger']);
+  const [ann, ben, cid] = players;
+  ben.use();
+  ben.take(1);
+  pass(120);
+  cid.use();
+  ann.use();
+  expect([ben.isOpen, cid.isOpen, ann.isOpen]).toEqual([true, false, false]);
+  quits('ben');
+  cid.use();
+  expect([cid.isOpen, cid.chest.items.map(({ name }) => name)]).toEqual([true, ['Iron Dagger']]);
+  expect(ann.chest.items).toHaveLength(1);
+});
+
+test('all that is taken from a full chest reaches the host, also if messages are lost for long', () => {
+  const { players, pass, lost } = place(['ann', 'ben'], Array(40).fill('Dagger'));
+  const [ann, ben] = players;
+  ben.use();
+  lost.add('chestChanged');
+  ben.take();
+  pass(30);
+  expect(ann.chest.items).toHaveLength(40);
+  lost.clear();
+  pass(10);
+  expect([ann.chest.items.length, ben.items.reduce((sum, item) => sum + countOf(item), 0)]).toEqual([0, 40]);
+});
