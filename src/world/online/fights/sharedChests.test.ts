@@ -82,7 +82,7 @@ function place(names: readonly string[], contents: readonly string[]) {
       isOpen: false,
       chests: new SharedChests(world, fights, client as unknown as RareziSessionClient, ({ key }) => key),
       use: () => {
-        const waits = world.loot.guarded.first(game.chest);
+        const waits = world.loot.guarded.first(game.chest, () => {});
         game.isOpen ||= waits === null;
       },
       take: (count = Number.POSITIVE_INFINITY) => {
