@@ -6,7 +6,7 @@ import { directionOf, type MapPixel } from '../../core/units';
 import { t } from '../../text/textManager';
 import type { Band } from './hideouts';
 
-interface Town {
+export interface Town {
   readonly name: string;
   readonly px: number;
   readonly py: number;
@@ -35,6 +35,10 @@ export function wayTo(east: number, north: number): { readonly far: string; read
   };
 }
 
+/** The way to a site, from a town that is named. */
+export const wayFrom = (town: Town, site: MapPixel): string =>
+  t('band.way', { ...wayTo(site.x - town.px, town.py - site.y), town: town.name });
+
 /** Chooses a site near one of the towns by a seed; `find` searches near one town. Null if there is none. */
 export function siteNearTown(
   seed: number,
@@ -47,8 +51,7 @@ export function siteNearTown(
     const town = known[Math.floor(random() * known.length) % known.length]!;
     const site = find(town, random);
     if (!site) continue;
-    const way = wayTo(site.x - town.px, town.py - site.y);
-    const words = t('band.way', { ...way, town: town.name });
+    const words = wayFrom(town, site);
     return { id: `${PREFIX}${seed}`, seed, px: site.x, py: site.y, near: town.name, words };
   }
   return null;

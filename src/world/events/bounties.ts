@@ -7,8 +7,15 @@ import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { lwSeed, rollInt } from '../../core/maths/seed';
 import { numbered, refill, savedForm, section } from '../../core/saveSection';
-import { book, text } from '../../core/schema';
-import { priceOn, type SiteNearTown, siteNearTown, wayTo } from '../../life/roads/bounties';
+import { book, moment, text } from '../../core/schema';
+import {
+  priceOn,
+  type SiteNearTown,
+  siteNearTown,
+  type Town,
+  wayFrom,
+  wayTo,
+} from '../../life/roads/bounties';
 import type { Band } from '../../life/roads/hideouts';
 import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
 import { t } from '../../text/textManager';
@@ -26,12 +33,20 @@ const BOUNTY_DAYS = 15;
 interface AcceptedBounty {
   /** Map id of the town. */
   readonly town: number;
-  /** Another band may hold the same camp later. */
+  /** Key of the band. Another one may hold the same camp later. */
   readonly band: string;
+  /**
+   * World time at which the bounty was accepted: it is on the band that held the camp then. Bands have other keys after
+   * a save has moved to the shared world's clock. Absent in older saves.
+   */
+  readonly at?: number | undefined;
 }
 
 /** Keyed by the seed of the bounty. */
-const SAVED = savedForm('bounties', book(v.object({ town: v.number(), band: text(60) }), 100));
+const SAVED = savedForm(
+  'bounties',
+  book(v.object({ town: v.number(), band: text(60), at: v.optional(moment('worldMinutes')) }), 100),
+);
 
 export class Bounties implements HuntJournal {
   /** Keyed by the seed that determines the court's choice. */
@@ -50,13 +65,18 @@ export class Bounties implements HuntJournal {
     this.#undo = camps.cleared.on((band) => this.#pay(band));
   }
 
-  #campNear(seed: number, town: number): SiteNearTown | null {
+  #townOf(mapId: number): Town | null {
     const { maps } = this.world.data;
-    const at = maps.atMapId(town);
+    const at = maps.atMapId(mapId);
     const location = at && maps.getLocation(at.region, at.location);
-    if (!location) return null;
-    const { x: px, y: py } = location.mapPixel;
-    return siteNearTown(seed, [{ name: location.name, px, py }], (_, random) => {
+    return location && { name: location.name, px: location.mapPixel.x, py: location.mapPixel.y };
+  }
+
+  #campNear(seed: number, mapId: number): SiteNearTown | null {
+    const town = this.#townOf(mapId);
+    if (!town) return null;
+    const { px, py } = town;
+    return siteNearTown(seed, [town], (_, random) => {
       for (let look = 0; look < SEARCH_TRIES; look++) {
         const [x, y] = [
           px + rollInt(random, -SEARCH_RADIUS, SEARCH_RADIUS),
@@ -83,16 +103,27 @@ export class Bounties implements HuntJournal {
     const band = camp && this.#bandOn(camp);
     if (!camp || !band || this.camps.bandKeys.looted.has(band.key)) return null;
     if (!this.#accepted.has(seed)) hudText(t('quest.news.note'));
-    this.#accepted.set(seed, { town, band: band.key });
+    if (!this.#accepted.has(seed)) this.#accepted.set(seed, { town, band: band.key, at: clock.worldMinutes });
     this.camps.bandKeys.heard.add(band.key);
     const { x, y } = streamer.current;
     const way = wayTo(camp.px - x, y - camp.py);
     return t('lw.wind.bounty', { gold: priceOn(band), band: this.camps.nameOf(band), ...way });
   }
 
+  /** The band that a bounty is on, and whether it still holds its camp. */
+  #huntedBy({ band: key, at }: AcceptedBounty): { readonly band: Band; readonly isThere: boolean } | null {
+    const [px = 0, py = 0] = key.split(':')[0]!.split(',').map(Number);
+    const site = this.sites.siteOn(px, py);
+    const now = site && bandAt(this.world, site);
+    const then =
+      at === undefined ? now : site && bandAt(this.world, site, this.world.clock.worldMinutes - at);
+    return now && then && { band: then, isThere: now.key === (at === undefined ? key : then.key) };
+  }
+
   #pay(band: Band): void {
     for (const [seed, taken] of this.#accepted) {
-      if (taken.band !== band.key) continue;
+      const hunted = this.#huntedBy(taken);
+      if (!hunted?.isThere || hunted.band.key !== band.key) continue;
       this.#accepted.delete(seed);
       const gold = priceOn(band);
       this.world.player.gold += gold;
@@ -100,14 +131,19 @@ export class Bounties implements HuntJournal {
     }
   }
 
-  /** The journal's entries. Bounties on bands that have moved on are left out. */
+  /** The journal's entries. */
   hunts(): readonly Hunt[] {
     return [...this.#accepted].flatMap(([seed, taken]): Hunt[] => {
-      const camp = this.#campNear(seed, taken.town);
-      const band = camp && this.#bandOn(camp);
-      if (!camp || band?.key !== taken.band) return [];
+      const hunted = this.#huntedBy(taken);
+      const town = this.#townOf(taken.town);
+      if (!hunted || !town) return [];
+      const { band, isThere } = hunted;
       const name = this.camps.nameOf(band);
-      const text = t('band.hunt', { gold: priceOn(band), name, town: camp.near, way: camp.words });
+      const { px, py } = band.hideout;
+      const way = wayFrom(town, { x: px, y: py });
+      const text = isThere
+        ? t('band.hunt', { gold: priceOn(band), name, town: town.name, way })
+        : t('band.movedOn');
       return [{ id: String(seed), name: t('band.bounty', { name }), text }];
     });
   }
