@@ -158,7 +158,8 @@ export async function restoreWorld(
         await sql.unsafe(`lock table ${tables}`);
         const played = await sql`select from accounts limit 1`;
         if (played.length > 0) await write(sql, current, replaced);
-        await sql.unsafe(`drop table ${tables}`);
+        // With the views that read them. The migrations create these again.
+        await sql.unsafe(`drop table ${tables} cascade`);
         await runMigrations(sql, migrations);
         await readTables(sql, lines);
         await runMigrations(sql);
