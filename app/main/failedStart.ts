@@ -6,7 +6,7 @@ import { showInPlayersBrowser } from './playersBrowser';
 
 export interface FailedStart {
   /** Null if there is no browser for windows. */
-  readonly runtime: Pick<DesktopRuntime, 'messageBox' | 'windows'> | null;
+  readonly runtime: Pick<DesktopRuntime, 'messageBox' | 'windows' | 'release'> | null;
   readonly storageRoot: string;
   readonly env: Readonly<Record<string, string | undefined>>;
 }
@@ -30,6 +30,8 @@ export async function showFailedStart(
       // There is no window, so their browser shows it.
     }
   }
+  // The browser may take its time, and the player may try again meanwhile.
+  runtime?.release();
   const hasScreen = process.platform !== 'linux' || env['DISPLAY'] || env['WAYLAND_DISPLAY'];
   if (hasScreen) await showInPlayersBrowser(problem);
 }

@@ -104,6 +104,7 @@ export class FakeRuntime implements DesktopRuntime {
     this.started = options;
     return true;
   }
+  release(): void {}
   async openWindow(options: WindowOptions): Promise<FakeWindow> {
     if (this.noWindow) throw this.noWindow;
     const window = new FakeWindow(options, this);

@@ -210,6 +210,8 @@ export interface DesktopRuntime {
    * Resolves to false if another instance uses the storage root: it has been focused, and this one must end.
    */
   start(options: StartOptions): Promise<boolean>;
+  /** Lets another instance start, because this one opens no more windows. */
+  release(): void;
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Open windows, the focused one first. */
   readonly windows: readonly ShellWindow[];

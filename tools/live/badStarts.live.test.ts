@@ -1,6 +1,6 @@
 /** Starts that fail: an ordinary user reads why within 30 seconds, and no process stays that would block the next start. */
 
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import {
   chmodSync,
   chownSync,
@@ -41,7 +41,13 @@ beforeAll(() => {
       require('node:fs').writeFileSync(process.env.TOLD, text));`,
   );
 });
-afterAll(() => removeFolder(folder));
+afterAll(() => {
+  for (const disk of disks) execFileSync('umount', [disk]);
+  removeFolder(folder);
+});
+
+/** Its name, what the player reads, and what prepares the settings folder and returns the browser. */
+type Case = [string, string, (root: string) => string | undefined];
 
 /** A browser that answers each request on its pipe, and is of the version 98. */
 const OLD = `
@@ -54,7 +60,23 @@ fs.createReadStream(null, { fd: 3 }).on('data', (data) => {
     fs.writeSync(4, JSON.stringify({ id: JSON.parse(request).id, result: { product: 'Chrome/98.0' } }) + '\\0');
 });`;
 
-test.concurrent.each<[string, string, (root: string) => string | undefined]>([
+/** A disk with 1 MB. Only root can make one, and not in every container. */
+const canMount = isRoot && spawnSync('unshare', ['-m', 'true']).status === 0;
+const disks: string[] = [];
+const FULL_DISK: Case[] = [
+  [
+    'a full disk',
+    'The disk is full',
+    (root) => {
+      execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', root]);
+      disks.push(root);
+      return undefined;
+    },
+  ],
+];
+
+test.concurrent.each<Case>([
+  ...(canMount ? FULL_DISK : []),
   [
     'a settings folder that is read-only',
     'may not write to its own folder',

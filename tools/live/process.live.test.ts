@@ -13,7 +13,8 @@ import {
 } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { findBrowser } from '../../app/runtime/browser/findBrowser.mjs';
 import { App, until, value } from '../drive/app';
 import { removeFolder } from '../drive/removeFolder';
 
@@ -69,6 +70,26 @@ test('if another computer plays with the same saves, the player decides', async 
     await app.close();
   }
   removeFolder(storageRoot);
+});
+
+test('a browser from a snap package gets a folder that it may write to', async () => {
+  const home = mkdtempSync(path.join(os.tmpdir(), 'corvel-process-'));
+  const program = path.join(home, 'chromium');
+  const script = `#!/bin/sh
+# As /snap/bin/chromium does.
+case "$*" in
+  *--user-data-dir=${home}/snap/*) exec '${findBrowser()}' "$@" ;;
+esac
+exit 1
+`;
+  writeFileSync(program, script, { mode: 0o755 });
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('CORVEL_BROWSER', program);
+  const app = await App.start({ play: true, dataFolder: PROVINCE });
+  await app.loaded(await app.window('game'));
+  await app.close();
+  vi.unstubAllEnvs();
+  removeFolder(home);
 });
 
 test.each([

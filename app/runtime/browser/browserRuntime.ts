@@ -27,7 +27,7 @@ import { holdInstance } from './instanceLock';
 import { MENU_KEY } from './keys';
 import type { Overlay } from './overlay';
 import { applicationData, folderNamed, openWithSystem } from './places';
-import { computerWith, unlockProfile } from './profile';
+import { computerWith, gameProfile, unlockProfile } from './profile';
 import { BLANK_PAGE, LoopbackServer } from './server';
 
 export interface BrowserRuntimeOptions {
@@ -102,6 +102,11 @@ export class BrowserRuntime implements DesktopRuntime {
     return this.lock !== null;
   }
 
+  release(): void {
+    this.lock?.close();
+    this.lock = null;
+  }
+
   async openWindow(options: WindowOptions): Promise<AppWindow> {
     const { started, server } = this;
     if (!started || !server) throw new Error('[shell] A window before the start.');
@@ -112,7 +117,7 @@ export class BrowserRuntime implements DesktopRuntime {
     const throwAway = options.kind === 'launcher';
     const profile = throwAway
       ? mkdtempSync(path.join(os.tmpdir(), 'corvel-launcher-'))
-      : path.join(started.storageRoot, 'Browser');
+      : gameProfile(started.storageRoot, this.options.program);
     const computer = computerWith(profile);
     if (computer !== null) {
       if (!playsHere(await this.messageBox(null, otherComputerAsk(computer)))) {
@@ -267,7 +272,7 @@ export class BrowserRuntime implements DesktopRuntime {
     const late = new Promise((resolve) => setTimeout(resolve, END_MS).unref());
     await Promise.race([Promise.all(this.leaving), late]);
     this.server?.close();
-    this.lock?.close();
+    this.release();
     this.options.ended();
   }
 }

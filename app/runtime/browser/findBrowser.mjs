@@ -71,11 +71,11 @@ function isProgram(file) {
 const SCRIPT_BYTES = 20_000;
 
 /**
- * A snap package, which may not write to the player's folders.
+ * A snap package. It may write to few of the player's folders.
  *
  * @param {string} file
  */
-function isSnap(file) {
+export function isSnap(file) {
   if (file.startsWith('/snap/')) return true;
   return statSync(file).size < SCRIPT_BYTES && readFileSync(file, 'utf8').includes('/snap/bin/');
 }

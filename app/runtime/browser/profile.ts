@@ -4,12 +4,24 @@
  */
 
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { readFileSync, readlinkSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { isSnap } from './findBrowser.mjs';
 
 /** As Chromium, Chrome and Edge name it. */
 const SOCKET_FOLDER = /^\.?(?:org\.chromium|com\.google|com\.microsoft)\.\w+\.\w+$/i;
+
+/**
+ * The folder for the game's browser data. A snap package may not write to hidden folders, so it gets one of its own. Saves
+ * and settings are not in there.
+ */
+export function gameProfile(storageRoot: string, program: string): string {
+  if (process.platform !== 'linux' || !isSnap(program)) return path.join(storageRoot, 'Browser');
+  const name = createHash('sha256').update(storageRoot).digest('hex').slice(0, 8);
+  return path.join(os.homedir(), 'snap', 'chromium', 'common', `corvelline-${name}`);
+}
 
 function commandOf(pid: number): string {
   try {
