@@ -17,6 +17,8 @@ interface Trade {
   readonly one: string;
   readonly other: string;
   readonly state: 'waiting' | 'committed' | 'cancelled';
+  /** Why it was cancelled, for both sides. */
+  readonly why: string;
   /** The side that agreed first, and to what. */
   readonly agreed: string | null;
   readonly gives: Goods | null;
@@ -70,28 +72,45 @@ async function lockTrade(
   if (!pair.includes(character) || !pair.includes(other)) throw new Refusal('badEntry');
   return trade.state !== 'waiting' || now - trade.at <= TRADE_TIMEOUT_MS
     ? trade
-    : endTrade(call, trade, 'cancelled');
+    : endTrade(call, trade, 'cancelled', 'timeout');
 }
 
-async function endTrade({ sql }: Pick<Call, 'sql'>, trade: Trade, state: Trade['state']): Promise<Trade> {
-  await sql`update trades set state = ${state}, gives = null, gets = null where id = ${trade.id}`;
-  return { ...trade, state };
+async function endTrade(
+  { sql }: Pick<Call, 'sql'>,
+  trade: Trade,
+  state: Trade['state'],
+  why = '',
+): Promise<Trade> {
+  await sql`update trades set state = ${state}, why = ${why}, gives = null, gets = null where id = ${trade.id}`;
+  return { ...trade, state, why };
+}
+
+const resultOf = ({ state, why }: Trade) => ({ state, why });
+
+/** Guests have no silver. */
+async function hasGuest({ sql }: Pick<Call, 'sql'>, { one, other }: Trade): Promise<boolean> {
+  const guests = await sql`
+    select from characters join accounts on accounts.id = account
+    where characters.id in (${one}, ${other}) and guest`;
+  return guests.length > 0;
 }
 
 export const TRADES: Answers<'askTrade' | 'commitTrade' | 'cancelTrade'> = {
-  askTrade: async (call, asked) => ({ state: (await lockTrade(call, asked)).state }),
+  askTrade: async (call, asked) => resultOf(await lockTrade(call, asked)),
 
   async commitTrade(call, asked) {
     const { sql } = call;
     const character = call.character.id;
     const { gives, gets } = asked;
     const trade = await lockTrade(call, asked);
-    if (trade.state !== 'waiting') return { state: trade.state };
+    if (trade.state !== 'waiting') return resultOf(trade);
+    if (gives.silver + gets.silver > 0 && (await hasGuest(call, trade)))
+      return resultOf(await endTrade(call, trade, 'cancelled', 'silver'));
     if (trade.agreed === null || trade.agreed === character) {
       await sql`
         update trades set agreed = ${character}, gives = ${sql.typed.json(gives)}, gets = ${sql.typed.json(gets)}
         where id = ${trade.id}`;
-      return { state: trade.state };
+      return resultOf(trade);
     }
     const { id, agreed } = trade;
     const agree = isDeepStrictEqual(trade.gives, gets) && isDeepStrictEqual(trade.gets, gives);
@@ -99,13 +118,16 @@ export const TRADES: Answers<'askTrade' | 'commitTrade' | 'cancelTrade'> = {
       [character, { id, gives, gets }],
       [agreed, { id, gives: gets, gets: gives }],
     ]);
-    const done = agree && (await carryOut(call, deals));
-    return { state: (await endTrade(call, trade, done ? 'committed' : 'cancelled')).state };
+    if (!agree) return resultOf(await endTrade(call, trade, 'cancelled', 'differs'));
+    const isDone = await carryOut(call, deals);
+    return resultOf(await endTrade(call, trade, isDone ? 'committed' : 'cancelled', isDone ? '' : 'gone'));
   },
 
   /** Has no effect on a trade that was carried out. */
   async cancelTrade(call, asked) {
     const trade = await lockTrade(call, asked);
-    return { state: (trade.state === 'waiting' ? await endTrade(call, trade, 'cancelled') : trade).state };
+    return resultOf(
+      trade.state === 'waiting' ? await endTrade(call, trade, 'cancelled', 'cancelled') : trade,
+    );
   },
 };

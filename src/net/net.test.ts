@@ -136,7 +136,7 @@ describe('a trade between two players', () => {
     let open = true;
     const settled: [Goods, Goods][] = [];
     const halves = new Map<string, string>();
-    let state: Settlement = 'waiting';
+    let state: Settlement['state'] = 'waiting';
     const sides: TradeSession[] = [];
     const side = (own: number) =>
       new TradeSession(
@@ -146,14 +146,14 @@ describe('a trade between two players', () => {
             return open;
           },
           commit: async (gives, gets) => {
-            if (state !== 'waiting') return state;
+            if (state !== 'waiting') return { state };
             halves.set(String(own), JSON.stringify(own === 0 ? [gives, gets] : [gets, gives]));
             if (halves.size === 2) state = halves.get('0') === halves.get('1') ? 'committed' : 'cancelled';
-            return state;
+            return { state };
           },
           withdraw: async () => {
             if (state === 'waiting') state = 'cancelled';
-            return state;
+            return { state };
           },
           settled: (gives, gets) => void settled.push([gives, gets]),
         },

@@ -55,7 +55,11 @@ export function beginSaves(
       key: 'character',
       moments: { minutes: CHARACTER_TIME_PATHS },
       isRequired: true,
-      write: () => writeCharacter(world.player),
+      write: () => {
+        const { player } = world;
+        const { items, gold } = world.others.pledged();
+        return writeCharacter({ ...player, gold: player.gold + gold, items: [...player.items, ...items] });
+      },
       load: (saved, unread = []) => {
         const character = loadCharacter(putBack(saved, unread), unread);
         if (!character) throw new Error('no character');

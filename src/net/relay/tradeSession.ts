@@ -10,11 +10,14 @@ import { type Goods, NO_GOODS } from '../../rules/online/trade';
 
 export type TradePhase = 'open' | 'committing' | 'done' | 'cancelled';
 
-/** State of the trade at the service. */
-export type Settlement = 'waiting' | 'committed' | 'cancelled';
+/** State of the trade at the service, and why it was cancelled. */
+export interface Settlement {
+  readonly state: 'waiting' | 'committed' | 'cancelled';
+  readonly why?: string;
+}
 
 /** A message between the two sides. */
-export type TradeStep = Body<'tradeStep'>['step'];
+export type TradeStep = NonNullable<Body<'tradeStep'>['step']>;
 
 export interface TradeLink {
   /** Sends a message to the other side. Returns false if it was not sent. */
@@ -114,10 +117,18 @@ export class TradeSession {
     return { ok: true };
   }
 
-  /** Call when the other player has left. */
-  abandoned(): void {
-    if (this.phase === 'open' && !this.#confirmIsOut()) this.#end('left');
-    else if (this.phase === 'open') this.#withdrawn ??= { why: 'left', at: this.now() };
+  /** Whether the player's goods may change hands without another word from the player. */
+  get binds(): boolean {
+    return !this.over && (this.myConfirm || this.withdrawing);
+  }
+
+  /** Call when the other player has left or cannot be reached. */
+  abandoned(why: string): void {
+    if (this.phase !== 'open' || this.#withdrawn) return;
+    if (this.#confirmIsOut()) {
+      this.#withdrawn = { why, at: this.now() };
+      this.#changed();
+    } else this.#end(why);
   }
 
   /** Call once a frame. */
@@ -164,10 +175,11 @@ export class TradeSession {
     const answer = await question().catch(() => null);
     this.#asking = false;
     if (this.over) return;
-    if (answer === 'committed') {
+    if (answer?.state === 'committed') {
       this.#finish('done', '');
       this.link.settled(this.mine, this.theirs);
-    } else if (answer === 'cancelled') this.#finish('cancelled', this.#withdrawn?.why ?? 'cancelled');
+    } else if (answer?.state === 'cancelled')
+      this.#finish('cancelled', this.#withdrawn?.why ?? answer.why ?? 'cancelled');
   }
 
   #enqueue(data: TradeStep, fate?: TradeMessage['fate']): void {

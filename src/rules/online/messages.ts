@@ -279,12 +279,18 @@ export const MESSAGES = {
     length: 40_000,
     body: v.object({
       trade: id,
-      step: v.variant('k', [
-        v.object({ k: v.literal('goods'), goods: readBy(readGoods), round }),
-        /** Rounds of both sides' goods that the sender agrees to. */
-        v.object({ k: v.literal('confirm'), mine: round, yours: round }),
-        v.object({ k: v.literal('cancel'), why: brief(40) }),
-      ]),
+      /** Number of this step, and of the last one that the sender has got. */
+      no: round,
+      taken: round,
+      /** Null if the sender only confirms. */
+      step: v.nullable(
+        v.variant('k', [
+          v.object({ k: v.literal('goods'), goods: readBy(readGoods), round }),
+          /** Rounds of both sides' goods that the sender agrees to. */
+          v.object({ k: v.literal('confirm'), mine: round, yours: round }),
+          v.object({ k: v.literal('cancel'), why: brief(40) }),
+        ]),
+      ),
     }),
   },
 

@@ -99,6 +99,7 @@ const ofListing = own({ listing: id });
 const ofCommission = own({ commission: id });
 const ofTrade = { trade: v.pipe(id, v.minLength(8)), with: id };
 
+const TRADE = ['state', 'why'] as const;
 const PARTY = ['party', 'invitations'] as const;
 const GUILD = ['guild', 'invitations', 'guilds', 'renown'] as const;
 const CHARTER = ['holder', 'battle', 'past', 'tourney'] as const;
@@ -218,15 +219,15 @@ export const REQUESTS = {
   deals: { by: 'player', body: itself, reply: ['deals'] },
 
   // --- Trade between characters
-  askTrade: { by: 'player', body: own(ofTrade), reply: ['state'] },
+  askTrade: { by: 'player', body: own(ofTrade), reply: TRADE },
   commitTrade: {
     by: 'player',
     body: own({ ...ofTrade, gives: goods, gets: goods }),
     once: true,
     weighsGoods: true,
-    reply: ['state'],
+    reply: TRADE,
   },
-  cancelTrade: { by: 'player', body: own(ofTrade), once: true, reply: ['state'] },
+  cancelTrade: { by: 'player', body: own(ofTrade), once: true, reply: TRADE },
 
   market: {
     by: 'character',

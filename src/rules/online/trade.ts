@@ -87,8 +87,9 @@ export function receiveItems(bearer: Entity, items: readonly ItemRecord[]): void
   for (const item of items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
 }
 
-/** Some of them may be missing: the character's save may be older than the deal. */
-export function removeItems(bearer: Entity, items: readonly ItemRecord[]): void {
+/** Returns what was removed. Some may be missing: the character's save may be older than the deal. */
+export function removeItems(bearer: Entity, items: readonly ItemRecord[]): readonly ItemRecord[] {
+  const removed: ItemRecord[] = [];
   for (const wanted of items) {
     let owed = countOf(wanted);
     for (const own of [...bearer.items]) {
@@ -96,10 +97,11 @@ export function removeItems(bearer: Entity, items: readonly ItemRecord[]): void 
       if (!isIt(own, wanted)) continue;
       const count = Math.min(owed, countOf(own));
       if (typeof own.equipSlot === 'number') unequipItem(bearer, own);
-      takeFromList(bearer.items, own, count);
+      removed.push(takeFromList(bearer.items, own, count)!);
       owed -= count;
     }
   }
+  return removed;
 }
 
 /**

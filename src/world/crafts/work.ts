@@ -24,7 +24,7 @@ import { Strike } from '../../rules/crafts/minigames/strike';
 import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
-import { changeSilver, draw, heldOn, sendToStores, stow } from '../../rules/crafts/stores';
+import { changeSilver, draw, heldOn, sendToStores, stow, writeGoods } from '../../rules/crafts/stores';
 import {
   countGathered,
   newWork,
@@ -289,6 +289,10 @@ export class Work {
   readonly section = section(SAVED, {
     write: () => ({
       ...writeWork(this.record),
+      goods: writeGoods({
+        ...this.record.goods,
+        silver: this.record.goods.silver + this.world.others.pledged().silver,
+      }),
       spent: this.#book.write(),
       hold: this.#interruptedWork && {
         seconds: this.#interruptedWork.seconds,

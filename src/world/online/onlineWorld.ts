@@ -281,6 +281,7 @@ export class OnlineWorld {
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
       limitStanding: this.#guild.standing.limit,
       highestReview: MAX_REVIEW_RANK,
+      pledged: () => this.#trading.pledged,
       checkpointGate: () => ({
         rarezi: true,
         spawned: this.#began,

@@ -1,10 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import { newWork } from '../../rules/crafts/workRecord';
+import { makeByName } from '../../rules/items/makeItem';
+import { readItemRecord } from '../../rules/items/readItem';
 import type { MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
+import { onHudText } from '../../ui/notify';
 import type { Offer, Offers } from '../../ui/online/offers';
 import type { TradeHost } from '../../ui/online/tradeWindow';
 import { testWorld } from '../testWorld';
@@ -12,6 +15,13 @@ import { Trading } from './trading';
 
 const windows = vi.hoisted((): TradeHost[] => []);
 vi.mock('../../ui/online/tradeWindow', () => ({ showTrade: (host: TradeHost) => windows.push(host) }));
+
+/** What the service says. */
+const answer: { value: object } = { value: {} };
+beforeEach(() => {
+  windows.length = 0;
+  answer.value = { ok: false, code: 'offline' };
+});
 
 /** Players beside each other. Messages and offers reach them as in the game. */
 function market(...names: readonly string[]) {
@@ -33,17 +43,19 @@ function market(...names: readonly string[]) {
       },
     } as unknown as RareziSessionClient;
     const offers: Offer[] = [];
+    const player = testCharacter({ gold: 50, items: [makeByName('Dagger')] });
     const trading = new Trading(
-      testWorld({ player: testCharacter(), body: { pos: [0, 0, 0] } }),
+      testWorld({ player, body: { pos: [0, 0, 0] } }),
       { record: newWork() },
       client,
       { make: (offer: Offer) => offers.push(offer) } as unknown as Offers,
       name,
       () => {},
-      { ask: async () => ({ ok: false, code: 'offline' }) } as never,
+      { ask: async () => answer.value } as never,
     );
     return {
       trading,
+      player,
       ask: (id: string) => trading.offer(peers.get(id)!),
       agree: () => offers.shift()?.answer(true),
     };
@@ -65,4 +77,31 @@ test('a player who takes an offer is not drawn into a second trade by a late ans
   await settled();
   expect([ann.trading.busy, ben.trading.busy, cid.trading.busy]).toEqual([true, false, true]);
   expect(windows.filter(({ session }) => !session.over).map(({ name }) => name)).toEqual(['cid', 'ann']);
+});
+
+test('what a player has agreed to give is out of reach until the trade is settled, and comes back if it fails', async () => {
+  const [ann, ben] = market('ann', 'ben');
+  const heard: string[] = [];
+  const stop = onHudText((line) => heard.push(line));
+  ann.ask('ben');
+  await settled();
+  ben.agree();
+  await settled();
+  const session = windows.find(({ name }) => name === 'ben')!.session;
+  const owned = () => [ann.player.gold, ann.player.items.length];
+  session.offer({ items: [readItemRecord(ann.player.items[0])!], gold: 20, silver: 0 });
+  expect(owned()).toEqual([50, 1]);
+  session.confirm();
+  expect([owned(), ann.trading.pledged.gold, ann.trading.pledged.items.length]).toEqual([[30, 0], 20, 1]);
+  ann.trading.update();
+  session.cancel();
+  expect(owned()).toEqual([30, 0]);
+  answer.value = { ok: true, state: 'cancelled', why: 'gone' };
+  await vi.waitFor(() => {
+    ann.trading.update();
+    expect(ann.trading.busy).toBe(false);
+  });
+  expect(owned()).toEqual([50, 1]);
+  expect(heard.at(-1)).toContain('ben');
+  stop();
 });

@@ -5,11 +5,19 @@ import type { UnknownRecord } from '../../core/loose';
 import type { Vec3 } from '../../core/units';
 import type { TableGame } from '../../rules/cards/online/game';
 import type { SpellRecord } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
 import type { HallCard } from '../../ui/arena/arenaWindow';
 import type { CommissionDesk } from '../../ui/crafts/commissionDesk';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import type { CheckpointGate } from '../character/deathCheckpoint';
 import type { StandingLimit } from '../quests/standingNews';
+
+/** The items are the player's own records, not copies. */
+export interface Pledge {
+  readonly items: readonly ItemRecord[];
+  readonly gold: number;
+  readonly silver: number;
+}
 
 export interface Others {
   /** The players' commissions of a region. Null if its townspeople do the work. */
@@ -37,9 +45,13 @@ export interface Others {
   readonly limitStanding: StandingLimit;
   /** Highest guild rank that the usual review can give. */
   readonly highestReview: number;
+  /** What an unfinished trade holds back. It is saved with the character, as it may come back. */
+  pledged(): Pledge;
   /** Facts that decide whether a character is saved at the moment of death. */
   checkpointGate(): CheckpointGate;
 }
+
+const NOTHING: Pledge = { items: [], gold: 0, silver: 0 };
 
 /** A game without other players. */
 export const ALONE: Others = {
@@ -54,6 +66,7 @@ export const ALONE: Others = {
   arenaBoards: async () => [],
   limitStanding: null,
   highestReview: Number.POSITIVE_INFINITY,
+  pledged: () => NOTHING,
   checkpointGate: () => ({
     rarezi: false,
     spawned: true,
