@@ -60,6 +60,9 @@ export class Samples {
       const value = this.#draw(schema as Walked);
       if (readStrict(schema, value) !== undefined) return value;
     }
+    // Chance may miss the only one that fits.
+    const known = EXAMPLES.find((value) => readStrict(schema, value) !== undefined);
+    if (known !== undefined) return known;
     throw new Error(`No example in service/testing/samples.ts fits: ${JSON.stringify(schema).slice(0, 300)}`);
   }
 
