@@ -84,7 +84,10 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
   useWindowKeys(body, onClose, action);
   // Focuses the first control when the window opens or its page changes. Synchronously, so that a quick key
   // press is not lost.
-  useLayoutEffect(() => focusFirst(body.current), [tabs?.active, page]);
+  useLayoutEffect(() => {
+    if (body.current) body.current.scrollTop = 0;
+    focusFirst(body.current);
+  }, [tabs?.active, page]);
   return (
     <section
       class={size === 'small' ? 'window fits' : 'window'}

@@ -49,6 +49,18 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
 }
 
+/**
+ * Where a control is for somebody outside its list: what is scrolled out of view begins at the list's edge. Otherwise the
+ * way up from a window's footer would skip it.
+ */
+function edgeRect(element: Element, rect: DOMRect, from: Element | undefined): DOMRect {
+  const scroller = scrollerOf(element);
+  if (!scroller || scroller === from) return rect;
+  const box = scroller.getBoundingClientRect();
+  if (rect.top < box.bottom && rect.bottom > box.top) return rect;
+  return new DOMRect(rect.x, rect.top < box.top ? box.top : box.bottom - 2, rect.width, 2);
+}
+
 /** The next tab in a row of tabs: left and right stay in the row even if another control is nearer. */
 export function besideTab(control: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
   const tabs = [...(control.closest('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
@@ -66,6 +78,7 @@ export function domDoorUi(
   const clearMark = () => doc.querySelector(`.${FOCUS_MARK}`)?.classList.remove(FOCUS_MARK);
   const candidates = () => {
     const found: Candidate<HTMLElement>[] = [];
+    const from = doc.activeElement ? scrollerOf(doc.activeElement) : undefined;
     for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
       // Skips controls that have a key of their own, such as the x that deletes a save.
       if (control.matches(':disabled, [data-aside]') || control.closest('[inert]')) continue;
@@ -73,7 +86,7 @@ export function domDoorUi(
       const place = control.closest('label') ?? control;
       const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
-      if (reachable(doc, place, rect)) found.push({ control, rect });
+      if (reachable(doc, place, rect)) found.push({ control, rect: edgeRect(place, rect, from) });
     }
     return found;
   };

@@ -59,6 +59,8 @@ describe('gamepad navigation', () => {
     const below = [at('side', 30, 20), at('straight', 0, 60)];
     expect(nextFocus(at('', 0, 0).rect, below, 'down')?.control).toBe('straight');
     expect(nextFocus(at('', 0, 0).rect, [at('level', 0, 1)], 'down')).toBeUndefined();
+    const wide = { control: 'row', rect: { x: 0, y: 20, width: 400, height: 10 } };
+    expect(nextFocus(at('', 0, 0).rect, [at('straight', 0, 60), wide], 'down')?.control).toBe('row');
   });
 
   it.each([

@@ -64,7 +64,14 @@ export function padDirection(
   return y > 0 ? 'down' : 'up';
 }
 
-/** The next control in a direction. One in line is preferred to a nearer one off to the side. */
+/** Distance between two stretches of an axis; 0 if they overlap. */
+const gapOf = (a: number, aSize: number, b: number, bSize: number): number =>
+  Math.max(0, Math.max(a, b) - Math.min(a + aSize, b + bSize));
+
+/**
+ * The next control in a direction. One in line is preferred to a nearer one off to the side. Wide rows and narrow buttons
+ * are in line if they overlap; their centres only decide between several of them.
+ */
 export function nextFocus<Control>(
   from: PadRect,
   candidates: readonly Candidate<Control>[],
@@ -79,7 +86,11 @@ export function nextFocus<Control>(
     const horizontal = direction === 'left' || direction === 'right';
     const along = (horizontal ? dx : dy) * (direction === 'left' || direction === 'up' ? -1 : 1);
     if (along <= 1) continue;
-    const score = along + 2 * Math.abs(horizontal ? dy : dx);
+    const { rect } = candidate;
+    const aside = horizontal
+      ? gapOf(from.y, from.height, rect.y, rect.height)
+      : gapOf(from.x, from.width, rect.x, rect.width);
+    const score = along + 2 * aside + 0.1 * Math.abs(horizontal ? dy : dx);
     if (score < bestScore) [best, bestScore] = [candidate, score];
   }
   return best;
