@@ -6,6 +6,7 @@ import { seededRandom } from '../src/core/random';
 import { AccountClient, SERVICE_KEY, SESSION_KEY } from '../src/net/account/accountClient';
 import { autoFill, OWN_ARMY } from '../src/rules/cards/gambit/army';
 import { chooseNpcAction } from '../src/rules/cards/gambit/regular';
+import { DECKS } from '../src/rules/cards/nimbrel/cardSet';
 import { CardCollection } from '../src/rules/cards/nimbrel/collection';
 import { readBattle } from '../src/rules/cards/online/gambit';
 import type { Body } from '../src/rules/online/messages';
@@ -16,6 +17,7 @@ import {
   type TableState,
   TURN_SECONDS,
 } from '../src/rules/online/tables';
+import { readDeals } from '../src/rules/online/trade';
 import { memoryStorage } from '../src/systems/pageStorage';
 import { fetchOver } from '../tools/drive/onlineLine';
 import { ask, askAsPlayer, LOOK, type Player } from '../tools/drive/onlinePlayer';
@@ -199,7 +201,7 @@ test('a game of Nimbrel Hand is rated once the service has approved both decks',
     await register(player);
     await ask(service, 'save', { id: character, save: saveWith(0), seq: 0 });
     const dear = [...deck.slice(1), 'kingGothryd'];
-    expect(await askAsPlayer(player, 'vouch', { deck: dear })).toMatchObject({ code: 'customsCards' });
+    expect(await askAsPlayer(player, 'vouch', { deck: dear })).toMatchObject({ code: 'cardsNotYours' });
     const sitting = await sitDown(player, 'nimbrel:3:4');
     sitting.send('vouch', { order: (await ask(service, 'vouch', { character, deck: [...deck] }))['order'] });
     both.push(sitting);
@@ -210,6 +212,34 @@ test('a game of Nimbrel Hand is rated once the service has approved both decks',
   rolf.send('away');
   await until(() => rana.state?.end?.season);
   expect(rana.state?.end).toMatchObject({ winner: 0, season: { kept: 'counted', rating: 1516 } });
+});
+
+test('the loser of a game for a card pays one of their deck, and gives up without leaving the table', async () => {
+  const [ann, ben] = await playersWith(100, undefined, 'nimbrel:5:4');
+  const deck = [...new CardCollection().deck];
+  const stakeDeck = async ({ player: { service, character } }: Sitting, gold = 0) =>
+    textOf((await ask(service, 'stake', { character, gold, deck }))['stake']);
+  ann.send('ready', { setup: deck, stake: await stakeDeck(ann) });
+  await until(() => ben.state?.seats.some((seat) => seat?.forCard));
+  ben.send('ready', { setup: deck });
+  await until(() => ben.refused.includes('cardDiffers'));
+  // The deck that is played must be the one that was staked.
+  ben.send('ready', { setup: [...DECKS[1]!.cards], stake: await stakeDeck(ben) });
+  await until(() => ben.refused.includes('stake'));
+  ben.send('ready', { setup: deck, stake: await stakeDeck(ben) });
+  await until(() => ann.state?.playing);
+  ben.send('giveUp');
+  await until(() => ann.state?.end && ben.state?.end);
+  const card = ann.state?.end?.card ?? '';
+  expect(ben.state).toMatchObject({ you: 1, end: { by: 'forfeit', winner: 0, card } });
+  expect(deck).toContain(card);
+  const dealsOf = async ({ player: { service, character: id } }: Sitting) =>
+    readDeals((await ask(service, 'deals', { id }))['deals']);
+  expect((await dealsOf(ann)).map(({ gets }) => gets.card)).toEqual([card]);
+  expect((await dealsOf(ben)).map(({ gives }) => gives.card)).toEqual([card]);
+  // Until Ben's save shows the loss, the service remembers it.
+  const { service, character } = ben.player;
+  expect(await service.ask('stake', { character, gold: 0, deck })).toMatchObject({ code: 'cardsNotYours' });
 });
 
 test("the leader of the army game's board is Grandmaster for the season after enough games and opponents", async () => {
@@ -257,5 +287,7 @@ test('only one game at a time is played at a table, and a player cannot sit at t
     const before = refused.length;
     await until(() => refused.length > before);
   }
-  expect(refused).toEqual(['otherGame', 'accountSeated']);
+  ben.player.client.sendTable({ op: 'ready', table: 'holdem:3:4', setup: [] });
+  await until(() => refused.length > 2);
+  expect(refused).toEqual(['otherGame', 'accountSeated', 'tableDiffers']);
 });

@@ -5,9 +5,9 @@ import { cardsInSave, copiesIn, isDeck } from '../../src/rules/cards/nimbrel/col
 import { GRANDMASTER } from '../../src/rules/online/honours';
 import type { RatedGame } from '../../src/rules/online/requests';
 import { NO_GOODS } from '../../src/rules/online/trade';
-import { publish, type Query } from '../database/database';
+import { notify, publish, type Query } from '../database/database';
 import { savedSection } from './packing';
-import { type Answers, lock, Refusal } from './requests';
+import { type Answers, type Call, lock, Refusal } from './requests';
 import { newId } from './secrets';
 import { carryOut } from './trades';
 
@@ -33,21 +33,59 @@ const seasonAt = (now: number): number => {
 const isFree = (sql: Query) => sql`
   (pays is not null or relay is null or not exists (select from relays where relays.id = relay and until > now()))`;
 
-/** Binds a stake to a table. Returns its gold, or null if the character has no such stake. */
+export interface Stake {
+  readonly gold: number;
+  /** The deck that the loser pays a card of, as one text; null in a game without. */
+  readonly deck: string | null;
+}
+
+/** Binds a stake to a table. Returns null if the character has no such stake. */
 export async function claimStake(
   sql: Query,
   stake: string,
   character: string,
   relay: string,
-): Promise<number | null> {
-  const [taken] = await sql<{ gold: number }[]>`
+): Promise<Stake | null> {
+  const [taken] = await sql<Stake[]>`
     update stakes set relay = ${relay}
-    where id = ${stake} and character = ${character} and relay is null and pays is null returning gold`;
-  return taken?.gold ?? null;
+    where id = ${stake} and character = ${character} and relay is null and pays is null returning gold, deck`;
+  return taken ?? null;
 }
 
+/** A stake that pays nothing is deleted: nobody will collect it, and it would count as open. */
 export const payOut = (sql: Query, stake: string, pays: number) =>
-  sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`;
+  pays > 0
+    ? sql`update stakes set pays = ${pays} where id = ${stake} and pays is null`
+    : sql`delete from stakes where id = ${stake} and pays is null`;
+
+/** Gives the winner a card of the loser. Both games are notified. */
+export async function payCard(sql: Query, loser: string, winner: string, card: string): Promise<void> {
+  const id = newId();
+  const paid = { ...NO_GOODS, card };
+  const deals = new Map([
+    [loser, { id, gives: paid, gets: NO_GOODS }],
+    [winner, { id, gives: NO_GOODS, gets: paid }],
+  ]);
+  if (!(await carryOut({ sql }, deals))) return;
+  for (const player of deals.keys()) await notify(sql, player, 'deals');
+}
+
+/** Whether a character owns all cards of a deck: by its last save, and by deals that are not in it yet. */
+async function ownsDeck(
+  call: Pick<Call, 'sql'>,
+  character: string,
+  deck: readonly string[],
+): Promise<boolean> {
+  const own = [...cardsInSave(await savedSection(call, character, 'cardTables'))];
+  const moved = await call.sql<{ lost: string | null; won: string | null }[]>`
+    select gives->>'card' as lost, gets->>'card' as won from deals where character = ${character} order by no`;
+  for (const { won } of moved) if (won !== null) own.push(won);
+  for (const { lost } of moved) {
+    const at = lost === null ? -1 : own.indexOf(lost);
+    if (at >= 0) own.splice(at, 1);
+  }
+  return deck.every((id) => copiesIn(deck, id) <= copiesIn(own, id));
+}
 
 export interface Rated {
   /** Whether it counts, or why not. The client makes a text key from it. */
@@ -172,26 +210,27 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     const [owner] = await sql<{ guest: boolean }[]>`select guest from accounts where id = ${account}`;
     if (!owner || owner.guest) throw new Refusal('rankedNeedsAccount');
     if (!isDeck(deck)) throw new Refusal('badDeck');
-    const own = cardsInSave(await savedSection(call, character, 'cardTables'));
-    if (deck.some((id) => copiesIn(deck, id) > copiesIn(own, id))) throw new Refusal('customsCards');
+    if (!(await ownsDeck(call, character, deck))) throw new Refusal('cardsNotYours');
     const order = newId();
     await sql`delete from vouchers where character = ${character}`;
     await sql`insert into vouchers ${sql({ id: order, character, deck: deck.join(' '), at: now })}`;
     return { order };
   },
 
-  async stake(call, { gold }) {
+  async stake(call, { gold, deck }) {
     const { sql, now } = call;
     const character = call.character.id;
-    if (gold < 1 || gold > MAX_STAKE_GOLD) throw new Refusal('badStakes');
+    if (gold > MAX_STAKE_GOLD || (gold < 1 && !deck)) throw new Refusal('badStakes');
+    if (deck && !isDeck(deck)) throw new Refusal('badDeck');
     await lock(call, character);
+    if (deck && !(await ownsDeck(call, character, deck))) throw new Refusal('cardsNotYours');
     const [waiting] = await sql<{ count: number }[]>`
       select count(*)::int as count from stakes where character = ${character}`;
     if ((waiting?.count ?? 0) >= MAX_STAKES) throw new Refusal('cardsKeptFull');
-    const deal = { id: newId(), gives: { ...NO_GOODS, gold }, gets: NO_GOODS };
-    if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
+    const deal = gold > 0 ? { id: newId(), gives: { ...NO_GOODS, gold }, gets: NO_GOODS } : null;
+    if (deal && !(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
     const id = newId();
-    await sql`insert into stakes ${sql({ id, character, gold, at: now })}`;
+    await sql`insert into stakes ${sql({ id, character, gold, deck: deck?.join(' ') ?? null, at: now })}`;
     return { deal, stake: id };
   },
 

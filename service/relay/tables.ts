@@ -6,12 +6,20 @@
 
 import { randomInt } from 'node:crypto';
 import type { UnknownRecord } from '../../src/core/loose';
+import { chooseLostCard } from '../../src/rules/cards/nimbrel/collection';
 import { type Referee, SEATS, type TableGame } from '../../src/rules/cards/online/game';
 import { beginGame, readSetup } from '../../src/rules/cards/online/referee';
 import type { Body } from '../../src/rules/online/messages';
-import { gameOfTable, IDLE_TURNS, readCrown, TURN_SECONDS } from '../../src/rules/online/tables';
+import {
+  gameOfTable,
+  IDLE_TURNS,
+  readCrown,
+  type TableEnd,
+  TURN_SECONDS,
+} from '../../src/rules/online/tables';
 import {
   claimStake,
+  payCard,
   payOut,
   type Rated,
   rate,
@@ -37,6 +45,8 @@ interface Seat {
   /** The stake on the table, and its gold. */
   stake: string | null;
   gold: number;
+  /** The loser pays one of their cards. */
+  forCard: boolean;
   /** The database is being asked for the stake: no second one may be put down meanwhile. */
   staking: boolean;
   idle: number;
@@ -50,11 +60,11 @@ class Table {
   /** The players of the game, in the referee's order. */
   players: readonly Seat[] = [];
   dueAt = 0;
-  /** A player has lost because they did not move in time. */
-  idled = false;
+  /** Why the loser's part ended early; null if they have left the table. */
+  lostBy: 'idle' | 'forfeit' | null = null;
   /** The game is over, and the gold is being paid out. */
   ending = false;
-  end: { readonly by: string; readonly winner: number | null; readonly pot: number } | null = null;
+  end: Pick<TableEnd, 'by' | 'winner' | 'pot' | 'card'> | null = null;
   /** What each player has brought, as one text. */
   decks: readonly string[] = [];
   season: ReadonlyMap<string, Rated> = new Map();
@@ -145,6 +155,9 @@ export class Tables {
       case 'unready':
         this.#unready(table, member);
         break;
+      case 'giveUp':
+        this.#giveUp(table, member);
+        break;
       case 'act':
         if (this.#act(table, member, message.action)) break;
         this.#refuse(member, table.referee ? 'stale' : 'noGame');
@@ -178,6 +191,7 @@ export class Tables {
       crown: 0,
       stake: null,
       gold: 0,
+      forCard: false,
       staking: false,
       idle: 0,
       awaySince: null,
@@ -203,34 +217,49 @@ export class Tables {
     const seat = table.seatOf(member.id);
     const setup = readSetup(table.game, raw);
     if (!seat || table.referee || seat.staking || seat.setup || !setup) {
-      this.#refuse(member, !seat ? 'notSeated' : table.referee ? 'inGame' : 'ready');
+      const sitsElsewhere = !seat && [...this.#tables.values()].some((other) => other.seatOf(member.id));
+      const unseated = sitsElsewhere ? 'tableDiffers' : 'notSeated';
+      this.#refuse(member, !seat ? unseated : table.referee ? 'inGame' : 'ready');
       return;
     }
     let gold = 0;
+    let forCard = false;
     if (stake !== undefined) {
       seat.staking = true;
-      const put = await claimStake(this.database, stake, member.id, this.relay).catch(() => null);
+      // Without the database no stake can be paid out either.
+      const put = await claimStake(this.database, stake, member.id, this.relay).catch(
+        () => 'closed' as const,
+      );
       seat.staking = false;
-      if (put === null) {
-        this.#refuse(member, 'stake');
+      if (put === null || put === 'closed') {
+        this.#refuse(member, put === null ? 'stake' : 'stakesClosed');
         return;
       }
-      gold = put;
+      gold = put.gold;
+      forCard = put.deck !== null;
       seat.stake = stake;
       // The player has got up meanwhile, or the table is gone.
       if (table.seatOf(member.id) !== seat || this.#tables.get(table.name) !== table) {
         await this.#payBack(seat, gold);
         return;
       }
+      // Only a game with the staked deck can cost one of its cards.
+      if (forCard && put.deck !== setup.join(' ')) {
+        await this.#payBack(seat, gold);
+        this.#refuse(member, 'stake');
+        return;
+      }
     }
     const other = table.seats.find((one) => one !== seat && one?.setup);
-    if (other && other.gold !== gold) {
+    if (other && (other.gold !== gold || other.forCard !== forCard)) {
       await this.#payBack(seat, gold);
-      this.#refuse(member, gold === 0 ? 'stakeNeeded' : 'stakeDiffers');
+      const isGold = other.gold !== gold;
+      this.#refuse(member, !isGold ? 'cardDiffers' : gold === 0 ? 'stakeNeeded' : 'stakeDiffers');
       return;
     }
     table.clear();
     seat.gold = gold;
+    seat.forCard = forCard;
     seat.setup = setup;
     seat.crown = readCrown(king) ?? 0;
     this.#deal(table);
@@ -242,8 +271,19 @@ export class Tables {
     if (!seat || table.referee) return;
     void this.#payBack(seat);
     seat.setup = null;
+    seat.forCard = false;
     seat.approvedDeck = null;
     table.done.add(member.id);
+  }
+
+  /** Gives up a game for two, and stays seated. In Hold'em players fold, or leave. */
+  #giveUp(table: Table, member: Member): void {
+    const { referee, players, game } = table;
+    const place = players.findIndex(({ id }) => id === member.id);
+    if (!referee || referee.end || place < 0 || game === 'holdem') return;
+    table.lostBy = 'forfeit';
+    referee.leave(place);
+    this.#afterMove(table);
   }
 
   /** Pays back `gold` of the stake, by default all of it. */
@@ -272,18 +312,24 @@ export class Tables {
     const seated = table.seats.flatMap((seat) => seat ?? []);
     if (seated.length < 2 || seated.some(({ setup }) => !setup)) return;
     const [{ gold }] = seated as [Seat];
+    const setups = seated.map(({ setup }) => setup ?? []);
+    try {
+      table.referee = beginGame(table.game, setups, gold, random);
+    } catch (error) {
+      console.error('[relay] a game could not be dealt:', error);
+      for (const seat of seated) {
+        void this.#payBack(seat);
+        seat.setup = null;
+        this.room.inside.get(seat.id)?.send({ t: 'table', op: 'refused', code: 'rand' });
+      }
+      return;
+    }
     table.players = seated;
     table.end = null;
     table.season = new Map();
-    table.decks = seated.map(({ setup }) => setup?.join(' ') ?? '');
-    table.referee = beginGame(
-      table.game,
-      seated.map(({ setup }) => setup ?? []),
-      gold,
-      random,
-    );
+    table.decks = setups.map((setup) => setup.join(' '));
     table.dueAt = this.now();
-    table.idled = false;
+    table.lostBy = null;
   }
 
   #act(table: Table, member: Member, action: UnknownRecord): boolean {
@@ -309,8 +355,9 @@ export class Tables {
     const { how, winner } = referee.end;
     const { payouts } = referee;
     const pot = payouts.reduce((sum, gold) => sum + gold, 0);
-    void Promise.all(players.map((seat, place) => this.#payBack(seat, payouts[place] ?? 0))).then(() => {
-      table.end = { by: table.idled && how === 'left' ? 'idle' : how, winner, pot };
+    const paid = Promise.all(players.map((seat, place) => this.#payBack(seat, payouts[place] ?? 0)));
+    void Promise.all([this.#payCard(table, winner), paid]).then(([card]) => {
+      table.end = { by: how === 'left' ? (table.lostBy ?? how) : how, winner, pot, card };
       // The board stays as it was until a player is ready for another game.
       table.last = players.map((_, place) => referee.view(place));
       table.referee = null;
@@ -324,6 +371,20 @@ export class Tables {
       // Whether the next game counts is a new choice.
       for (const seat of players) seat.approvedDeck = null;
     });
+  }
+
+  /** Returns the card that the loser has paid; null if they did not play for one. */
+  async #payCard({ players }: Table, winner: number | null): Promise<string | null> {
+    const [won, lost] = winner === null ? [] : [players[winner], players[1 - winner]];
+    if (!won?.forCard || !lost?.forCard || !won.setup || !lost.setup) return null;
+    const card = chooseLostCard(lost.setup, won.setup, random);
+    try {
+      await this.database.begin((sql) => payCard(sql, lost.id, won.id, card));
+      return card;
+    } catch (error) {
+      console.error('[relay] a card could not be paid:', error);
+      return null;
+    }
   }
 
   /** Rates the game for the season's board. */
@@ -393,7 +454,7 @@ export class Tables {
       for (const seat of late) {
         if (seat.idle < IDLE_TURNS) referee.lapse(players.indexOf(seat));
         else {
-          table.idled = true;
+          table.lostBy = 'idle';
           this.#freeSeat(table, seat.id);
         }
       }
@@ -425,6 +486,7 @@ export class Tables {
                 name: one.name,
                 ready: one.setup !== null,
                 gold: one.gold,
+                forCard: one.forCard,
                 ranked: one.approvedDeck !== null,
                 crown: one.crown,
                 away: one.awaySince !== null || !seats.includes(one),

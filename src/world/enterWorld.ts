@@ -248,7 +248,10 @@ async function buildWorld(
   const saves = features.add(
     beginSaves(world, online ? [...features.sections, online.section] : features.sections, {
       ...(online ? { keep: online.keeper.save } : {}),
-      ...(start.test ? { refusal: () => 'menu.save.notHereWhy' } : {}),
+      refusal: () => {
+        if (start.test) return 'menu.save.notHereWhy';
+        return tables.gambit.areStaked ? 'cards.kingsGambit.save.staked' : undefined;
+      },
     }),
   );
   // After the saves, so that it ends before them: leaving the shared world saves first.

@@ -8,7 +8,8 @@ import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
 import { dealBattle, playAction } from '../../rules/cards/gambit/battle';
 import { DECKS } from '../../rules/cards/nimbrel/cardSet';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
-import { dealNimbrel } from '../../rules/cards/nimbrel/game';
+import { beginReveal, dealNimbrel, revealNext } from '../../rules/cards/nimbrel/game';
+import { layNpcCards } from '../../rules/cards/nimbrel/regular';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { Entity } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
@@ -22,6 +23,7 @@ import { GambitSetup } from '../../ui/cards/gambitSetup';
 import { showGambit } from '../../ui/cards/gambitWindow';
 import { NimbrelBoard } from '../../ui/cards/nimbrelBoard';
 import type { Opponent } from '../../ui/cards/opponent';
+import { PersonFace } from '../../ui/cards/personFace';
 import { showDecorPanel } from '../../ui/home/decorPanel';
 import { showSaddlePanel } from '../../ui/home/saddlePanel';
 import { showQuickWheel } from '../../ui/hud/quickWheel';
@@ -63,6 +65,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
       gambit: () => new LabTable(regulars),
       withOthers: nothing,
       playersAt: (game) => (game === 'holdem' ? ['Ulfgar'] : []),
+      playersHere: () => ['Ulfgar'],
       you: 'Ysolde',
       forGold: true,
       gold: () => 90,
@@ -75,7 +78,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     const { hand, players } = table(90);
     showWindow((close) => (
       <Window title="Hold'em" size="large" onClose={close}>
-        <Felt hand={hand} players={players} faces={[null, null]}>
+        <Felt hand={hand} players={players} chips={false} faces={[<PersonFace person={regular} />, null]}>
           <Moves hand={hand} play={nothing} />
         </Felt>
       </Window>
@@ -83,11 +86,18 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
   },
   nimbrelBoard: () => {
     const decks = [DECKS[0]!.cards, DECKS[1]!.cards] as const;
-    const game = dealNimbrel(decks, seededRandom(2));
+    const random = seededRandom(2);
+    const game = dealNimbrel(decks, random);
+    // The third turn, with some cards on the table.
+    while (game.turn < 4) {
+      for (const side of [0, 1] as const) layNpcCards(game, side, 0, random);
+      for (beginReveal(game); game.revealing; ) revealNext(game);
+    }
     showWindow((close) => (
       <Window title="Nimbrel Hand" size="large" onClose={close}>
         <NimbrelBoard
-          {...{ game, face: null, after: null }}
+          {...{ game, after: null }}
+          face={<PersonFace person={regular} />}
           you="Ysolde"
           foe={regular.name}
           waits={false}
@@ -104,11 +114,19 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     const play = (action: Parameters<typeof playAction>[1]) => playAction(battle, action, random);
     showWindow((close) => (
       <Window title="The army game" size="large" onClose={close}>
-        <BattleBoard battle={battle} foe={regular.name} play={play} result={null} />
+        <BattleBoard
+          battle={battle}
+          names={['Ysolde', regular.name]}
+          play={play}
+          end={null}
+          stake={20}
+          giveUp={nothing}
+          after={null}
+        />
       </Window>
     ));
   },
-  gambit: () => showGambit(new LabTable(regulars)),
+  gambit: () => showGambit(new LabTable(regulars), 'Ysolde', nothing),
   guide: () => void showGambitGuide(),
   arena: () => {
     const progress = freshArenaProgress();

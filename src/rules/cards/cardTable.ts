@@ -80,7 +80,15 @@ export class CardTable {
     if (turn !== null && regular) this.#play(chooseNpcMove(this.#hand, turn, regular, this.random));
   }
 
-  /** When the player leaves or has folded: plays the hand to its end. Bets stay in the pot. */
+  /**
+   * The player has gone. If they have folded, the hand is played to its end. Otherwise it does not count: whoever wants
+   * to get up during a hand plays it out first.
+   */
+  leave(): void {
+    if (this.#hand.seats[YOU]!.folded) this.playOut();
+  }
+
+  /** When the player gives up a hand or has folded: plays it to its end. Bets stay in the pot. */
   playOut(): void {
     while (this.#hand.turn !== null) {
       if (this.#hand.turn === YOU) this.move('fold');

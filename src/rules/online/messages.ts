@@ -411,7 +411,7 @@ export const RELAY_REQUESTS = {
   renown: { body: nothing, rate: [5, 0.4] },
   table: {
     body: v.variant('op', [
-      v.object({ op: v.picklist(['look', 'away', 'sit', 'unready']), table }),
+      v.object({ op: v.picklist(['look', 'away', 'sit', 'unready', 'giveUp']), table }),
       v.object({
         op: v.literal('ready'),
         table,

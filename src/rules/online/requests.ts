@@ -334,9 +334,10 @@ export const REQUESTS = {
     weighsGoods: true,
     reply: ['order'],
   },
+  /** With a deck, the loser also pays one of its cards. */
   stake: {
     by: 'player',
-    body: own({ gold: sum }),
+    body: own({ gold: sum, deck: v.exactOptional(list(text(60), 200)) }),
     once: true,
     weighsGoods: true,
     reply: ['deal', 'stake'],

@@ -10,6 +10,7 @@ import {
   type UnknownRecord,
 } from '../../core/loose';
 import { CROWNS, type Crown, DEFAULT_CROWNS } from '../cards/gambit/army';
+import { isPlayable } from '../cards/nimbrel/cardSet';
 import { TABLE_GAMES, type TableGame } from '../cards/online/game';
 
 /** Seconds for each turn, and how many turns in a row a player may miss. */
@@ -22,6 +23,8 @@ export interface TableSeat {
   readonly ready: boolean;
   /** Gold at stake; 0 for a game without stakes. */
   readonly gold: number;
+  /** The loser pays one card of their deck. */
+  readonly forCard: boolean;
   /** The player wants the game to count for the season. */
   readonly ranked: boolean;
   /** The king that leads their army: an index in CROWNS. */
@@ -35,6 +38,8 @@ export interface TableEnd {
   readonly by: string;
   readonly winner: number | null;
   readonly pot: number;
+  /** The card that the loser has paid. */
+  readonly card: string | null;
   /** Effect on the player's rating; `kept` is the end of a text key. */
   readonly season: { readonly kept: string; readonly rating: number; readonly change: number } | null;
 }
@@ -81,6 +86,7 @@ export function readTableState(raw: UnknownRecord): TableState | null {
       name: plainText(seat['name'], 40),
       ready: seat['ready'] === true,
       gold: numberOf(seat['gold']),
+      forCard: seat['forCard'] === true,
       ranked: seat['ranked'] === true,
       crown: readCrown(seat['crown']) ?? 0,
       away: seat['away'] === true,
@@ -100,6 +106,7 @@ export function readTableState(raw: UnknownRecord): TableState | null {
           by: textOf(end['by']),
           winner: intUpTo(end['winner'], 8),
           pot: numberOf(end['pot']),
+          card: isPlayable(textOf(end['card'])) ? textOf(end['card']) : null,
           season: season
             ? {
                 kept: textOf(season['kept']),

@@ -1,8 +1,9 @@
 /** Goods that players exchange. */
 
 import * as v from 'valibot';
-import { intUpTo, isRecord } from '../../core/loose';
+import { intUpTo, isRecord, recordOf } from '../../core/loose';
 import { count, readBy, readStrict, text } from '../../core/schema';
+import { isPlayable } from '../cards/nimbrel/cardSet';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
@@ -14,6 +15,8 @@ export interface Goods {
   readonly items: readonly ItemRecord[];
   readonly gold: number;
   readonly silver: number;
+  /** A card of Nimbrel Hand that was lost in a game. Only deals of the service have one: players cannot trade cards. */
+  readonly card?: string;
 }
 
 /** Where a character's silver is: the goods of its work record. */
@@ -55,11 +58,17 @@ export function readGoods(value: unknown): Goods | null {
   return isValid ? { items, gold, silver } : null;
 }
 
+function readDealGoods(value: unknown): Goods | null {
+  const goods = readGoods(value);
+  const { card } = recordOf(value);
+  return goods && typeof card === 'string' && isPlayable(card) ? { ...goods, card } : goods;
+}
+
 export function readDeals(value: unknown): readonly Deal[] {
   if (!Array.isArray(value)) return [];
   return value.flatMap((deal: unknown) => {
-    const gives = isRecord(deal) ? readGoods(deal['gives']) : null;
-    const gets = isRecord(deal) ? readGoods(deal['gets']) : null;
+    const gives = isRecord(deal) ? readDealGoods(deal['gives']) : null;
+    const gets = isRecord(deal) ? readDealGoods(deal['gets']) : null;
     if (!isRecord(deal) || typeof deal['id'] !== 'string' || !gives || !gets) return [];
     const note = readStrict(NOTE, deal['note']);
     return [{ id: deal['id'], gives, gets, ...(note ? { note } : {}) }];

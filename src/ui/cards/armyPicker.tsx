@@ -1,4 +1,4 @@
-/** Picks the units of an army. */
+/** Picks the king and the units of an army. */
 
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
@@ -12,90 +12,185 @@ import {
   OWN_ARMY,
   RECRUITS,
   type Unit,
+  unitOf,
 } from '../../rules/cards/gambit/army';
 import { RANGE } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
+import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
-import { ChoiceRow, Section, StepRow } from '../parts/rows';
+import { Section } from '../parts/rows';
 import { t } from '../words';
+import { CardPicture } from './creatureCard';
+import './gambit.css';
 
-const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
+const CHEAPEST = Math.min(...RECRUITS.map(({ cost }) => cost));
 
 const unitText = ({ level, health, attack, reach }: Unit): string =>
-  key(`unit.${reach}`, { level, hp: health, attack, range: RANGE });
+  t(`cards.kingsGambit.unit.${reach}`, { level, hp: health, attack, range: RANGE });
 
 /** `crown` is an index into CROWNS. */
-export const CrownRow = ({ crown, change }: { readonly crown: number; change(crown: number): void }) => (
-  <ChoiceRow
-    label={key('head.crown')}
-    note={key('king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
-    value={crown}
-    choices={CROWNS.map(({ king, land }, value) => ({
-      value,
-      label: key('king.name', { name: king, crown: land }),
-    }))}
-    onChange={change}
-  />
-);
+export const CrownRow = ({ crown, change }: { readonly crown: number; change(crown: number): void }) => {
+  const { king, land } = CROWNS[crown]!;
+  return (
+    <>
+      <Section title={t('cards.kingsGambit.head.crown')} />
+      <div class="crowns">
+        {CROWNS.map(({ king: name, land: realm, race, face }, at) => (
+          <button
+            key={name}
+            type="button"
+            class="choosable"
+            aria-pressed={at === crown}
+            aria-label={t('cards.kingsGambit.king.name', { name, crown: realm })}
+            onClick={() => change(at)}
+          >
+            <Face gender="male" race={race} face={face} />
+          </button>
+        ))}
+        <p>
+          <b>{t('cards.kingsGambit.king.name', { name: king, crown: land })}</b>
+          <br />
+          {t('cards.kingsGambit.king.line', { level: KING.level, hp: KING.health, attack: KING.attack })}
+        </p>
+      </div>
+    </>
+  );
+};
+
+/** A unit with its figures. Pressing it adds it to the army, or removes it. */
+function UnitTile(props: {
+  readonly unit: Unit;
+  readonly title: string;
+  readonly count?: number;
+  readonly disabled?: boolean;
+  readonly first?: boolean;
+  show(unit: Unit): void;
+  onPress(): void;
+}) {
+  const { unit, title, count = 0, disabled, first, show, onPress } = props;
+  const { id, cost, level, health, attack, reach } = unit;
+  return (
+    <button
+      type="button"
+      class="choosable unit-tile"
+      title={title}
+      aria-disabled={disabled}
+      data-first={first ? '' : undefined}
+      onFocus={() => show(unit)}
+      onClick={onPress}
+    >
+      <CardPicture id={id} />
+      <b>{count > 0 ? `${cardName(id)} × ${count}` : cardName(id)}</b>
+      <span>
+        {t('cards.kingsGambit.chip.cost', { n: cost })} · {t(`cards.kingsGambit.chip.${reach}`)}
+      </span>
+      <span>
+        {t('cards.kingsGambit.chip.level', { n: level })} ·{' '}
+        {t('cards.kingsGambit.chip.health', { n: health })} ·{' '}
+        {t('cards.kingsGambit.chip.attack', { n: attack })}
+      </span>
+    </button>
+  );
+}
 
 export function ArmyPicker(props: {
   readonly army: readonly string[];
   change(army: readonly string[]): void;
-  /** Shown above the army until it is ready. */
-  readonly advice?: string;
+  /** The name of the king who leads the army. */
+  readonly king: string;
   /** The label of the button that confirms the army. */
   readonly begin: string;
+  /** Why the battle cannot begin now, whatever the army is. */
+  readonly waits?: string | null;
   onBegin(): void;
   /** More choices, shown with the army. */
   readonly children?: ComponentChildren;
 }) {
-  const { army, change, advice, begin, onBegin, children } = props;
+  const { army, change, king, begin, waits = null, onBegin, children } = props;
   const [message, setMessage] = useState<string | null>(null);
+  const [shown, show] = useState<Unit | null>(null);
   const { points } = OWN_ARMY;
   const left = points - costOf(army);
-  const step = ({ id, cost }: Unit, by: 1 | -1) => {
+  const refusal = armyRefusal(army, points);
+  const add = ({ id, cost }: Unit) => {
     const name = cardName(id);
-    const at = army.indexOf(id);
-    if (by < 0) {
-      if (at < 0) return;
-      change(army.filter((_, index) => index !== at));
-      setMessage(key('army.left', { name }));
-    } else if (army.length >= MAX_UNITS) setMessage(key('army.full', { max: MAX_UNITS }));
-    else if (cost > left) setMessage(key('army.tooDear', { name, cost, left }));
+    if (army.length >= MAX_UNITS) setMessage(t('cards.kingsGambit.army.full', { max: MAX_UNITS }));
+    else if (left < CHEAPEST) setMessage(t('cards.kingsGambit.army.spent'));
+    else if (cost > left) setMessage(t('cards.kingsGambit.army.tooDear', { name, cost, left }));
     else {
       change([...army, id]);
-      setMessage(key('army.joined', { name }));
+      setMessage(t('cards.kingsGambit.army.joined', { name }));
     }
   };
+  const remove = (at: number) => {
+    setMessage(t('cards.kingsGambit.army.left', { name: cardName(army[at]!) }));
+    change(army.filter((_, index) => index !== at));
+  };
+  const clear = () => {
+    setMessage(army.length === 0 ? t('cards.kingsGambit.army.empty') : null);
+    change([]);
+  };
+  const advice = () => {
+    if (army.length === 0) return t('cards.kingsGambit.next.addUnit');
+    return waits ?? t('cards.kingsGambit.next.start');
+  };
   return (
-    <div class="gambit-army">
+    <div class="gambit-army before-game">
       <div class="gambit-moves">
-        <b>{key('army.units', { n: army.length, max: MAX_UNITS })}</b>
-        <b>{key('army.pointsLeft', { left, budget: points })}</b>
-        <Button onPress={() => change([])}>{key('press.clear')}</Button>
-        <Button onPress={() => change(autoFill(army, points, Math.random))}>{key('press.autofill')}</Button>
-        <Button main first disabled={armyRefusal(army, points) !== null} onPress={onBegin}>
+        <p role="status">{message ?? advice()}</p>
+        <Button onPress={clear}>{t('cards.kingsGambit.press.clear')}</Button>
+        <Button
+          onPress={() => {
+            change(autoFill(army, points, Math.random));
+            setMessage(null);
+          }}
+        >
+          {t('cards.kingsGambit.press.autofill')}
+        </Button>
+        <Button main first disabled={refusal !== null || waits !== null} onPress={onBegin}>
           {begin}
         </Button>
       </div>
-      <p aria-live="polite">
-        {message ?? (army.length === 0 ? key('next.addUnit') : (advice ?? key('next.start')))}
-      </p>
       {children}
-      <Section title={key('head.grid')} />
-      {RECRUITS.map((unit) => {
-        const count = army.filter((id) => id === unit.id).length;
-        return (
-          <StepRow
-            key={unit.id}
-            label={`${cardName(unit.id)} - ${key('unit.cost', { cost: unit.cost })}`}
-            note={unitText(unit)}
-            value={count}
-            text={`${count}`}
-            onStep={(by) => step(unit, by)}
+      <div class="gambit-moves">
+        <Section title={t('cards.kingsGambit.head.army')} />
+        <p>{t('cards.kingsGambit.army.king', { king })}</p>
+        <b>{t('cards.kingsGambit.army.units', { n: army.length, max: MAX_UNITS })}</b>
+        <b>{t('cards.kingsGambit.army.pointsLeft', { left, budget: points })}</b>
+      </div>
+      <div class="units">
+        {army.map((id, at) => (
+          <UnitTile
+            key={`${at} ${id}`}
+            unit={unitOf(id)}
+            title={t('cards.kingsGambit.press.remove')}
+            show={show}
+            onPress={() => remove(at)}
           />
-        );
-      })}
+        ))}
+      </div>
+      <div class="gambit-moves">
+        <Section title={t('cards.kingsGambit.head.grid')} />
+        {shown && (
+          <p>
+            {t('cards.kingsGambit.head.unit')}: <b>{cardName(shown.id)}</b>.{' '}
+            {t('cards.kingsGambit.unit.cost', { cost: shown.cost })}. {unitText(shown)}
+          </p>
+        )}
+      </div>
+      <div class="units">
+        {RECRUITS.map((unit) => (
+          <UnitTile
+            key={unit.id}
+            unit={unit}
+            title={t('cards.kingsGambit.press.more')}
+            count={army.filter((id) => id === unit.id).length}
+            disabled={unit.cost > left || army.length >= MAX_UNITS}
+            show={show}
+            onPress={() => add(unit)}
+          />
+        ))}
+      </div>
     </div>
   );
 }

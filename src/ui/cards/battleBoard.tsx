@@ -1,7 +1,7 @@
 /** The board of the army game. The player selects a piece, then a lit cell or a ringed foe. */
 
+import type { ComponentChildren } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { foeArchive } from '../../core/codes/textures';
 import { type Crown, DEFAULT_CROWNS, KING } from '../../rules/cards/gambit/army';
 import {
   ACTIONS,
@@ -21,75 +21,116 @@ import {
   type Refusal,
   ROWS,
   reachOf,
+  type Side,
   strikesFrom,
 } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
-import { Picture } from '../parts/picture';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
+import { CardPicture } from './creatureCard';
 import { foldSection } from './foldSection';
+import './felt.css';
 import './gambit.css';
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
 
-const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
-
 type NameOf = (fighter: Fighter) => string;
+
+/** How a battle has ended. */
+export interface BattleEnd {
+  /** Null if the game could not go on. */
+  readonly winner: Side | null;
+  /** The loser has given up, left, or run out of time. */
+  readonly isForfeit: boolean;
+  /** What happened to the stakes, and what else there is to say. */
+  readonly text: string;
+}
 
 export function BattleBoard(props: {
   readonly battle: Battle;
   /** The player's crown, then the opponent's. */
   readonly crowns?: readonly [Crown, Crown];
-  /** The opponent's name. */
-  readonly foe: string;
+  /** The player and the opponent; for spectators, both players. */
+  readonly names: readonly [string, string];
+  /** The player looks on at a battle of others. */
+  readonly watches?: boolean;
   /** Carries out the action, or returns why it is not allowed. */
   play(action: Action): Refusal | null;
-  /** What happened to the stakes; null until the battle is over. */
-  readonly result: string | null;
+  /** The end of the turn was sent, and the table has not answered yet. */
+  readonly ending?: boolean;
+  /** Null until the stakes are settled. */
+  readonly end: BattleEnd | null;
   /** Time left in this turn, if turns are timed. */
   readonly clock?: string | null;
+  /** The gold that is lost by giving up. */
+  readonly stake: number;
+  giveUp(): void;
+  /** Buttons shown after the battle. */
+  readonly after: ComponentChildren;
 }) {
-  const { battle, crowns = DEFAULT_CROWNS, foe, play, result, clock } = props;
+  const { battle, crowns = DEFAULT_CROWNS, names, watches = false, play, ending = false } = props;
+  const { end, clock, stake, giveUp, after } = props;
   const [chosen, choose] = useState<number | null>(null);
   const [message, setMessage] = useState<string | null>(null);
-  const board = useRef<HTMLDivElement>(null);
+  const [shown, show] = useState<Cell | null>(null);
   const [unfolded, unfold] = useState(false);
+  const [isArmed, arm] = useState(false);
+  const body = useRef<HTMLDivElement>(null);
   const { turn, actions, round, winner, potions } = battle;
-  // A player left the table, or the clock ended the battle: there is a result but no winner on the board.
-  const isBrokenOff = result !== null && winner === null;
-  const mine = turn === 0 && winner === null && !isBrokenOff;
+  const isOver = winner !== null || end !== null;
+  const mine = turn === 0 && !isOver && !watches;
+  const [, foe] = names;
   const piece = battle.fighters.find(({ id, side }) => id === chosen && side === 0) ?? null;
   const reach = mine && piece ? reachOf(battle, piece) : [];
   const nameOf: NameOf = ({ unit, side }) =>
-    unit === KING ? key('king.short', { name: crowns[side].king }) : cardName(unit.id);
+    unit === KING ? t('cards.kingsGambit.king.short', { name: crowns[side].king }) : cardName(unit.id);
   const act = (action: Action) => {
     const refusal = play(action);
-    if (refusal) {
-      const target = 'target' in action && battle.fighters.find(({ id }) => id === action.target);
-      const name = (fighter: Fighter | false | null | undefined) => (fighter ? nameOf(fighter) : '');
-      setMessage(key(`refuse.${refusal}`, { piece: name(piece), target: name(target) }));
-    }
+    const target = 'target' in action && battle.fighters.find(({ id }) => id === action.target);
+    const name = (fighter: Fighter | false | null | undefined) => (fighter ? nameOf(fighter) : '');
+    setMessage(
+      refusal && t(`cards.kingsGambit.refuse.${refusal}`, { piece: name(piece), target: name(target) }),
+    );
   };
-  useEffect(() => focusFirst(board.current), [mine, isBrokenOff]);
+  useEffect(() => focusFirst(body.current), [mine, isOver, end !== null]);
+  useEffect(() => arm(false), [turn, isOver]);
   const press = (cell: Cell, fighter: Fighter | undefined) => {
-    if (!mine) setMessage(key(winner === null && !isBrokenOff ? 'refuse.turn' : 'refuse.over'));
-    else if (fighter?.side === 0) choose(fighter.id === chosen ? null : fighter.id);
-    else if (!piece) setMessage(key('refuse.piece'));
+    if (watches) return;
+    if (isOver) setMessage(t('cards.kingsGambit.refuse.over'));
+    else if (!mine) setMessage(t('cards.kingsGambit.refuse.turn'));
+    else if (ending) setMessage(t('cards.kingsGambit.refuse.ending'));
+    else if (fighter?.side === 0) {
+      choose(fighter.id === chosen ? null : fighter.id);
+      setMessage(null);
+    } else if (!piece) setMessage(t('cards.kingsGambit.refuse.piece'));
     else if (fighter) act({ type: 'attack', piece: piece.id, target: fighter.id });
     else act({ type: 'move', piece: piece.id, ...cell });
   };
   const next = () => {
-    if (winner !== null) {
-      const fallen = battle.log.map(fallenIn).find((fighter) => fighter?.unit === KING);
-      const { king, land } = crowns[fallen?.side ?? 0];
-      const falls = fallen ? `${key('result.kingFalls', { name: king, crown: land })} ` : '';
-      return `${key(winner === 0 ? 'result.win' : 'result.lose')}. ${falls}${result ?? ''}`;
-    }
-    if (!mine) return key('next.theirTurn', { name: foe });
-    if (piece) return key('next.piece');
-    return key(round % HAZARD_ROUNDS === 0 ? 'next.warnings' : 'next.yourTurn', { n: actions });
+    if (end) return resultText(end.text);
+    if (winner !== null) return t('cards.kingsGambit.next.decided');
+    if (watches) return t('cards.kingsGambit.rarezi.next.watch', { a: names[0], b: names[1] });
+    if (!mine) return t('cards.kingsGambit.next.theirTurn', { name: foe });
+    if (ending) return t('cards.kingsGambit.next.ending');
+    if (piece) return t('cards.kingsGambit.next.piece');
+    return t(
+      round % HAZARD_ROUNDS === 0 ? 'cards.kingsGambit.next.warnings' : 'cards.kingsGambit.next.yourTurn',
+      { n: actions },
+    );
+  };
+  const resultText = (text: string) => {
+    const fallen = battle.log.map(fallenIn).find((fighter) => fighter?.unit === KING);
+    const { king, land } = crowns[fallen?.side ?? 0];
+    const falls = fallen ? `${t('cards.kingsGambit.result.kingFalls', { name: king, crown: land })} ` : '';
+    return falls + text;
+  };
+  const headingOf = ({ winner: won, isForfeit }: BattleEnd) => {
+    if (won === null) return t('cards.kingsGambit.result.void');
+    if (watches) return t('cards.kingsGambit.rarezi.watchWin', { name: names[won] });
+    if (won === 0) return t('cards.kingsGambit.result.win');
+    return t(isForfeit ? 'cards.kingsGambit.result.loseForfeit' : 'cards.kingsGambit.result.lose');
   };
   const fallen = [0, 1].map(
     (side) => battle.log.filter((event) => fallenIn(event)?.side === side).length,
@@ -100,110 +141,146 @@ export function BattleBoard(props: {
       (one) => one && one.col === cell.col && one.row === cell.row,
     );
   const healed = piece ? Math.min(HEALS, piece.unit.health - piece.health) : 0;
+  const isStruck = (fighter: Fighter | undefined): boolean =>
+    mine && piece !== null && fighter?.side === 1 && strikesFrom(battle, piece.unit, piece, fighter);
+  const cellText = (cell: Cell): string => {
+    const at = ({ col, row }: Cell) => col === cell.col && row === cell.row;
+    const fighter = fighterAt(battle, cell);
+    if (fighter) {
+      const strike = t('cards.kingsGambit.press.strike', { name: nameOf(fighter) });
+      const about = fighterText(battle, fighter, nameOf, names, watches);
+      return isStruck(fighter) ? `${strike}. ${about}` : about;
+    }
+    const hazard = battle.hazards.find(at);
+    if (hazard)
+      return t('cards.kingsGambit.cell.hazard', {
+        kind: t(`cards.kingsGambit.hazard.${hazard.kind}`),
+        damage: HAZARDS[hazard.kind],
+      });
+    const warning = battle.warnings.find(at);
+    if (warning) {
+      const turns = Math.ceil(round / HAZARD_ROUNDS) * HAZARD_ROUNDS;
+      return t('cards.kingsGambit.cell.warning', { kind: warning.kind, round: turns });
+    }
+    const what = t(`cards.kingsGambit.cell.${GROUND[groundAt(battle, cell)] ?? 'floor'}`);
+    return reach.some(at) ? `${t('cards.kingsGambit.press.moveHere')}. ${what}` : what;
+  };
+  const cells = Array.from({ length: COLS * ROWS }, (_, index) => {
+    const cell = { col: index % COLS, row: Math.floor(index / COLS) };
+    const at = ({ col, row }: Cell) => col === cell.col && row === cell.row;
+    const fighter = fighterAt(battle, cell);
+    const hazard = battle.hazards.find(at);
+    const classes = [
+      'choosable cell',
+      GROUND[groundAt(battle, cell)] ?? 'floor',
+      hazard && `hazard ${hazard.kind}`,
+      battle.warnings.some(at) && 'warning',
+      reach.some(at) && 'lit',
+      isStruck(fighter) && 'ringed',
+      fighter && (fighter.side === 0 ? 'mine' : 'theirs'),
+      fighter && fighter.id === chosen && 'chosen',
+      isTouched(cell) && 'touched',
+    ];
+    return (
+      <button
+        key={index}
+        type="button"
+        class={classes.filter(Boolean).join(' ')}
+        data-first={mine && fighter?.side === 0 && fighter.unit === KING ? '' : undefined}
+        aria-label={cellText(cell)}
+        onFocus={() => show(cell)}
+        onClick={() => press(cell, fighter)}
+      >
+        {fighter && (
+          <>
+            {fighter.unit === KING ? (
+              <Face gender="male" {...crowns[fighter.side]} />
+            ) : (
+              <CardPicture id={fighter.unit.id} />
+            )}
+            <span class="health">{fighter.health}</span>
+          </>
+        )}
+      </button>
+    );
+  });
+  const title = () => {
+    const name = names[turn];
+    return t(turn === 0 && !watches ? 'cards.kingsGambit.title.mine' : 'cards.kingsGambit.title.theirs', {
+      round,
+      name,
+    });
+  };
   return (
-    <div class="gambit">
-      <div class={mine ? 'now mine' : 'now'} hidden={isBrokenOff}>
-        <p class="next">
-          <b>{key(turn === 0 ? 'title.mine' : 'title.theirs', { round, name: foe })}</b> {next()}
-        </p>
-        <div class="gambit-moves">
-          <span>
-            {mine
-              ? key('turn.actions', { n: actions, max: ACTIONS })
-              : key('turn.actionsOf', { name: foe, n: actions, max: ACTIONS })}
-          </span>
-          {clock && <b>{clock}</b>}
-          <span>{key('chip.potionsMine', { n: potions[0] })}</span>
-          <span>{key('chip.potionsTheirs', { n: potions[1], name: foe })}</span>
-          {fallen[0] > 0 && <span>{key('chip.fallenMine', { n: fallen[0] })}</span>}
-          {fallen[1] > 0 && <span>{key('chip.fallenTheirs', { n: fallen[1], name: foe })}</span>}
-          {piece && healed > 0 && (
-            <Button
-              disabled={!mine || potions[0] === 0}
-              onPress={() => act({ type: 'potion', piece: piece.id })}
-            >
-              {key('press.drink', { piece: nameOf(piece), healed })}
-            </Button>
-          )}
-          <Button main disabled={!mine} onPress={() => act({ type: 'end' })}>
-            {key('press.endTurn')}
-          </Button>
+    <div class="gambit at-table" ref={body}>
+      <div class="board">{cells}</div>
+      <div class="beside">
+        <div class={mine ? 'next mine' : 'next'} role="status">
+          {end ? <h3>{headingOf(end)}</h3> : <b>{title()}</b>} {next()}
         </div>
+        {end && <div class="buttons">{after}</div>}
+        {!isOver && (
+          <p class="chips">
+            <span>
+              {mine
+                ? t('cards.kingsGambit.turn.actions', { n: actions, max: ACTIONS })
+                : t('cards.kingsGambit.turn.actionsOf', { name: names[turn], n: actions, max: ACTIONS })}
+            </span>
+            {clock && <b>{clock}</b>}
+            {!watches && <span>{t('cards.kingsGambit.chip.potionsMine', { n: potions[0] })}</span>}
+            <span>{t('cards.kingsGambit.chip.potionsTheirs', { n: potions[1], name: foe })}</span>
+            {fallen[0] > 0 && !watches && (
+              <span>{t('cards.kingsGambit.chip.fallenMine', { n: fallen[0] })}</span>
+            )}
+            {fallen[1] > 0 && (
+              <span>{t('cards.kingsGambit.chip.fallenTheirs', { n: fallen[1], name: foe })}</span>
+            )}
+          </p>
+        )}
+        {!isOver && !watches && (
+          <div class="buttons">
+            <Button main disabled={!mine || ending} onPress={() => act({ type: 'end' })}>
+              {t('cards.kingsGambit.press.endTurn')}
+            </Button>
+            {piece && healed > 0 && (
+              <Button
+                disabled={!mine || potions[0] === 0}
+                onPress={() => act({ type: 'potion', piece: piece.id })}
+              >
+                {t('cards.kingsGambit.press.drink', { piece: nameOf(piece), healed })}
+              </Button>
+            )}
+          </div>
+        )}
+        {message && (
+          <p class="trouble" role="status">
+            {message}
+          </p>
+        )}
+        <p class="log" aria-live="polite">
+          {logText(battle, nameOf, names, watches, end)}
+        </p>
+        <section class="info" aria-label={t('cards.kingsGambit.head.info')}>
+          {shown && cellText(shown)}
+        </section>
+        {foldSection((_, open) => unfold(open))(
+          'armies',
+          t('cards.kingsGambit.head.armies'),
+          unfolded,
+          <Armies battle={battle} nameOf={nameOf} />,
+        )}
+        {!isOver && !watches && (
+          <div class="buttons">
+            <Button onPress={() => (isArmed ? giveUp() : arm(true))}>
+              {isArmed
+                ? t('cards.kingsGambit.press.armed')
+                : stake > 0
+                  ? t('cards.kingsGambit.press.forfeit', { stake })
+                  : t('cards.kingsGambit.press.forfeitFun')}
+            </Button>
+          </div>
+        )}
       </div>
-      <p class="card-words" aria-live="polite">
-        {battle.log.length === 0
-          ? key('log.game', { layout: key(`layout.${battle.layout}`) })
-          : [
-              ...battle.log.slice(-LOG_LINES).map((event) => eventText(event, nameOf, foe)),
-              ...(winner === null && actions === ACTIONS
-                ? [key(mine ? 'log.turnMine' : 'log.turnTheirs', { round, name: foe }), ...groundNews(battle)]
-                : []),
-            ].join(' ')}
-      </p>
-      <div class="board" ref={board}>
-        {Array.from({ length: COLS * ROWS }, (_, index) => {
-          const cell = { col: index % COLS, row: Math.floor(index / COLS) };
-          const at = ({ col, row }: Cell) => col === cell.col && row === cell.row;
-          const fighter = fighterAt(battle, cell);
-          const ground = GROUND[groundAt(battle, cell)] ?? 'floor';
-          const hazard = battle.hazards.find(at);
-          const warning = battle.warnings.find(at);
-          const isLit = reach.some(at);
-          const struck =
-            mine && piece && fighter?.side === 1 && strikesFrom(battle, piece.unit, piece, fighter);
-          const classes = [
-            'choosable cell',
-            ground,
-            hazard && `hazard ${hazard.kind}`,
-            warning && 'warning',
-            isLit && 'lit',
-            struck && 'ringed',
-            fighter && (fighter.side === 0 ? 'mine' : 'theirs'),
-            fighter?.id === chosen && 'chosen',
-            isTouched(cell) && 'touched',
-          ];
-          const text = () => {
-            if (fighter) return fighterText(fighter, nameOf(fighter), foe);
-            if (hazard)
-              return key('cell.hazard', { kind: key(`hazard.${hazard.kind}`), damage: HAZARDS[hazard.kind] });
-            if (warning) {
-              const turns = Math.ceil(round / HAZARD_ROUNDS) * HAZARD_ROUNDS;
-              return key('cell.warning', { kind: warning.kind, round: turns });
-            }
-            const what = key(`cell.${ground}`);
-            return isLit ? `${key('press.moveHere')}. ${what}` : what;
-          };
-          return (
-            <button
-              key={index}
-              type="button"
-              class={classes.filter(Boolean).join(' ')}
-              data-first={fighter?.side === 0 && fighter.unit === KING ? '' : undefined}
-              aria-label={text()}
-              onFocus={() => setMessage(text())}
-              onClick={() => press(cell, fighter)}
-            >
-              {fighter && (
-                <>
-                  {fighter.unit === KING ? (
-                    <Face gender="male" {...crowns[fighter.side]} />
-                  ) : (
-                    <Picture layers={[{ archive: foeArchive(fighter.unit.foe), record: 0 }]} />
-                  )}
-                  <span class="health">{fighter.health}</span>
-                </>
-              )}
-            </button>
-          );
-        })}
-      </div>
-      <p class="card-words">{message}</p>
-      {foldSection((_, open) => unfold(open))(
-        'armies',
-        key('head.armies'),
-        unfolded,
-        <Armies battle={battle} nameOf={nameOf} />,
-      )}
     </div>
   );
 }
@@ -218,7 +295,9 @@ const Armies = ({ battle, nameOf }: { readonly battle: Battle; readonly nameOf: 
           .map((fighter) => (
             <li key={fighter.id}>
               {nameOf(fighter)}
-              <span>{key('armies.health', { hp: fighter.health, max: fighter.unit.health })}</span>
+              <span>
+                {t('cards.kingsGambit.armies.health', { hp: fighter.health, max: fighter.unit.health })}
+              </span>
             </li>
           ))}
       </ul>
@@ -226,38 +305,96 @@ const Armies = ({ battle, nameOf }: { readonly battle: Battle; readonly nameOf: 
   </div>
 );
 
-function fighterText({ unit, side, health }: Fighter, name: string, regular: string): string {
-  const whose = side === 0 ? key('info.mine', { name }) : key('info.theirs', { name, regular });
+function fighterText(
+  battle: Battle,
+  fighter: Fighter,
+  nameOf: NameOf,
+  names: readonly [string, string],
+  watches: boolean,
+): string {
+  const { unit, side, health } = fighter;
+  const isMine = side === 0 && !watches;
+  const args = { name: nameOf(fighter), regular: names[side] };
   const { level, attack, reach } = unit;
-  const moves = side === 0 ? ` ${key('info.moves', { move: MOVE })}` : '';
-  const king =
-    unit === KING ? ` ${key(side === 0 ? 'info.kingMine' : 'info.kingTheirs', { name: regular })}` : '';
-  return `${whose}. ${key('info.health', { hp: health, max: unit.health })}. ${key(`unit.${reach}`, { level, hp: unit.health, attack, range: RANGE })}.${moves}${king}`;
+  const targets = battle.fighters.filter(
+    (other) => other.side !== side && strikesFrom(battle, unit, fighter, other),
+  );
+  return [
+    `${t(isMine ? 'cards.kingsGambit.info.mine' : 'cards.kingsGambit.info.theirs', args)}.`,
+    `${t('cards.kingsGambit.info.health', { hp: health, max: unit.health })}.`,
+    `${t(`cards.kingsGambit.info.${reach}`, { level, attack, range: RANGE })}.`,
+    t('cards.kingsGambit.info.moves', { move: MOVE }),
+    isMine && t('cards.kingsGambit.info.foes', { n: targets.length, names: targets.map(nameOf).join(', ') }),
+    unit === KING && isMine && t('cards.kingsGambit.info.kingMine'),
+    unit === KING && !isMine && t('cards.kingsGambit.info.kingTheirs', { name: names[side] }),
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** The number of latest events that are listed under the board. */
 const LOG_LINES = 3;
 
+/** The latest events, and who has won in the end. */
+function logText(
+  battle: Battle,
+  nameOf: NameOf,
+  names: readonly [string, string],
+  watches: boolean,
+  end: BattleEnd | null,
+): string {
+  const { log, layout, round, turn, actions } = battle;
+  const [, name] = names;
+  if (log.length === 0 && !end)
+    return t('cards.kingsGambit.log.game', { layout: t(`cards.kingsGambit.layout.${layout}`) });
+  const lines = log.slice(-LOG_LINES).map((event) => eventText(event, nameOf, names, watches));
+  if (!end) {
+    const isMine = turn === 0 && !watches;
+    const begins = t(isMine ? 'cards.kingsGambit.log.turnMine' : 'cards.kingsGambit.log.turnTheirs', {
+      round,
+      name: names[turn],
+    });
+    return [...lines, ...(actions === ACTIONS ? [begins, ...groundNews(battle)] : [])].join(' ');
+  }
+  const { winner, isForfeit } = end;
+  if (winner === null) return [...lines, t('cards.kingsGambit.log.void')].join(' ');
+  const isWon = winner === 0 && !watches;
+  const gaveUp =
+    winner === 0 || watches
+      ? t('cards.kingsGambit.log.forfeitTheirs', { name: names[winner === 0 ? 1 : 0] })
+      : t('cards.kingsGambit.log.forfeit');
+  return [
+    ...lines,
+    ...(isForfeit ? [gaveUp] : []),
+    isWon
+      ? t('cards.kingsGambit.log.won')
+      : t('cards.kingsGambit.log.lost', { name: watches ? names[winner] : name }),
+  ].join(' ');
+}
+
 /** In rounds in which warnings become hazards: the hazards now active, and the next warnings. */
 function groundNews({ round, hazards, warnings }: Battle): readonly string[] {
   if (round === 1 || round % HAZARD_ROUNDS !== 1) return [];
   const coming = [...new Set(warnings.map(({ kind }) => kind))].map((kind) =>
-    key('log.warning', { kind, n: warnings.filter((one) => one.kind === kind).length }),
+    t('cards.kingsGambit.log.warning', { kind, n: warnings.filter((one) => one.kind === kind).length }),
   );
-  return [...(hazards.length > 0 ? [key('log.armed', { n: hazards.length })] : []), ...coming];
+  return [
+    ...(hazards.length > 0 ? [t('cards.kingsGambit.log.armed', { n: hazards.length })] : []),
+    ...coming,
+  ];
 }
 
 /** Text keys of each event: for the player's side, then for the opponent's. */
 const LINES = {
-  end: ['log.endMine', 'log.endTheirs'],
-  late: ['log.timeoutMine', 'log.timeoutTheirs'],
-  move: ['log.moveMine', 'log.moveTheirs'],
-  potion: ['log.potionMine', 'log.potionTheirs'],
-  hazard: ['log.hazardMine', 'log.hazardTheirs'],
-  hazardKill: ['log.hazardKillMine', 'log.hazardKillTheirs'],
-  strike: ['log.strikeMine', 'log.strikeTheirs'],
-  shot: ['log.shotMine', 'log.shotTheirs'],
-  kill: ['log.killMine', 'log.killTheirs'],
+  end: ['cards.kingsGambit.log.endMine', 'cards.kingsGambit.log.endTheirs'],
+  late: ['cards.kingsGambit.log.timeoutMine', 'cards.kingsGambit.log.timeoutTheirs'],
+  move: ['cards.kingsGambit.log.moveMine', 'cards.kingsGambit.log.moveTheirs'],
+  potion: ['cards.kingsGambit.log.potionMine', 'cards.kingsGambit.log.potionTheirs'],
+  hazard: ['cards.kingsGambit.log.hazardMine', 'cards.kingsGambit.log.hazardTheirs'],
+  hazardKill: ['cards.kingsGambit.log.hazardKillMine', 'cards.kingsGambit.log.hazardKillTheirs'],
+  strike: ['cards.kingsGambit.log.strikeMine', 'cards.kingsGambit.log.strikeTheirs'],
+  shot: ['cards.kingsGambit.log.shotMine', 'cards.kingsGambit.log.shotTheirs'],
+  kill: ['cards.kingsGambit.log.killMine', 'cards.kingsGambit.log.killTheirs'],
 } as const;
 
 const fallenIn = (event: Event): Fighter | null => {
@@ -265,23 +402,28 @@ const fallenIn = (event: Event): Fighter | null => {
   return event.what === 'strike' && event.falls ? event.target : null;
 };
 
-function eventText(event: Event, nameOf: NameOf, name: string): string {
-  if (event.what === 'end') return key(LINES[event.late ? 'late' : 'end'][event.side], { name });
+function eventText(event: Event, nameOf: NameOf, names: readonly [string, string], watches: boolean): string {
+  /** For spectators, both sides are somebody else's. */
+  const lineOf = (lines: readonly [string, string], side: Side) => lines[watches ? 1 : side];
+  if (event.what === 'end')
+    return t(lineOf(LINES[event.late ? 'late' : 'end'], event.side), { name: names[event.side] });
   const { by } = event;
   const piece = nameOf(by);
+  const name = names[by.side];
   switch (event.what) {
     case 'move':
-      return key(LINES.move[by.side], { piece, name });
+      return t(lineOf(LINES.move, by.side), { piece, name });
     case 'potion':
-      return key(LINES.potion[by.side], { piece, name, healed: event.healed });
+      return t(lineOf(LINES.potion, by.side), { piece, name, healed: event.healed });
     case 'hazard': {
       const { kind, damage, falls } = event;
-      return key(LINES[falls ? 'hazardKill' : 'hazard'][by.side], { piece, name, kind, damage });
+      return t(lineOf(LINES[falls ? 'hazardKill' : 'hazard'], by.side), { piece, name, kind, damage });
     }
     case 'strike': {
-      const way = event.falls ? 'kill' : by.unit.reach === 'ranged' ? 'shot' : 'strike';
-      const target = nameOf(event.target);
-      return key(LINES[way][by.side], { piece, name, target, damage: event.damage });
+      const { target, damage, falls } = event;
+      const way = falls ? 'kill' : by.unit.reach === 'ranged' ? 'shot' : 'strike';
+      const args = { piece, name, target: nameOf(target), damage };
+      return watches ? t(`cards.table.watch.${way}`, args) : t(LINES[way][by.side], args);
     }
   }
 }

@@ -1,8 +1,6 @@
 /** The card table's window: the choice of game, stakes and opponents, then the table itself. */
 
 import { useEffect, useState } from 'preact/hooks';
-import { PERSON_LOOKS } from '../../core/codes/people';
-import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import type { Person } from '../../life/towns/resident';
 import { type CardTable, YOU } from '../../rules/cards/cardTable';
 import { COLS, ROWS } from '../../rules/cards/gambit/battle';
@@ -11,16 +9,16 @@ import type { TableGame } from '../../rules/cards/online/game';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { Picture } from '../parts/picture';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { Felt, Moves } from './felt';
+import { amountText, Felt, Moves } from './felt';
 import type { GambitSetup } from './gambitSetup';
 import { showGambit } from './gambitWindow';
 import { showNimbrel } from './nimbrelWindow';
 import type { Opponent } from './opponent';
+import { PersonFace } from './personFace';
 
 export interface Seating {
   readonly table: CardTable;
@@ -33,6 +31,8 @@ export interface CardsHost {
   readonly withOthers: ((game: TableGame) => void) | null;
   /** Names of other players who are seated here for a game. */
   playersAt(game: TableGame): readonly string[];
+  /** Names of other players in this house. */
+  playersHere(): readonly string[];
   /** The army game at this table. */
   gambit(): GambitSetup;
   readonly you: string;
@@ -59,9 +59,8 @@ export function showCardTable(host: CardsHost, gotUp: () => void = () => {}): vo
   let seated: Seating | null = null;
   showWindow(
     (close) => <Cards host={host} sat={(seating) => (seated = seating)} close={close} />,
-    // However the window closes, the hand is played to its end and the gold is paid out.
     () => {
-      seated?.table.playOut();
+      seated?.table.leave();
       gotUp();
     },
   );
@@ -84,8 +83,11 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       return;
     }
     const buttons = [t('cards.holdem.press.getUp'), t('cards.holdem.press.stay')];
-    void messageBox(t('cards.holdem.leaveSure', { gold: own.paid }), { buttons }).then((choice) => {
-      if (choice === 0) close();
+    const question = t('cards.holdem.leaveSure', { amount: amountText(own.paid, !host.forGold) });
+    void messageBox(question, { buttons, destroys: true }).then((choice) => {
+      if (choice !== 0) return;
+      table.playOut();
+      close();
     });
   };
   return (
@@ -97,7 +99,7 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       footer={<b>{host.forGold ? t('gear.gold', { gold: host.gold() }) : t('cards.holdem.fun')}</b>}
     >
       {seating ? (
-        <Table {...seating} changed={() => draw({})} back={() => sit(null)} />
+        <Table {...seating} chips={!host.forGold} changed={() => draw({})} back={() => sit(null)} />
       ) : (
         <Offers host={host} choose={(bigBlind) => sit(host.sit(bigBlind))} />
       )}
@@ -115,14 +117,20 @@ const GAMES = [
 function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: number): void }) {
   const offers = host.offers();
   const { withOthers } = host;
-  const isJoined = GAMES.some(([game]) => host.playersAt(game).length > 0);
+  // A game with a friend comes before those against the house.
+  const here = host.playersHere();
+  const hasFriends = here.length > 0 || GAMES.some(([game]) => host.playersAt(game).length > 0);
+  const playNimbrel = () => showNimbrel(host.you, host.company, host.collection);
   const players = withOthers && (
     <>
       <Section title={t('cards.kingsGambit.rarezi.press.rarezi')} />
       {GAMES.map(([game, title]) => {
-        const names = host.playersAt(game).join(', ');
-        const note = t(names === '' ? 'cards.table.free' : 'cards.table.seated', { names });
-        return <ActionRow key={game} label={t(title)} note={note} onPress={() => withOthers(game)} />;
+        const seated = host.playersAt(game);
+        const note = () => {
+          if (seated.length > 0) return t('cards.table.seated', { names: seated.join(', ') });
+          return here.length > 0 ? t('cards.table.here', { names: here.join(', ') }) : t('cards.table.free');
+        };
+        return <ActionRow key={game} label={t(title)} note={note()} onPress={() => withOthers(game)} />;
       })}
     </>
   );
@@ -136,7 +144,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
   }
   return (
     <>
-      {isJoined && players}
+      {hasFriends && players}
       <p class="message">{t('cards.holdem.choose')}</p>
       {offers.map(({ bigBlind, with: others, least, cost }) => {
         const poor = host.gold() < least;
@@ -158,27 +166,31 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
         );
       })}
       <Section title={t('cards.nimbrel.title')} />
-      <ActionRow
-        label={t('cards.nimbrel.play')}
-        note={t('cards.nimbrel.playWhy')}
-        onPress={() => showNimbrel(host.you, host.company, host.collection)}
-      />
+      <ActionRow label={t('cards.nimbrel.play')} note={t('cards.nimbrel.playWhy')} onPress={playNimbrel} />
       {modEnabled('kingsGambit') && (
         <>
           <Section title={t('cards.kingsGambit.title.setup')} />
           <ActionRow
             label={t('cards.kingsGambit.press.play')}
             note={t('cards.kingsGambit.what', { cols: COLS, rows: ROWS })}
-            onPress={() => showGambit(host.gambit())}
+            onPress={() => showGambit(host.gambit(), host.you, playNimbrel)}
           />
         </>
       )}
-      {!isJoined && players}
+      {!hasFriends && players}
     </>
   );
 }
 
-function Table({ table, faces, changed, back }: Seating & { changed(): void; back(): void }) {
+function Table(
+  props: Seating & {
+    /** Played for fun, with chips instead of gold. */
+    readonly chips: boolean;
+    changed(): void;
+    back(): void;
+  },
+) {
+  const { table, faces, chips, changed, back } = props;
   const { hand, players } = table;
   const { turn } = hand;
   const own = hand.seats[YOU]!;
@@ -195,13 +207,8 @@ function Table({ table, faces, changed, back }: Seating & { changed(): void; bac
     <Felt
       hand={hand}
       players={players}
-      faces={faces.map((face, at) => (
-        <Picture
-          key={at}
-          class="face"
-          layers={[{ archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(face.look), coat: face.coat }]}
-        />
-      ))}
+      chips={chips}
+      faces={faces.map((face, at) => <PersonFace key={at} person={face} />)}
     >
       {turn === null ? (
         <>

@@ -10,12 +10,20 @@ import { focusFirst } from '../parts/window';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { PlayingCard } from './playingCard';
+import './felt.css';
 import './cardTable.css';
 
 interface Sight {
   readonly hand: Hand;
+  /** Played for fun, with chips instead of gold. */
+  readonly chips: boolean;
+  /** The player looks on at a game of others. */
+  readonly watches?: boolean;
   readonly players: readonly Pick<TablePlayer, 'name' | 'stack' | 'said'>[];
 }
+
+export const amountText = (amount: number, chips: boolean): string =>
+  chips ? t('cards.holdem.chips', { n: amount }) : t('trade.price', { gold: amount });
 
 export function Felt(
   props: Sight & {
@@ -25,7 +33,7 @@ export function Felt(
     readonly children: ComponentChildren;
   },
 ) {
-  const { hand, players, faces, children } = props;
+  const { hand, players, chips, watches = false, faces, children } = props;
   const body = useRef<HTMLDivElement>(null);
   const { turn } = hand;
   const own = hand.seats[YOU]!;
@@ -34,7 +42,7 @@ export function Felt(
   }, [turn]);
   useEffect(() => playUiSound('CoinsDrop'), [potOf(hand)]);
   return (
-    <div class="card-table" ref={body}>
+    <div class="card-table at-table" ref={body}>
       <div class="felt">
         <ul class="regulars">
           {faces.map((face, at) => (
@@ -52,12 +60,15 @@ export function Felt(
             )}
           </span>
           <p class="pot" aria-live="polite">
-            {turn === null ? resultText(props) : t('cards.holdem.pot', { gold: potOf(hand) })}
+            {turn === null
+              ? resultText(props)
+              : t('cards.holdem.pot', { amount: amountText(potOf(hand), chips) })}
           </p>
         </div>
         <div class={`own ${seatClass(hand, YOU)}`}>
+          {watches && <h3>{players[YOU]!.name}</h3>}
           {placeOf(props, YOU)}
-          {!own.folded && hand.board.length > 0 && (
+          {!own.folded && !watches && hand.board.length > 0 && (
             <p class="kind">{t(`cards.holdem.kind.${handKind(handValue([...own.cards, ...hand.board]))}`)}</p>
           )}
         </div>
@@ -108,7 +119,7 @@ function seatClass({ seats, turn, won }: Hand, seat: number): string {
 /**
  * A plain function instead of a component: the table is changed in place, which would not redraw a component.
  */
-function placeOf({ hand, players }: Sight, seat: number) {
+function placeOf({ hand, players, chips, watches }: Sight, seat: number) {
   const { cards, folded } = hand.seats[seat]!;
   const { said, stack } = players[seat]!;
   const shown = hand.turn === null && hand.seats.filter((other) => !other.folded).length > 1;
@@ -117,16 +128,16 @@ function placeOf({ hand, players }: Sight, seat: number) {
     <>
       <span class="hand">
         {cards.map((card, at) => (
-          <PlayingCard key={at} card={seat === YOU || (shown && !folded) ? card : null} />
+          <PlayingCard key={at} card={(seat === YOU && !watches) || (shown && !folded) ? card : null} />
         ))}
       </span>
-      <p class="stack">{t('trade.price', { gold })}</p>
+      <p class="stack">{amountText(gold, chips)}</p>
       <p class="word">{said && t(`cards.holdem.said.${said.word}`, { gold: said.bet })}</p>
     </>
   );
 }
 
-function resultText({ hand, players }: Sight): string {
+function resultText({ hand, players, chips, watches }: Sight): string {
   const { seats, won, board } = hand;
   const shown = seats.filter(({ folded }) => !folded).length > 1;
   return (
@@ -134,8 +145,8 @@ function resultText({ hand, players }: Sight): string {
       .flatMap(({ paid, cards }, seat) => {
         const gold = won[seat]! - paid;
         if (gold <= 0) return [];
-        const who = seat === YOU ? 'you' : 'other';
-        const args = { name: players[seat]!.name, gold };
+        const who = seat === YOU && !watches ? 'you' : 'other';
+        const args = { name: players[seat]!.name, amount: amountText(gold, chips) };
         if (!shown) return [t(`cards.holdem.won.${who}`, args)];
         const kind = t(`cards.holdem.kind.${handKind(handValue([...cards, ...board]))}`);
         return [t(`cards.holdem.won.${who}With`, { ...args, kind })];

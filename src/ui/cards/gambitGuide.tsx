@@ -73,15 +73,23 @@ const FIGURES = {
   ...HAZARDS,
 };
 
-const key = (name: string): string => t(`cards.kingsGambit.${name}`, FIGURES);
-
 function Guide({ close, against }: { close(): void; readonly against: Against }) {
   const page = useSignal<'rules' | 'words'>('rules');
   const entries =
     page.value === 'rules'
-      ? PARTS[against].map((part) => [key(`guide.${part}.head`), key(`guide.${part}.body`)] as const)
+      ? PARTS[against].map(
+          (part) =>
+            [
+              t(`cards.kingsGambit.guide.${part}.head`),
+              t(`cards.kingsGambit.guide.${part}.body`, FIGURES),
+            ] as const,
+        )
       : [...OPENING[against], ...TERMS].map(
-          (term) => [key(`words.${term}.term`), key(`words.${term}.meaning`)] as const,
+          (term) =>
+            [
+              t(`cards.kingsGambit.words.${term}.term`),
+              t(`cards.kingsGambit.words.${term}.meaning`, FIGURES),
+            ] as const,
         );
   return (
     <Window
@@ -89,8 +97,8 @@ function Guide({ close, against }: { close(): void; readonly against: Against })
       onClose={close}
       tabs={{
         list: [
-          { id: 'rules', label: t('cards.kingsGambit.guide.title') },
-          { id: 'words', label: t('cards.kingsGambit.words.title') },
+          { id: 'rules', label: t('cards.kingsGambit.head.guide') },
+          { id: 'words', label: t('cards.kingsGambit.head.words') },
         ],
         active: page.value,
         onSelect: (id) => (page.value = id),

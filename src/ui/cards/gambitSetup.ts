@@ -20,9 +20,15 @@ export abstract class GambitSetup {
   phase: 'setup' | 'army' = 'setup';
   /** The opponent's last line. */
   said = '';
+  /** The gold of the current battle. It changes hands at the end, so the game cannot be saved until then. */
+  staked = 0;
   readonly changed = new Emitter();
 
-  constructor(readonly regs: readonly Opponent[]) {}
+  /** In the shared world regulars play for fun only: the service keeps the accounts. */
+  constructor(
+    readonly regs: readonly Opponent[],
+    readonly forGold = true,
+  ) {}
 
   abstract gold(): number;
   /** Shows a battle on the table in the world. */
@@ -34,8 +40,25 @@ export abstract class GambitSetup {
 
   /** The multiples that both the player and the opponent can pay. */
   get stakes(): readonly number[] {
+    return this.forGold ? STAKES.filter((times) => this.#shortOf(times) === null) : [];
+  }
+
+  /** The lowest stake that cannot be played for, and why; null if all can. */
+  get refusedStake(): { readonly stake: number; readonly why: 'purse' | 'night' } | null {
+    for (const times of this.forGold ? STAKES : []) {
+      const why = this.#shortOf(times);
+      if (why) return { stake: this.foe!.stake * times, why };
+    }
+    return null;
+  }
+
+  /** Who has too little gold for this stake: the player, or the opponent for tonight. */
+  #shortOf(times: number): 'purse' | 'night' | null {
     const { foe } = this;
-    return foe ? STAKES.filter((times) => foe.stake * times <= Math.min(this.gold(), foe.purse())) : [];
+    if (!foe) return null;
+    const stake = foe.stake * times;
+    if (stake > foe.purse()) return 'night';
+    return stake > this.gold() ? 'purse' : null;
   }
 
   /** In gold; 0 for fun. */
@@ -65,14 +88,16 @@ export abstract class GambitSetup {
     this.changed.emit();
   }
 
-  /**
-   * Returns to the choice of opponent. After a loss the player may not be able to pay the last stake any
-   * more.
-   */
+  /** After a battle the player or the opponent may not be able to pay the last stake any more. */
+  dropStake(): void {
+    if (!this.#canPlay) this.stakeMult = null;
+  }
+
+  /** Returns to the choice of opponent. */
   chooseAnew(): void {
     this.phase = 'setup';
     this.said = '';
-    if (!this.#canPlay) this.stakeMult = null;
+    this.dropStake();
     this.changed.emit();
   }
 }

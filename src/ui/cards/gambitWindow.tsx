@@ -1,4 +1,4 @@
-/** The army game against a computer opponent: setup, army and battle. */
+/** The army game against a computer opponent: setup, army, battle and result. */
 
 import { useEffect, useState } from 'preact/hooks';
 import { pick } from '../../core/random';
@@ -7,60 +7,69 @@ import { type Action, type Battle, dealBattle, playAction } from '../../rules/ca
 import { chooseNpcAction } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
-import { ChoiceRow } from '../parts/rows';
+import { ChoiceRow, Section } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { ArmyPicker, CrownRow } from './armyPicker';
-import { BattleBoard } from './battleBoard';
+import { BattleBoard, type BattleEnd } from './battleBoard';
 import { showGambitGuide } from './gambitGuide';
 import type { GambitSetup } from './gambitSetup';
 import type { Opponent } from './opponent';
+import { PersonFace } from './personFace';
 
 /** Milliseconds between the opponent's actions. */
 const ACTION_DELAY_MS = 800;
 
 interface Game {
+  /** How many battles were fought before it. */
+  readonly number: number;
   readonly battle: Battle;
   /** The player's crown, then the opponent's. */
   readonly crowns: readonly [Crown, Crown];
   readonly foe: Opponent;
   /** 0 for fun. */
   readonly stake: number;
-  /** Whether the stake has been paid. */
-  settled: boolean;
+  /** Null until the stake is paid. */
+  end: BattleEnd | null;
 }
 
-/** Pays the stake once, when the battle is over or the player leaves. */
-function settle(game: Game | null): void {
-  if (!game || game.settled) return;
-  game.settled = true;
-  if (game.stake > 0) game.foe.settle(game.battle.winner === 0 ? game.stake : -game.stake);
-}
-
-export function showGambit(table: GambitSetup): void {
-  let played: Game | null = null;
-  const plays = (game: Game | null) => (played = game);
+/**
+ * Gold changes hands only when a battle is won, lost or given up. If the window is closed otherwise, for example
+ * because the world ends, nobody has lost anything. `playNimbrel` opens the table's other game.
+ */
+export function showGambit(table: GambitSetup, you: string, playNimbrel: () => void): void {
   showWindow(
-    (close) => <Gambit table={table} plays={plays} close={close} />,
-    () => settle(played),
+    (close) => <Gambit table={table} you={you} playNimbrel={playNimbrel} close={close} />,
+    () => {
+      table.staked = 0;
+    },
   );
 }
 
-const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
-
-function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): void; close(): void }) {
-  const { table, plays, close } = props;
+function Gambit(props: {
+  readonly table: GambitSetup;
+  readonly you: string;
+  playNimbrel(): void;
+  close(): void;
+}) {
+  const { table, you, playNimbrel, close } = props;
   useChanges(table.changed);
-  const { foe, stake: staked } = table;
+  const { foe, stake: staked, crown } = table;
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [game, setGame] = useState<Game | null>(null);
   const [, draw] = useState({});
-  const play = (next: Game | null) => {
-    plays(next);
-    setGame(next);
+  /** Pays the stake once. Without a winner on the board, the player has given up. */
+  const settle = (over: Game) => {
+    if (over.end) return;
+    const { battle, stake, foe: regular } = over;
+    const hasWon = battle.winner === 0;
+    if (stake > 0) regular.settle(hasWon ? stake : -stake);
+    table.staked = 0;
+    over.end = { winner: hasWon ? 0 : 1, isForfeit: battle.winner === null, text: resultText(over, hasWon) };
+    draw({});
   };
   const act = (action: Action) => {
     if (!game) return null;
@@ -73,7 +82,7 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
     if (game) table.lay(game.battle, game.crowns);
   });
   useEffect(() => {
-    if (!game || game.battle.turn === 0 || game.battle.winner !== null) return;
+    if (!game || game.battle.turn === 0 || game.end) return;
     const { battle, foe: regular } = game;
     const timer = setTimeout(
       () => act(chooseNpcAction(battle, regular.blunders, Math.random)),
@@ -82,56 +91,78 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
     return () => clearTimeout(timer);
   });
   const start = (against: Opponent) => {
+    table.dropStake();
     const { stake } = table;
     if (stake > 0) playUiSound('CoinsDrop');
-    say(key(stake > 0 ? 'say.deal' : 'say.dealFun', { stake, name: against.name }));
+    const { name } = against;
+    say(
+      stake > 0
+        ? t('cards.kingsGambit.say.deal', { stake, name })
+        : t('cards.kingsGambit.say.dealFun', { name }),
+    );
     const armies = [army, autoFill([], against.points, Math.random)] as const;
     const battle = dealBattle(armies, [OWN_ARMY.potions, against.potions], Math.random);
-    const others = CROWNS.filter((_, at) => at !== table.crown);
-    const crowns = [CROWNS[table.crown]!, pick(Math.random, others)] as const;
-    play({ battle, crowns, foe: against, stake, settled: false });
+    const others = CROWNS.filter((_, at) => at !== crown);
+    const crowns = [CROWNS[crown]!, pick(Math.random, others)] as const;
+    table.staked = stake;
+    setGame({ number: (game?.number ?? 0) + 1, battle, crowns, foe: against, stake, end: null });
   };
   const chooseAnew = () => {
-    play(null);
+    setGame(null);
     table.chooseAnew();
   };
   const leave = () => {
-    if (!game || game.settled) {
-      if (game || table.phase === 'army') chooseAnew();
+    if (!game || game.end) {
+      if (!game && table.phase === 'army') chooseAnew();
       else close();
       return;
     }
     const { stake } = game;
     const buttons = [
-      stake > 0 ? key('press.standCost', { stake }) : key('press.forfeitFun'),
-      key('press.cancel'),
+      stake > 0 ? t('cards.kingsGambit.press.standCost', { stake }) : t('cards.kingsGambit.press.forfeitFun'),
+      t('cards.kingsGambit.press.cancel'),
     ];
-    void messageBox(key('words.forfeit.meaning'), { buttons }).then((choice) => {
-      if (choice !== 0) return;
-      settle(game);
-      chooseAnew();
+    const question = stake > 0 ? t('cards.kingsGambit.words.forfeit.meaning') : t('cards.table.leaveSure');
+    void messageBox(question, { buttons, destroys: true }).then((choice) => {
+      if (choice === 0) settle(game);
     });
   };
-  const title = game?.settled ? 'title.over' : !game && table.phase === 'army' ? 'title.army' : 'title.setup';
+  const isArmy = !game && table.phase === 'army';
+  const title = () => {
+    if (game?.end) return t('cards.kingsGambit.title.over');
+    return t(isArmy ? 'cards.kingsGambit.title.army' : 'cards.kingsGambit.title.setup');
+  };
+  const closeLabel = () => {
+    if (isArmy) return t('cards.kingsGambit.press.back');
+    return t(game && !game.end ? 'cards.kingsGambit.press.stand' : 'cards.kingsGambit.press.leave');
+  };
+  const otherGames = (
+    <>
+      <Button onPress={close}>{t('cards.kingsGambit.press.holdem')}</Button>
+      <Button
+        onPress={() => {
+          close();
+          playNimbrel();
+        }}
+      >
+        {t('cards.kingsGambit.press.nimbrel')}
+      </Button>
+    </>
+  );
   return (
     <Window
-      title={key(title)}
+      title={title()}
       size="large"
+      page={game ? 'battle' : table.phase}
       onClose={leave}
-      closeLabel={key(game && !game.settled ? 'press.stand' : 'press.back')}
+      closeLabel={closeLabel()}
       footer={
         <>
-          <Button onPress={() => showGambitGuide()}>{key('guide.title')}</Button>
+          <Button onPress={() => showGambitGuide()}>{t('cards.kingsGambit.guide.title')}</Button>
           {!game && foe && table.phase === 'setup' && (
             <Button main first onPress={() => table.chooseSetup('next')}>
-              {key('press.next')}
+              {t('cards.kingsGambit.press.next')}
             </Button>
-          )}
-          {game?.settled && (
-            <>
-              <Button onPress={() => play(null)}>{key('press.changeArmy')}</Button>
-              <Button onPress={chooseAnew}>{key('press.otherRegular')}</Button>
-            </>
           )}
           <b>{t('gear.gold', { gold: table.gold() })}</b>
         </>
@@ -139,21 +170,42 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
     >
       {game ? (
         <BattleBoard
+          key={game.number}
           battle={game.battle}
           crowns={game.crowns}
-          foe={game.foe.name}
+          names={[you, game.foe.name]}
           play={act}
-          result={game.settled ? resultText(game) : null}
+          end={game.end}
+          stake={game.stake}
+          giveUp={() => settle(game)}
+          after={
+            <>
+              <Button main first onPress={() => start(game.foe)}>
+                {t('cards.kingsGambit.press.again')}
+              </Button>
+              <Button onPress={() => setGame(null)}>{t('cards.kingsGambit.press.changeArmy')}</Button>
+              <Button onPress={chooseAnew}>{t('cards.kingsGambit.press.otherRegular')}</Button>
+              {otherGames}
+            </>
+          }
         />
       ) : !foe ? (
-        <p class="message">{key('next.noRegular')}</p>
+        <p class="message">{t('cards.kingsGambit.next.noRegular')}</p>
       ) : table.phase === 'setup' ? (
-        <Setup table={table} foe={foe} />
+        <div class="before-game">
+          <Setup table={table} foe={foe} />
+          <div class="buttons other-games">{otherGames}</div>
+        </div>
       ) : (
         <ArmyPicker
           army={army}
           change={setArmy}
-          begin={staked > 0 ? key('press.start', { stake: staked }) : key('press.startFun')}
+          king={CROWNS[crown]!.king}
+          begin={
+            staked > 0
+              ? t('cards.kingsGambit.press.start', { stake: staked })
+              : t('cards.kingsGambit.press.startFun')
+          }
           onBegin={() => start(foe)}
         />
       )}
@@ -163,36 +215,61 @@ function Gambit(props: { readonly table: GambitSetup; plays(game: Game | null): 
 
 /** The choice of opponent, stake and king. */
 function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Opponent }) {
-  const { regs, regular, stakes, stakeMult, stake, crown, said } = table;
+  // Its properties stay the same when a choice changes.
+  useChanges(table.changed);
+  const { regs, regular, stakes, refusedStake, stakeMult, stake, crown, said, forGold } = table;
   const { name } = foe;
   const advice = () => {
-    if (stakes.length > 0) return key(stake > 0 ? 'next.chooseKing' : 'next.chooseStake');
-    return foe.purse() < foe.stake
-      ? key('next.forFun', { name })
-      : key('next.short', { name, stake: foe.stake });
+    if (!forGold) return t('cards.kingsGambit.next.rarezi');
+    if (stakes.length > 0)
+      return t(stake > 0 ? 'cards.kingsGambit.next.chooseKing' : 'cards.kingsGambit.next.chooseStake');
+    return refusedStake?.why === 'night'
+      ? t('cards.kingsGambit.next.forFun', { name })
+      : t('cards.kingsGambit.next.short', { name, stake: foe.stake });
   };
+  /** Why no higher stake is offered. */
+  const limit = () => {
+    if (!refusedStake) return '';
+    return refusedStake.why === 'purse'
+      ? t('cards.kingsGambit.stake.purse', { gold: table.gold(), stake: refusedStake.stake })
+      : t('cards.kingsGambit.stake.night', { name, left: foe.purse() });
+  };
+  const stakeNote = [
+    stake > 0 ? t('cards.kingsGambit.stake.what', { pay: stake * 2, stake, name }) : t('cards.holdem.fun'),
+    limit(),
+  ].join(' ');
   return (
     <>
       <p class="message" role="status">
-        {said ? `${name}: “${said}”` : key('next.chooseRegular')} {advice()}
+        {said ? `${name}: “${said}”` : t('cards.kingsGambit.next.chooseRegular')} {advice()}
       </p>
-      <ChoiceRow
-        label={key('head.regulars')}
-        note={regularText(foe)}
-        value={regular}
-        choices={regs.map((one, value) => ({ value, label: one.name }))}
-        onChange={(value: number) => table.chooseSetup('regular', value)}
-      />
+      <Section title={t('cards.kingsGambit.head.regulars')} />
+      <div class="opponents">
+        {regs.map((one, at) => (
+          <button
+            key={one.name}
+            type="button"
+            class="choosable card"
+            aria-pressed={at === regular}
+            onClick={() => table.chooseSetup('regular', at)}
+          >
+            <PersonFace person={one} />
+            <h3>{one.name}</h3>
+            <p>{t(`cards.kingsGambit.tier.${one.tier}.name`)}</p>
+          </button>
+        ))}
+      </div>
+      <p class="plain">{regularText(foe, forGold)}</p>
       {stakes.length > 0 && (
         <ChoiceRow
-          label={key('head.stake')}
-          note={stake > 0 ? key('stake.what', { pay: stake * 2, stake, name }) : key('result.fun')}
+          label={t('cards.kingsGambit.head.stake')}
+          note={stakeNote}
           value={stakeMult ?? 0}
           choices={[
-            { value: 0, label: key('words.forFun.term') },
+            { value: 0, label: t('cards.kingsGambit.words.forFun.term') },
             ...stakes.map((value) => ({
               value,
-              label: key('stake.pick', { m: value, gold: foe.stake * value }),
+              label: t('cards.kingsGambit.stake.pick', { m: value, gold: foe.stake * value }),
             })),
           ]}
           onChange={(value: number) => table.chooseSetup('stake', value)}
@@ -204,32 +281,44 @@ function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Oppo
 }
 
 const BARKS = {
-  won: ['bark.won1', 'bark.won2', 'bark.won3'],
-  lost: ['bark.lost1', 'bark.lost2', 'bark.lost3'],
+  won: ['cards.kingsGambit.bark.won1', 'cards.kingsGambit.bark.won2', 'cards.kingsGambit.bark.won3'],
+  lost: ['cards.kingsGambit.bark.lost1', 'cards.kingsGambit.bark.lost2', 'cards.kingsGambit.bark.lost3'],
 } as const;
 
-/** The gold won or lost, and the opponent's comment. */
-function resultText({ battle, foe, stake }: Game): string {
-  const hasWon = battle.winner === 0;
-  const gold =
-    stake === 0
-      ? key('result.fun')
-      : key(hasWon ? 'result.collect' : 'result.keeps', { stake, name: foe.name });
+/** The gold won or lost, the opponent's comment, and what comes next. */
+function resultText({ battle, foe, stake }: Game, hasWon: boolean): string {
+  const { name } = foe;
+  const gold = () => {
+    if (stake === 0) return t('cards.kingsGambit.result.fun');
+    return t(hasWon ? 'cards.kingsGambit.result.collect' : 'cards.kingsGambit.result.keeps', { stake, name });
+  };
   // Each outcome has three comments; the number of rounds picks one.
-  const bark = key(BARKS[hasWon ? 'lost' : 'won'][battle.round % 3]!);
-  const spent =
-    stake > 0 && foe.purse() < foe.stake ? ` ${key('result.nightSpent', { name: foe.name })}` : '';
-  return `${gold} “${bark}”${spent}`;
+  const bark = t(BARKS[hasWon ? 'lost' : 'won'][battle.round % 3]!);
+  const isSpent = stake > 0 && foe.purse() < foe.stake;
+  return [
+    gold(),
+    `“${bark}”`,
+    ...(isSpent ? [t('cards.kingsGambit.result.nightSpent', { name })] : []),
+    t('cards.kingsGambit.next.over'),
+  ].join(' ');
 }
 
-function regularText({ tier, points, potions, blunders, stake, purse }: Opponent): string {
-  const fields = key(blunders > 0 ? 'regular.fields' : 'regular.fieldsNever', {
-    points,
-    potions,
-    pct: Math.round(blunders * 100),
-  });
+function regularText(regular: Opponent, forGold: boolean): string {
+  const { tier, points, potions, blunders, stake, purse } = regular;
+  const fields = t(
+    blunders > 0 ? 'cards.kingsGambit.regular.fields' : 'cards.kingsGambit.regular.fieldsNever',
+    {
+      points,
+      potions,
+      pct: Math.round(blunders * 100),
+    },
+  );
   const left = purse();
-  const pays = [key('regular.least', { stake }), key('regular.nightLeft', { left })].join('. ');
-  const plays = `${key(`tier.${tier}.name`)}: ${key(`tier.${tier}.blurb`)}`;
-  return `${plays} ${fields}. ${left >= stake ? pays : key('regular.forFun')}.`;
+  const pays = () => {
+    if (!forGold) return t('cards.kingsGambit.regular.rarezi');
+    if (left < stake) return t('cards.kingsGambit.regular.forFun');
+    const least = t('cards.kingsGambit.regular.least', { stake });
+    return `${least}. ${t('cards.kingsGambit.regular.nightLeft', { left })}`;
+  };
+  return `${t(`cards.kingsGambit.tier.${tier}.blurb`)} ${fields}. ${pays()}.`;
 }

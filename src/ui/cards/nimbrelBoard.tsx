@@ -1,4 +1,4 @@
-/** The board of Nimbrel Hand: four holdings between the two hands. */
+/** The board of Nimbrel Hand: four holdings between the two players' cards, and the player's hand. */
 
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
@@ -12,6 +12,7 @@ import {
   type NimbrelGame,
   type Piece,
   powerOf,
+  roomAt,
   type Side,
   strengthAt,
   TURNS,
@@ -19,8 +20,10 @@ import {
 } from '../../rules/cards/nimbrel/game';
 import { cardGameResultText } from '../../rules/cards/nimbrel/resultText';
 import { Button } from '../parts/button';
+import { vars } from '../parts/vars';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
+import { CardFace, CardPicture } from './creatureCard';
 import './nimbrel.css';
 
 export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
@@ -42,14 +45,21 @@ export function NimbrelBoard(props: {
   readonly waits: boolean;
   /** The opponent has chosen their cards for this turn. */
   readonly committed: boolean;
+  /** The player looks on at a game of others, and sees the backs of both hands. */
+  readonly watches?: boolean;
   /** The player's time left, if turns are timed. */
   readonly clock?: string;
+  /** The time is almost over: the cards that are laid are played. */
+  readonly hurries?: boolean;
   /** Ends the turn with these cards, in order. */
   end(lays: readonly Laying[]): void;
-  /** Buttons shown after the game. */
+  /** The card that the loser has paid. */
+  readonly lostCard?: string | null;
+  /** More about the result, and the buttons after the game. */
   readonly after: ComponentChildren;
 }) {
-  const { game, you, foe, face, waits, committed, clock, end, after } = props;
+  const { game, you, foe, face, waits, committed, watches = false, clock, hurries, end } = props;
+  const { lostCard = null, after } = props;
   const lays = useRef<Laying[]>([]);
   const [, draw] = useState({});
   const [chosen, choose] = useState<number | null>(null);
@@ -69,122 +79,165 @@ export function NimbrelBoard(props: {
     choose(null);
     draw({});
   };
-  useEffect(() => focusFirst(body.current), [turn, result]);
+  const isOver = result !== null;
+  useEffect(() => focusFirst(body.current), [turn, isOver, waits]);
   const endTurn = () => {
     end(lays.current);
     lays.current = [];
     choose(null);
   };
-  const layAt = (at: number) => {
+  const isLate = hurries === true && !waits && !isOver && lays.current.length > 0;
+  useEffect(() => {
+    if (isLate) endTurn();
+  }, [isLate]);
+  // With keys the focus follows the next step: from the card to a holding where it may go, and back to the hand.
+  const chooseCard = (at: number, byKey: boolean) => {
+    const next = chosen === at ? null : at;
+    choose(next);
+    if (byKey && next !== null)
+      requestAnimationFrame(() => body.current?.querySelector<HTMLElement>('.holding.open')?.focus());
+  };
+  const layAt = (at: number, byKey: boolean) => {
     if (chosen === null) return;
     lays.current.push([chosen, at]);
     act(() => lay(game, YOU, chosen, at));
+    if (byKey) requestAnimationFrame(() => focusFirst(body.current));
   };
+  const strengths = holdings.map((_, at) => [strengthAt(game, at, YOU, !watches), strengthAt(game, at, FOE)]);
+  const lead = strengths.reduce((sum, [mine = 0, theirs = 0]) => sum + Math.sign(mine - theirs), 0);
+  const costs = hand.map((id) =>
+    watches ? 0 : Math.min(...holdings.map((_, at) => handCardCost(game, nimbrelCard(id), at, YOU))),
+  );
+  const isBlocked = (at: number) => costs[at]! > magicka || waits || isOver;
+  const firstCard = hand.findIndex((_, at) => !isBlocked(at));
   const pieces = (at: number, side: Side) => (
     <ul class="pieces">
-      {holdings[at]!.sides[side].map((piece, index) => (
-        <li key={index}>{pieceOf(game, at, side, piece, showCard)}</li>
-      ))}
+      {Array.from({ length: Math.max(roomAt(game, at), holdings[at]!.sides[side].length) }, (_, index) => {
+        const piece = holdings[at]!.sides[side][index];
+        return <li key={index}>{piece && pieceOf(game, at, side, piece, showCard)}</li>;
+      })}
     </ul>
   );
   return (
-    <div class="nimbrel" ref={body}>
-      <div class="across">
-        {face}
-        <b>{foe}</b>
-        <span>
-          {t('cards.nimbrel.foe.counts', { hand: players[FOE].hand.length, deck: players[FOE].deck.length })}
-        </span>
-        {committed && <i>{t('cards.nimbrel.foe.committed')}</i>}
-        <span class="track">{clock}</span>
-        <span>
-          {t('cards.nimbrel.track.turn')} <b>{turn}</b> / {TURNS}
-        </span>
-        <span>
-          {t('cards.nimbrel.magicka')} <b>{magicka}</b>
-        </span>
-      </div>
-      <div class="holdings">
-        {holdings.map(({ id }, at) => {
-          const [mine, theirs] = [strengthAt(game, at, YOU, true), strengthAt(game, at, FOE)];
-          const open = !waits && chosen !== null && mayLay(game, YOU, chosen, at);
-          return (
-            <section key={id}>
-              {pieces(at, FOE)}
-              <button
-                type="button"
-                class={`choosable holding${open ? ' open' : ''}`}
-                onFocus={() => showCard(id)}
-                onClick={() => open && layAt(at)}
-              >
-                <span class={theirs > mine ? 'leads' : ''}>{theirs}</span>
-                <b>{cardName(id)}</b>
-                <span class={mine > theirs ? 'leads' : ''}>{mine}</span>
-              </button>
-              {pieces(at, YOU)}
-            </section>
-          );
-        })}
+    <div class="nimbrel at-table" ref={body}>
+      <div class="felt">
+        <p class="player">
+          {face}
+          <b class={lead < 0 ? 'leads' : ''}>{foe}</b>
+          <span>
+            {t('cards.nimbrel.foe.counts', {
+              hand: players[FOE].hand.length,
+              deck: players[FOE].deck.length,
+            })}
+          </span>
+          {committed && !isOver && <i>{t('cards.nimbrel.foe.committed')}</i>}
+          <span class="clock">{clock}</span>
+        </p>
+        <div class="holdings">
+          {holdings.map(({ id }, at) => {
+            const [mine = 0, theirs = 0] = strengths[at]!;
+            const open = !waits && chosen !== null && mayLay(game, YOU, chosen, at);
+            return (
+              <section key={id}>
+                {pieces(at, FOE)}
+                <button
+                  type="button"
+                  class={`choosable holding${open ? ' open' : ''}`}
+                  onFocus={() => showCard(id)}
+                  onClick={(event) => open && layAt(at, event.detail === 0)}
+                >
+                  <b>{cardName(id)}</b>
+                  <span class={theirs > mine ? 'leads' : ''}>{theirs}</span>
+                  <span class={mine > theirs ? 'leads' : ''}>{mine}</span>
+                </button>
+                {pieces(at, YOU)}
+              </section>
+            );
+          })}
+        </div>
+        <p class="player">
+          <b class={lead > 0 ? 'leads' : ''}>{you}</b>
+          {!isOver && !watches && (
+            <span role="status">
+              {waits ? waitingText(foe, committed) : nextText(game, chosen, lays.current)}
+            </span>
+          )}
+        </p>
       </div>
       <p class="card-words">
-        {result ? (
+        {shownCard && (
           <>
-            <b>{verdict(result)}.</b> {cardGameResultText({ ...result, names: [you, foe] })}
+            <b>{cardName(shownCard)}.</b> {rulesOf(shownCard)}{' '}
+            <i>{t(`cards.nimbrelSet.${shownCard}.flavor`)}</i>
           </>
-        ) : (
-          shownCard && (
-            <>
-              <b>{cardName(shownCard)}.</b> {rulesOf(shownCard)}{' '}
-              <i>{t(`cards.nimbrelSet.${shownCard}.flavor`)}</i>
-            </>
-          )
         )}
       </p>
-      <div class="in-hand">
-        {hand.length === 0 && <p>{t('cards.nimbrel.hand.empty')}</p>}
-        {hand.map((id, at) => {
-          const card = nimbrelCard(id);
-          const cost = Math.min(...holdings.map((_, place) => handCardCost(game, card, place, YOU)));
-          return (
-            <button
-              key={`${turn} ${at} ${id}`}
-              type="button"
-              class={`choosable nimbrel-card ${card.kind}${chosen === at ? ' chosen' : ''}`}
-              aria-disabled={cost > magicka || waits || result !== null}
-              data-first={at === 0 && !result ? '' : undefined}
-              onFocus={() => showCard(id)}
-              onClick={() => choose(chosen === at ? null : at)}
-            >
-              <span class="cost" title={t('cards.nimbrel.cost', { cost })}>
-                {cost}
-              </span>
-              <b>{cardName(id)}</b>
-              {card.kind === 'unit' && <span class="power">{card.power}</span>}
-            </button>
-          );
-        })}
-      </div>
-      <div class="moves">
-        {result ? (
-          after
-        ) : (
-          <>
-            <p role="status">{waits ? waitingText(foe, committed) : nextText(game, chosen, lays.current)}</p>
-            <Button
-              disabled={waits || lays.current.length === 0}
-              onPress={() => {
-                lays.current = [];
-                act(() => takeBack(game, YOU));
-              }}
-            >
-              {t('cards.nimbrel.press.back')}
-            </Button>
-            <Button main disabled={waits} onPress={endTurn}>
-              {t('cards.nimbrel.press.end')}
-            </Button>
-          </>
-        )}
-      </div>
+      {result ? (
+        <div class="after">
+          {lostCard !== null && (
+            <span class={`creature-card ${nimbrelCard(lostCard).kind}`}>
+              <CardFace id={lostCard} cost={nimbrelCard(lostCard).cost} />
+            </span>
+          )}
+          <div>
+            {!watches && <h3>{verdict(result)}</h3>}
+            <p role="status">{cardGameResultText({ ...result, names: [you, foe] })}</p>
+          </div>
+          {after}
+        </div>
+      ) : (
+        <div class="own">
+          <div class="in-hand">
+            {hand.length === 0 && <p>{t('cards.nimbrel.hand.empty')}</p>}
+            {hand.map((id, at) => {
+              const style = vars({ '--at': at - (hand.length - 1) / 2 });
+              if (watches) return <span key={at} class="creature-card back" style={style} />;
+              return (
+                <button
+                  key={`${turn} ${at} ${id}`}
+                  type="button"
+                  class={`choosable creature-card ${nimbrelCard(id).kind}${chosen === at ? ' chosen' : ''}`}
+                  style={style}
+                  title={t('cards.nimbrel.cost', { cost: costs[at]! })}
+                  aria-disabled={isBlocked(at)}
+                  data-first={at === firstCard ? '' : undefined}
+                  onFocus={() => showCard(id)}
+                  onClick={(event) => !isBlocked(at) && chooseCard(at, event.detail === 0)}
+                >
+                  <CardFace id={id} cost={costs[at]!} />
+                </button>
+              );
+            })}
+          </div>
+          <div class="turn">
+            <p>
+              {t('cards.nimbrel.track.turn')} <b>{turn}</b> / {TURNS}
+              {!watches && (
+                <>
+                  {' · '}
+                  <b>{t('cards.nimbrel.cost', { cost: magicka })}</b>
+                </>
+              )}
+            </p>
+            {!watches && (
+              <>
+                <Button main first={firstCard < 0 && !waits} disabled={waits} onPress={endTurn}>
+                  {t('cards.nimbrel.press.end')}
+                </Button>
+                <Button
+                  disabled={waits || lays.current.length === 0}
+                  onPress={() => {
+                    lays.current = [];
+                    act(() => takeBack(game, YOU));
+                  }}
+                >
+                  {t('cards.nimbrel.press.back')}
+                </Button>
+              </>
+            )}
+          </div>
+        </div>
+      )}
     </div>
   );
 }
@@ -209,12 +262,19 @@ function verdict({ how, winner }: GameResult): string {
 }
 
 function pieceOf(game: NimbrelGame, at: number, side: Side, piece: Piece, showCard: (id: string) => void) {
-  if (piece.down && side === FOE) return <span class="piece down" />;
+  // The relay does not name cards that the player may not see.
+  if (piece.down && (side === FOE || piece.id === '')) return <span class="piece back" />;
   const { id } = formOf(piece);
+  const power = powerOf(game, at, side, piece);
   return (
-    <button type="button" class={`choosable piece${piece.down ? ' laid' : ''}`} onFocus={() => showCard(id)}>
-      <span>{cardName(id)}</span>
-      <b>{powerOf(game, at, side, piece)}</b>
+    <button
+      type="button"
+      class={`choosable piece${piece.down ? ' laid' : ''}`}
+      aria-label={`${cardName(id)} ${power}`}
+      onFocus={() => showCard(id)}
+    >
+      <CardPicture id={id} />
+      <span class="power">{power}</span>
     </button>
   );
 }

@@ -1,22 +1,20 @@
 /** Nimbrel Hand against a computer opponent: the choice of deck and opponent, then the board. */
 
-import { useEffect, useRef, useState } from 'preact/hooks';
-import { PERSON_LOOKS } from '../../core/codes/people';
-import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
+import { useEffect, useState } from 'preact/hooks';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
-import { type CardCollection, isDeck } from '../../rules/cards/nimbrel/collection';
+import { type CardCollection, chooseLostCard, isDeck } from '../../rules/cards/nimbrel/collection';
 import {
   beginReveal,
+  concede,
   dealNimbrel,
   type NimbrelGame,
   revealNext,
   TURNS,
 } from '../../rules/cards/nimbrel/game';
 import { layNpcCards } from '../../rules/cards/nimbrel/regular';
-import { say } from '../notify';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { Picture } from '../parts/picture';
-import { ActionRow, Section, SwitchRow } from '../parts/rows';
+import { Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
@@ -24,99 +22,101 @@ import { t } from '../words';
 import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
 import { FOE, NimbrelBoard, REVEAL_MS, YOU } from './nimbrelBoard';
 import type { Opponent } from './opponent';
+import { PersonFace } from './personFace';
 
 interface Played {
   readonly game: NimbrelGame;
   readonly foe: Opponent;
-  /** The loser still has to pay a card. False once it is paid, and in games for fun. */
-  keeps: boolean;
+  /** The loser pays a card. */
+  readonly keeps: boolean;
+  /** The card that the loser has paid. */
+  lostCard: string | null;
 }
 
-/** Pays the loser's card. A player who leaves an unfinished game has lost it. */
-function payCard(played: Played | null, collection: CardCollection): string | null {
-  if (!played?.keeps) return null;
-  played.keeps = false;
-  const { game, foe } = played;
-  const { result } = game;
-  if (result && result.winner === null) return null;
-  if (result?.winner !== YOU)
-    return t('cards.nimbrel.lostCard', { card: cardName(collection.lose(Math.random)), name: foe.name });
-  foe.payCard();
-  return t('cards.nimbrel.wonCard', {
-    card: cardName(collection.win(foe.deck, Math.random)),
-    name: foe.name,
-  });
+/** Pays the loser's card, once the game has a result. */
+function payCard(played: Played, collection: CardCollection): void {
+  const { game, foe, keeps, lostCard } = played;
+  const winner = game.result?.winner ?? null;
+  if (!keeps || winner === null || lostCard !== null) return;
+  if (winner === YOU) {
+    played.lostCard = chooseLostCard(foe.deck, collection.cards, Math.random);
+    foe.payCard();
+    collection.add(played.lostCard);
+  } else {
+    played.lostCard = chooseLostCard(collection.deck, foe.deck, Math.random);
+    collection.remove(played.lostCard);
+  }
 }
 
-export const showNimbrel = (you: string, company: readonly Opponent[], collection: CardCollection): void => {
-  let last: Played | null = null;
-  showWindow(
-    (close) => (
-      <Nimbrel
-        you={you}
-        company={company}
-        collection={collection}
-        plays={(played) => (last = played)}
-        close={close}
-      />
-    ),
-    () => {
-      const paid = payCard(last, collection);
-      if (paid) say(paid);
-    },
-  );
-};
+function lostCardText({ game, foe: { name } }: Played, id: string): string {
+  const card = cardName(id);
+  return game.result?.winner === YOU
+    ? t('cards.nimbrel.wonCard', { card, name })
+    : t('cards.nimbrel.lostCard', { card, name });
+}
+
+/** A game that is not over when its window closes costs nobody a card: the player has been asked, or was moved away. */
+export const showNimbrel = (you: string, company: readonly Opponent[], collection: CardCollection): void =>
+  void showWindow((close) => <Nimbrel you={you} company={company} collection={collection} close={close} />);
 
 function Nimbrel(props: {
   readonly you: string;
   readonly company: readonly Opponent[];
   readonly collection: CardCollection;
-  plays(played: Played): void;
   close(): void;
 }) {
-  const { you, company, collection, plays, close } = props;
+  const { you, company, collection, close } = props;
   const [deck, setDeck] = useState(OWN_DECK);
   const [keeps, setKeeps] = useState(false);
   const [played, setPlayed] = useState<Played | null>(null);
-  const paid = useRef<string | null>(null);
   const [, draw] = useState({});
+  const game = played?.game;
+  // The reveal goes on when the result is known, too: the player may have given up during it.
   useEffect(() => {
-    if (!played?.game.revealing) return;
+    if (!game?.revealing || game.result) return;
     const timer = setTimeout(() => {
       playUiSound('PageTurn');
-      revealNext(played.game);
-      if (played.game.result) paid.current = payCard(played, collection);
-      draw({});
+      revealNext(game);
+      finish();
     }, REVEAL_MS);
     return () => clearTimeout(timer);
   });
+  const finish = () => {
+    if (played) payCard(played, collection);
+    draw({});
+  };
+  const leave = () => {
+    if (!played || !game || game.result) {
+      close();
+      return;
+    }
+    const { name } = played.foe;
+    const question = played.keeps ? t('cards.nimbrel.leaveSure', { name }) : t('cards.table.leaveSure');
+    const buttons = [t('cards.kingsGambit.press.forfeitFun'), t('cards.kingsGambit.press.cancel')];
+    void messageBox(question, { buttons, destroys: true }).then((choice) => {
+      if (choice !== 0) return;
+      concede(game, YOU);
+      finish();
+    });
+  };
   const own = cardsOf(deck, collection);
   const forCard = keeps && deck === OWN_DECK;
-  const deal = (foe: Opponent, card: boolean) => {
-    const next = { foe, keeps: card, game: dealNimbrel([own, foe.deck], Math.random) };
-    paid.current = null;
-    plays(next);
-    setPlayed(next);
-  };
+  const deal = (foe: Opponent, card: boolean) =>
+    setPlayed({ foe, keeps: card, game: dealNimbrel([own, foe.deck], Math.random), lostCard: null });
   return (
-    <Window title={t('cards.nimbrel.title')} size="large" onClose={close}>
+    <Window
+      title={t('cards.nimbrel.title')}
+      size="large"
+      page={played ? 'game' : 'setup'}
+      onClose={leave}
+      closeLabel={t(game && !game.result ? 'cards.kingsGambit.press.forfeitFun' : 'cards.holdem.press.getUp')}
+    >
       {played ? (
         <NimbrelBoard
           game={played.game}
           you={you}
           foe={played.foe.name}
-          face={
-            <Picture
-              class="face"
-              layers={[
-                {
-                  archive: PORTRAITS_ARCHIVE,
-                  record: PERSON_LOOKS.indexOf(played.foe.look),
-                  coat: played.foe.coat,
-                },
-              ]}
-            />
-          }
+          face={<PersonFace person={played.foe} />}
           waits={played.game.revealing}
           committed={played.game.revealing}
           end={() => {
@@ -124,9 +124,10 @@ function Nimbrel(props: {
             beginReveal(played.game);
             draw({});
           }}
+          lostCard={played.lostCard}
           after={
             <>
-              {paid.current !== null && <p role="status">{paid.current}</p>}
+              {played.lostCard !== null && <p role="status">{lostCardText(played, played.lostCard)}</p>}
               <Button main first onPress={() => setPlayed(null)}>
                 {t('cards.nimbrel.press.again')}
               </Button>
@@ -134,7 +135,7 @@ function Nimbrel(props: {
           }
         />
       ) : (
-        <>
+        <div class="before-game">
           <p class="message">{t('cards.nimbrel.help', { turns: TURNS })}</p>
           <DeckPicker collection={collection} deck={deck} change={setDeck} />
           {deck === OWN_DECK && (
@@ -146,20 +147,28 @@ function Nimbrel(props: {
             />
           )}
           <Section title={t('cards.nimbrel.setup.against')} />
-          {company.map((foe) => {
-            const hasPaid = forCard && foe.hasPaidCard();
-            const tier = t(`cards.kingsGambit.tier.${foe.tier}.name`);
-            return (
-              <ActionRow
-                key={foe.name}
-                label={foe.name}
-                note={hasPaid ? `${tier} - ${t('cards.nimbrel.setup.paid')}` : tier}
-                disabled={!isDeck(own)}
-                onPress={() => deal(foe, forCard && !hasPaid)}
-              />
-            );
-          })}
-        </>
+          {company.length === 0 && <p class="message">{t('cards.holdem.nobody')}</p>}
+          <div class="opponents">
+            {company.map((foe, at) => {
+              const hasPaid = forCard && foe.hasPaidCard();
+              return (
+                <button
+                  key={foe.name}
+                  type="button"
+                  class="choosable card"
+                  disabled={!isDeck(own)}
+                  data-first={at === 0 ? '' : undefined}
+                  onClick={() => deal(foe, forCard && !hasPaid)}
+                >
+                  <PersonFace person={foe} />
+                  <h3>{foe.name}</h3>
+                  <p>{t(`cards.kingsGambit.tier.${foe.tier}.name`)}</p>
+                  {hasPaid && <p>{t('cards.nimbrel.setup.paid')}</p>}
+                </button>
+              );
+            })}
+          </div>
+        </div>
       )}
     </Window>
   );

@@ -13,7 +13,7 @@ import { readBattle } from '../../rules/cards/online/gambit';
 import type { TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
-import { crownsOf, type TableState } from '../../rules/online/tables';
+import { crownsOf, type TableSeat as StateSeat, type TableState } from '../../rules/online/tables';
 import { Face } from '../inventory/paperDoll';
 import { messageBox } from '../notify';
 import { useIsGuest } from '../online/guestNote';
@@ -26,10 +26,10 @@ import { t } from '../words';
 import { ArmyPicker, CrownRow } from './armyPicker';
 import { BattleBoard } from './battleBoard';
 import { cardsOf, DeckPicker, OWN_DECK } from './deckPicker';
-import { Felt, Moves } from './felt';
+import { amountText, Felt, Moves } from './felt';
 import { PLAYERS_STAKES, showGambitGuide } from './gambitGuide';
 import { FOE, NimbrelBoard, REVEAL_MS } from './nimbrelBoard';
-import { gambitPotText, gambitSeatText, tableEndText } from './seatWords';
+import { cardText, gambitPotText, gambitSeatText, stakeText, tableEndText } from './seatWords';
 
 /** The deck or army and the stake of a player. */
 export interface SeatSetup {
@@ -37,6 +37,8 @@ export interface SeatSetup {
   readonly gold: number;
   /** A ranked game: the service checks that the cards belong to the player. */
   readonly ranked: boolean;
+  /** The loser pays one of these cards. */
+  readonly forCard: boolean;
   /** The king that leads the army: an index into CROWNS. */
   readonly crown: number;
 }
@@ -54,6 +56,8 @@ export interface PlayersTableHost {
   sit(): void;
   ready(brought: SeatSetup): void;
   unready(): void;
+  /** Gives up the running game, and stays seated. */
+  giveUp(): void;
   act(action: UnknownRecord): void;
   /** The player's setup, and the season's ranking. */
   readonly seat: TableSeat;
@@ -61,8 +65,6 @@ export interface PlayersTableHost {
   readonly staking: boolean;
   toggleBoard(): void;
 }
-
-const key = (name: string, args?: Parameters<typeof t>[1]): string => t(`cards.kingsGambit.${name}`, args);
 
 const STAKES = [0, ...PLAYERS_STAKES] as const;
 
@@ -77,28 +79,36 @@ const TITLES = {
 
 function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(): void }) {
   useChanges(host.changed);
-  const { state, game } = host;
-  const isRated = game !== 'holdem';
+  const { state, game, seat } = host;
+  const isPlaying = state?.playing === true && state.you !== null;
   const leave = () => {
     const loss = lossOf(game, state);
     if (!loss) {
       close();
       return;
     }
-    void messageBox(loss.text, { buttons: [loss.stand, key('press.cancel')] }).then((choice) => {
-      if (choice === 0) close();
+    const buttons = [loss.press, t('cards.kingsGambit.press.cancel')];
+    void messageBox(loss.text, { buttons, destroys: true }).then((choice) => {
+      if (choice !== 0) return;
+      // Whoever gives up a game for two stays seated, and sees the result.
+      if (game === 'holdem') close();
+      else host.giveUp();
     });
+  };
+  const closeLabel = () => {
+    if (isPlaying) return t('cards.kingsGambit.press.stand');
+    return game === 'gambit' ? t('cards.kingsGambit.rarezi.press.leave') : t('cards.kingsGambit.press.leave');
   };
   return (
     <Window
       title={t(TITLES[game])}
       size="large"
       onClose={leave}
-      closeLabel={key(state?.playing && state.you !== null ? 'press.stand' : 'rarezi.press.leave')}
+      closeLabel={closeLabel()}
       footer={
         <>
           {game === 'gambit' && (
-            <Button onPress={() => showGambitGuide('players')}>{key('guide.title')}</Button>
+            <Button onPress={() => showGambitGuide('players')}>{t('cards.kingsGambit.guide.title')}</Button>
           )}
           <b>{t('gear.gold', { gold: host.gold })}</b>
         </>
@@ -109,30 +119,47 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
           {host.refusal}
         </p>
       )}
-      {host.seat.why !== null && <p role="status">{host.seat.why}</p>}
+      {seat.why !== null && (
+        <p class="trouble" role="status">
+          {seat.why}
+        </p>
+      )}
       {!state && <p>{t('menu.realm.asking')}</p>}
       {state && (state.playing || state.end) && state.view ? (
         <Game host={host} state={state} view={state.view} />
       ) : (
-        state && <Seats host={host} state={state} />
+        state && (
+          <>
+            <Seats host={host} state={state} leave={leave} />
+            {game !== 'holdem' && <SeasonBoard host={host} />}
+          </>
+        )
       )}
-      {state && !state.playing && isRated && <SeasonBoard host={host} />}
     </Window>
   );
 }
 
-/** What the player loses by leaving now; null if nothing. */
-function lossOf(game: TableGame, state: TableState | null): { text: string; stand: string } | null {
+/** What the player loses by leaving now, and the button that does it; null if nothing. */
+function lossOf(game: TableGame, state: TableState | null): { text: string; press: string } | null {
   if (!state?.playing || state.you === null) return null;
-  const stake = state.seats[state.you]?.gold ?? 0;
+  const { gold: stake, forCard } = state.seats[state.you] ?? { gold: 0, forCard: false };
   if (game !== 'holdem') {
-    const stand = stake > 0 ? key('press.standCost', { stake }) : key('press.forfeitFun');
-    return { text: stake > 0 ? key('words.forfeit.meaning') : t('cards.table.leaveSure'), stand };
+    const rival = state.seats[1 - state.you]?.name ?? '';
+    const text = [
+      t(stake > 0 ? 'cards.kingsGambit.words.forfeit.meaning' : 'cards.table.leaveSure'),
+      ...(forCard ? [t('cards.nimbrel.leaveSure', { name: rival })] : []),
+    ].join(' ');
+    const press =
+      stake > 0 ? t('cards.kingsGambit.press.forfeit', { stake }) : t('cards.kingsGambit.press.forfeitFun');
+    return { text, press };
   }
   const { turn, seats } = (state.view ?? {}) as Partial<Hand>;
   const own = seats?.[YOU];
   if (turn === null || !own || own.folded || own.paid === 0) return null;
-  return { text: t('cards.holdem.leaveSure', { gold: own.paid }), stand: t('cards.holdem.press.getUp') };
+  return {
+    text: t('cards.holdem.leaveSure', { amount: amountText(own.paid, stake === 0) }),
+    press: t('cards.holdem.press.getUp'),
+  };
 }
 
 // --- Before the game
@@ -143,17 +170,35 @@ function nextText(game: TableGame, { seats, you }: TableState): string {
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
   const name = others.map((one) => one.name).join(', ');
   const waiting = others.find(({ ready }) => ready);
-  if (!own) return key(others.length === seats.length ? 'rarezi.next.full' : 'rarezi.next.sit');
-  if (own.ready) return key(name === '' ? 'rarezi.next.aloneReady' : 'rarezi.next.readyWait', { name });
+  const isBoard = game === 'gambit';
+  if (!own) {
+    if (others.length === seats.length)
+      return t(isBoard ? 'cards.kingsGambit.rarezi.next.full' : 'cards.table.next.full');
+    return t(isBoard ? 'cards.kingsGambit.rarezi.next.sit' : 'cards.table.next.sit');
+  }
+  if (own.ready) {
+    if (name === '') return t('cards.kingsGambit.rarezi.next.aloneReady');
+    return others.every(({ ready }) => ready)
+      ? t('cards.kingsGambit.rarezi.next.dealing')
+      : t('cards.kingsGambit.rarezi.next.readyWait', { name });
+  }
   if (waiting && waiting.gold > 0)
-    return key('rarezi.stake.differs', { name: waiting.name, n: waiting.gold });
-  if (waiting) return readyText(game, waiting.name);
+    return t('cards.kingsGambit.rarezi.stake.differs', { name: waiting.name, n: waiting.gold });
+  if (waiting?.forCard) return t('cards.nimbrel.playsForCard', { name: waiting.name });
+  if (waiting)
+    return isBoard
+      ? t('cards.kingsGambit.rarezi.next.theirReady', { name: waiting.name })
+      : t(`cards.${game}.theirReady`, { name: waiting.name });
   const how = name === '' ? 'alone' : 'ready';
-  return game === 'gambit' ? key(`rarezi.next.${how}`, { name }) : t(`cards.table.next.${how}`, { name });
+  return isBoard
+    ? t(`cards.kingsGambit.rarezi.next.${how}`, { name })
+    : t(`cards.table.next.${how}`, { name });
 }
 
-function Seats({ host, state }: { readonly host: PlayersTableHost; readonly state: TableState }) {
+function Seats(props: { readonly host: PlayersTableHost; readonly state: TableState; leave(): void }) {
+  const { host, state, leave } = props;
   const { seats, you } = state;
+  const isBoard = host.game === 'gambit';
   const head = useRef<HTMLDivElement>(null);
   // After taking or leaving a seat, focus moves to the next step.
   useEffect(() => focusFirst(head.current), [you === null]);
@@ -163,104 +208,147 @@ function Seats({ host, state }: { readonly host: PlayersTableHost; readonly stat
   return (
     <>
       <div ref={head}>
-        <Section title={key('rarezi.head')} />
+        <Section title={t(isBoard ? 'cards.kingsGambit.rarezi.head' : 'cards.table.head')} />
       </div>
       {seats.map((seat, at) => (
         <p key={at} class="plain">
           {gambitSeatText(seat)}
           {seat?.ranked && ` · ${t('cards.nimbrel.setup.ranked')}`}
+          {seat?.ready && seat.forCard && ` · ${t('cards.nimbrel.setup.keeps')}`}
         </p>
       ))}
+      <p class="message" role="status">
+        {nextText(host.game, state)}
+      </p>
       {!own && (
-        <Button main first disabled={seats.every((seat) => seat !== null)} onPress={() => host.sit()}>
-          {key('rarezi.press.sit')}
-        </Button>
+        <div class="buttons">
+          <Button main first disabled={seats.every((seat) => seat !== null)} onPress={() => host.sit()}>
+            {t(isBoard ? 'cards.kingsGambit.rarezi.press.sit' : 'cards.table.press.sit')}
+          </Button>
+          <Button onPress={leave}>{t('cards.kingsGambit.rarezi.press.regulars')}</Button>
+        </div>
       )}
-      <p role="status">{nextText(host.game, state)}</p>
       {own?.ready && (
         <>
-          {own.gold > 0 && <p class="plain">{key('rarezi.stake.whileReady')}</p>}
-          <Button onPress={() => host.unready()}>{key('rarezi.press.unready')}</Button>
+          {own.gold > 0 && <p class="plain">{t('cards.kingsGambit.rarezi.stake.whileReady')}</p>}
+          <Button onPress={() => host.unready()}>{t('cards.kingsGambit.rarezi.press.unready')}</Button>
         </>
       )}
-      {own && !own.ready && <Setup host={host} seat={you ?? 0} wanted={waiting?.gold ?? null} />}
+      {own && !own.ready && <Setup host={host} seat={you ?? 0} waiting={waiting ?? null} />}
     </>
   );
 }
 
-/** The opponent is ready and waits for the player. */
-const readyText = (game: TableGame, name: string): string =>
-  game === 'gambit' ? key('rarezi.next.theirReady', { name }) : t(`cards.${game}.theirReady`, { name });
-
 function Setup(props: {
   readonly host: PlayersTableHost;
   readonly seat: number;
-  /** The opponent's stake; null if they have not chosen one. */
-  readonly wanted: number | null;
+  /** An opponent who is ready; the player has to play for the same. */
+  readonly waiting: StateSeat | null;
 }) {
-  const { host, seat, wanted } = props;
+  const { host, seat, waiting } = props;
   useChanges(host.changed);
-  const { game, gold } = host;
+  const { game, gold, staking } = host;
+  const { why } = host.seat;
   const isGuest = useIsGuest();
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
-  const [stake, setStake] = useState<number>(wanted ?? 0);
+  const [forCard, setForCard] = useState(false);
+  const [stake, setStake] = useState<number>(waiting?.gold ?? 0);
   // Different defaults, so that two players who change nothing have different kings.
   const [crown, setCrown] = useState(CROWNS.indexOf(DEFAULT_CROWNS[seat === 0 ? 0 : 1]));
-  // Both pay the same stake: the second player starts with the first one's.
   useEffect(() => {
-    if (wanted !== null && wanted <= gold) setStake(wanted);
-  }, [wanted]);
-  const payable = [...new Set([...STAKES, ...(wanted === null ? [] : [wanted])])].filter(
-    (one) => one <= gold,
+    if (!waiting) return;
+    setStake(waiting.gold);
+    setForCard(waiting.forCard);
+    if (waiting.forCard) setDeck(OWN_DECK);
+  }, [waiting?.gold, waiting?.forCard]);
+  // The service has refused the deck: the next game is friendly, once the player is ready for that.
+  useEffect(() => {
+    if (why !== null) setRanked(false);
+  }, [why]);
+  const offered = waiting ? [waiting.gold] : STAKES;
+  const payable = offered.filter((one) => one <= gold);
+  const isShort = stake > gold;
+  const ready =
+    stake > 0
+      ? t('cards.kingsGambit.rarezi.press.readyStake', { n: stake })
+      : t('cards.kingsGambit.rarezi.press.ready');
+  const begin = staking ? t('cards.kingsGambit.rarezi.press.staking') : ready;
+  const stakeNote = () => {
+    if (stake > 0) return t('cards.kingsGambit.rarezi.stake.what', { pot: stake * 2 });
+    return payable.length > 1 ? t('cards.kingsGambit.rarezi.stake.choose') : t('cards.holdem.fun');
+  };
+  const short = t('cards.kingsGambit.rarezi.stake.short', { gold });
+  const stakes = isShort ? (
+    <p class="trouble">{short}</p>
+  ) : (
+    payable.length > 1 && (
+      <ChoiceRow
+        label={t('cards.kingsGambit.rarezi.stake.head')}
+        note={stakeNote()}
+        value={stake}
+        choices={payable.map((value) => ({
+          value,
+          label:
+            value === 0
+              ? t('cards.kingsGambit.words.forFun.term')
+              : t('cards.kingsGambit.rarezi.stake.pick', { n: value }),
+        }))}
+        onChange={(value: number) => setStake(value)}
+      />
+    )
   );
-  const ready = stake > 0 ? key('rarezi.press.readyStake', { n: stake }) : key('rarezi.press.ready');
-  const begin = host.staking ? key('rarezi.press.staking') : ready;
-  const stakes = payable.length > 1 && (
-    <ChoiceRow
-      label={key('rarezi.stake.head')}
-      note={stake > 0 ? key('rarezi.stake.what', { pot: stake * 2 }) : t('cards.holdem.fun')}
-      value={stake}
-      choices={payable.map((value) => ({
-        value,
-        label: value === 0 ? key('words.forFun.term') : key('rarezi.stake.pick', { n: value }),
-      }))}
-      onChange={(value: number) => setStake(value)}
-    />
-  );
+  const waits = staking ? t('cards.kingsGambit.rarezi.stake.wait') : isShort ? short : null;
+  const isOwnDeck = game === 'nimbrel' && deck === OWN_DECK;
+  const sit = (setup: readonly string[]) =>
+    host.ready({ setup, gold: stake, ranked: ranked && isOwnDeck, forCard: forCard && isOwnDeck, crown });
   if (game === 'gambit')
     return (
       <ArmyPicker
         army={army}
         change={setArmy}
-        advice=""
+        king={CROWNS[crown]!.king}
         begin={begin}
-        onBegin={() => host.ready({ setup: army, gold: stake, ranked: false, crown })}
+        waits={waits}
+        onBegin={() => sit(army)}
       >
-        <CrownRow crown={crown} change={setCrown} />
         {stakes}
+        <CrownRow crown={crown} change={setCrown} />
       </ArmyPicker>
     );
   const setup = game === 'nimbrel' ? cardsOf(deck, host.collection) : [];
   return (
     <>
-      {game === 'nimbrel' && <DeckPicker collection={host.collection} deck={deck} change={setDeck} />}
-      {game === 'nimbrel' && deck === OWN_DECK && (
-        <SwitchRow
-          label={t('cards.nimbrel.setup.ranked')}
-          note={t(isGuest ? 'account.refusal.rankedNeedsAccount' : 'cards.nimbrel.setup.rankedWhy')}
-          on={ranked && !isGuest}
-          disabled={isGuest}
-          onChange={setRanked}
-        />
+      {game === 'nimbrel' && !waiting?.forCard && (
+        <DeckPicker collection={host.collection} deck={deck} change={setDeck} />
+      )}
+      {isOwnDeck && (
+        <>
+          {!waiting && (
+            <SwitchRow
+              label={t('cards.nimbrel.setup.keeps')}
+              note={t('cards.nimbrel.setup.keepsWhy')}
+              on={forCard}
+              onChange={setForCard}
+            />
+          )}
+          <SwitchRow
+            label={t('cards.nimbrel.setup.ranked')}
+            note={t(isGuest ? 'account.refusal.rankedNeedsAccount' : 'cards.nimbrel.setup.rankedWhy')}
+            on={ranked && !isGuest}
+            disabled={isGuest}
+            onChange={setRanked}
+          />
+        </>
       )}
       {stakes}
+      {staking && <p role="status">{t('cards.kingsGambit.rarezi.stake.wait')}</p>}
       <Button
         main
         first
-        disabled={game === 'nimbrel' && !isDeck(setup)}
-        onPress={() => host.ready({ setup, gold: stake, ranked: ranked && deck === OWN_DECK, crown })}
+        disabled={waits !== null || (game === 'nimbrel' && !isDeck(setup))}
+        onPress={() => sit(setup)}
       >
         {begin}
       </Button>
@@ -270,19 +358,28 @@ function Setup(props: {
 
 // --- The game
 
+/** Seconds before the end of a turn at which cards that are laid are played. */
+const HURRY_S = 2;
+
 function Game(props: {
   readonly host: PlayersTableHost;
   readonly state: TableState;
   readonly view: UnknownRecord;
 }) {
   const { host, state, view } = props;
+  const { game } = host;
   const { seats, you, playing, due, end } = state;
   const names = seats.map((seat) => seat?.name ?? '');
   const own = you ?? 0;
-  const mine = playing && you !== null && due.includes(you);
-  const rival = seats.find((_, at) => at !== own) ?? null;
+  const watches = you === null;
+  const mine = playing && !watches && due.includes(own);
+  const rival = seats[1 - own] ?? null;
+  const bothNames = [names[own] ?? '', rival?.name ?? ''] as const;
+  const stake = seats[own]?.gold ?? 0;
   const [left, setLeft] = useState(state.left);
+  const [ending, setEnding] = useState(false);
   useEffect(() => {
+    setEnding(false);
     setLeft(state.left);
     const timer = setInterval(() => setLeft((seconds) => Math.max(0, seconds - 1)), 1000);
     return () => clearInterval(timer);
@@ -291,63 +388,85 @@ function Game(props: {
     const look = id === undefined ? null : host.lookOf(id);
     return look && <Face race={look.race.toLowerCase()} gender={look.gender} face={look.face} />;
   };
-  const again = (
+  const again = !watches && (
     <Button main first onPress={() => host.unready()}>
       {t('cards.nimbrel.press.again')}
     </Button>
   );
-  const result = end && gambitPotText(end, end.pot, names);
-  const clock = key('rarezi.clock', { n: left });
-  const isAwaited = playing && host.game === 'holdem' && view['turn'] !== null;
+  const clock = playing ? t('cards.kingsGambit.rarezi.clock', { n: left }) : '';
+  const results = end
+    ? [
+        game === 'holdem' ? '' : tableEndText(end, you, names),
+        game === 'holdem' ? gambitPotText(end, end.pot, names) : stakeText(end, you, names),
+        end.card === null ? '' : cardText(end, end.card, you, names),
+        end.season ? seasonText(game, end.season) : '',
+      ].filter((text) => text !== '')
+    : [];
+  if (game === 'gambit')
+    return (
+      <BattleBoard
+        battle={readBattle(view)}
+        crowns={crownsOf(state)}
+        names={bothNames}
+        watches={watches}
+        play={(action) => {
+          if (action.type === 'end') setEnding(true);
+          host.act({ ...action });
+          return null;
+        }}
+        ending={ending}
+        end={
+          end && {
+            winner: end.winner === null ? null : end.winner === own ? 0 : 1,
+            isForfeit: end.by !== 'won',
+            text: [...results, ...(watches ? [] : [t('cards.kingsGambit.rarezi.next.over')])].join(' '),
+          }
+        }
+        clock={clock}
+        stake={stake}
+        giveUp={() => host.giveUp()}
+        after={again}
+      />
+    );
+  const after = end && (
+    <>
+      <p role="status">{results.join(' ')}</p>
+      {again}
+    </>
+  );
+  if (game === 'nimbrel')
+    return (
+      <NimbrelTable
+        view={view}
+        names={bothNames}
+        face={faceOf(rival?.id)}
+        waits={!mine}
+        committed={playing && !due.includes(1 - own)}
+        watches={watches}
+        clock={clock}
+        hurries={playing && left <= HURRY_S}
+        lostCard={end?.card ?? null}
+        end={(lays) => host.act({ lays })}
+        after={after}
+      />
+    );
   const awaited = due.map((seat) => names[seat] ?? '').join(', ');
   return (
-    <>
-      <p class="plain" role="status">
-        {you === null && playing && key('rarezi.next.watch', { a: names[0] ?? '', b: names[1] ?? '' })}{' '}
-        {isAwaited && <b>{t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })}</b>}{' '}
-        {playing && host.game === 'holdem' && clock}
-        {end && host.game !== 'holdem' && tableEndText(end, you, names)} {result}{' '}
-        {end?.season && seasonText(host.game, end.season)}
-      </p>
-      {host.game === 'gambit' && (
-        <>
-          {end && again}
-          <BattleBoard
-            battle={readBattle(view)}
-            crowns={crownsOf(state)}
-            foe={rival?.name ?? ''}
-            play={(action) => {
-              host.act({ ...action });
-              return null;
-            }}
-            result={result}
-            clock={playing ? clock : null}
-          />
-        </>
-      )}
-      {host.game === 'nimbrel' && (
-        <NimbrelTable
-          view={view}
-          names={[names[own] ?? '', rival?.name ?? '']}
-          face={faceOf(rival?.id)}
-          waits={!mine}
-          committed={playing && !due.includes(1 - own)}
-          clock={playing ? clock : ''}
-          end={(lays) => host.act({ lays })}
-          after={end && again}
-        />
-      )}
-      {host.game === 'holdem' && (
-        <HoldemTable
-          view={view}
-          names={names}
-          faceOf={(at) => faceOf(seats[at]?.id)}
-          mine={mine}
-          act={host.act}
-          after={end && again}
-        />
-      )}
-    </>
+    <HoldemTable
+      view={view}
+      names={names}
+      faceOf={(at) => faceOf(seats[at]?.id)}
+      chips={stake === 0}
+      watches={watches}
+      mine={mine}
+      status={
+        playing && view['turn'] !== null
+          ? `${t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })} ${clock}`
+          : clock
+      }
+      act={host.act}
+      after={after}
+    />
   );
 }
 
@@ -358,11 +477,14 @@ function NimbrelTable(props: {
   readonly face: ReturnType<typeof Face> | null;
   readonly waits: boolean;
   readonly committed: boolean;
+  readonly watches: boolean;
   readonly clock: string;
+  readonly hurries: boolean;
+  readonly lostCard: string | null;
   end(lays: readonly (readonly [number, number])[]): void;
   readonly after: preact.ComponentChildren;
 }) {
-  const { view, names, face, waits, committed, clock, end, after } = props;
+  const { view, names, face, waits, committed, watches, clock, hurries, lostCard, end, after } = props;
   const steps = (view['steps'] ?? []) as readonly NimbrelGame[];
   const game = view['game'] as NimbrelGame;
   const [step, setStep] = useState(0);
@@ -382,7 +504,10 @@ function NimbrelTable(props: {
       face={face}
       waits={waits || shown !== undefined}
       committed={committed || shown !== undefined}
+      watches={watches}
       clock={clock}
+      hurries={hurries}
+      lostCard={lostCard}
       end={end}
       after={after}
     />
@@ -393,11 +518,15 @@ function HoldemTable(props: {
   readonly view: UnknownRecord;
   readonly names: readonly string[];
   faceOf(seat: number): preact.ComponentChildren;
+  readonly chips: boolean;
+  readonly watches: boolean;
   readonly mine: boolean;
+  /** Whose turn it is, and the time left. */
+  readonly status: string;
   act(action: UnknownRecord): void;
   readonly after: preact.ComponentChildren;
 }) {
-  const { view, names, faceOf, mine, act, after } = props;
+  const { view, names, faceOf, chips, watches, mine, status, act, after } = props;
   const hand = view as unknown as Hand;
   // Seats in table order, starting with the player's.
   const order = view['order'] as readonly number[];
@@ -411,15 +540,19 @@ function HoldemTable(props: {
     }),
   );
   return (
-    <Felt hand={hand} players={players} faces={order.slice(1).map(faceOf)}>
-      {hand.turn === null
-        ? after ||
-          (mine && (
-            <Button main first onPress={() => act({})}>
-              {t('cards.holdem.press.next')}
-            </Button>
-          ))
-        : !hand.seats[YOU]!.folded && <Moves hand={hand} play={(move) => act({ move })} />}
+    <Felt hand={hand} players={players} chips={chips} watches={watches} faces={order.slice(1).map(faceOf)}>
+      {after || (
+        <>
+          <p role="status">{status}</p>
+          {hand.turn === null
+            ? mine && (
+                <Button main first onPress={() => act({})}>
+                  {t('cards.holdem.press.next')}
+                </Button>
+              )
+            : !watches && !hand.seats[YOU]!.folded && <Moves hand={hand} play={(move) => act({ move })} />}
+        </>
+      )}
     </Felt>
   );
 }
@@ -431,7 +564,9 @@ function seasonText(
   { kept, rating, change }: NonNullable<NonNullable<TableState['end']>['season']>,
 ): string {
   const args = { rating, change: change > 0 ? `+${change}` : String(change) };
-  return game === 'gambit' ? key(`season.${kept}`, args) : t(`cards.nimbrel.season.${kept}`, args);
+  return game === 'gambit'
+    ? t(`cards.kingsGambit.season.${kept}`, args)
+    : t(`cards.nimbrel.season.${kept}`, args);
 }
 
 function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
@@ -441,29 +576,34 @@ function SeasonBoard({ host }: { readonly host: PlayersTableHost }) {
   return (
     <>
       <ActionRow
-        label={key(board ? 'rarezi.press.boardHide' : 'rarezi.press.board')}
+        label={t(board ? 'cards.kingsGambit.rarezi.press.boardHide' : 'cards.kingsGambit.rarezi.press.board')}
         onPress={() => host.toggleBoard()}
       />
-      {boardBusy && <p>{key('rarezi.board.reading')}</p>}
+      {boardBusy && <p>{t('cards.kingsGambit.rarezi.board.reading')}</p>}
       {board && 'error' in board && (
-        <p class="trouble">{game === 'gambit' ? key('rarezi.board.failed') : board.error}</p>
+        <p class="trouble">{game === 'gambit' ? t('cards.kingsGambit.rarezi.board.failed') : board.error}</p>
       )}
       {board && 'rows' in board && (
         <>
-          <Section title={key('rarezi.board.head', { n: board.season })} />
+          <Section title={t('cards.kingsGambit.rarezi.board.head', { n: board.season })} />
           {game === 'gambit' && (
             <p class="plain">
               {board.champion === null
-                ? `${key('rarezi.board.noChampion')} ${key('rarezi.board.needs', GRANDMASTER)}`
-                : key('rarezi.board.champion', { name: board.champion })}
+                ? `${t('cards.kingsGambit.rarezi.board.noChampion')} ${t('cards.kingsGambit.rarezi.board.needs', GRANDMASTER)}`
+                : t('cards.kingsGambit.rarezi.board.champion', { name: board.champion })}
             </p>
           )}
           {board.rows.map((row) => (
             <p key={row.rank + row.name} class="plain">
-              {key(row.mine ? 'rarezi.board.you' : 'rarezi.board.row', { ...row, mine: '' })}
+              {t(row.mine ? 'cards.kingsGambit.rarezi.board.you' : 'cards.kingsGambit.rarezi.board.row', {
+                ...row,
+                mine: '',
+              })}
             </p>
           ))}
-          {!board.rows.some(({ mine }) => mine) && <p class="plain">{key('rarezi.board.youNone')}</p>}
+          {!board.rows.some(({ mine }) => mine) && (
+            <p class="plain">{t('cards.kingsGambit.rarezi.board.youNone')}</p>
+          )}
         </>
       )}
     </>

@@ -44,9 +44,14 @@ const STAKE_REFUSALS: Readonly<Partial<Record<string, string>>> = {
   offline: 'unknown',
 };
 
-const refused = (code: string): string => {
-  const key = `cards.kingsGambit.rarezi.refuse.${code}`;
-  return t(hasText(key) ? key : 'cards.kingsGambit.rarezi.refuse.link');
+/** Why a table has refused something. Only the army game is played on a board. */
+const refused = (game: TableGame, code: string): string => {
+  const keys = [
+    ...(game === 'gambit' ? [] : [`cards.table.refuse.${code}`]),
+    `cards.kingsGambit.rarezi.refuse.${code}`,
+    `cards.kingsGambit.refuse.${code}`,
+  ];
+  return t(keys.find(hasText) ?? 'cards.kingsGambit.rarezi.refuse.link');
 };
 
 export class CardGames {
@@ -142,7 +147,7 @@ export class CardGames {
     this.#open = open;
     const send = (message: Body<'table'>): boolean => {
       const isSent = client.sendTable(message);
-      open.refusal = isSent ? null : refused('link');
+      open.refusal = isSent ? null : refused(game, 'link');
       open.changed.emit();
       return isSent;
     };
@@ -169,6 +174,7 @@ export class CardGames {
         sit: () => send({ op: 'sit', table }),
         ready: (brought) => void this.#ready(open, send, brought),
         unready: () => send({ op: 'unready', table }),
+        giveUp: () => send({ op: 'giveUp', table }),
         act: (action) => send({ op: 'act', table, action }),
         toggleBoard: () => void toggleSeasonBoard(seat),
       },
@@ -186,25 +192,31 @@ export class CardGames {
   async #ready(
     open: Open,
     send: (message: Body<'table'>) => boolean,
-    { setup, gold, ranked, crown }: SeatSetup,
+    { setup, gold, ranked, forCard, crown }: SeatSetup,
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
+    open.refusal = null;
     if (!(await this.#approveDeck(open, setup, ranked)) || this.#open !== open) return;
-    if (gold === 0) {
+    if (gold === 0 && !forCard) {
       send({ op: 'ready', table: open.table, setup, crown });
       return;
     }
     open.staking = true;
     open.changed.emit();
-    const answer = await this.service.ask('stake', { character: this.character, gold });
+    const deck = forCard ? { deck: [...setup] } : {};
+    const answer = await this.service.ask('stake', { character: this.character, gold, ...deck });
     open.staking = false;
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
-    if (!answer.ok || !deal) {
-      const why = answer.ok ? 'other' : (STAKE_REFUSALS[answer.code] ?? 'other');
-      this.#refuse(open, t(`cards.kingsGambit.rarezi.stakeRefuse.${why}`));
+    if (!answer.ok || (gold > 0 && !deal)) {
+      const why = answer.ok ? 'other' : STAKE_REFUSALS[answer.code];
+      const isDecks = !answer.ok && !why && forCard;
+      this.#refuse(
+        open,
+        isDecks ? refusalText(answer) : t(`cards.kingsGambit.rarezi.stakeRefuse.${why ?? 'other'}`),
+      );
       return;
     }
-    this.settle(deal);
+    if (deal) this.settle(deal);
     // The player may have got up meanwhile, or lost the connection: the stake is paid back.
     const stake = textOf(answer['stake']);
     if (this.#open !== open || !send({ op: 'ready', table: open.table, setup, crown, stake }))
@@ -217,8 +229,8 @@ export class CardGames {
   }
 
   /**
-   * Asks the service to approve a deck for a ranked game. Returns false if it could not answer, so that nobody plays
-   * an unranked game by mistake.
+   * Asks the service to approve a deck for a ranked game. Returns false if it refuses or does not answer: nobody plays
+   * an unranked game by mistake. The player reads why, and can get ready again.
    */
   async #approveDeck(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
     const { seat } = open;
@@ -227,8 +239,8 @@ export class CardGames {
     const asked = vouchRankedDeck(seat);
     open.changed.emit();
     await asked;
-    if (seat.vouched || !seat.rankedSeat) return true;
-    this.#refuse(open, t('cards.kingsGambit.rarezi.stakeRefuse.offline'));
+    if (seat.vouched) return true;
+    if (seat.rankedSeat) this.#refuse(open, t('cards.kingsGambit.rarezi.stakeRefuse.offline'));
     return false;
   }
 
@@ -245,7 +257,7 @@ export class CardGames {
     if (op === 'state') this.#showState(readTableState(recordOf(state)));
     if (!open || op === 'home') return;
     if (op === 'refused') {
-      open.refusal = refused(textOf(code));
+      open.refusal = refused(gameOfTable(open.table) ?? 'gambit', textOf(code));
       // A refused stake is paid back.
       void this.collect();
     } else if (op === 'state') {

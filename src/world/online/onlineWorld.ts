@@ -14,6 +14,7 @@ import { SaveUploader } from '../../net/account/characters';
 import { EVENT_KINDS } from '../../net/relay/chatCommands';
 import { RareziSessionClient } from '../../net/relay/sessionClient';
 import { statusLine } from '../../net/relay/statusLine';
+import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { burningLight } from '../../rules/items/lights';
 import { isConcealed } from '../../rules/magic/concealment';
 import { ONLINE_SECTION } from '../../rules/online/convertSaveForJoin';
@@ -146,6 +147,8 @@ export class OnlineWorld {
   readonly #chests: SharedChests;
   readonly #place: StoredPlace;
   readonly #cards: CardGames;
+  /** The player's own cards of Nimbrel Hand. */
+  readonly #collection: CardCollection;
   readonly #sea: SharedSea;
   readonly #elbowRoom: ElbowRoom;
   readonly #pointing: Pointing;
@@ -266,6 +269,7 @@ export class OnlineWorld {
         aimed: () => peerInAim(world, client, COMMAND_RANGE_M)?.name ?? '',
       }),
     );
+    this.#collection = tables.collection;
     this.#cards = features.add(new CardGames(world, client, this.#service, character, settle, tables));
     this.#guild = features.add(
       new GuildLife(world, fights, client, this.#service, character, offers, settle, this.#renown.report),
@@ -278,6 +282,7 @@ export class OnlineWorld {
       commissions: commissionDesks(world, this.#service, character, settle),
       playCards: (table, game) => this.#cards.sitDown(table, game),
       playersAt: (table, game) => this.#cards.playersAt(table, game),
+      playersHere: () => [...client.peers.values()].map(({ name }) => name),
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
       limitStanding: this.#guild.standing.limit,
       highestReview: MAX_REVIEW_RANK,
@@ -422,6 +427,8 @@ export class OnlineWorld {
   #settle(deals: readonly Deal[]): readonly Deal[] {
     const fresh = deals.filter(({ id }) => !this.#settled.has(id));
     settleDeals(this.world.player, this.#work.record.goods, fresh);
+    for (const { gets } of fresh) if (gets.card !== undefined) this.#collection.add(gets.card);
+    for (const { gives } of fresh) if (gives.card !== undefined) this.#collection.remove(gives.card);
     for (const { id } of fresh) this.#settled.add(id);
     return fresh;
   }

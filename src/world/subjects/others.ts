@@ -26,6 +26,8 @@ export interface Others {
   readonly playCards: ((table: Vec3, game: TableGame) => void) | null;
   /** Names of players at a card table for this game. */
   playersAt(table: Vec3, game: TableGame): readonly string[];
+  /** Names of players in the same house. */
+  playersHere(): readonly string[];
   /** Asks before a dungeon is entered. False if the player stays outside. */
   mayEnterDungeon(location: LocationRecord): Promise<boolean>;
   /** Returns a function that shares a quest with the party and returns the message. Null without a party. */
@@ -58,6 +60,7 @@ export const ALONE: Others = {
   commissions: () => null,
   playCards: null,
   playersAt: () => [],
+  playersHere: () => [],
   mayEnterDungeon: async () => true,
   shareQuest: () => null,
   setsOut: async () => true,

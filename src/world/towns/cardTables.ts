@@ -95,9 +95,16 @@ export class CardTables {
     const [beside] = free;
     if (!beside) return () => {};
     const from: Vec3 = [...body.pos];
+    const { yaw, pitch } = control.camera;
     body.place([...beside]);
     control.face(Math.atan2(table[0] - beside[0], table[2] - beside[2]));
-    return () => flatDistance(body.pos, beside) < ELBOW_ROOM && body.place([...from]);
+    return () => {
+      if (flatDistance(body.pos, beside) >= ELBOW_ROOM) return;
+      body.place([...from]);
+      // Towards the table again.
+      control.face(yaw);
+      control.camera.pitch = pitch;
+    };
   }
 
   #host(table: Vec3, others: readonly StandingPerson[]): CardsHost {
@@ -124,7 +131,8 @@ export class CardTables {
     return {
       withOthers: playCards && ((game) => playCards(table, game)),
       playersAt: (game) => world.others.playersAt(table, game),
-      gambit: () => this.gambit.open(table, company),
+      playersHere: () => world.others.playersHere(),
+      gambit: () => this.gambit.open(table, company, forGold),
       you: world.player.name,
       collection: this.collection,
       forGold,

@@ -5,11 +5,12 @@
 
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
-import { faceArchive, foeArchive, groundArchive, MISSILES_ARCHIVE } from '../../core/codes/textures';
+import { faceArchive, groundArchive, MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { DecalMark } from '../../render/passes/decals';
 import { type Crown, KING } from '../../rules/cards/gambit/army';
 import { type Battle, COLS, groundAt, type HazardKind, ROWS } from '../../rules/cards/gambit/battle';
+import { nimbrelCard } from '../../rules/cards/nimbrel/cardSet';
 import { GambitSetup } from '../../ui/cards/gambitSetup';
 import type { Opponent } from '../../ui/cards/opponent';
 import { raceKeyOf } from '../../ui/inventory/paperDoll';
@@ -49,8 +50,9 @@ export class GambitTable extends GambitSetup {
     /** Scene position of the table's mark. */
     private readonly place: Vec3,
     regs: readonly Opponent[] = [],
+    forGold = true,
   ) {
-    super(regs);
+    super(regs, forGold);
   }
 
   gold(): number {
@@ -83,8 +85,8 @@ export class GambitTable extends GambitSetup {
         put(MISSILES_ARCHIVE, HAZARD_RECORDS[kind], col, row, { opacity, keepsShape: true });
     for (const { unit, side, col, row } of battle.fighters) {
       const { race, face } = crowns[side];
-      const [archive, record] =
-        unit === KING ? [faceArchive(raceKeyOf(race), 'male'), face] : [foeArchive(unit.foe), 0];
+      const picture = unit === KING ? null : nimbrelCard(unit.id).picture;
+      const { archive, record } = picture ?? { archive: faceArchive(raceKeyOf(race), 'male'), record: face };
       // Each side's pieces face their player.
       const turn = side === 0 ? -Math.PI / 2 : Math.PI / 2;
       put(archive, record, col, row, { size: PIECE_SIZE, turn, keepsShape: true });
@@ -117,10 +119,15 @@ export class GambitTables {
   }
 
   /** Starts a game at a table with the regulars around it. */
-  open(place: Vec3, regs: readonly Opponent[]): GambitTable {
-    const table = new GambitTable(this.world, place, regs);
+  open(place: Vec3, regs: readonly Opponent[], forGold = true): GambitTable {
+    const table = new GambitTable(this.world, place, regs, forGold);
     this.#tables.set(place.join(' '), table);
     return table;
+  }
+
+  /** Gold is at stake at one of the tables. */
+  get areStaked(): boolean {
+    return [...this.#tables.values()].some(({ staked }) => staked > 0);
   }
 
   /** Shows a game of other players. The board stays until the next game, or until the player leaves. */

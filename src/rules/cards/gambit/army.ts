@@ -7,7 +7,6 @@ import { oneOf, readTable, text, whole } from '../../../core/table';
 
 const ROWS = readTable('gambitUnits', unitsCsv, {
   id: text,
-  foe: whole,
   level: whole,
   health: whole,
   attack: whole,

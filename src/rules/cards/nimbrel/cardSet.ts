@@ -2,6 +2,7 @@
 
 import cardsCsv from '../../../../data/tables/nimbrelCards.csv?raw';
 import decksCsv from '../../../../data/tables/nimbrelDecks.csv?raw';
+import { foeArchive, ITEM_ARCHIVE, SPELL_ICONS_ARCHIVE } from '../../../core/codes/textures';
 import { type Cell, list, oneOf, optional, readTable, text, whole } from '../../../core/table';
 
 const BREEDS = ['undead', 'warrior', 'beast', 'atronach', 'knight', 'orc', 'thief', 'daedra'] as const;
@@ -59,12 +60,32 @@ const effect: Cell<Effect> = (source) => {
   };
 };
 
+/** An image of the data folder. */
+export interface CardPicture {
+  readonly archive: number;
+  readonly record: number;
+}
+
+const picture: Cell<CardPicture> = (source) => {
+  const [kind = '', number = ''] = source.split(':');
+  const value = whole(number);
+  switch (oneOf(['foe', 'item', 'spell'])(kind)) {
+    case 'foe':
+      return { archive: foeArchive(value), record: 0 };
+    case 'item':
+      return { archive: ITEM_ARCHIVE, record: value };
+    case 'spell':
+      return { archive: SPELL_ICONS_ARCHIVE, record: value };
+  }
+};
+
 const CARDS = readTable('nimbrelCards', cardsCsv, {
   id: text,
   kind: oneOf(['unit', 'spell', 'holding']),
   breed: optional(oneOf(BREEDS)),
   cost: whole,
   power: whole,
+  picture: optional(picture),
   does: (cell) => cell.split('|').map(effect),
 });
 export type NimbrelCard = (typeof CARDS)[number];

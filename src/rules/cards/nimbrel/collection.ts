@@ -37,6 +37,16 @@ export const SAVED_COLLECTION = v.object({
   deck: v.exactOptional(CARDS),
 });
 
+/** The card that the loser of a game pays: one of their deck, preferably one that the winner can use. */
+export function chooseLostCard(
+  deck: readonly string[],
+  winnersCards: readonly string[],
+  random: RandomSource,
+): string {
+  const wanted = deck.filter((id) => copiesIn(winnersCards, id) < MAX_COPIES);
+  return pick(random, wanted.length > 0 ? wanted : deck);
+}
+
 export class CardCollection {
   cards: readonly string[] = DECKS[0]!.cards;
   deck: readonly string[] = DECKS[0]!.cards;
@@ -48,32 +58,26 @@ export class CardCollection {
     this.deck = [...rest, ...Array.from({ length: most }, () => id)];
   }
 
-  /** Wins one of the loser's cards, preferably one that is useful. */
-  win(from: readonly string[], random: RandomSource): string {
-    const wanted = from.filter((id) => copiesIn(this.cards, id) < MAX_COPIES);
-    const card = pick(random, wanted.length > 0 ? wanted : from);
+  add(card: string): void {
     this.cards = [...this.cards, card];
-    return card;
   }
 
   /**
-   * Loses a card from the deck. If too few are left, the player gets a cheap one, so that a game is always
-   * possible.
+   * Removes a card that the player has lost, if it is still there. If too few are left, the player gets a cheap one, so
+   * that a game is always possible.
    */
-  lose(random: RandomSource): string {
-    const card = pick(random, this.deck);
+  remove(card: string): void {
     const without = (cards: readonly string[]) => {
       const at = cards.indexOf(card);
-      return [...cards.slice(0, at), ...cards.slice(at + 1)];
+      return at < 0 ? cards : [...cards.slice(0, at), ...cards.slice(at + 1)];
     };
     this.cards = without(this.cards);
-    this.deck = without(this.deck);
+    if (copiesIn(this.deck, card) > copiesIn(this.cards, card)) this.deck = without(this.deck);
     if (this.cards.length < DECK_SIZE) {
       const small = CHEAPEST_FIRST.find((id) => id !== card && copiesIn(this.cards, id) < MAX_COPIES);
       if (small) this.cards = [...this.cards, small];
     }
     this.#fill();
-    return card;
   }
 
   /** Fills free places in the deck from the collection. */

@@ -37,6 +37,8 @@ interface Laid {
   readonly side: Side;
   readonly at: number;
   readonly id: string;
+  /** Its index in the hand, to which it returns if it is taken back. */
+  readonly inHand: number;
   readonly paid: number;
   /** Null for a spell. */
   readonly piece: Piece | null;
@@ -59,7 +61,7 @@ export interface NimbrelGame {
 }
 
 export const TURNS = 6;
-export const ROOM = 4;
+const ROOM = 4;
 const AROUND = 4;
 const FIRST_HAND = 4;
 const MAX_HAND = 7;
@@ -107,8 +109,12 @@ export const formOf = ({ form, id }: Piece): NimbrelCard => nimbrelCard(form ?? 
 const ruleAt = ({ id }: Holding, does: Effect['does']): Effect | undefined =>
   nimbrelCard(id).does.find((effect) => effect.on === 'ongoing' && effect.does === does);
 
-const hasRoom = (holding: Holding, side: Side): boolean =>
-  holding.sides[side].length < (ruleAt(holding, 'room')?.n ?? ROOM);
+const roomOf = (holding: Holding): number => ruleAt(holding, 'room')?.n ?? ROOM;
+
+/** The number of cards that each side may have at a holding. */
+export const roomAt = ({ holdings }: NimbrelGame, at: number): number => roomOf(holdings[at]!);
+
+const hasRoom = (holding: Holding, side: Side): boolean => holding.sides[side].length < roomOf(holding);
 
 /** Cost of a card at a holding. The holding's rule and the side's revealed cards can make spells cheaper. */
 export function handCardCost(
@@ -177,15 +183,18 @@ export function lay(game: NimbrelGame, side: Side, inHand: number, at: number): 
   player.magicka -= paid;
   const piece = card.kind === 'unit' ? { id, form: null, down: true, change: 0 } : null;
   if (piece) game.holdings[at]!.sides[side].push(piece);
-  game.laid.push({ side, at, id, paid, piece });
+  game.laid.push({ side, at, id, inHand, paid, piece });
 }
 
-/** Takes back the cards laid in this turn, unless the reveal has begun. */
+/**
+ * Takes back the cards laid in this turn, unless the reveal has begun. The hand is in the same order as before: games
+ * between players name cards by their index.
+ */
 export function takeBack(game: NimbrelGame, side: Side): void {
   if (game.revealing) return;
-  for (const { id, paid, piece, at } of game.laid.filter((laid) => laid.side === side)) {
+  for (const { id, inHand, paid, piece, at } of game.laid.filter((laid) => laid.side === side).reverse()) {
     if (piece) remove(game.holdings[at]!.sides[side], piece);
-    game.players[side].hand.push(id);
+    game.players[side].hand.splice(inHand, 0, id);
     game.players[side].magicka += paid;
   }
   game.laid = game.laid.filter((laid) => laid.side !== side);

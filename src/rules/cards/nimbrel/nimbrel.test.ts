@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { seededRandom } from '../../../core/random';
 import { t } from '../../../text/textManager';
 import { DECKS, nimbrelCard } from './cardSet';
-import { CardCollection, copiesIn, DECK_SIZE, isDeck } from './collection';
+import { CardCollection, chooseLostCard, copiesIn, DECK_SIZE, isDeck } from './collection';
 import {
   beginReveal,
   dealNimbrel,
@@ -20,14 +20,16 @@ import { cardGameResultText } from './resultText';
 test('cards are won and lost one at a time, and a player with too few still has a deck', () => {
   const random = seededRandom(3);
   const own = new CardCollection();
-  const won = own.win(DECKS[1]!.cards, random);
+  const won = chooseLostCard(DECKS[1]!.cards, own.cards, random);
+  own.add(won);
   expect(own.cards).toHaveLength(DECK_SIZE + 1);
   const [first = ''] = own.deck;
   own.put(first, 0);
   own.put(won, 9);
   expect(copiesIn(own.deck, won)).toBe(copiesIn(own.cards, won));
   for (let lost = 0; lost < 40; lost++) {
-    const card = own.lose(random);
+    const card = chooseLostCard(own.deck, [], random);
+    own.remove(card);
     expect(
       copiesIn(
         DECKS.flatMap(({ cards }) => cards),
@@ -113,15 +115,17 @@ test.each([
   expect(pieces.map((one) => `${one.form ?? one.id} ${powerOf(game, 0, 1, one)}`)).toEqual(left);
 });
 
-test('a card that is taken back is refunded, unless it was revealed', () => {
-  const game = table(['orc'], [], []);
+test('cards that are taken back return to their places in the hand and are refunded, unless they were revealed', () => {
+  const game = table(['rat', 'orc', 'imp', 'archer'], [], []);
+  lay(game, 0, 1, 0);
   lay(game, 0, 0, 0);
-  expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
+  lay(game, 0, 1, 1);
+  expect(game.players[0]).toMatchObject({ hand: ['imp'], magicka: 5 });
   takeBack(game, 0);
-  expect(game.players[0]).toMatchObject({ hand: ['orc'], magicka: 9 });
+  expect(game.players[0]).toMatchObject({ hand: ['rat', 'orc', 'imp', 'archer'], magicka: 9 });
   played(game);
   takeBack(game, 0);
-  expect(game.players[0]).toMatchObject({ hand: [], magicka: 7 });
+  expect(game.players[0]).toMatchObject({ hand: ['orc', 'imp', 'archer'], magicka: 8 });
 });
 
 test('NPCs can play every deck against every other to the end, and each deck wins sometimes', () => {
