@@ -55,8 +55,9 @@ export const MAX_LOST_HEALTH = 1000;
 /** Lasting effects in one message, and attacks of foes. */
 export const [MAX_EFFECTS, MAX_FOE_ACTS] = [8, 40] as const;
 export const MAX_EMPTIED = 64;
-/** For each player. */
-export const MAX_BOATS = 8;
+export const MAX_GONE = 20;
+/** For each player: boats, and ships of others that the player's game sails. */
+export const [MAX_BOATS, MAX_SHIPS] = [8, 7] as const;
 
 const list = <const S extends v.GenericSchema>(entry: S, most: number) =>
   v.pipe(v.array(entry), v.maxLength(most), v.readonly());
@@ -98,6 +99,12 @@ const boat = v.object({
   lit: v.boolean(),
   /** Course, speed and sails, in the order of `boatState`. */
   moved: list(figure, 9),
+  /** Hull, sails and fire. */
+  condition: v.exactOptional(v.tuple([figure, figure, figure])),
+  /** Her deck is fought on, or that of the ship beside her: her height on the waves, which do not move her. */
+  still: v.exactOptional(figure),
+  /** The fight is on this deck. */
+  fought: v.exactOptional(v.boolean()),
 });
 const rider = v.object({ boat: text(120), steers: v.boolean(), seat: whole(0, 99) });
 
@@ -185,15 +192,33 @@ export const MESSAGES = {
     rate: [14, 10],
     repeats: true,
     length: 65_536,
-    body: v.object({ foes: rows }),
+    /** `gone`: foes that have left without dying. */
+    body: v.object({ foes: rows, gone: v.exactOptional(list(key, MAX_GONE)) }),
   },
-  /** The sender's boats, and the seat that the sender has in any boat. */
+  /** The sender's boats, the ships around them, and the seat that the sender has in any boat. */
   boats: {
     ...toAll(IN_SIGHT),
     onTheMove: true,
     rate: [14, 7],
     repeats: true,
-    body: v.object({ boats: list(boat, MAX_BOATS), rider: v.nullable(rider) }),
+    length: 6000,
+    body: v.object({
+      boats: list(boat, MAX_BOATS),
+      ships: list(v.object({ ...boat.entries, name: text(60) }), MAX_SHIPS),
+      rider: v.nullable(rider),
+    }),
+  },
+  /** A boat or ship of the sender's game fires all guns of a side. */
+  broadside: {
+    ...toAll(IN_SIGHT),
+    rate: [10, 3],
+    body: v.object({
+      uid: count(Number.MAX_SAFE_INTEGER),
+      side: v.picklist([1, -1]),
+      yaw: figure,
+      range: within(0, 1000),
+      shot: v.picklist(['round', 'chain']),
+    }),
   },
   /** What the sender has done to a foe of the receiver: a blow, or a spell. */
   foeHurt: { ...toOne(IN_SIGHT), ofPlace: true, rate: [30, 12], body: foeHurt },

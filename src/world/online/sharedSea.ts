@@ -1,9 +1,12 @@
-/** Boats in the shared world: others see the player's boats, and can come aboard. */
+/**
+ * Boats in the shared world: others see the player's boats, and can come aboard. They also see the ships that the
+ * player's game sails, their shots, and fight beside the player when one is boarded.
+ */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { type Body, MAX_BOATS } from '../../rules/online/messages';
+import { type Body, MAX_BOATS, MAX_SHIPS } from '../../rules/online/messages';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Boat } from '../sailing/boat';
@@ -13,12 +16,16 @@ import { PeerRiders, type Rider, riderState } from '../sailing/peerRiders';
 import type { Sailing } from '../sailing/sailing';
 import type { WorldRuntime } from '../worldRuntime';
 
-/** Milliseconds between updates of the boat that the player is in, and of those at anchor. */
-const [SAILING_INTERVAL_MS, ALL_BOATS_INTERVAL_MS] = [200, 4000];
+/** Milliseconds between updates of the boat that the player is in, of ships seen from the shore, and of all boats. */
+const [SAILING_INTERVAL_MS, SHIPS_INTERVAL_MS, ALL_BOATS_INTERVAL_MS] = [200, 600, 4000];
 /** Metres up to which boats are sent. */
 const SEND_RANGE_M = 900;
 /** Seconds to wait for the boat that the player was in when the game was saved. */
 const BOAT_TIMEOUT_S = 12;
+/** Accuracy of shots that another game has aimed: only that game calculates what they do to boats of players. */
+const SHOWN_ACCURACY = 0.6;
+/** Metres from a boat up to which a passenger sits down again after a fight. */
+const RETURN_RANGE_M = 60;
 /** Metres between two seats. */
 const MIN_SEAT_GAP_M = 0.6;
 
@@ -31,7 +38,9 @@ interface Seat {
 export class SharedSea {
   readonly #peerBoats: PeerBoats;
   readonly #riders = new PeerRiders();
-  readonly #stopHearing: () => void;
+  readonly #undo: (() => void)[];
+  /** The seat that the player has left for a fight on deck. */
+  #leftFor: Seat | null = null;
   readonly #passenger: Passenger;
   readonly #seats = new Map<Boat['hull'], readonly Vec3[]>();
   #toldAt = 0;
@@ -48,15 +57,31 @@ export class SharedSea {
     sailing.fleet.passengersAboard = ({ uid }) =>
       this.#riders.taken(this.client.id, uid, performance.now()).size;
     this.#passenger = new Passenger(world, sailing.fleet, () => this.#lendBoat());
-    this.#stopHearing = client.on('boats', (from, told) => this.#receive(from, told));
-    this.#peerBoats = new PeerBoats(sailing.fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
+    const { fleet, ships } = sailing;
+    const peerBoats = new PeerBoats(fleet, (owner, uid, boat) => this.#board(owner, uid, boat));
+    this.#peerBoats = peerBoats;
+    ships.shipsOfOthers = () => peerBoats.shipNames();
+    ships.isFriends = (boat) => peerBoats.isPlayers(boat);
+    this.#undo = [
+      client.on('boats', (from, told) => this.#receive(from, told)),
+      client.on('broadside', (from, { uid, side, yaw, range, shot }) => {
+        const by = peerBoats.boatByUid(from, uid);
+        const spares = (boat: Boat) => fleet.boats.includes(boat) || peerBoats.isPlayers(boat);
+        if (by) ships.guns.fire(by, side, { yaw, range }, shot, SHOWN_ACCURACY, spares);
+      }),
+      ships.guns.broadsides.on((by, side, { yaw, range }, shot) => {
+        // Not those that others have fired.
+        if (fleet.boats.includes(by) || ships.shipOf(by))
+          client.send('broadside', { uid: by.uid, side, yaw, range, shot });
+      }),
+    ];
   }
 
-  #receive(from: string, { boats, rider }: Body<'boats'>): void {
+  #receive(from: string, { boats, ships, rider }: Body<'boats'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
     const now = performance.now();
-    this.#peerBoats.applyOwner(from, boats, peer.name, now);
+    this.#peerBoats.applyOwner(from, [...boats, ...ships], peer.name, now);
     if (rider) this.#riders.applyRider(from, rider, now);
   }
 
@@ -101,7 +126,7 @@ export class SharedSea {
 
   /** The boat that the player sits in, for the save. */
   get seat(): Seat | null {
-    const passage = this.#passenger.passage ?? this.#comesBack;
+    const passage = this.#passenger.passage ?? this.#leftFor ?? this.#comesBack;
     return passage && { owner: passage.owner, uid: passage.uid };
   }
 
@@ -140,13 +165,44 @@ export class SharedSea {
     // At a border, players leave the room for a moment. So their boats stay until there was no update for a while.
     this.#peerBoats.update(seconds, now);
     if (this.#comesBack) this.#goBackAboard(this.#comesBack, seconds);
+    this.#joinFights();
     if (this.world.controller.mode !== 'exterior' || this.client.peers.size === 0) return;
-    const { fleet, helm } = this.sailing;
+    const { fleet, helm, boarding, ships } = this.sailing;
+    const isNear = (boat: Boat) => !boat.expected && fleet.distanceTo(boat) < SEND_RANGE_M;
+    const isAtSea = helm.boat || this.#passenger.passage || boarding.on;
+    const interval = isAtSea ? SAILING_INTERVAL_MS : SHIPS_INTERVAL_MS;
     if (now - this.#toldAllAt > ALL_BOATS_INTERVAL_MS) {
       this.#toldAllAt = now;
-      this.#sendBoats(fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < SEND_RANGE_M));
-    } else if ((helm.boat || this.#passenger.passage) && now - this.#toldAt > SAILING_INTERVAL_MS)
-      this.#sendBoats(helm.boat ? [helm.boat] : []);
+      this.#sendBoats(fleet.boats.filter(isNear));
+    } else if ((isAtSea || ships.ships.length > 0) && now - this.#toldAt > interval) {
+      const own = helm.boat ?? fleet.boats.find((boat) => this.#fightOn(boat) !== null);
+      this.#sendBoats(own ? [own] : []);
+    }
+  }
+
+  #fightOn(boat: Boat): 'here' | 'beside' | null {
+    const { decks } = this.sailing.boarding;
+    return decks?.fought === boat ? 'here' : decks?.beside === boat ? 'beside' : null;
+  }
+
+  /** A passenger stands up when the boat's crew boards or is boarded, and sits down again after the fight. */
+  #joinFights(): void {
+    const { world, sailing } = this;
+    const passage = this.#passenger.passage;
+    const deck = passage && this.#peerBoats.foughtDeckOf(passage.owner);
+    if (deck && sailing.fleet.isInScene(deck)) {
+      const { owner, uid, seat } = passage;
+      this.#leftFor = { owner, uid };
+      const places = sailing.fleet.deckOf(deck);
+      this.#passenger.standOn(deck, places[(seat + 1) % places.length] ?? deck.hull.deck);
+      hudText(t('sea.fight.joins'));
+    }
+    const left = this.#leftFor;
+    if (!left || this.#peerBoats.foughtDeckOf(left.owner)) return;
+    this.#leftFor = null;
+    const boat = this.#peerBoats.boatByUid(left.owner, left.uid);
+    if (boat && world.player.health > 0 && sailing.fleet.distanceTo(boat) < RETURN_RANGE_M)
+      this.#board(left.owner, left.uid, boat);
   }
 
   /** The player's seat, as others receive it. */
@@ -160,15 +216,21 @@ export class SharedSea {
   #sendBoats(boats: readonly Boat[]): void {
     this.#toldAt = performance.now();
     const seat = this.#ownSeat;
-    if (boats.length === 0 && !seat) return;
+    const ships = this.sailing.ships.ships.slice(0, MAX_SHIPS);
+    if (boats.length === 0 && ships.length === 0 && !seat) return;
+    const stateOf = (boat: Boat) => boatState(boat, this.#fightOn(boat));
     this.client.send('boats', {
-      boats: boats.slice(0, MAX_BOATS).map(boatState),
+      boats: boats.slice(0, MAX_BOATS).map(stateOf),
+      ships: ships.map(({ boat, record }) => ({ ...stateOf(boat), name: record.name })),
       rider: seat && riderState(seat),
     });
   }
 
   end(): void {
-    this.#stopHearing();
+    for (const undo of this.#undo) undo();
+    const { ships } = this.sailing;
+    ships.shipsOfOthers = () => [];
+    ships.isFriends = () => false;
     this.#passenger.end();
     this.#peerBoats.end();
   }

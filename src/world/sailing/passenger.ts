@@ -89,6 +89,15 @@ export class Passenger implements BodyGuide {
     this.#seenYaw = yaw;
   }
 
+  /** Leaves the seat for a place on a deck, in metres of her hull. */
+  standOn(deck: Boat, place: Vec3): void {
+    this.#letGo();
+    this.fleet.solidify(deck);
+    const at = this.fleet.deckPoint(deck, place);
+    at[1] += 0.05;
+    this.world.body.place(at);
+  }
+
   /** Steps on deck if she lies still, otherwise jumps overboard. */
   #leave(): void {
     const boat = this.#passage?.boat;

@@ -33,14 +33,18 @@ export interface FoeState {
   readonly after: string;
   /** Its game has controlled it for a while, and keeps it. */
   readonly held: boolean;
+  /** It fights for the players. */
+  readonly ours: boolean;
 }
 
 /**
  * Foes of these owners are shared. Others, such as hunters of one player, companions and quest foes, only exist for
  * one player.
  */
-const SHARED: readonly FoeOwner[] = ['place', 'camp', 'breach', 'wanderer', 'raid', 'revenant'];
-export const isShared = ({ ai, owner }: Foe): boolean => !ai.ourSide && SHARED.includes(owner);
+const SHARED: readonly FoeOwner[] = ['place', 'camp', 'breach', 'wanderer', 'raid', 'revenant', 'boarding'];
+/** Of those who fight for the player, only the sailors of a boarding are shared. */
+export const isShared = ({ ai, owner }: Foe): boolean =>
+  SHARED.includes(owner) && (!ai.ourSide || owner === 'boarding');
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
@@ -72,6 +76,7 @@ export function foeStateOf(
     ...(entity.rank === undefined ? {} : { rank: entity.rank }),
     ...(after === '' ? {} : { after }),
     ...(held ? { held } : {}),
+    ...(ai.ourSide ? { ours: true } : {}),
   };
 }
 
@@ -108,6 +113,7 @@ function readOne(row: UnknownRecord): FoeState | null {
     rank: intUpTo(row['rank'], RANK.captain) ?? 0,
     after: isPeerId(row['after']) ? row['after'] : '',
     held: row['held'] === true,
+    ours: row['ours'] === true,
   };
 }
 

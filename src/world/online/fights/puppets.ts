@@ -200,6 +200,7 @@ export class Puppets {
     // The direction of a telegraphed blow is fixed.
     if (!foe.ai.publishedBlow) puppet.seat.yaw = yaw;
     puppet.seat.target = news.after === '' ? null : this.fighterOf(news.after);
+    foe.ai.ourSide = news.ours;
     copyPoint(puppet.to, at);
     if (Math.hypot(at[0] - puppet.at[0], at[2] - puppet.at[2]) > TELEPORT_M) {
       copyPoint(puppet.at, at);

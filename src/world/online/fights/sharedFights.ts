@@ -11,7 +11,7 @@ import type { MutableVec3 } from '../../../core/units';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { FoeAction } from '../../../rules/combat/tells';
 import { addEffect } from '../../../rules/magic/activeEffects';
-import { type Body, MAX_FOE_ACTS } from '../../../rules/online/messages';
+import { type Body, MAX_FOE_ACTS, MAX_GONE } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
@@ -64,6 +64,8 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #sentAt = 0;
   #sentAllAt = 0;
+  /** Fighters on decks, who leave when the fight is over. Others of the same ship must not take them over. */
+  #boarders: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
   /** When the player came into the room, or was connected again. */
@@ -100,8 +102,11 @@ export class SharedFights {
         this.#doors?.apply(moved);
         this.#take(from, foes, whole);
       }),
-      client.on('foes', (from, { foes }) => {
-        if (!this.#inDungeon) this.#take(from, foes, false);
+      client.on('foes', (from, { foes, gone = [] }) => {
+        if (this.#inDungeon) return;
+        this.#take(from, foes, false);
+        for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])])
+          if (gone.includes(foe.key)) this.#puppets?.remove(foe);
       }),
       // Send at once, so that others see it fall at the same time.
       world.events.foeDied.on(() => {
@@ -190,9 +195,10 @@ export class SharedFights {
 
   /** Takes over a foe that no game controls, if it is near. Otherwise removes it. */
   #takeOverOrRemove(puppets: Puppets, foe: Foe): void {
-    if (flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M) {
-      puppets.takeOver(foe);
-    } else puppets.remove(foe);
+    // Fighters on the deck of a player who has left would fall into the sea.
+    const isNear = flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M;
+    if (isNear && foe.owner !== 'boarding') puppets.takeOver(foe);
+    else puppets.remove(foe);
   }
 
   /** A player has left the room: takes over their foes. */
@@ -280,7 +286,13 @@ export class SharedFights {
       rows.push(row);
     }
     if (!this.#inDungeon) {
-      if (rows.length > 0) client.send('foes', { foes: rows });
+      const gone = this.#boarders.filter((foe) => !stage.foes.includes(foe)).map((foe) => this.#nameOf(foe));
+      if (rows.length === 0 && gone.length === 0) return;
+      if (
+        !client.send('foes', gone.length > 0 ? { foes: rows, gone: gone.slice(0, MAX_GONE) } : { foes: rows })
+      )
+        return;
+      this.#boarders = stage.foes.filter(({ owner, key }) => owner === 'boarding' && !puppets.has(key));
       return;
     }
     const moved = all ? (this.#doors?.moved ?? []) : [];

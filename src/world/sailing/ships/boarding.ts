@@ -118,6 +118,14 @@ export class Boarding {
     return this.#fight !== null || this.#awaited !== null;
   }
 
+  /** The deck that is fought on, and the one beside it. Null without a fight. */
+  get decks(): { readonly fought: Boat; readonly beside: Boat } | null {
+    const fight = this.#fight;
+    if (!fight) return null;
+    const { own, ship } = fight;
+    return fight.kind === 'board' ? { fought: ship.boat, beside: own } : { fought: own, beside: ship.boat };
+  }
+
   /** The state of the current fight; null if there is none or it has not begun. */
   boardingFightStatus(): BoardingStatus | null {
     const fight = this.#fight;

@@ -30,6 +30,7 @@ interface Flying {
   readonly by: Boat;
   readonly shot: Shot;
   readonly ball: Ball;
+  readonly spares: (boat: Boat) => boolean;
   /** Position of the gun in world metres. */
   readonly x: number;
   readonly z: number;
@@ -40,6 +41,11 @@ interface Flying {
   batch: BillboardBatch | null;
 }
 
+export interface Aim {
+  readonly yaw: number;
+  readonly range: number;
+}
+
 export interface Hit {
   readonly boat: Boat;
   readonly by: Boat;
@@ -48,6 +54,8 @@ export interface Hit {
 
 export class Gunfire {
   readonly hit = new Emitter<[hit: Hit]>();
+  /** All guns of a side have fired. */
+  readonly broadsides = new Emitter<[by: Boat, side: Side, aim: Aim, shot: Shot]>();
   /** Whether a ball hits a sea creature at this point. Set by SeaSerpents. */
   meetsBeast: (at: Vec3) => boolean = () => false;
   /** Number of broadsides fired so far. */
@@ -69,15 +77,20 @@ export class Gunfire {
     return 1 - Math.max(0, this.#loading.get(boat)?.[side] ?? 0) / RELOAD_S;
   }
 
-  /** Fires all guns of a side. The caller takes the shot from the hold. */
+  /**
+   * Fires all guns of a side. The caller takes the shot from the hold. `spares` are boats that are not damaged, because
+   * another game calculates that.
+   */
   fire(
     by: Boat,
     side: Side,
-    aim: { readonly yaw: number; readonly range: number },
+    aim: Aim,
     shot: Shot,
     practice: number,
+    spares: (boat: Boat) => boolean = () => false,
   ): void {
     this.fired++;
+    this.broadsides.emit(by, side, aim, shot);
     const { hull, motion } = by;
     const hands = 0.4 + 0.6 * manned(hull, by.crew);
     const loading = this.#loading.get(by) ?? { [1]: 0, [-1]: 0 };
@@ -89,6 +102,7 @@ export class Gunfire {
         by,
         shot,
         ball,
+        spares,
         x: by.x + sin * ball.along + cos * side * hull.beam,
         z: by.z + cos * ball.along - sin * side * hull.beam,
         height: Math.min(MAX_PORT_HEIGHT, hull.deck[1] + 0.5),
@@ -151,11 +165,12 @@ export class Gunfire {
       }
       const boat = this.#struck(flying, at[1]);
       if (!boat) continue;
-      const killed = applyHit(boat.condition, boat.crew, shot, Math.random);
+      const isSpared = flying.spares(boat);
+      const killed = isSpared ? 0 : applyHit(boat.condition, boat.crew, shot, Math.random);
       boat.crew -= killed;
       this.fleet.bursts.show(EFFECT.dust, at, 2.2);
       this.world.playAt(SOUND.Pounding, at, 0.9, SOUND_DISTANCE);
-      this.hit.emit({ boat, by, killed });
+      if (!isSpared) this.hit.emit({ boat, by, killed });
       return true;
     }
     if (flying.flown < ball.range) {

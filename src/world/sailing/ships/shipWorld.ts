@@ -111,6 +111,9 @@ export class ShipWorld {
   used: (ship: SeaShip) => void = () => {};
   /** Called when a ship surrenders to somebody else than the player. */
   taken: (ship: SeaShip) => void = () => {};
+  /** Ships nearby that other players' games sail, and whether a boat is another player's. */
+  shipsOfOthers: () => Iterable<string> = () => [];
+  isFriends: (boat: Boat) => boolean = () => false;
   /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
   #untilTry = FIRST_SPAWN_S;
@@ -200,7 +203,8 @@ export class ShipWorld {
 
   #spawn(): void {
     const { desk, fleet } = this;
-    const known = new Set(this.ships.map(({ record }) => record.name));
+    const others = [...this.shipsOfOthers()];
+    const known = new Set([...this.ships.map(({ record }) => record.name), ...others]);
     const missing = (names: readonly string[]) =>
       SEA_SHIPS.find(({ name }) => names.includes(name) && !known.has(name));
     const own = fleet.playersBoat();
@@ -211,7 +215,7 @@ export class ShipWorld {
       return;
     }
     if (own && this.#fights && this.#sendPirate(own, known)) return;
-    if (this.ships.length >= MAX_SHIPS[readSetting('Naval', 'Ships')]) return;
+    if (this.ships.length + others.length >= MAX_SHIPS[readSetting('Naval', 'Ships')]) return;
     const prey = own && this.#fights && Math.random() < 0.6 && missing(desk.hunted);
     const bearing = Math.random() * Math.PI * 2;
     const range = SPAWN_DISTANCE + Math.random() * SPREAD;
@@ -494,7 +498,7 @@ export class ShipWorld {
     const { record } = ship;
     if (ship.mood !== 'free' || !strikesColours(boat.hull, boat.condition, boat.crew, record.temper)) return;
     hudText(t('sea.ship.strikes', { name: record.name }));
-    const isPlayers = this.fleet.boats.includes(by);
+    const isPlayers = this.fleet.boats.includes(by) || this.isFriends(by);
     ship.mood = isPlayers ? 'struck' : 'done';
     if (isPlayers) return;
     this.desk.failEscort(record.name);
