@@ -198,11 +198,12 @@ async function build(
   try {
     const world = await enterWorld(stage, start, {
       loading: cover.showStage,
-      fallen: whileShown((death) => {
-        showDeathScreen({ onAction: (action) => void runMenuAction(action) }, death);
+      fallen: (death) => {
+        if (page !== own) return () => {};
         // Preloads the world again while the player looks at the death screen.
         if (!start.online) preloadWorlds();
-      }),
+        return showDeathScreen({ onAction: (action) => void runMenuAction(action) }, death);
+      },
       inherit: whileShown((slot, place) => void inherit(slot, place)),
       leave: whileShown(() => void runMenuAction('leave')),
     });

@@ -59,8 +59,8 @@ export interface Death {
 export interface WorldPage {
   /** Shows the current loading stage. */
   loading(stage: string): void;
-  /** The player has died: the page shows what to do next. */
-  fallen(death: Death): void;
+  /** The player has died: the page shows what to do next. Returns a function that takes this back. */
+  fallen(death: Death): () => void;
   /** Continues as the heir whose save is in this slot. */
   inherit(slot: number, place: BirthPlace): void;
   /** Returns to the menu, for example if the character was opened elsewhere. */

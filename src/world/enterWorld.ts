@@ -352,9 +352,19 @@ function endAtDeath(
     const gold = allowsCheckpoint(gate) ? Math.floor(player.gold * GOLD_LOST_AT_DEATH) : 0;
     player.gold -= gold;
     checkpoint.write(gate, { lost: false, quickSave: () => saveGame.quickSave().ok }, () => false);
+    let close: (() => void) | null = null;
+    const stop = fights.risen.on(() => {
+      stop();
+      player.gold += gold;
+      close?.();
+    });
     void playDeath({
       play: fallDown(world, stage),
-      after: () => page.fallen({ cause: fights.causeOfDeath, heir: family.nextOfKin(), gold }),
+      after: () => {
+        // A friend may have helped them up meanwhile.
+        if (player.health <= 0)
+          close = page.fallen({ cause: fights.causeOfDeath, heir: family.nextOfKin(), gold });
+      },
     });
   });
 }

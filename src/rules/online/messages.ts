@@ -283,6 +283,8 @@ export const MESSAGES = {
   chestsEmptied: { ...byHost, to: 'all', rate: [20, 5], length: 20_000, body: list(key, MAX_EMPTIED) },
 
   // --- Between two players
+  /** The sender helps the fallen receiver up. */
+  helpsUp: { ...toOne(TRADES), rate: [6, 1], body: nothing },
   spell: { ...toOne(CASTS), rate: [10, 4], body: readBy(readKindSpell) },
   spot: { ...toAll(AROUND), ofPlace: false, rate: [6, 1], body: spot },
   profileAsked: { ...toOne(MEETS), rate: [8, 1], body: nothing },

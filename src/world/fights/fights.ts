@@ -69,6 +69,8 @@ export class Fights implements FightHost, OwnFight {
   readonly weapon: PlayerWeapon;
   /** The player has died. */
   readonly fallen = new Emitter();
+  /** Somebody has helped the fallen player up. */
+  readonly risen = new Emitter();
   readonly struck = new Emitter<[lost: number, from: Fighter | null]>();
   enhanced = true;
   infighting = false;
@@ -363,6 +365,16 @@ export class Fights implements FightHost, OwnFight {
     this.#down = true;
     this.world.playAt(SOUND.BodyFall, this.player.feet);
     this.fallen.emit();
+  }
+
+  /** The fallen player gets up again, with this share of their health. */
+  getUp(share: number): void {
+    if (!this.#down) return;
+    const { player, control } = this.world;
+    this.#down = false;
+    player.health = Math.ceil(player.maxHealth * share);
+    control.face(control.camera.yaw);
+    this.risen.emit();
   }
 
   // --- Answers for the fight stage

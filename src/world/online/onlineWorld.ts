@@ -57,6 +57,7 @@ import { SAVED_STANDING } from './guild/standing';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
+import { riseFromFall } from './party/falls';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
 import { FACE } from './party/presence';
 import { peerInAim } from './peerInAim';
@@ -200,6 +201,7 @@ export class OnlineWorld {
       new Fellowship(world, client, {
         seat: this.#seat,
         character,
+        fights,
         offers,
         maps,
         resting,
@@ -399,21 +401,8 @@ export class OnlineWorld {
     void this.#firmament.begin();
     this.#guild.begin();
     void this.#cards.collect();
-    if (this.world.player.health <= 1) this.#revive();
+    if (this.world.player.health <= 1) void riseFromFall(this.world, this.fights);
     this.save();
-  }
-
-  /** The character was defeated when it was saved: it wakes at the entrance with half its health. */
-  #revive(): void {
-    const { player, body, controller, control } = this.world;
-    player.health = Math.ceil(player.maxHealth / 2);
-    player.fatigue = Math.max(player.fatigue, Math.ceil(player.maxFatigue / 2));
-    const way = controller.inner?.arrival(0);
-    if (way) {
-      body.place([...way.position]);
-      control.face(way.yaw);
-    }
-    hudText(t('online.revived'));
   }
 
   #newsOf(deals: readonly Deal[]): readonly string[] {

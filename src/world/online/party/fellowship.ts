@@ -13,12 +13,14 @@ import type { Offers } from '../../../ui/online/offers';
 import { type PartyHost, showPartyWindow } from '../../../ui/online/partyWindow';
 import type { PeerRow } from '../../../ui/online/peerCard';
 import type { Resting } from '../../character/resting';
+import type { Fights } from '../../fights/fights';
 import type { WorldQuests } from '../../quests/worldQuests';
 import type { Others } from '../../subjects/others';
 import type { PlayerMaps } from '../../travel/playerMaps';
 import type { WorldRuntime } from '../../worldRuntime';
 import { playerLook } from '../playerLook';
 import type { Strangers } from '../strangers';
+import { Falls } from './falls';
 import { Instances } from './instances';
 import { Journeys } from './journeys';
 import { Mates } from './mates';
@@ -31,6 +33,7 @@ export interface FellowshipDeps {
   readonly seat: SessionDeps['seat'];
   readonly character: string;
   readonly offers: Offers;
+  readonly fights: Fights;
   readonly maps: PlayerMaps;
   readonly resting: Resting;
   readonly quests: WorldQuests;
@@ -45,6 +48,7 @@ export class Fellowship {
   readonly #mates: Mates;
   readonly #journeys: Journeys;
   readonly #sleepers: Sleepers;
+  readonly #falls: Falls;
   readonly #quests: SharedQuests;
   readonly #undo: (() => void)[];
 
@@ -53,10 +57,11 @@ export class Fellowship {
     client: RareziSessionClient,
     private readonly deps: FellowshipDeps,
   ) {
-    const { seat, character, offers, maps, resting, quests, strangers } = deps;
+    const { seat, character, fights, offers, maps, resting, quests, strangers } = deps;
     this.party = new Party(client, seat, character, () => playerLook(world.player), offers);
     this.presence = new Presence(this.party);
     this.#mates = new Mates(world, client, this.party, this.presence, character);
+    this.#falls = new Falls(world, fights, client, this.party, this.#mates);
     this.instances = new Instances(world, this.party, this.#mates, character);
     this.#journeys = new Journeys(
       world,
@@ -102,8 +107,9 @@ export class Fellowship {
     if (count > 0) hudText(lettersNotice({ kind: 'unread', count }));
   }
 
-  rows({ id, name }: PeerRecord): readonly PeerRow[] {
-    if (this.party.isMate(id)) return [];
+  rows(peer: PeerRecord): readonly PeerRow[] {
+    const { id, name } = peer;
+    if (this.party.isMate(id)) return this.#falls.rows(peer);
     const act = () => void this.party.invite({ name, to: id }).then(hudText);
     return [{ label: t('party.ask'), why: '', act }];
   }
@@ -159,6 +165,7 @@ export class Fellowship {
     this.#journeys.end();
     this.instances.end();
     this.#sleepers.end();
+    this.#falls.end();
     this.#quests.end();
     this.#mates.end();
     this.presence.end();

@@ -1,5 +1,6 @@
 /** Health and position of party members: portraits on the HUD, and marks on compass and maps. */
 
+import { Emitter } from '../../../core/emitter';
 import {
   MAP_PIXEL_UNITS,
   type MapPixel,
@@ -33,6 +34,8 @@ type MateState = Body<'mate'>;
 export const pixelOfSpot = ({ spot }: MateState): MapPixel | null => spot && mapPixelAt(spot.c[0], spot.c[2]);
 
 export class Mates {
+  /** A member's health has reached 0. */
+  readonly fell = new Emitter<[id: string]>();
   readonly #news = new Map<string, MateState>();
   readonly #corner: MutableVec3 = [0, 0, 0];
   #faces: readonly PartyMember[] = [];
@@ -53,7 +56,11 @@ export class Mates {
   ) {
     const { line } = party;
     this.#undo = [
-      line.on('mate', (from, news) => void this.#news.set(from, news)),
+      line.on('mate', (from, news) => {
+        const hasFallen = news.health === 0 && !this.isDown(from);
+        this.#news.set(from, news);
+        if (hasFallen) this.fell.emit(from);
+      }),
       line.peerLeft.on(({ id }) => this.#news.delete(id)),
       // A new member needs the current state.
       line.peerCame.on(() => {

@@ -1,0 +1,109 @@
+/** Falling in the shared world: a friend can help the fallen up. Whoever rises alone does so out of the foes' reach. */
+
+import { flatDistance } from '../../../core/maths/points';
+import { facing, type Vec3 } from '../../../core/units';
+import type { PeerRecord } from '../../../net/relay/peer';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import type { Entity } from '../../../rules/entity';
+import { endEffects } from '../../../rules/magic/activeEffects';
+import { t } from '../../../text/textManager';
+import { hudText } from '../../../ui/notify';
+import type { PeerRow } from '../../../ui/online/peerCard';
+import type { Fights } from '../../fights/fights';
+import type { Uses } from '../../uses';
+import type { WorldRuntime } from '../../worldRuntime';
+import type { Mates } from './mates';
+import type { Party } from './party';
+
+/** Metres from which somebody can be helped up. */
+const HELP_RANGE_M = 4;
+/** Share of the health that the player has after a friend's help, and after rising alone. */
+const [HELPED_HEALTH, RISEN_HEALTH] = [0.5, 0.75];
+/** Metres that the player is carried away outdoors, and that no foe may be near there, or near a dungeon's entrance. */
+const CARRIED_M = [300, 380, 220] as const;
+const SAFE_RANGE_M = 70;
+const ENTRANCE_RANGE_M = 25;
+const DIRECTIONS = 16;
+
+function recover(player: Entity, share: number): void {
+  player.health = Math.max(player.health, Math.ceil(player.maxHealth * share));
+  player.fatigue = Math.max(player.fatigue, Math.ceil(player.maxFatigue * share));
+  endEffects(player, ({ source }) => source.startsWith('poison:'));
+}
+
+export class Falls {
+  readonly #undo: readonly (() => void)[];
+
+  constructor(
+    private readonly world: Uses<'body' | 'player'>,
+    fights: Pick<Fights, 'getUp'>,
+    private readonly client: RareziSessionClient,
+    party: Party,
+    private readonly mates: Mates,
+  ) {
+    this.#undo = [
+      client.on('helpsUp', (from) => {
+        const { player, body } = world;
+        const feet = client.peers.get(from)?.feet;
+        // The friend's game shows the player where they were a moment ago.
+        const isNear = feet != null && flatDistance(feet, body.pos) < HELP_RANGE_M * 2;
+        if (!party.isMate(from) || !isNear || player.health > 0) return;
+        fights.getUp(HELPED_HEALTH);
+        recover(player, HELPED_HEALTH);
+        hudText(t('party.helpedUp', { name: party.nameOf(from) }));
+      }),
+      mates.fell.on((id) => hudText(t('party.fell', { name: party.nameOf(id) }))),
+    ];
+  }
+
+  rows({ id, name, feet }: PeerRecord): readonly PeerRow[] {
+    if (!this.mates.isDown(id)) return [];
+    const isNear = feet !== null && flatDistance(feet, this.world.body.pos) < HELP_RANGE_M;
+    const act = () => {
+      if (this.client.send('helpsUp', {}, id)) hudText(t('party.helpsUp', { name }));
+    };
+    return [{ label: t('party.helpUp'), why: isNear ? '' : t('party.helpUpFar'), act }];
+  }
+
+  end(): void {
+    for (const undo of this.#undo) undo();
+  }
+}
+
+/** The character has fallen and was saved. It comes to in safety, cured of poison. */
+export async function riseFromFall(
+  world: WorldRuntime,
+  fights: Pick<Fights, 'peopled' | 'stage'>,
+): Promise<void> {
+  const { player, body, controller, control } = world;
+  recover(player, RISEN_HEALTH);
+  await fights.peopled;
+  const foes = (fights.stage?.foes ?? []).filter(({ dead, isHostile }) => !dead && isHostile);
+  const distanceTo = (at: Vec3) => Math.min(...foes.map(({ feet }) => flatDistance(feet, at)));
+  const way = controller.inner?.arrival(0);
+  if (way) {
+    body.place([...way.position]);
+    control.face(way.yaw);
+    // Foes that stand at the entrance do not follow outside.
+    if (distanceTo(way.position) < ENTRANCE_RANGE_M) await controller.leave();
+  } else if (controller.mode === 'exterior') {
+    const away = safeGround(world, distanceTo);
+    if (away) await world.stepBy(away);
+  }
+  hudText(t('online.revived'));
+}
+
+/** Metres east, up and north to dry ground far from all foes; null at sea. */
+function safeGround(world: WorldRuntime, distanceTo: (at: Vec3) => number): Vec3 | null {
+  const { body, controller } = world;
+  const [x, y, z] = body.pos;
+  for (const metres of CARRIED_M)
+    for (let turn = 0; turn < DIRECTIONS; turn++) {
+      const [east, , north] = facing((turn * 2 * Math.PI) / DIRECTIONS);
+      const at: Vec3 = [x + east * metres, y, z + north * metres];
+      const ground = world.groundHeight(at[0], at[2]);
+      const isDry = (controller.scene.waterAt(at[0], at[2]) ?? -Infinity) < ground;
+      if (isDry && distanceTo(at) > SAFE_RANGE_M) return [east * metres, ground - y, north * metres];
+    }
+  return null;
+}
