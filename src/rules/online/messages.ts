@@ -226,6 +226,8 @@ export const MESSAGES = {
   foeActs: { ...toAll(IN_SIGHT), rate: [30, 15], length: 10_000, body: list(foeAct, MAX_FOE_ACTS) },
   doorsMoved: { ...toAll('room'), rate: [20, 5], length: 20_000, body: list(moved, 1000) },
   gateOpened: { ...toAll(AROUND), rate: [6, 1], body: key },
+  /** The lord of this breach is dead. */
+  breachClosed: { ...toAll(IN_TOWN), rate: [4, 0.2], body: key },
   /** How many foes the sender has beaten in a raid, and real milliseconds since it began. */
   raidCount: {
     ...toAll(IN_TOWN),

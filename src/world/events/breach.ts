@@ -9,6 +9,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
 import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
+import { Emitter } from '../../core/emitter';
 import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { moment } from '../../core/schema';
@@ -59,6 +60,12 @@ const TOWN_DISTANCE = 5;
 const FIRE_DISTANCE = 700;
 const WARNING_DISTANCE = 260;
 const FOE_DISTANCE = 110;
+/** Metres from the breach at which journeys end. */
+const ARRIVAL_DISTANCE = 330;
+/** Level of the player below which the lord kills within seconds. */
+const MIN_LEVEL = 8;
+/** Seconds after which players who have come later hear again that the lord is dead. */
+const RETELL_INTERVAL_S = 20;
 const RING = 8;
 const FLAMES = 12;
 const FLAME: Flame = { record: 7, w: 1.9, h: 3.6 };
@@ -126,6 +133,9 @@ export class Breach {
   #fallen = -1;
   #gathered = -1;
   readonly #casket = new RiteCasket();
+  /** The lord of a breach is dead. Repeated for players who come later. */
+  readonly closed = new Emitter<[site: string]>();
+  #untilTold = 0;
   /** Real seconds since the lord died during this visit. */
   #sinceFall = Number.NaN;
   #fellAt: Vec3 | null = null;
@@ -201,14 +211,20 @@ export class Breach {
     const countdown = this.isForcedOpen ? null : breachCountdown(worldMinutes, worldPace);
     const lord = lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`));
     const risen = t('breach.risen', { date: dateText(this.#today * MINUTES_PER_DAY) });
-    return breachCard({ place, fell: this.#fallen === this.#today }, countdown, lord, risen);
+    const fell = this.#fallen === this.#today;
+    const danger = this.world.player.level < MIN_LEVEL ? 'deadly' : 'grim';
+    return [
+      ...breachCard({ place, fell }, countdown, lord, risen),
+      ...(fell ? [] : [t(`breach.danger.${danger}`)]),
+    ];
   }
 
   #mapMarks(): readonly MapPlace[] {
     const site = this.#siteToday();
     if (!site || this.#phase === 'gone') return [];
     const region = this.#mapLines(site).join(' · ');
-    return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel: { x: site.px, y: site.py } }];
+    const pixel = { x: site.px, y: site.py };
+    return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel, arrivalM: ARRIVAL_DISTANCE }];
   }
 
   #rumour(random: RandomSource): string | null {
@@ -268,6 +284,13 @@ export class Breach {
     }
     const { stage } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
+    // Another player's game may have seen the lord die.
+    if (this.#lord?.dead && this.#fallen !== site.day) this.#close(this.#lord.feet, true);
+    this.#untilTold -= CHECK_INTERVAL_S;
+    if (this.#fallen === site.day && this.#untilTold <= 0) {
+      this.#untilTold = RETELL_INTERVAL_S;
+      this.closed.emit(site.key);
+    }
     if (stage && away < FOE_DISTANCE && phase === 'open') void this.#addFoes(site, stage);
     if (stage && phase === 'open') {
       const [x, , z] = this.#rite(middle);
@@ -403,11 +426,26 @@ export class Breach {
       this.world.events.riteBroken.emit();
     }
     if (key !== lordKey(site)) return;
+    if (this.#fallen !== this.#today) this.#close(feet, true);
+  }
+
+  /** `counts`: the player was there when the lord died. */
+  #close(feet: Vec3 | null, counts: boolean): void {
     this.#fallen = this.#today;
+    this.#untilTold = 0;
     this.#sinceFall = 0;
     this.#fellAt = feet;
     hudText(t('breach.fallen', { lord: this.#lordName }));
-    this.world.events.breachClosed.emit();
+    if (counts) this.world.events.breachClosed.emit();
+  }
+
+  /** Another player's game says that the lord of this breach is dead. */
+  applyClosed(site: string): void {
+    const { day, key } = this.#siteToday() ?? {};
+    const lord = this.#lordOf(site);
+    // A lord who lives here was not killed elsewhere.
+    if (key !== site || this.#fallen === day || (lord && !lord.dead)) return;
+    this.#close(null, this.#warned === site);
   }
 
   /** Opens the portal where the lord died, after a delay. */

@@ -347,6 +347,8 @@ export class OnlineWorld {
     this.#stopAtEnd(
       raids.counted.on((raid) => void client.send('raidCount', raid)),
       client.on('raidCount', (from, raid) => raids.applyCount(from, raid)),
+      breach.closed.on((site) => void client.send('breachClosed', site)),
+      client.on('breachClosed', (_from, site) => breach.applyClosed(site)),
       gates.opened.on((gate) => void client.send('gateOpened', gate)),
       client.on('gateOpened', (_from, gate) => gates.applyOpened(gate)),
       // Once for all players who come at the same time.

@@ -25,7 +25,7 @@ import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, type Landing, onQuay } from '../landings';
+import { beforeTown, inMiddle, type Landing, onQuay } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -329,10 +329,17 @@ export class PlayerMaps {
     const { aboard } = plan;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
     if (aboard && (await world.sea.waylaid(pixel))) return;
-    const { landing, onward } = destination ?? {
-      landing: aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel),
-    };
-    await world.moveTo(landing, onward);
+    const isHere = (place: MapPlace) => place.pixel.x === pixel.x && place.pixel.y === pixel.y;
+    const { arrivalM } =
+      world.hud.mapMarks
+        .all()
+        .flat()
+        .find((place) => place.arrivalM && isHere(place)) ?? {};
+    if (arrivalM) await world.moveTo(inMiddle(pixel, 0, -arrivalM));
+    else {
+      const usual = aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel);
+      await world.moveTo(destination?.landing ?? usual, destination?.onward);
+    }
     hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
   }
 
