@@ -355,6 +355,12 @@ export const MESSAGES = {
     }),
   },
   mateSpot: { ...inParty, rate: [6, 1], body: spot },
+  /** What the sender has found: a share of the gold for each of these members, and things that they keep. */
+  spoils: {
+    ...inParty,
+    rate: [10, 2],
+    body: v.object({ to: list(id, 8), gold: count(100_000), things: list(brief(60), 8) }),
+  },
   /** The sender goes to sleep for this many hours. */
   mateSleeps: { ...inParty, rate: [4, 0.5], body: whole(1, 96) },
   /** People, places and state of a quest that the sender wants to do with others. The receiver validates them. */

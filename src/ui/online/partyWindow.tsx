@@ -67,6 +67,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
           </p>
         )}
         {!state && <p>{t('party.none')}</p>}
+        {state && state.members.length > 1 && <p>{t('party.rule')}</p>}
         {state?.members.map(({ id, name, level }) => (
           <div class="character" key={id}>
             <ActionRow

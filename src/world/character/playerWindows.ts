@@ -39,7 +39,7 @@ const PILE_RANGE_M = 2;
 function countsOf({
   items,
   gold,
-}: Entity): Map<string, { readonly haul: ItemRecord; readonly count: number }> {
+}: Pick<Entity, 'items' | 'gold'>): Map<string, { readonly haul: ItemRecord; readonly count: number }> {
   const counts = new Map<string, { readonly haul: ItemRecord; readonly count: number }>();
   for (const item of gold > 0 ? [...items, makeGold(gold)] : items) {
     const key = `${item.templateIndex} ${item.name}`;
@@ -94,7 +94,15 @@ export class PlayerWindows {
   openPile(pile: ItemPile, changed: () => void): void {
     if (this.#loot.take(pile, changed)) return;
     const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
-    this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed);
+    const before = countsOf({ items: pile.items, gold: 0 });
+    this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed, () => {
+      const left = countsOf({ items: pile.items, gold: 0 });
+      const taken = [...before].flatMap(([key, { haul: item, count }]) => {
+        const missing = count - (left.get(key)?.count ?? 0);
+        return missing > 0 ? [{ item, count: missing }] : [];
+      });
+      if (taken.length > 0) this.world.events.looted.emit(pile, taken);
+    });
   }
 
   openInventory(): void {
@@ -119,6 +127,7 @@ export class PlayerWindows {
     other: { readonly title: string; readonly items: ItemRecord[]; readonly noStore?: boolean },
     looting: boolean,
     changed: () => void,
+    closed = () => {},
   ): void {
     const { world } = this;
     const pawed = handsRefusal(world.player);
@@ -138,6 +147,7 @@ export class PlayerWindows {
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
+        closed();
         if (!looting) return;
         const haul = [...countsOf(world.player)].map(([key, { haul: item, count }]) => ({
           key,

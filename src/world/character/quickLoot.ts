@@ -6,6 +6,7 @@
 import { planCarryTransfer } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { pickUp } from '../../rules/items/pack';
+import { countOf } from '../../rules/items/stacks';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Thing } from '../../scenes/things';
 import { input } from '../../systems/input/input';
@@ -80,7 +81,11 @@ export class QuickLoot {
       taken.push({ ...item, stackCount: plan.amount });
       pickUp(player, item, pile.items, plan.amount);
     }
-    if (taken.length > 0) this.told(taken);
+    if (taken.length > 0) {
+      this.told(taken);
+      const looted = taken.map((item) => ({ item, count: countOf(item) }));
+      this.world.events.looted.emit(pile, looted);
+    }
     if (short) hudText(t('gear.tooHeavy'));
     changed();
     return true;

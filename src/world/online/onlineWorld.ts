@@ -208,6 +208,7 @@ export class OnlineWorld {
         quests,
         strangers,
         openGuild: () => this.#guild.open(),
+        isCommon: (pile) => this.#sharedFights.canonOf(pile) !== null,
       }),
     );
     strangers.listen(client, this.#fellowship.party.line);

@@ -4,9 +4,16 @@ import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
 import type { SoftBody } from '../../player/playerMotor';
 import type { Entity, SpellRecord } from '../../rules/entity';
+import type { ItemRecord } from '../../rules/items/item';
 import type { Foe } from '../../scenes/foes/foe';
+import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Aim } from '../../scenes/things';
+
+export interface Looted {
+  readonly item: ItemRecord;
+  readonly count: number;
+}
 
 export class Events {
   /** The player has attacked a foe. `lost` is the damage, 0 for a miss. */
@@ -26,6 +33,8 @@ export class Events {
   readonly breachClosed = new Emitter();
   /** The summoner of a breach's rite has died. */
   readonly riteBroken = new Emitter();
+  /** The player has taken items from a chest or a body. */
+  readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
   /** The player has gathered something. */
   readonly gathered = new Emitter();
   /** The player starts to sleep, in a bed or by a fire. */

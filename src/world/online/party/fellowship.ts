@@ -5,6 +5,7 @@ import { accountClient, readInvitation } from '../../../net/account/accountClien
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient, SessionDeps } from '../../../net/relay/sessionClient';
 import { lettersNotice, readLetters } from '../../../rules/online/letters';
+import type { ItemPile } from '../../../scenes/foes/itemPiles';
 import { input } from '../../../systems/input/input';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -28,6 +29,7 @@ import { Party } from './party';
 import { Presence } from './presence';
 import { SharedQuests } from './sharedQuests';
 import { Sleepers } from './sleepers';
+import { Spoils } from './spoils';
 
 export interface FellowshipDeps {
   readonly seat: SessionDeps['seat'];
@@ -39,6 +41,8 @@ export interface FellowshipDeps {
   readonly quests: WorldQuests;
   readonly strangers: Strangers;
   openGuild(): void;
+  /** Whether other players find this pile, too. */
+  isCommon(pile: ItemPile): boolean;
 }
 
 export class Fellowship {
@@ -49,6 +53,7 @@ export class Fellowship {
   readonly #journeys: Journeys;
   readonly #sleepers: Sleepers;
   readonly #falls: Falls;
+  readonly #spoils: Spoils;
   readonly #quests: SharedQuests;
   readonly #undo: (() => void)[];
 
@@ -74,6 +79,7 @@ export class Fellowship {
       () => client.room,
     );
     this.#sleepers = new Sleepers(world, this.party, this.#mates, resting);
+    this.#spoils = new Spoils(world, this.party, this.#mates, (pile) => deps.isCommon(pile));
     this.#quests = new SharedQuests(this.party, offers, quests, character);
     this.#undo = [
       input.onPressed('party', () => this.#open()),
@@ -166,6 +172,7 @@ export class Fellowship {
     this.instances.end();
     this.#sleepers.end();
     this.#falls.end();
+    this.#spoils.end();
     this.#quests.end();
     this.#mates.end();
     this.presence.end();

@@ -37,7 +37,8 @@ export class Party {
   constructor(
     private readonly client: RareziSessionClient,
     seat: SessionDeps['seat'],
-    private readonly character: string,
+    /** The player's own character. */
+    readonly self: string,
     private readonly look: () => PeerLook,
     private readonly offers: Offers,
   ) {
@@ -60,11 +61,11 @@ export class Party {
   }
 
   get leads(): boolean {
-    return this.#state?.leader === this.character;
+    return this.#state?.leader === this.self;
   }
 
   isMate(id: string): boolean {
-    return id !== this.character && this.#state?.members.some((member) => member.id === id) === true;
+    return id !== this.self && this.#state?.members.some((member) => member.id === id) === true;
   }
 
   nameOf(id: string): string {
@@ -72,7 +73,7 @@ export class Party {
   }
 
   async refresh(): Promise<void> {
-    const answer = await accountClient.ask('party', { character: this.character });
+    const answer = await accountClient.ask('party', { character: this.self });
     if (!answer.ok) return;
     this.#take(answer);
     for (const invitation of readInvitations(answer)) this.#offer(invitation);
@@ -112,7 +113,7 @@ export class Party {
 
   /** Returns null, or the reason for the refusal. */
   async #change<N extends PartyRequest>(request: N, body: OwnBody<N>): Promise<string | null> {
-    const answer = await askAs(accountClient, this.character, request, body);
+    const answer = await askAs(accountClient, this.self, request, body);
     if (!answer.ok) return refusalText(answer);
     this.#take(answer);
     return null;
@@ -132,7 +133,7 @@ export class Party {
   /** Founds a party, so that there is a code to share. */
   found = (): Promise<string | null> => this.#change('partyFound', {});
   /** The player leaves, or removes another member. */
-  leave = (who = this.character): Promise<string | null> => this.#change('partyLeave', { who });
+  leave = (who = this.self): Promise<string | null> => this.#change('partyLeave', { who });
   handOver = (who: string): Promise<string | null> => this.#change('partyLead', { who });
 
   end(): void {
