@@ -50,8 +50,8 @@ export class QuestSharing {
   }
 
   /**
-   * Starts a friend's quest here. The player's own one of the same script is put aside, and can be continued from the
-   * journal. Null if this game lacks the script.
+   * Starts a friend's quest here. The player's own one of the same script is put aside, if it has begun, and can be
+   * continued from the journal. Null if this game lacks the script.
    */
   join({ setUp, news }: SharedQuest): Quest | null {
     const { engine } = this;
@@ -67,7 +67,8 @@ export class QuestSharing {
     if (!quest) return null;
     engine.nextUid++;
     const own = this.ownOf(key, news.id);
-    if (own) putAside(engine, own);
+    if (own?.log.size === 0) engine.tearDown(own, false);
+    else if (own) putAside(engine, own);
     beginTogether(quest, news.id, this.self);
     engine.runUpdate(() => {
       quest.startedAt = engine.time;

@@ -73,6 +73,10 @@ export const CONDITIONS: readonly StatementType[] = [
     role: 'state',
     holds: ({ faction, amount }, quest) => reputeWith(quest, faction) >= amount,
   }),
+  statement('WithFriends', ['when with friends'], {
+    role: 'state',
+    holds: (_, quest) => quest.together !== null,
+  }),
   statement('WhenAvailable', ['when {faction} is available'], {
     role: 'state',
     holds: ({ faction }, quest) =>

@@ -14,6 +14,8 @@ import type { Party } from './party';
 
 /** Milliseconds until the question disappears. */
 const QUESTION_MS = 45_000;
+/** Quests with which all characters begin. Friends who begin together do them together, without a question. */
+const BEGINNINGS = ['TWOSWIM1'];
 /** Seconds between two looks at what has changed. */
 const SEND_INTERVAL_S = 0.25;
 
@@ -42,7 +44,13 @@ export class SharedQuests {
       line.on('questShared', (from, offer) => this.#receiveOffer(from, offer)),
       line.on('questAnswered', (from, { id, answer }) => this.#hearAnswer(from, id, answer)),
       line.on('questNews', (from, raw) => this.#receiveNews(from, raw)),
-      line.peerCame.on(() => this.#sharing.tellAll()),
+      line.peerCame.on(() => {
+        this.#sharing.tellAll();
+        for (const key of BEGINNINGS) {
+          const quest = quests.engine.running(key);
+          if (quest) this.#send(quest);
+        }
+      }),
       line.welcomed.on(() => this.#sharing.tellAll()),
     ];
   }
@@ -61,19 +69,39 @@ export class SharedQuests {
     const quest = quests.engine.getQuest(uid);
     if (!quest || !party.state || party.state.members.length < 2) return null;
     return () => {
-      const { title: name } = quest;
-      const shared = party.line.peers.size > 0 ? this.#sharing.share(quest) : null;
-      const isSent =
-        shared &&
-        party.line.send('questShared', { name, setUp: { ...shared.setUp }, news: { ...shared.news } });
-      return t(isSent ? 'quest.shared' : 'quest.notShared', { name });
+      const isSent = party.line.peers.size > 0 && this.#send(quest);
+      return t(isSent ? 'quest.shared' : 'quest.notShared', { name: quest.title });
     };
+  }
+
+  #send(quest: Quest): boolean {
+    const shared = this.#sharing.share(quest);
+    if (!shared) return false;
+    const { setUp, news } = shared;
+    return this.party.line.send('questShared', {
+      name: quest.title,
+      setUp: { ...setUp },
+      news: { ...news },
+    });
+  }
+
+  /** Both send theirs: that of the player who has begun it counts, otherwise that of the lower id. */
+  #beginTogether(from: string, offer: SharedQuest): void {
+    const own = this.#sharing.ownOf(offer.setUp.key, offer.news.id);
+    const hasBegun = offer.news.parts.some(
+      ([name, , , log]) => name === 'log' && Array.isArray(log) && log.length > 0,
+    );
+    if (own?.log.size === 0 && (hasBegun || from < this.party.self)) this.#join(offer);
   }
 
   #receiveOffer(from: string, { name, setUp: rawSetUp, news: rawNews }: Body<'questShared'>): void {
     const [setUp, news] = [readSetUp(rawSetUp), readNews(rawNews)];
     if (!this.party.isMate(from) || !setUp || !news) return;
     const { id } = news;
+    if (BEGINNINGS.includes(setUp.key)) {
+      this.#beginTogether(from, { setUp, news });
+      return;
+    }
     const answer = (answer: Answer) => void this.party.line.send('questAnswered', { id, answer });
     const { library } = this.quests.engine;
     if (this.#sharing.find(id)) {
