@@ -16,6 +16,8 @@ import type { Party } from './party';
 const QUESTION_MS = 45_000;
 /** Quests with which all characters begin. Friends who begin together do them together, without a question. */
 const BEGINNINGS = ['TWOSWIM1'];
+/** Seconds after which both games know that the other player is in the party. */
+const MEETING_DELAY_S = 3;
 /** Seconds between two looks at what has changed. */
 const SEND_INTERVAL_S = 0.25;
 
@@ -26,6 +28,8 @@ export class SharedQuests {
   /** Quests that the player was asked about, with their latest state. */
   readonly #offered = new Map<string, SharedQuest>();
   #wait = 0;
+  /** Seconds until friends who have met hear of each other's quests. */
+  #untilMeeting = Number.POSITIVE_INFINITY;
   readonly #undo: readonly (() => void)[];
 
   constructor(
@@ -44,23 +48,31 @@ export class SharedQuests {
       line.on('questShared', (from, offer) => this.#receiveOffer(from, offer)),
       line.on('questAnswered', (from, { id, answer }) => this.#hearAnswer(from, id, answer)),
       line.on('questNews', (from, raw) => this.#receiveNews(from, raw)),
-      line.peerCame.on(() => {
-        this.#sharing.tellAll();
-        for (const key of BEGINNINGS) {
-          const quest = quests.engine.running(key);
-          if (quest) this.#send(quest);
-        }
-      }),
-      line.welcomed.on(() => this.#sharing.tellAll()),
+      ...[line.peerCame, line.welcomed].map((met) =>
+        met.on(() => {
+          this.#untilMeeting = MEETING_DELAY_S;
+        }),
+      ),
     ];
   }
 
   /** Call once a frame. */
   update(seconds: number): void {
+    this.#untilMeeting -= seconds;
+    if (this.#untilMeeting <= 0) this.#meet();
     this.#wait -= seconds;
     if (this.#wait > 0) return;
     this.#wait = SEND_INTERVAL_S;
     this.#sharing.flush();
+  }
+
+  #meet(): void {
+    this.#untilMeeting = Number.POSITIVE_INFINITY;
+    this.#sharing.tellAll();
+    for (const key of BEGINNINGS) {
+      const quest = this.quests.engine.running(key);
+      if (quest && this.party.line.peers.size > 0) this.#send(quest);
+    }
   }
 
   /** Returns a function that shares the quest and returns a text for the player; null without a party. */
