@@ -241,6 +241,32 @@ test('a page with unsaved progress is only left after the player confirms', asyn
   await until('the window to close', () => game.isClosed || undefined);
 });
 
+test('with an older browser, which does not report navigations, Reload asks and does not close the game', async () => {
+  const { on } = Devtools.prototype;
+  vi.spyOn(Devtools.prototype, 'on').mockImplementation(function (this: Devtools, ...[event, ...rest]) {
+    if (event !== 'Page.frameStartedNavigating') on.call(this, event, ...rest);
+  });
+  const app = await start({ play: true, dataFolder: PROVINCE });
+  const game = await app.window('game');
+  await app.loaded(game);
+  await press(game.page, 'KeyW');
+  await value(
+    game.page,
+    'addEventListener("beforeunload", (event) => event.preventDefault()); document.body.click(); globalThis.old = true',
+  );
+  await press(game.page, 'F10');
+  await until('the menu', async () => (await value<boolean>(game.page, `!!${QUESTION}`)) || undefined);
+  await value(
+    game.page,
+    `[...${QUESTION}.querySelectorAll('[role=menuitem]')].find((one) => one.textContent.includes('Reload')).click()`,
+  );
+  expect(await question(game)).toBe('Leave the game?');
+  await answer(game, 'Leave');
+  const isNew = () => value<boolean>(game.page, '!globalThis.old').catch(() => false);
+  await until('the new page', async () => (await isNew()) || undefined);
+  expect(game.isClosed).toBe(false);
+});
+
 test('the game page cannot be replaced or opened again with access to the shell', async () => {
   const app = await start({ play: true, dataFolder: PROVINCE });
   const game = await app.window('game');
