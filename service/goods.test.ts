@@ -5,7 +5,9 @@ import { recordOf, textOf } from '../src/core/loose';
 import type { ItemRecord } from '../src/rules/items/item';
 import { makeByName } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
+import { worthOf } from '../src/rules/online/worth';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
+import { afterSave } from './accounts/goods';
 import { join, trust } from './testing/realm';
 
 const item = (name: string, more: Partial<ItemRecord> = {}): ItemRecord =>
@@ -64,4 +66,12 @@ test('a copied character cannot trade what the first one owns, but can trade wha
   ]);
   expect(await askAsPlayer(twin, 'stake', { gold: 51 })).toMatchObject({ code: 'cardsStakeFailed' });
   expect(await askAsPlayer(twin, 'stake', { gold: 50 })).toMatchObject({ ok: true });
+});
+
+test('of two new things that the credit covers singly, one is believed', () => {
+  const thing = item('Daedric:Broadsword');
+  const other = { ...thing, made: { by: 'Ann', quality: 1 } };
+  const before = { gold: 0, silver: 0, goods: [], bound: null, credit: worthOf(thing) * 1.5 };
+  const { goods } = afterSave(before, saveOf('Ann', 0, [thing, other]), [], 0);
+  expect(goods).toHaveLength(1);
 });

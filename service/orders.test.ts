@@ -11,7 +11,8 @@ import { readItemRecord } from '../src/rules/items/readItem';
 import { templateNamed } from '../src/rules/items/templates';
 import { readDeals } from '../src/rules/online/trade';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
-import { join, start } from './testing/realm';
+import { endCommissions } from './accounts/commissions';
+import { database, join, start } from './testing/realm';
 
 const dagger: ItemRecord = readItemRecord(makeItem(templateNamed('Dagger').index))!;
 const finest: ItemRecord = { ...dagger, made: { by: 'Cid', quality: QUALITIES.indexOf('masterwork') } };
@@ -154,6 +155,12 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
   });
   expect(await fill(row, made)).toMatchObject({ ok: true });
   expect(await fill(row, made)).toMatchObject({ code: 'marketGone' });
+  // Nobody makes this one in time.
+  await post('');
+  expect(await purse(dan)).toEqual({ gold: -200, items: 1 });
+  const sql = await database();
+  const late = Date.now() + (ORDER_DAYS + 1) * 24 * 3_600_000;
+  for (let time = 0; time < 2; time++) await sql.begin((call) => endCommissions(call, late));
   expect([await purse(dan), await purse(eve)]).toEqual([
     { gold: -100, items: 1 },
     { gold: 95, items: -1 },

@@ -45,6 +45,18 @@ test("two players in a room see each other walk, read each other's lines and see
   expect(ann.client.sendChat(' Hail,\n <b>friend</b> ')).toBe(true);
   await until(() => lines.length === 1);
   expect(lines[0]).toMatchObject({ from: ann.character, text: 'Hail, <b>friend</b>' });
+  for (const [x, line] of [
+    [70, 'too far'],
+    [50, 'near'],
+  ] as const) {
+    await until(() => {
+      ann.client.move(at(x));
+      return ben.client.peers.get(ann.character)?.pose?.x === x;
+    });
+    expect(ann.client.sendChat(line)).toBe(true);
+  }
+  await until(() => lines.length > 1);
+  expect(lines[1]?.text).toBe('near');
 
   const rolls: ReceivedRoll[] = [];
   for (const { client } of [ann, ben]) client.rolled.on((roll) => rolls.push(roll));
