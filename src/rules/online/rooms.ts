@@ -44,6 +44,11 @@ export function parseRoom(name: unknown): Room | null {
   return owner === undefined ? { kind: 'dungeon', map } : { kind: 'instance', map, owner };
 }
 
+/** Dungeons that everybody has for themselves and their party, by name. Their numbers differ between data folders. */
+const PRIVATE_DUNGEONS: readonly string[] = ["Zaradoziv'u Zodi"];
+export const isClosedToPublic = (dungeon: string): boolean =>
+  PRIVATE_DUNGEONS.includes(dungeon.replace('\u2019', "'"));
+
 export const isValidRoom = (name: unknown): name is string => parseRoom(name) !== null;
 
 /** Rooms for the open land of a region. */

@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../../assets/records';
 import { isPeerId } from '../../../rules/online/frames';
-import { parseRoom } from '../../../rules/online/rooms';
+import { isClosedToPublic, parseRoom } from '../../../rules/online/rooms';
 import { t } from '../../../text/textManager';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { Uses } from '../../uses';
@@ -15,7 +15,7 @@ export class Instances {
   readonly #stop: () => void;
 
   constructor(
-    world: Uses<'controller'>,
+    private readonly world: Uses<'controller'>,
     private readonly party: Party,
     private readonly mates: Mates,
     private readonly character: string,
@@ -26,7 +26,9 @@ export class Instances {
   }
 
   get owner(): string | null {
-    return this.#owner;
+    const { mode, location } = this.world.controller.scene;
+    const isClosed = mode === 'dungeon' && location !== null && isClosedToPublic(location.name);
+    return this.#owner ?? (isClosed ? this.character : null);
   }
 
   /** Set from a save, so that the player continues in the same dungeon. */
@@ -34,7 +36,7 @@ export class Instances {
     this.#owner = isPeerId(owner) ? owner : null;
   }
 
-  /** The relay has refused the private dungeon: the player continues in the public one. */
+  /** The relay has refused the private dungeon: the player continues in the public one, or in their own. */
   closed(): void {
     if (this.#owner === null) return;
     this.#owner = null;
@@ -60,7 +62,8 @@ export class Instances {
     // A party has one dungeon of its own, whoever enters first.
     const own = party.state?.leader ?? character;
     const isAlone = (party.state?.members.length ?? 1) < 2;
-    const owners = [...new Set([...inside.keys(), null, own])];
+    const isClosed = isClosedToPublic(name);
+    const owners = [...new Set([...inside.keys(), ...(isClosed ? [] : [null]), own])];
     const buttons = owners.map((owner) => {
       const names = inside.get(owner);
       if (names) return t('instance.door.follow', { names: names.join(', ') });
@@ -68,7 +71,8 @@ export class Instances {
         owner === null ? 'instance.door.public' : isAlone ? 'instance.door.alone' : 'instance.door.mine',
       );
     });
-    const choice = await messageBox(t(inside.size > 0 ? 'instance.door.inside' : 'instance.door.line'), {
+    const line = inside.size > 0 ? 'inside' : isClosed ? 'holdLine' : 'line';
+    const choice = await messageBox(t(`instance.door.${line}`), {
       title: name,
       buttons: [...buttons, t('instance.door.leave')],
     });
