@@ -357,14 +357,14 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
           <Button main first onPress={() => (registers ? close() : turn('in'))}>
             {t('account.card.act.wroteIt')}
           </Button>
-        ) : undefined
+        ) : (
+          // Visible wherever the player has scrolled to.
+          <span class="trouble" role="status">
+            {notice.value}
+          </span>
+        )
       }
     >
-      {at !== 'code' && notice.value !== '' && (
-        <p class="trouble" role="status">
-          {notice.value}
-        </p>
-      )}
       {at === 'code' && (
         <>
           <Codes

@@ -274,13 +274,17 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
     } else notice.value = refusal;
   };
   return (
-    <Window title={sheet.title} size="small" onClose={close}>
-      {sheet.note && <p class="message">{sheet.note}</p>}
-      {notice.value !== '' && (
-        <p class="trouble" role="status">
+    <Window
+      title={sheet.title}
+      size="small"
+      onClose={close}
+      footer={
+        <span class="trouble" role="status">
           {notice.value}
-        </p>
-      )}
+        </span>
+      }
+    >
+      {sheet.note && <p class="message">{sheet.note}</p>}
       <form
         class="account"
         onSubmit={(event) => {

@@ -45,13 +45,14 @@ export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly n
           onPress={() => desk.act('joinGuild', { guild: id }, t('guilds.joined', { name }))}
         />
       ))}
+      {!mayFound && (
+        <p class="message">
+          {t('guilds.foundNote', { need: FOUNDER_RENOWN, have: level, percent: renownProgress(renown) })}
+        </p>
+      )}
       <ActionRow
         label={t('guilds.found')}
-        note={t(mayFound ? 'guilds.mayFound' : 'guilds.foundNote', {
-          need: FOUNDER_RENOWN,
-          have: level,
-          percent: renownProgress(renown),
-        })}
+        note={mayFound ? t('guilds.mayFound', { need: FOUNDER_RENOWN, have: level }) : undefined}
         disabled={isGuest || !mayFound}
         first={!isGuest && mayFound && invitations.length === 0}
         onPress={() => {

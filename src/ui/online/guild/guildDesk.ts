@@ -21,8 +21,8 @@ export interface GuildHost {
   readonly service: AccountService;
   readonly character: string;
   readonly trader: Entity;
-  /** Fires when the guild's data may have changed. */
-  readonly changed: Emitter;
+  /** Fires when the guild's data may have changed, with what the player should read about it. */
+  readonly changed: Emitter<[news: string]>;
   /** The name of the town with a map id. */
   townOf(seat: number): string;
   /** Moves goods or gold after a deal. */
@@ -57,7 +57,10 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
   };
   useEffect(() => {
     void reload();
-    return changed.on(() => void reload());
+    return changed.on((message) => {
+      if (message !== '') notice.value = message;
+      void reload();
+    });
   }, []);
   const ask = async <N extends GuildRequest>(request: N, body: OwnBody<N>, told: string) => {
     if (busy.value) return;

@@ -20,7 +20,7 @@ import type { Uses } from '../../uses';
 const QUESTION_MS = 45_000;
 
 export class OwnGuild {
-  readonly #changed = new Emitter();
+  readonly #changed = new Emitter<[news: string]>();
   readonly #undo: () => void;
 
   constructor(
@@ -41,9 +41,13 @@ export class OwnGuild {
   }
 
   #hear(kind: string, args: UnknownRecord): void {
-    if (kind === 'guild') this.#changed.emit();
+    if (kind === 'guild') this.#changed.emit('');
     else if (kind === 'guildJoined') {
-      if (textOf(args['who']) !== this.character) hudText(t('guilds.came', { name: textOf(args['name']) }));
+      if (textOf(args['who']) === this.character) return;
+      const news = t('guilds.came', { name: textOf(args['name']) });
+      hudText(news);
+      // The window may cover that line.
+      this.#changed.emit(news);
     } else if (kind === 'guildAsked') hudText(t('guilds.somebodyAsks', { name: textOf(args['name']) }));
     else if (kind === 'tourney') hudText(t(args['counts'] === true ? 'tourney.counts' : 'tourney.often'));
     else if (kind === 'champion')
@@ -86,7 +90,7 @@ export class OwnGuild {
       return (at && maps.getRegion(at.region)?.mapNames[at.location]) ?? '';
     };
     showGuild({ service, character, settle, townOf, trader: world.player, changed: this.#changed });
-    void this.reportDeeds().then(() => this.#changed.emit());
+    void this.reportDeeds().then(() => this.#changed.emit(''));
   };
 
   /** Boards show the Charter of their region's first town. */
