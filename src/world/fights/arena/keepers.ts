@@ -140,8 +140,12 @@ export class Keepers {
     this.#escort?.openDoors();
   }
 
-  /** Returns true when the cell has just been locked with the player inside. */
-  update(): boolean {
+  /** During a bout they neither fight nor are attacked. Returns true when the player has just been locked in. */
+  update(isBout: boolean): boolean {
+    for (const { ai } of this.#posts.keys()) {
+      ai.companion = isBout ? 'unarmed' : null;
+      ai.calmed ||= isBout;
+    }
     if (!this.#locks || this.leading || !this.#cell) return false;
     this.#locks = false;
     const { entry, toggle } = this.#cell.door;

@@ -35,6 +35,8 @@ const ANSWERED_M = 3;
 /** Game minutes before the end of a call at which the player is called by name. */
 const LAST_CALL = 30;
 const NOON = 12;
+/** Seconds in which the player sees the cell before they are asked what to do. */
+const CHOICE_AFTER_S = 2;
 /** Lock level of the exit. */
 const GATE_LOCK = 14;
 /** Seconds outside after which the escape is noticed. */
@@ -49,7 +51,8 @@ export class Pit {
   #announced = 0;
   /** Day on which the player was called by name. */
   #named = 0;
-  #choosing = false;
+  /** Seconds until the player is asked what to do; Infinity if there is nothing to ask. */
+  #untilChoice = Number.POSITIVE_INFINITY;
   #secondsOutside = 0;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
@@ -126,15 +129,15 @@ export class Pit {
     hudText(t('arena.pit.sentenced', { days }));
     hudText(t('arena.pit.rule', { need: this.term.need }));
     hudText(t('arena.pit.cell'));
-    void this.#choose();
+    this.#untilChoice = CHOICE_AFTER_S;
     return true;
   }
 
   /** In the cell: the player waits for the next fight, goes there, or looks for a way out. */
   async #choose(): Promise<void> {
+    this.#untilChoice = Number.POSITIVE_INFINITY;
     const { term } = this;
-    if (!term || this.#choosing) return;
-    this.#choosing = true;
+    if (!term || this.sand.busy) return;
     const called = callMinutesLeft(term, this.#now);
     const buttons = [
       called === null ? t('arena.pit.await') : t('arena.pit.goToSand', { min: Math.ceil(called) }),
@@ -143,7 +146,6 @@ export class Pit {
     const { wins, need, days } = term;
     const status = t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need });
     const chosen = await messageBox(status, { title: t('arena.pit.title'), buttons });
-    this.#choosing = false;
     const { scene } = this.house;
     if (!scene || !this.holds || this.sand.busy) return;
     if (chosen === 1) hudText(t('arena.pit.escapeHint'));
@@ -161,7 +163,7 @@ export class Pit {
     const { scene } = this.house;
     if (!term) return;
     if (term.fled) this.#settle(term);
-    else if (scene) this.#serve(term, scene);
+    else if (scene) this.#serve(term, scene, seconds);
     else this.#noticeEscape(term, seconds);
   }
 
@@ -199,10 +201,12 @@ export class Pit {
     hudText(t('arena.pit.returned'));
   }
 
-  #serve(term: PitTerm, scene: InnerScene): void {
+  #serve(term: PitTerm, scene: InnerScene, seconds: number): void {
     const { world, keepers } = this;
     this.#secondsOutside = 0;
-    if (keepers.update()) void this.#choose();
+    if (keepers.update(this.sand.busy)) this.#untilChoice = CHOICE_AFTER_S;
+    this.#untilChoice -= seconds;
+    if (this.#untilChoice <= 0) void this.#choose();
     if (this.sand.busy || keepers.leading) return;
     if (!this.#posted) {
       this.#posted = true;
@@ -229,7 +233,7 @@ export class Pit {
     if (this.#announced !== day) {
       this.#announced = day;
       hudText(t('arena.pit.call'));
-      void this.#choose();
+      this.#untilChoice = 0;
     } else if (left <= LAST_CALL && this.#named !== day) {
       this.#named = day;
       hudText(t('arena.pit.summoned'));
