@@ -99,8 +99,7 @@ const boat = v.object({
   lit: v.boolean(),
   /** Course, speed and sails, in the order of `boatState`. */
   moved: list(figure, 9),
-  /** Hull, sails and fire. */
-  condition: v.exactOptional(v.tuple([figure, figure, figure])),
+  condition: v.exactOptional(v.object({ hull: figure, sails: figure, fire: figure })),
   /** Her deck is fought on, or that of the ship beside her: her height on the waves, which do not move her. */
   still: v.exactOptional(figure),
   /** The fight is on this deck. */

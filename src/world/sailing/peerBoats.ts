@@ -40,7 +40,11 @@ export const boatState = (boat: Boat, fight: 'here' | 'beside' | null = null): B
   const moved = [yaw, speed, turning, heel, set, trim, stroke, headsail, sheet].map(round);
   return {
     ...{ uid, hull: hull.name, x: round(x), z: round(z), lit, moved },
-    condition: [round(condition.hull), round(condition.sails), round(condition.fire)],
+    condition: {
+      hull: round(condition.hull),
+      sails: round(condition.sails),
+      fire: round(condition.fire),
+    },
     ...(fight ? { still: round(heave), fought: fight === 'here' } : {}),
   };
 };
@@ -103,10 +107,7 @@ export class PeerBoats {
       Object.assign(heard.to, to);
       Object.assign(heard.boat.motion, { speed, turning, heel, set, trim, stroke, headsail, sheet });
       heard.boat.lit = lit;
-      if (condition) {
-        const [strength, sails, fire] = condition;
-        Object.assign(heard.boat.condition, { hull: strength, sails, fire });
-      }
+      Object.assign(heard.boat.condition, condition);
       heard.still = still;
       heard.isFought = fought;
       heard.at = now;
