@@ -108,7 +108,7 @@ test('closing the launcher while it loads ends the application without an error'
   expect(runtime.hasQuit).toBe(true);
 });
 
-test('on a Mac the application stays without a window, and opens the launcher when started again', async () => {
+test('on a Mac the application stays without a window, and makes way for the next start', async () => {
   keep({ kelth2Path: whole });
   const runtime = new FakeRuntime(['--play']);
   Object.assign(runtime.facts, { platform: 'darwin' });
@@ -116,15 +116,13 @@ test('on a Mac the application stays without a window, and opens the launcher wh
   vi.useFakeTimers();
   const starting = start(runtime);
   // The saved folder is still being checked.
-  runtime.started?.secondStart('0.3.0');
-  expect(kinds(runtime)).toEqual([]);
+  expect(runtime.started?.secondStart('0.3.0')).toBe(true);
   await vi.advanceTimersByTimeAsync(5000);
   const { launcher } = await starting;
   vi.useRealTimers();
   launcher?.close();
   expect([kinds(runtime), runtime.hasQuit]).toEqual([[], false]);
-  runtime.started?.secondStart('0.3.0');
-  await vi.waitFor(() => expect(kinds(runtime)).toEqual(['launcher']));
+  expect([runtime.started?.secondStart('0.3.0'), runtime.hasQuit]).toEqual([false, true]);
 });
 
 test('closing the launcher while the game loads also closes the game', async () => {

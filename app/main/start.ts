@@ -6,7 +6,7 @@ import { closeForBox } from '../lib/shellDialogs';
 import type { DesktopRuntime } from '../runtime/runtime';
 import { createUpdates, type UpdateTimeouts } from '../updates/updates';
 import { isNewer } from '../updates/versions';
-import { noGameWindow, openGame } from './gameWindow';
+import { openGame } from './gameWindow';
 import { applyGameLanguage } from './language';
 import { runLauncher } from './launcher';
 import { buildMenu } from './menu';
@@ -27,7 +27,7 @@ export interface ShellStartOptions {
 
 /**
  * What happens when the last window closes, and when the player starts the application again while it runs. On a Mac it
- * stays without a window until then.
+ * stays without a window, for example to download an update, and makes way for the next start.
  */
 function windowRules(shell: Shell) {
   let hasNoWindow = false;
@@ -37,16 +37,16 @@ function windowRules(shell: Shell) {
       else shell.runtime.quit();
     },
     /** Focuses the launcher if it is open, otherwise the game. */
-    secondStart(version: string) {
+    secondStart(version: string): boolean {
       const { runtime, updates } = shell;
       const window = shell.launcher?.window ?? shell.gameWindow ?? runtime.windows[0];
       window?.focus();
       // The player wants to play the new version that they have downloaded.
       if (window && isNewer(version, updates.gameVersion))
         void runtime.messageBox(window, closeForBox(version));
-      if (window || !hasNoWindow) return;
-      hasNoWindow = false;
-      runLauncher(shell).catch((error: unknown) => noGameWindow(shell, error));
+      if (window || !hasNoWindow) return true;
+      runtime.quit();
+      return false;
     },
   };
 }

@@ -191,8 +191,11 @@ export interface StartOptions {
   /** The browser engine's switches without their dashes. */
   readonly engineSwitches: () => readonly string[];
   readonly serve: SchemeHandler;
-  /** A second instance, of this version, was started for the same storage root and has ended. */
-  secondStart(version: string): void;
+  /**
+   * A second instance, of this version, was started for the same storage root. Returns true if this one shows itself and
+   * the other ends, false if this one makes way.
+   */
+  secondStart(version: string): boolean;
   /** The player has closed the last window, but has not quit. */
   allClosed(): void;
 }

@@ -123,7 +123,7 @@ test.concurrent.each<Case>([
       ...(browser ? { CORVEL_BROWSER: browser } : {}),
     },
     stdio: 'inherit',
-    // It takes 21 seconds at most, on a machine that is not busy.
+    // It takes 26 seconds at most, on a machine that is not busy.
     timeout: 45_000,
     killSignal: 'SIGKILL',
   });

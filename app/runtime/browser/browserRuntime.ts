@@ -50,7 +50,7 @@ export const PICKER_WORDS = {
 };
 
 /** A browser that has not answered by then never will, even from a slow disk. */
-const BROWSER_START_MS = 20_000;
+const BROWSER_START_MS = 25_000;
 /** The machines that run tests are often busy, and no player waits. */
 const HEADLESS_START_MS = 90_000;
 /** Maximum time to wait for the windows to close. */
@@ -96,8 +96,7 @@ export class BrowserRuntime implements DesktopRuntime {
     this.lock = await holdInstance(options.storageRoot, this.facts.appVersion, (version) => {
       // If all windows are closing, the player has quit and wants a new instance.
       const stays = !this.ending && (this.open.length === 0 || this.open.some((window) => !window.isEnding));
-      if (stays) options.secondStart(version);
-      return stays;
+      return stays && options.secondStart(version);
     });
     return this.lock !== null;
   }

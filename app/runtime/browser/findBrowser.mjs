@@ -13,17 +13,18 @@ const NAMES = [
   'microsoft-edge',
 ];
 
-const MAC_APPS = ['Chromium', 'Google Chrome', 'Microsoft Edge'];
+/** On Mac and Windows Chromium comes last, because it does not update itself and may be years old. */
+const MAC_APPS = ['Google Chrome', 'Microsoft Edge', 'Chromium'];
 const WINDOWS_FILES = [
   ['Google', 'Chrome', 'Application', 'chrome.exe'],
-  ['Chromium', 'Application', 'chrome.exe'],
   ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
+  ['Chromium', 'Application', 'chrome.exe'],
 ];
 
 /** @type {Readonly<Record<string, string>>} */
 const INSTALL = {
   win32: 'winget install Google.Chrome',
-  darwin: 'brew install --cask chromium',
+  darwin: 'brew install --cask google-chrome',
   linux: 'sudo apt-get install chromium',
 };
 
