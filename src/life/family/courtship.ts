@@ -14,9 +14,14 @@ export function courtshipLine(ask: Ask, tone = 1): string {
 /** The tone that a person prefers, from 0 to 2. */
 export const tasteOf = ({ seed }: { readonly seed: number }): number => Math.abs(seed) % 3;
 
-const MIN_PROPOSAL_FAVOUR = 6;
+/** Favour from which a proposal is accepted. */
+export const MIN_PROPOSAL_FAVOUR = 6;
 /** Days from the engagement to the wedding. */
 const ENGAGEMENT_DAYS = 7;
+
+/** How far two people who court have come. */
+export const courtshipState = ({ favour }: Pick<Bond, 'favour'>): string =>
+  t(`family.stands.${favour >= MIN_PROPOSAL_FAVOUR ? 3 : Math.min(2, Math.floor(favour / 2))}`);
 
 export type Reply =
   | { readonly kind: 'cooled' | 'tomorrow' | 'warmed' | 'charmed' | 'tooSoon' | 'promised' | 'wed' }

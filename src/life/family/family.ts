@@ -1,7 +1,8 @@
 /** The player's family: the person they court or have married, and their children. */
 
 import type { PersonLook } from '../../core/codes/people';
-import type { Gender } from '../../core/codes/races';
+import type { Gender, RaceKey } from '../../core/codes/races';
+import type { Job } from '../towns/residents';
 
 export interface FamilyMember {
   readonly id: string;
@@ -12,6 +13,10 @@ export interface FamilyMember {
   readonly gender: Gender;
   look: PersonLook;
   readonly coat: number;
+  /** Race, work and workplace of a resident who married into the family. They keep them. */
+  readonly race?: RaceKey;
+  readonly job?: Job;
+  readonly work?: { readonly town: number; readonly building: number };
   /** Game day; 0 for those who joined the family as adults. */
   readonly born: number;
   /** Building of the home, and the town's map number. */
@@ -33,6 +38,8 @@ export interface Bond {
   readonly name: string;
   stage: 'courting' | 'betrothed' | 'wed';
   favour: number;
+  /** Number of outings together. */
+  outings?: number;
   /** Last day with a question about courtship or marriage. */
   asked: number;
   /** Day of the wedding, planned or past. */

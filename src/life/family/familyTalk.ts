@@ -20,7 +20,7 @@ export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'sur
 
 /** Relation to the player, and the set of texts that the member uses. */
 function placeOf({ kind, kin, gender, minor }: FamilyMember): readonly [kind: string, role: string] {
-  if (kin) return ['kin', 'kin'];
+  if (kin) return ['kin', minor ? 'child' : 'kin'];
   if (kind === 'resident') return ['spouse', 'spouse'];
   return [gender === 'male' ? 'son' : 'daughter', minor ? 'child' : 'grown'];
 }

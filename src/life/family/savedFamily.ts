@@ -2,8 +2,9 @@
 
 import * as v from 'valibot';
 import { PERSON_LOOKS } from '../../core/codes/people';
-import { GENDERS } from '../../core/codes/races';
-import { amount, moment, text } from '../../core/schema';
+import { GENDERS, RACE_KEYS } from '../../core/codes/races';
+import { amount, count, moment, text } from '../../core/schema';
+import { JOBS } from '../towns/residents';
 
 export const MEMBER = v.object({
   id: text(40),
@@ -13,6 +14,9 @@ export const MEMBER = v.object({
   gender: v.optional(v.picklist(GENDERS), 'male'),
   look: v.picklist(PERSON_LOOKS),
   coat: v.optional(v.number(), 0),
+  race: v.exactOptional(v.picklist(RACE_KEYS)),
+  job: v.exactOptional(v.picklist(JOBS)),
+  work: v.exactOptional(v.object({ town: v.number(), building: v.number() })),
   born: v.optional(moment('days'), 0),
   home: v.nullable(v.object({ town: v.number(), door: v.number() })),
   childDay: v.exactOptional(moment('days')),
@@ -27,6 +31,7 @@ export const BOND = v.object({
   name: v.optional(text(80), ''),
   stage: v.picklist(['courting', 'betrothed', 'wed']),
   favour: v.optional(amount(1000), 0),
+  outings: v.exactOptional(count(10_000)),
   asked: v.optional(moment('days'), 0),
   wedding: v.nullable(moment('days')),
 });

@@ -232,6 +232,13 @@ export class LivingTown {
     return a && b && Math.hypot(a.x - b.x, a.z - b.z) < NEIGHBOUR_M ? 'near' : null;
   }
 
+  /** Family first, then neighbours. */
+  neighboursOf(who: Resident): Resident[] {
+    const related = (kind: Relation) =>
+      this.people().filter((one) => this.#relationTo(one, who.seed) === kind);
+    return [...related('kin'), ...related('near')];
+  }
+
   /** Deeds of the player that are news here. */
   deedNews(): readonly Deed[] {
     const { deeds } = this.options;

@@ -9,6 +9,8 @@ export class Talk {
   /** The player talks to a person. True if a feature has handled it. */
   readonly begins = query<[person: StandingPerson], true>()('thieving', 'curse', 'quest', 'giant', 'town');
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');
+  /** What somebody is to the player, such as their spouse. */
+  readonly relation = query<[person: StandingPerson], string>()('household');
   /** Replaces the usual greeting. */
   readonly greeting = query<[person: StandingPerson], string>()('household', 'quest', 'wayfarers');
   /** The question for work. */

@@ -2,10 +2,20 @@
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { PERSON_LOOKS } from '../../core/codes/people';
+import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
 import { rollChild } from '../../life/family/children';
-import { type Ask, answerAsk, courtshipLine, type Reply, tasteOf } from '../../life/family/courtship';
+import {
+  type Ask,
+  answerAsk,
+  courtshipLine,
+  courtshipState,
+  MIN_PROPOSAL_FAVOUR,
+  type Reply,
+  tasteOf,
+} from '../../life/family/courtship';
 import {
   type Bond,
   type Family,
@@ -15,20 +25,23 @@ import {
   setBond,
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
+import { outingOf } from '../../life/family/outings';
 import { BOND, MEMBER } from '../../life/family/savedFamily';
 import { personCardText } from '../../life/towns/personCard';
 import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
+import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText } from '../../ui/notify';
 import { type TalkTopic, TONES } from '../../ui/talk/useTalk';
 import type { Uses } from '../uses';
 
 /** Days on which the player must have spoken to somebody before they can court them. */
 const MIN_DAYS_SPOKEN = 2;
-/** Favour from which the player can propose. */
-const MIN_PROPOSAL_FAVOUR = 3;
+/** Gold that the neighbours collect for a wedding, for each guest. */
+const GIFT_PER_GUEST = 15;
+const MAX_GUESTS = 5;
 
 const SAVED = savedForm('family', {
   members: list(MEMBER, 100),
@@ -46,6 +59,7 @@ export class Household {
     this.#family = { members: [this.#player()], bond: null, others: [] };
     const { talk, living } = world;
     talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
+    talk.relation.answer('household', (person) => this.#talk(person)?.is ?? null);
     talk.topics.answer('household', (person) => this.#topics(person));
     living.newcomers = (town, known) =>
       this.#family.members.flatMap((member) => residentOf(member, town, known));
@@ -178,20 +192,53 @@ export class Household {
   #ask(ask: Exclude<Ask, 'family'>, bond: Bond, who: Resident, key: string): TalkTopic {
     return {
       label: t(`family.topic.${ask}`),
+      ...(ask === 'court' ? { note: courtshipState(bond) } : {}),
       asks: (tone) => courtshipLine(ask, TONES.indexOf(tone)),
       answer: (tone) => {
         setBond(this.#family, bond);
         const reply = answerAsk(bond, ask, TONES.indexOf(tone), tasteOf(who), this.today);
-        if (reply.kind === 'wed') {
-          this.#wed(who, key);
-          this.world.living.noteDeed(Number(key.split('/')[0]), 'wed', who);
-        }
+        const { kind } = reply;
+        if (ask === 'court' && (kind === 'warmed' || kind === 'charmed')) void this.#goOut(bond, who);
+        if (kind === 'promised')
+          void this.#tell('family.promised', who, [t('family.promised', { name: who.name })]);
+        if (kind === 'wed') this.#wed(who, key);
         return wordsOf(reply, who.name);
       },
     };
   }
 
-  #wed({ name, gender, look, coat }: Resident, key: string): void {
+  /** Shows a scene with the person's portrait. Returns the index of the answer. */
+  #tell(title: string, { look, coat }: Resident, rows: readonly string[], choices?: readonly string[]) {
+    const picture = { archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(look), coat };
+    return showCutscene({ title: t(`${title}.title`), rows, picture, ...(choices ? { choices } : {}) });
+  }
+
+  async #goOut(bond: Bond, who: Resident): Promise<void> {
+    const { key, scene, choices, end } = outingOf(bond, tasteOf(who));
+    const choice = await this.#tell(key, who, [scene], choices);
+    await this.#tell(key, who, [end(choice)]);
+  }
+
+  /** The wedding, with the spouse's family and neighbours as guests. */
+  #celebrate(who: Resident, town: number): void {
+    const { living, player } = this.world;
+    const guests = living.neighboursOf(town, who).slice(0, MAX_GUESTS);
+    const gold = GIFT_PER_GUEST * Math.max(2, guests.length);
+    player.gold += gold;
+    living.noteDeed(town, 'wed', who);
+    void this.#tell('family.wedding', who, [
+      guests.length > 0
+        ? t('family.wedding.bell', { guests: guests.map(({ name }) => name).join(', ') })
+        : t('family.wedding.alone'),
+      t('family.wedding.words', { name: who.name }),
+      t('family.wedding.gift', { gold }),
+    ]);
+  }
+
+  #wed(who: Resident, key: string): void {
+    const { name, gender, look, coat, race, job, work } = who;
+    const town = Number(key.split('/')[0]);
+    this.#celebrate(who, town);
     const [given = name, ...rest] = name.split(' ');
     this.#family.members.push({
       id: key,
@@ -201,6 +248,9 @@ export class Household {
       gender,
       look,
       coat,
+      race,
+      job,
+      ...(work === undefined ? {} : { work: { town, building: work } }),
       born: 0,
       home: oldHomeOf(key),
     });
@@ -261,25 +311,26 @@ export function oldHomeOf(key: string): FamilyMember['home'] {
  * children, a spouse who has moved in, and a spouse whom the town no longer generates since it has changed.
  */
 export function residentOf(member: FamilyMember, town: number, known?: ReadonlySet<string>): Resident[] {
-  const { kind, home, gender, look, coat, movedIn, minor, ...name } = member;
+  const { kind, home, gender, look, coat, movedIn, minor, work, race = 'breton', ...name } = member;
   if (home?.town !== town) return [];
   const [, own] = member.id.split('/');
   const isForgotten = kind === 'resident' && known !== undefined && own !== undefined && !known.has(own);
   if (kind !== 'child' && !movedIn && !isForgotten) return [];
   const id = movedIn ? kinId(member.id) : isForgotten ? own : member.id;
   const seed = (Number(id.replace(/\D/g, '')) + 1) % 0x7fffffff;
-  const job = minor ? 'child' : 'hand';
+  const job = minor ? 'child' : (member.job ?? 'hand');
   return [
     {
       id,
       seed,
       job,
       name: memberName(name),
-      race: 'breton',
+      race,
       gender,
       look,
       coat,
       home: home.door,
+      ...(work?.town === town ? { work: work.building } : {}),
       homely: true,
     },
   ];

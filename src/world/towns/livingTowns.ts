@@ -120,6 +120,11 @@ export class LivingTowns {
     return this.#acquaintances.meet(personKey(location.mapTableData.mapId, resident), day);
   }
 
+  /** Family and neighbours of a resident, if their town is in memory. */
+  neighboursOf(town: number, who: Resident): readonly Resident[] {
+    return this.#townOf(town)?.neighboursOf(who) ?? [];
+  }
+
   /** The player did something to a resident of a town, which need not be in memory. */
   noteDeed(town: number, kind: DeedKind, { seed, name }: Pick<Resident, 'seed' | 'name'>): void {
     const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);

@@ -120,7 +120,8 @@ export class TownTalk {
       hudText(personCardText(card));
       return;
     }
-    const about = card ? `${place}. ${personCardText(card)}` : place;
+    const relation = world.talk.relation.first(person) ?? (card ? personCardText(card) : null);
+    const about = relation === null ? place : `${place}. ${relation}`;
     const asking = this.#questions(person, liking, random);
     const isGuild = site?.building.data.buildingType === BUILDING.GuildHall;
     mountEnhancedTalk({
@@ -159,7 +160,10 @@ export class TownTalk {
     });
     const news = this.#smallTalk.news(person, this.whoIs(person), random);
     const { who } = person;
-    const facts = who ? this.#smallTalk.facts(person, who, random, (key) => this.#way(key)) : [];
+    const facts =
+      who && !world.talk.relation.first(person)
+        ? this.#smallTalk.facts(person, who, random, (key) => this.#way(key))
+        : [];
     let told = 0;
     const town = world.townHere();
     return [
