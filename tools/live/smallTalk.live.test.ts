@@ -12,6 +12,7 @@ import { runToEnd } from '../../src/core/steps';
 import type { Weather } from '../../src/land/weather/weather';
 import { LivingTown } from '../../src/life/towns/livingTown';
 import { createResidents } from '../../src/life/towns/residents';
+import { testCharacter } from '../../src/rules/testCharacter';
 import { housesOf, placesOf } from '../../src/scenes/exterior/townPlaces';
 import { planTown } from '../../src/scenes/exterior/townPlan';
 import type { StandingPerson } from '../../src/scenes/scene';
@@ -38,7 +39,7 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
   const world = {
     talk: { rumour: events },
     clock: { hour: 12 },
-    player: { name: 'Ada' },
+    player: testCharacter({ name: 'Ada' }),
     weather: () => weather,
     peopleOf: () => town,
   } as unknown as ConstructorParameters<typeof SmallTalk>[0];

@@ -12,8 +12,9 @@ import { Repertoire } from '../../life/towns/repertoire';
 import type { Person } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
 import { type Speaker, voiceOf } from '../../life/towns/voices';
+import { remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
-import { t, tAny } from '../../text/textManager';
+import { t, tAny, wordingsOf } from '../../text/textManager';
 import type { Uses } from '../uses';
 
 type World = Uses<
@@ -27,6 +28,9 @@ type World = Uses<
   | 'townHere'
   | 'weather'
 >;
+
+/** Chance that somebody speaks of what they notice about the player. */
+const REMARK_CHANCE = 0.3;
 
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
@@ -55,6 +59,11 @@ export class SmallTalk {
     const told = this.#townOf(person)?.deedToldBy(person.who!);
     // They speak of a deed once a day.
     if (told && card?.days !== 0) return this.#ofDeed(told, random);
+    const remarks = remarksOn(player, person.scene.location?.regionIndex ?? -1);
+    if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && random() < REMARK_CHANCE) {
+      const lines = wordingsOf(`talk.remark.${pick(random, remarks)}`);
+      return t(this.#repertoire.choose(lines, random) ?? '');
+    }
     const { air } = WEATHER[this.world.weather()];
     const meeting = {
       ...this.#speaker(person, who),
