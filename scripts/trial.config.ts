@@ -1,12 +1,13 @@
 import { defineConfig } from 'vitest/config';
 
-/** The service's tests that have a long form: CORVEL_MINUTES says how long. They run side by side. */
+const FILES = ['hostile', 'nonsense', 'requests', 'roomChanges', 'sums', 'years'];
+
+/** The service's tests with a long form: CORVEL_MINUTES says how long. All run at the same time. */
 export default defineConfig({
   cacheDir: 'build/.vite',
   test: {
-    include: ['hostile', 'nonsense', 'requests', 'roomChanges', 'sums', 'years'].map(
-      (name) => `service/${name}.test.ts`,
-    ),
+    include: FILES.map((name) => `service/${name}.test.ts`),
+    maxWorkers: FILES.length,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     disableConsoleIntercept: true,

@@ -150,6 +150,7 @@ test(
         const trader = any(traders.filter(({ busy }) => !busy));
         if (!trader) continue;
         trader.busy = true;
+        trader.player.trouble.isDiskFull = random() < 0.1;
         trader.player.trouble.lostReplies = random() < 0.2 ? 1 + Math.floor(random() * 3) : 0;
         await any(steps)!(trader).catch(() => {});
         trader.busy = false;
@@ -170,6 +171,7 @@ test(
     const twoDays = 2 * 24 * 3_600_000;
     await runJobs(sql, now() + twoDays);
     for (const trader of traders) {
+      trader.player.trouble.isDiskFull = false;
       trader.player.trouble.lostReplies = 0;
       await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
       expect((await askAsPlayer(trader.player, 'cashOut')).ok).toBe(true);

@@ -42,11 +42,15 @@ export class Trader {
 
   async save(): Promise<void> {
     const summary = { name: 'Ann', level: 1, place: '', gold: 0, minutes: 0 };
-    this.keeper?.save(summary, {
-      character: writeCharacter(this.entity),
-      work: { goods: this.purse },
-      online: { deals: this.settled } as Json,
-    });
+    try {
+      this.keeper?.save(summary, {
+        character: writeCharacter(this.entity),
+        work: { goods: this.purse },
+        online: { deals: this.settled } as Json,
+      });
+    } catch {
+      // Not stored on this device. The service gets the save nevertheless.
+    }
     await this.keeper?.settled();
   }
 

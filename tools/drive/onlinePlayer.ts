@@ -49,6 +49,8 @@ export interface Trouble {
   lostReplies: number;
   /** All requests fail. */
   isDown: boolean;
+  /** Nothing can be stored on this device. */
+  isDiskFull: boolean;
 }
 
 export interface Player {
@@ -94,8 +96,15 @@ export async function newPlayer(
   from?: string,
   line?: { readonly over: (open: OpenSocket) => OpenSocket },
 ): Promise<Player> {
-  const storage = memoryStorage([[SERVICE_KEY, address]]);
-  const trouble = { lostReplies: 0, isDown: false };
+  const trouble = { lostReplies: 0, isDown: false, isDiskFull: false };
+  const memory = memoryStorage([[SERVICE_KEY, address]]);
+  const storage: PageStorage = {
+    ...memory,
+    setItem(key, value) {
+      if (trouble.isDiskFull) throw new Error('the disk is full');
+      memory.setItem(key, value);
+    },
+  };
   const service = new AccountClient(storage, withTrouble(fetchOver(cert, from), trouble));
   await ask(service, 'guest');
   const character = textOf(recordOf((await ask(service, 'create', { name }))['character'])['id']);
