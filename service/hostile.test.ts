@@ -153,7 +153,7 @@ test(
       await new Hostile(spite, spoils).run(until, { frames: 8, requests: 1 });
     });
     const honest = walkers.map((walker, place) => walker.live(walkers[place ^ 1]!.player, until, place >> 1));
-    const [joins, faults]: [number[], string[]] = [[], []];
+    const [joins, refused]: [number[], string[]] = [[], []];
     // New players come into the places that hostile ones may host.
     const newcomers = (async () => {
       for (let number = 0; performance.now() < until - 8000; number++) {
@@ -162,7 +162,7 @@ test(
         client.enter(ROOMS[number % ROOMS.length]!, LOOK);
         while (client.status !== 'open' && performance.now() < begun + MAX_JOIN_MS) await pause(10);
         joins.push(performance.now() - begun);
-        if (client.status !== 'open') faults.push(`newcomer ${number}: ${client.status} ${client.trouble}`);
+        if (client.status !== 'open') refused.push(`newcomer ${number}: ${client.status} ${client.trouble}`);
         client.leave();
         await pause(3000);
       }
@@ -176,6 +176,7 @@ test(
       walkers.reduce((sum, one) => sum + one.said, 0),
       walkers.reduce((sum, one) => sum + one.heard, 0),
     ];
+    const faults = [...walkers.flatMap((walker) => walker.faults), ...refused];
     const figures = {
       seed,
       minutes: MINUTES,
@@ -191,12 +192,14 @@ test(
       memoryMb: [before, memoryOf(hosted)].map(Math.round),
       said,
       heard,
+      faults,
+      errors,
     };
     console.log(figures);
     for (const { player } of walkers) player.client.leave();
     expect(errors).toEqual([]);
     expect(hosted.process.exitCode).toBeNull();
-    expect([...faults, ...walkers.flatMap((walker) => walker.faults)]).toEqual([]);
+    expect(faults).toEqual([]);
     expect(heard).toBe(said);
     expect(walkers.map(({ player }) => player.client.stats.threw)).toEqual(walkers.map(() => 0));
     expect(spoils.answers.has('server')).toBe(false);
