@@ -31,6 +31,8 @@ export interface Fighter {
   readonly turnOn?: Fighter | null;
   /** Controlled by another player's game, which decides what it does to other foes. */
   readonly isPuppet?: boolean;
+  /** Attacks other players as well. */
+  readonly meetsOthers?: boolean;
   /** Factors on the distances at which foes see and hear a player, by light, gait and skill. */
   readonly seen?: number;
   readonly heard?: number;

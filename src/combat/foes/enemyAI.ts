@@ -101,6 +101,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   sightRadius = SIGHT_RADIUS;
   /** Key of a closed door in its way. */
   doorKey: string | null = null;
+  /** Other players see it as well, so it attacks them, too. */
+  meetsOthers = true;
   /** Chooses its own targets by the rules of the scene. */
   _armedTargeting = true;
 

@@ -83,7 +83,7 @@ export function chooseTarget(
   const { player } = field;
   let best: Fighter | null = !fightsOurSide(foe) && !isDown(player) && notices(player) ? player : null;
   let least = best ? targetPriority(foe, best, current) : Infinity;
-  for (const others of [field.fighters, field.otherPlayers])
+  for (const others of foe.meetsOthers ? [field.fighters, field.otherPlayers] : [field.fighters])
     for (const other of others) {
       if (other === foe || isDown(other) || !mayHarm(foe, other, field)) continue;
       const priority = targetPriority(foe, other, current);

@@ -9,7 +9,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { concealedOpacity, concealmentVisual, PLAIN } from '../../rules/magic/concealment';
 import { readSetting } from '../../systems/settings/settings';
 import type { Creature } from '../people/creatures';
-import { type FoeOwner, OWNERS } from './foeOwner';
+import { type FoeOwner, isSharedOwner, OWNERS } from './foeOwner';
 import type { ItemPile } from './itemPiles';
 
 /** Seconds for which a foe is red after a hit. */
@@ -79,6 +79,7 @@ export class Foe implements Creature {
     this.key = ai.key;
     if (figure) figure.scale = ai.entity.stature ?? 1;
     this.owner = owner;
+    ai.meetsOthers = isSharedOwner(owner);
     this.quest = quest;
     this.site = site;
     this.stays = OWNERS[owner].stays;
@@ -98,6 +99,7 @@ export class Foe implements Creature {
   /** Detaches it from its owner: it attacks the player or wanders around. */
   leaveOwner(): void {
     this.owner = 'wanderer';
+    this.ai.meetsOthers = isSharedOwner(this.owner);
     this.stays = OWNERS.wanderer.stays;
     this.saved = OWNERS.wanderer.saved;
   }

@@ -7,30 +7,34 @@ interface Keeping {
   readonly stays: 'always' | 'alive' | 'never';
   /** Whether saves and later visits restore it alive. Otherwise its feature adds it again. */
   readonly saved: boolean;
+  /** Whether other players see it and fight it as well. */
+  readonly shared?: true;
 }
 
 export const OWNERS = {
   /** Residents of a dungeon or another place. */
-  place: { stays: 'always', saved: true },
+  place: { stays: 'always', saved: true, shared: true },
   /** Bandits and animals of a camp, with everything in it. */
-  camp: { stays: 'always', saved: true },
+  camp: { stays: 'always', saved: true, shared: true },
   quest: { stays: 'alive', saved: true },
-  breach: { stays: 'alive', saved: true },
+  breach: { stays: 'alive', saved: true, shared: true },
   /** A random encounter, or a foe that has left its owner. */
-  wanderer: { stays: 'never', saved: true },
-  raid: { stays: 'never', saved: true },
+  wanderer: { stays: 'never', saved: true, shared: true },
+  raid: { stays: 'never', saved: true, shared: true },
   /** Guards who hunt the player. Those who only came to help leave when the fight is over. */
   watch: { stays: 'never', saved: true },
   traveller: { stays: 'alive', saved: false },
   /** Companions are always where the player is. */
   companion: { stays: 'alive', saved: false },
   /** Fights on a ship's deck, until they are won. */
-  boarding: { stays: 'always', saved: true },
-  revenant: { stays: 'never', saved: false },
+  boarding: { stays: 'always', saved: true, shared: true },
+  revenant: { stays: 'never', saved: false, shared: true },
   /** Fighters in the arena, and the guards of its gates. */
   arena: { stays: 'always', saved: false },
   keeper: { stays: 'always', saved: false },
 } as const satisfies Record<string, Keeping>;
 export type FoeOwner = keyof typeof OWNERS;
+
+export const isSharedOwner = (owner: FoeOwner): boolean => 'shared' in OWNERS[owner];
 
 export const isOwner = (name: unknown): name is FoeOwner => typeof name === 'string' && name in OWNERS;

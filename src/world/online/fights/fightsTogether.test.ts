@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { FOE } from '../../../core/codes/foes';
 import { isAffected } from '../../../rules/character/attributes';
 import { RANGE } from '../../../rules/entity';
+import { createFoe } from '../../../rules/foes/createFoe';
 import { effectType } from '../../../rules/magic/effects';
 import { spellOf } from '../../../rules/magic/spells';
 import { twoGames } from './testGames';
@@ -69,4 +70,15 @@ test('without a connection each game controls all foes that it shows', async () 
   ben.client.status = 'reconnecting';
   await pass(0.1);
   expect([puppet.ai.isPuppet, puppet.ai.target]).toEqual([false, null]);
+});
+
+test('guards who hunt one player, and are seen by that player alone, leave friends in peace', async () => {
+  const { ann, pass } = twoGames();
+  ann.player.feet[2] = -50;
+  const [orc, guard] = (['camp', 'watch'] as const).map((owner, number) =>
+    ann.stage.add(createFoe(FOE.Orc, 3), { feet: [number * 4 - 2, 0, 5], yaw: Math.PI, owner }),
+  );
+  expect(await pass(10, () => orc!.ai.target !== null)).toBe(true);
+  await pass(3);
+  expect(guard!.ai.target).toBeNull();
 });

@@ -8,7 +8,7 @@ import { createFoe } from '../../../rules/foes/createFoe';
 import { FOES, foeRow } from '../../../rules/foes/foeTable';
 import { isPeerId, MOVES } from '../../../rules/online/frames';
 import type { Foe } from '../../../scenes/foes/foe';
-import { type FoeOwner, isOwner } from '../../../scenes/foes/foeOwner';
+import { type FoeOwner, isOwner, isSharedOwner } from '../../../scenes/foes/foeOwner';
 
 export interface FoeState {
   /** Its name in messages, the same for all players. */
@@ -37,14 +37,9 @@ export interface FoeState {
   readonly ours: boolean;
 }
 
-/**
- * Foes of these owners are shared. Others, such as hunters of one player, companions and quest foes, only exist for
- * one player.
- */
-const SHARED: readonly FoeOwner[] = ['place', 'camp', 'breach', 'wanderer', 'raid', 'revenant', 'boarding'];
 /** Of those who fight for the player, only the sailors of a boarding are shared. */
 export const isShared = ({ ai, owner }: Foe): boolean =>
-  SHARED.includes(owner) && (!ai.ourSide || owner === 'boarding');
+  isSharedOwner(owner) && (!ai.ourSide || owner === 'boarding');
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
@@ -95,7 +90,7 @@ function readOne(row: UnknownRecord): FoeState | null {
     at.every((part) => isNumber(part) && Math.abs(part) < MAX_COORDINATE);
   if (typeof name !== 'string' || !FOES.some(({ id }) => id === kind) || !isPlace || !isNumber(yaw))
     return null;
-  if (!isOwner(owner) || !SHARED.includes(owner)) return null;
+  if (!isOwner(owner) || !isSharedOwner(owner)) return null;
   return {
     name: name.slice(0, 100),
     kind: kind as number,
