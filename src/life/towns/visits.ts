@@ -16,12 +16,13 @@ export interface Neighbour {
 export const STAY_DAYS = 4;
 const MAX_PER_TOWN = 3;
 
-/** `inns` are the keys of buildings with rooms for guests. */
+/** `inns` are the keys of buildings with rooms for guests. `isGone` is true for people who died or moved away. */
 export function* visitorsOf(
   mapId: number,
   inns: readonly number[],
   around: readonly Neighbour[],
   day: number,
+  isGone: (town: number, id: string) => boolean = () => false,
 ): Steps<readonly Crew[]> {
   const crews: Crew[] = [];
   if (inns.length === 0) return crews;
@@ -29,7 +30,9 @@ export function* visitorsOf(
     const random = seededRandom(mapId * 8191 + home * 131 + Math.floor(day / STAY_DAYS));
     const count = Math.floor(random() * (MAX_PER_TOWN + 1));
     if (count === 0) continue;
-    const travellers = (yield* residents()).filter(({ job }) => job === 'hand' || job === 'guest');
+    const travellers = (yield* residents()).filter(
+      ({ job, id }) => (job === 'hand' || job === 'guest') && !isGone(home, id),
+    );
     const lodging = pick(random, inns);
     const members = draw(random, travellers, count).map(
       ({ work: _, place: __, ...who }): Resident => ({

@@ -193,8 +193,11 @@ export class WorldQuests {
       const { goal } = this.#journal;
       return goal?.buildingKey === key && goal.mapId === location.mapTableData.mapId;
     };
+    const isMarked = ({ location: { mapTableData }, key }: BuildingSite) =>
+      this.#hints.of(mapTableData.mapId, key)?.questPlaceResourceHintTypeReceived ===
+      'LocationWasMarkedOnMap';
     const isKnown = (site: BuildingSite) =>
-      isOfQuest(site) || isGoal(site) || isOwnHall(this.world.player, site.building.data);
+      isMarked(site) || isGoal(site) || isOwnHall(this.world.player, site.building.data);
     doors.buildingName.answer('quest', (site) =>
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );

@@ -60,7 +60,10 @@ export class LivingTowns {
     /** The plan of a loaded town, or null. */
     private readonly planOf: (location: LocationRecord) => TownPlan | null,
   ) {
-    this.#visits = new LivingVisits(data);
+    this.#visits = new LivingVisits(
+      data,
+      (town, id) => this.isDead(town, id) || this.emigrants.some((away) => away(town).includes(id)),
+    );
   }
 
   *loadTown(location: LocationRecord): Steps<LivingTown> {
@@ -170,9 +173,11 @@ export class LivingTowns {
     return this.#dead.get(town)?.has(id) ?? false;
   }
 
+  /** Visitors are dead in their home town, too. Their ids begin with its number. */
   #addDead(mapId: number, id: string): void {
-    const dead = this.#dead.get(mapId) ?? new Set();
-    this.#dead.set(mapId, dead.add(id));
+    const [home, own] = id.split('/');
+    for (const [town, name] of [[mapId, id], ...(own ? [[Number(home), own] as const] : [])] as const)
+      this.#dead.set(town, (this.#dead.get(town) ?? new Set<string>()).add(name));
   }
 
   readonly section = section(SAVED, {

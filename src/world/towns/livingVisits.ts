@@ -26,7 +26,11 @@ export class LivingVisits {
   /** Keyed by the town's map id. Valid for one stay. */
   readonly #visits = new Map<number, Visits>();
 
-  constructor(private readonly data: WorldData) {}
+  constructor(
+    private readonly data: WorldData,
+    /** Whether a resident of a town has died or moved away. */
+    private readonly isGone: (town: number, id: string) => boolean,
+  ) {}
 
   /**
    * Visitors of a town at this time. `crews` is empty until they are worked out. `inns` are the keys of
@@ -44,7 +48,9 @@ export class LivingVisits {
       const begun: Visits = { stay, crews: [], known: Promise.resolve() };
       visits = begun;
       this.#visits.set(mapId, begun);
-      begun.known = runInSlices(visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day)).then(
+      begun.known = runInSlices(
+        visitorsOf(mapId, inns, this.#townsAround(mapPixel.x, mapPixel.y), day, this.isGone),
+      ).then(
         (crews) => {
           begun.crews = crews;
         },

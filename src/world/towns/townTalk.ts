@@ -270,17 +270,10 @@ export class TownTalk {
           if (!this.#isWilling(tone, liking)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
           if (entry.buildingKey === undefined) return t('talk.notHere', { what: label });
-          // The nearest of a kind is marked, because the player will want to go there.
-          if (isOfOneKind && place === 0) this.#markHouse(entry.buildingKey);
           return this.#way(entry.buildingKey);
         },
       };
     });
-  }
-
-  #markHouse(buildingKey: number): void {
-    const site = this.world.townHere()?.sites.find(({ key }) => key === buildingKey);
-    if (site) this.mark(site);
   }
 
   #way(buildingKey: number): string {
