@@ -24,14 +24,22 @@ const RESTS: readonly number[] = [
   BUILDING.WeaponSmith,
 ];
 
-export function holidayAt(minutes: number): Holiday | null {
+/** Spreads the regions' own days over the year. */
+const foundersDay = (region: number) => ({
+  month: ((region * 7) % 12) + 1,
+  day: ((region * 11) % DAYS_PER_MONTH) + 1,
+});
+
+export function holidayAt(minutes: number, region: number): Holiday | null {
   const day = (Math.floor(minutes / MINUTES_PER_DAY) % DAYS_PER_MONTH) + 1;
   const month = monthAt(minutes) + 1;
-  return HOLIDAYS.find((one) => one.month === month && one.day === day) ?? null;
+  const isToday = (one: { readonly month: number; readonly day: number }) =>
+    one.month === month && one.day === day;
+  return HOLIDAYS.find((one) => isToday(one.month > 0 ? one : foundersDay(region))) ?? null;
 }
 
 /** The holiday for which this kind of building is closed today, or null. */
-export function restsToday(buildingType: number, minutes: number): Holiday | null {
-  const today = holidayAt(minutes);
+export function restsToday(buildingType: number, minutes: number, region: number): Holiday | null {
+  const today = holidayAt(minutes, region);
   return today?.rests === 'yes' && RESTS.includes(buildingType) ? today : null;
 }

@@ -204,8 +204,8 @@ test('people from nearby towns visit for a few days, sleep at an inn, and are re
   expect(new Set(first.map(({ id }) => id)).size).toBe(first.length);
   expect(on(STAY_DAYS - 1)).toEqual(first);
   expect(on(STAY_DAYS)).not.toEqual(first);
-  const [town, name] = first[0]!.id.split('/');
-  const isGone = (home: number, id: string) => home === Number(town) && id === name;
+  const [from, name] = first[0]!.id.split('/');
+  const isGone = (home: number, id: string) => home === Number(from) && id === name;
   const others = runToEnd(visitorsOf(9, [1], around, 0, isGone)).flatMap(({ members }) => members);
   expect(others.map(({ id }) => id)).not.toContain(first[0]!.id);
 

@@ -68,7 +68,7 @@ export class TownTalk {
     });
     doors.admits.answer('openingHours', (site) => this.#closedDoor(site));
     boards.sheets.answer('holiday', () => {
-      const today = holidayAt(world.minutes());
+      const today = holidayAt(world.minutes(), world.location()?.regionIndex ?? -1);
       return today && t(`holiday.${today.key}.about`);
     });
     hud.compassMarks.answer('town', () => this.#compassMarks());
@@ -86,9 +86,9 @@ export class TownTalk {
       : (this.world.data.signOf(location, { building, key })?.name ?? null);
   }
 
-  #closedDoor({ building }: BuildingSite): Refusal | null {
+  #closedDoor({ building, location }: BuildingSite): Refusal | null {
     const { buildingType } = building.data;
-    const feast = restsToday(buildingType, this.world.minutes());
+    const feast = restsToday(buildingType, this.world.minutes(), location.regionIndex);
     if (feast) return { why: t('holiday.closed', { name: t(`holiday.${feast.key}.name`) }) };
     if (isOpen(buildingType, this.world.clock.hour) || isOwnHall(this.world.player, building.data))
       return null;
