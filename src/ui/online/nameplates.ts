@@ -15,10 +15,17 @@ interface Named {
   readonly guild: GuildBadge | null;
 }
 
+/** A player's name as others read it. */
+export const calledBy = ({ name, guild }: Pick<Named, 'name' | 'guild'>): string =>
+  guild ? t('guilds.called', { name, tag: guild.tag }) : name;
+
 interface Plate {
   readonly element: HTMLElement;
   name: string;
   guild: GuildBadge | null;
+  /** Half its width, and its height, in pixels. */
+  halfWidth: number;
+  tall: number;
   honours: Honours | null;
   seen: boolean;
   /**
@@ -38,6 +45,9 @@ const FADE_START_M = 28;
 const FADE_LENGTH_M = 20;
 /** Steps per pixel, and pixels by which a name may extend past the screen's edge. */
 const [STEPS_PER_PIXEL, EDGE_PX] = [2, 150];
+/** Parts of the HUD that names never cover, and frames between two measurements of them. */
+const KEPT_FREE = '.hud .party, .hud .compass';
+const MEASURE_INTERVAL_FRAMES = 30;
 
 export class Nameplates {
   readonly #root = document.createElement('div');
@@ -46,13 +56,15 @@ export class Nameplates {
   /** Kept up to date by the observer: reading the size every frame would force a layout. */
   #width = 0;
   #height = 0;
+  #taken: readonly DOMRect[] = [];
+  #untilMeasure = 0;
   readonly #watcher = new ResizeObserver(([entry]) => {
     if (!entry) return;
     this.#width = entry.contentRect.width;
     this.#height = entry.contentRect.height;
   });
 
-  constructor(stage: HTMLElement) {
+  constructor(private readonly stage: HTMLElement) {
     this.#root.className = 'skin nameplates';
     stage.append(this.#root);
     this.#watcher.observe(this.#root);
@@ -61,6 +73,23 @@ export class Nameplates {
   begin(camera: Camera): void {
     this.#view.set(camera, this.#width / Math.max(1, this.#height), 1000);
     for (const plate of this.#plates.values()) plate.seen = false;
+    if (this.#plates.size > 0 && this.#untilMeasure-- <= 0) this.#measure();
+  }
+
+  #measure(): void {
+    this.#untilMeasure = MEASURE_INTERVAL_FRAMES;
+    this.#taken = [...this.stage.querySelectorAll(KEPT_FREE)].map((part) => part.getBoundingClientRect());
+    for (const plate of this.#plates.values()) {
+      plate.halfWidth = plate.element.offsetWidth / 2;
+      plate.tall = plate.element.offsetHeight;
+    }
+  }
+
+  #isCovering({ halfWidth, tall }: Plate, x: number, y: number): boolean {
+    return this.#taken.some(
+      ({ left, right, top, bottom }) =>
+        x + halfWidth > left && x - halfWidth < right && y > top && y - tall < bottom,
+    );
   }
 
   /** `x`, `y`, `z` is the top of the head in the scene; `away` is the distance in metres. */
@@ -75,6 +104,7 @@ export class Nameplates {
     const top = (0.5 - (m[1]! * dx + m[5]! * dy + m[9]! * dz) / w / 2) * this.#height;
     if (left < -EDGE_PX || left > this.#width + EDGE_PX || top < 0 || top > this.#height + EDGE_PX) return;
     const plate = this.#plates.get(who.id) ?? this.#make(who.id);
+    if (this.#isCovering(plate, left, top)) return;
     plate.seen = true;
     this.#write(plate, who, Math.round(left * STEPS_PER_PIXEL), Math.round(top * STEPS_PER_PIXEL), away);
   }
@@ -84,7 +114,8 @@ export class Nameplates {
     if (plate.name !== name || plate.guild !== guild) {
       plate.name = name;
       plate.guild = guild;
-      element.textContent = guild ? t('guilds.called', { name, tag: guild.tag }) : name;
+      element.textContent = calledBy({ name, guild });
+      this.#untilMeasure = 0;
     }
     if (plate.honours !== honours) {
       plate.honours = honours;
@@ -127,6 +158,8 @@ export class Nameplates {
       element,
       name: '',
       guild: null,
+      halfWidth: 0,
+      tall: 0,
       honours: null,
       seen: true,
       shows: true,

@@ -3,6 +3,7 @@
  * request that is ignored lapses.
  */
 
+import type { Action } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
 import { hasKey, keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -15,25 +16,45 @@ export interface Offer {
   readonly text: string;
   /** Milliseconds until it lapses. Without it, it stays until withdrawn. */
   readonly lapsesAfterMs?: number;
-  /** The label of the refusing key, for requests that cannot be accepted. */
-  readonly refuseLabel?: string;
   /** Null if the request lapsed. */
   answer(agrees: boolean | null): void;
+}
+
+/** A line that informs. It is no request, so the keys that answer requests do not reach it. */
+export interface StatusLine {
+  readonly key: string;
+  readonly text: string;
+  /** The only way to end it: a key that must be held for `HOLD_MS`. */
+  readonly holds?: { readonly action: Action; readonly label: string; act(): void };
 }
 
 interface Line {
   readonly offer: Offer;
   readonly element: HTMLElement;
-  readonly words: HTMLElement;
   readonly timer: ReturnType<typeof setTimeout> | undefined;
+}
+
+interface Status {
+  readonly element: HTMLElement;
+  readonly words: HTMLElement;
+  stop(): void;
 }
 
 /** Requests beyond this many lapse at once. */
 const MAX_OFFERS = 4;
+/** Milliseconds for which a key must be held, and between two checks that it is. */
+const [HOLD_MS, HOLD_CHECK_MS] = [1500, 50];
+
+function keyPrompt(element: HTMLElement, action: Action, label: string): void {
+  const key = document.createElement('kbd');
+  key.textContent = keyOf(action);
+  element.append(' ', key, ` ${label}`);
+}
 
 export class Offers {
   readonly #root = document.createElement('div');
   #lines: Line[] = [];
+  readonly #statuses = new Map<string, Status>();
   readonly #undo: (() => void)[];
 
   constructor(stage: HTMLElement) {
@@ -54,33 +75,47 @@ export class Offers {
       return;
     }
     const element = document.createElement('p');
-    const { text, lapsesAfterMs, refuseLabel } = offer;
-    const words = document.createElement('span');
-    words.textContent = text;
-    element.append(words);
-    for (const [action, word] of [
-      ['agree', refuseLabel === undefined ? t('offer.yes') : null],
-      ['refuse', refuseLabel ?? t('offer.no')],
-    ] as const) {
-      // A pad has no button to refuse: such requests lapse.
-      if (word === null || !hasKey(action)) continue;
-      const key = document.createElement('kbd');
-      key.textContent = keyOf(action);
-      element.append(' ', key, ` ${word}`);
-    }
+    const { text, lapsesAfterMs } = offer;
+    element.textContent = text;
+    keyPrompt(element, 'agree', t('offer.yes'));
+    // A pad has no button to refuse: requests lapse.
+    if (hasKey('refuse')) keyPrompt(element, 'refuse', t('offer.no'));
     const lapse = () => {
       this.#take(offer.key);
       offer.answer(null);
     };
     const timer = lapsesAfterMs === undefined ? undefined : setTimeout(lapse, lapsesAfterMs);
-    this.#lines.push({ offer, element, words, timer });
+    this.#lines.push({ offer, element, timer });
     this.#root.append(element);
   }
 
-  /** Changes the text of a request; it can still be answered. */
-  setText(key: string, text: string): void {
-    const line = this.#lines.find(({ offer }) => offer.key === key);
-    if (line) line.words.textContent = text;
+  /** Shows a status line above the requests. Another call with the same key replaces it. */
+  showStatus({ key, text, holds }: StatusLine): void {
+    this.hideStatus(key);
+    const element = document.createElement('p');
+    element.className = 'status';
+    const words = document.createElement('span');
+    words.textContent = text;
+    element.append(words);
+    let stop = () => {};
+    if (holds) {
+      keyPrompt(element, holds.action, holds.label);
+      stop = whenHeld(holds.action, element, holds.act);
+    }
+    this.#statuses.set(key, { element, words, stop });
+    this.#root.prepend(element);
+  }
+
+  setStatus(key: string, text: string): void {
+    const status = this.#statuses.get(key);
+    if (status) status.words.textContent = text;
+  }
+
+  hideStatus(key: string): void {
+    const status = this.#statuses.get(key);
+    status?.stop();
+    status?.element.remove();
+    this.#statuses.delete(key);
   }
 
   /** Removes a request that its sender has taken back. */
@@ -97,15 +132,43 @@ export class Offers {
     return line.offer;
   }
 
-  /** Answers the topmost request that can be answered this way. */
+  /** Answers the topmost request. */
   #answer(agrees: boolean): void {
-    const line = this.#lines.find(({ offer }) => !agrees || offer.refuseLabel === undefined);
-    if (line) this.#take(line.offer.key)?.answer(agrees);
+    this.#take(this.#lines[0]?.offer.key)?.answer(agrees);
   }
 
   end(): void {
     for (const undo of this.#undo) undo();
     for (const { offer } of [...this.#lines]) this.#take(offer.key);
+    for (const key of [...this.#statuses.keys()]) this.hideStatus(key);
     this.#root.remove();
   }
+}
+
+/**
+ * Calls `act` when the action's key has been held for `HOLD_MS`; meanwhile the element has the class `held`. Returns
+ * the unsubscribe function.
+ */
+function whenHeld(action: Action, element: HTMLElement, act: () => void): () => void {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  element.style.setProperty('--hold', `${HOLD_MS}ms`);
+  const release = () => {
+    clearInterval(timer);
+    element.classList.remove('held');
+  };
+  const undo = input.onPressed(action, () => {
+    release();
+    element.classList.add('held');
+    const since = performance.now();
+    timer = setInterval(() => {
+      const isHeld = input.held(action);
+      if (isHeld && performance.now() - since < HOLD_MS) return;
+      release();
+      if (isHeld) act();
+    }, HOLD_CHECK_MS);
+  });
+  return () => {
+    release();
+    undo();
+  };
 }

@@ -1,38 +1,81 @@
-/** The player's shots at people who do not fight. Only the person aimed at can be hit, never a bystander. */
+/**
+ * The player's shots at those who are not fighters of the scene. Other players who fight the player are hit wherever a
+ * shot meets them; a person who does not fight, only if the player aimed at them.
+ */
 
 import { type Missile, meetsBody } from '../../combat/missiles';
+import type { PositionHolder } from '../../core/floatingOrigin';
+import type { MutableVec3 } from '../../core/units';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Creature } from '../../scenes/people/creatures';
 
 interface Shot {
   readonly missile: Missile;
-  readonly mark: Creature;
-  strike(): void;
+  /** The person that the player aimed at. */
+  readonly mark: Creature | null;
+  /** Where the missile was at the last check. */
+  readonly from: MutableVec3;
+  readonly land: (on: Creature) => void;
 }
 
-export class AimedShots {
+/** Additional radius of a body in metres. */
+const EXTRA_RADIUS_M = 0.1;
+
+export class AimedShots implements PositionHolder {
   #flying: readonly Shot[] = [];
 
-  /** Aims the missile that the player has just fired at a person. */
-  follow(stage: FightStage, mark: Creature, strike: () => void): void {
+  constructor(
+    /** The other players whom the player fights. */
+    private readonly rivals: () => readonly Creature[],
+  ) {}
+
+  /** Follows the missile that the player has just fired. `land` is called if it hits somebody. */
+  follow(stage: FightStage, mark: Creature | null, land: (on: Creature) => void): void {
     const missile = stage.missiles.flying.at(-1);
     if (missile?.owner === stage.player && missile.age === 0)
-      this.#flying = [...this.#flying, { missile, mark, strike }];
+      this.#flying = [...this.#flying, { missile, mark, from: [...missile.position], land }];
   }
 
-  update(stage: FightStage | null, seconds: number): void {
+  offsetOrigin(dx: number, dz: number): void {
+    for (const { from } of this.#flying) {
+      from[0] += dx;
+      from[2] += dz;
+    }
+  }
+
+  /**
+   * Checks the way since the last call, which ends where the missile met a wall or a foe. A slow frame may be the whole
+   * flight.
+   */
+  update(stage: FightStage | null): void {
     if (this.#flying.length === 0) return;
     const { flying = [] } = stage?.missiles ?? {};
-    this.#flying = this.#flying.filter(({ missile, mark, strike }) => {
+    const rivals = this.rivals();
+    this.#flying = this.#flying.filter(({ missile, mark, from, land }) => {
+      const [x, y, z] = missile.position;
+      const [dx, dy, dz] = [x - from[0], y - from[1], z - from[2]];
+      const length = Math.hypot(dx, dy, dz);
       const at = flying.indexOf(missile);
-      if (at < 0 || mark.dead) return false;
-      const speed = Math.hypot(...missile.velocity);
-      const [x, y, z] = missile.velocity;
-      const way = [x / speed, y / speed, z / speed] as const;
-      if (meetsBody(missile.position, way, speed * seconds, mark, 0.1) === Infinity) return true;
-      flying.splice(at, 1);
-      strike();
-      return false;
+      if (length > 0) {
+        const way = [dx / length, dy / length, dz / length] as const;
+        let nearest = length;
+        let met: Creature | null = null;
+        for (const body of mark ? [mark, ...rivals] : rivals) {
+          const away = body.dead ? Infinity : meetsBody(from, way, nearest, body, EXTRA_RADIUS_M);
+          if (away > nearest) continue;
+          nearest = away;
+          met = body;
+        }
+        if (met) {
+          if (at >= 0) flying.splice(at, 1);
+          land(met);
+          return false;
+        }
+        from[0] = x;
+        from[1] = y;
+        from[2] = z;
+      }
+      return at >= 0;
     });
   }
 }

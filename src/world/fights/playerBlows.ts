@@ -3,6 +3,7 @@
 import type { EnemyAI } from '../../combat/foes/enemyAI';
 import { hasLineOfSight } from '../../combat/foes/enemySenses';
 import { yawOf } from '../../combat/foes/enemySteering';
+import { meetsBody } from '../../combat/missiles';
 import type { PlayerArm } from '../../combat/weapon/playerArm';
 import { missVfxPosition, type WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
@@ -30,9 +31,11 @@ const ARM_M = 0.4;
 const DEGREES = 180 / Math.PI;
 /** Range in metres within which a shot can be aimed at a bystander. */
 export const SHOT_RANGE_M = 45;
+/** Additional radius in metres at which a touch reaches an opponent. */
+const TOUCH_MARGIN_M = 0.25;
 
 export class PlayerBlows {
-  readonly aimed = new AimedShots();
+  readonly aimed = new AimedShots(() => this.#rivals());
 
   constructor(
     private readonly world: Uses<
@@ -84,20 +87,42 @@ export class PlayerBlows {
       return;
     }
     if (this.world.combat.strikeOther.first(weapon, swing, reach)) return;
-    const bystander = this.bystanderWithin(reach);
-    if (bystander) this.world.combat.strikePerson(bystander, weapon);
+    const bystander = this.markWithin(reach);
+    if (bystander && !bystander.rival) this.world.combat.strikePerson(bystander, weapon);
     else this.#struckWall(weapon, reach);
   }
 
-  /** The bystander that the player looks at, or null. Others are never hit by accident. */
-  bystanderWithin(reach: number): Creature | null {
+  /** Other players whom the player fights. */
+  #rivals(): readonly Creature[] {
+    return this.world.controller.scene.stage.creatures.all.filter(({ dead, rival }) => !dead && rival);
+  }
+
+  /** The opponent in the view direction, whatever else the crosshair names. */
+  rivalAhead(reach: number): Creature | null {
+    const { control, controller } = this.world;
+    const { position } = control.camera;
+    let nearest = controller.scene.stage.collider.raycast(position, control.look, reach + ARM_M);
+    let found: Creature | null = null;
+    for (const rival of this.#rivals()) {
+      const away = meetsBody(position, control.look, Math.min(nearest, reach + ARM_M), rival, TOUCH_MARGIN_M);
+      if (away >= nearest) continue;
+      nearest = away;
+      found = rival;
+    }
+    return found;
+  }
+
+  /** The opponent or bystander that the player looks at, or null. Bystanders are never hit by accident. */
+  markWithin(reach: number): Creature | null {
+    const rival = this.rivalAhead(reach);
+    if (rival) return rival;
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
     const aim = things.aimedAt(control.camera.position, control.look, reach + ARM_M, collider);
     if (aim?.thing.kind !== 'person') return null;
     const [x, , z] = aim.thing.position;
-    const isIt = ({ struck, takesArms, rival, dead, feet }: Creature) =>
-      (struck ?? takesArms ?? rival) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
+    const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
+      (struck ?? takesArms) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;
     return creatures.all.find(isIt) ?? null;
   }
 
@@ -151,9 +176,9 @@ export class PlayerBlows {
     const from = this.pointInFront(0.5);
     from[1] -= 0.12;
     const aim: Vec3 = [look[0], look[1] + 0.012, look[2]];
-    const mark = this.bystanderWithin(SHOT_RANGE_M);
+    const mark = this.markWithin(SHOT_RANGE_M);
     stage.shoot(player, from, aim, bow, draw);
-    if (mark) this.aimed.follow(stage, mark, () => this.land(mark, bow, draw));
+    this.aimed.follow(stage, mark, (on) => this.land(on, bow, draw));
   }
 
   /** An arrow or spell has hit a bystander or another player. */

@@ -91,7 +91,11 @@ export class PlayerWeapon {
     this.rig = new WeaponRig(this.arm);
     this.#arms = new OwnArms(world, this.rig);
     this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
-    this.#undo = [watchWeaponWidget(this.rig, this.arm), watchShieldWidget(this.rig.shield)];
+    this.#undo = [
+      watchWeaponWidget(this.rig, this.arm),
+      watchShieldWidget(this.rig.shield),
+      world.origin.register(this.#blows.aimed),
+    ];
     this.#spells = new SpellHand(world, fights, this.arm, this.rig, this.#blows);
     world.hands.strikesInstead.answer('weapon', () => this.#strikesInstead());
     const isGuarding = () => this.guarding;
@@ -125,7 +129,7 @@ export class PlayerWeapon {
     }
     if (input.pressed('recastSpell')) this.#spells.castAgain();
     this.#spells.update(seconds);
-    this.#blows.aimed.update(this.fights.stage, seconds);
+    this.#blows.aimed.update(this.fights.stage);
     const deed = arm.update(seconds, this.#readArmInput(seconds));
     if (deed) this.#carryOut(deed);
     this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#canBlock;
@@ -171,12 +175,14 @@ export class PlayerWeapon {
     return this.#wish;
   }
 
-  /** The use button is also the left mouse button: with a drawn weapon and a foe in front, it attacks. */
+  /** The use button is also the left mouse button: with a drawn weapon and an enemy in front, it attacks. */
   #strikesInstead(): boolean {
     const { arm } = this;
     if (!arm.drawn || !input.pressedKey('Mouse0') || !input.pressed('activate')) return false;
-    const foe = this.#blows.foeWithin(this.#blows.reachOf(arm.weapon) + USE_ATTACK_MARGIN_M);
-    return foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe);
+    const reach = this.#blows.reachOf(arm.weapon) + USE_ATTACK_MARGIN_M;
+    const foe = this.#blows.foeWithin(reach);
+    if (foe !== null && foe.ourSide !== true && !this.fights.holdsStill(foe)) return true;
+    return this.#blows.rivalAhead(reach) !== null;
   }
 
   /** With the shield raised, the use button bashes. */

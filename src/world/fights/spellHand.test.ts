@@ -25,7 +25,11 @@ test('a spell requested during a cast is cast next', () => {
     { stage, player } as unknown as Fights,
     arm,
     {} as WeaponRig,
-    { pointInFront: () => [0, 0, 0], bystanderWithin: () => null } as unknown as PlayerBlows,
+    {
+      pointInFront: () => [0, 0, 0],
+      markWithin: () => null,
+      aimed: { follow: () => {} },
+    } as unknown as PlayerBlows,
   );
   const asked = [light, fire, light, fire];
   for (let frame = 0; frame < 240; frame++) {

@@ -90,13 +90,13 @@ export class SpellHand {
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     if (!target && others.castOnOther(spell, pays)) return;
     const reach = spell.rangeType === RANGE.touch ? TOUCH_RANGE_M : SHOT_RANGE_M;
-    const mark = !target && isHostile(spell) ? this.blows.bystanderWithin(reach) : null;
-    const strike = () => mark && this.blows.land(mark, spell);
+    const mark = !target && isHostile(spell) ? this.blows.markWithin(reach) : null;
     if (mark && spell.rangeType === RANGE.touch) {
-      if (pays()) strike();
+      if (pays()) this.blows.land(mark, spell);
       return;
     }
     stage[way](player, target, spell, this.blows.pointInFront(HAND_DISTANCE_M), look);
-    if (mark && spell.rangeType === RANGE.target) this.blows.aimed.follow(stage, mark, strike);
+    if (isHostile(spell) && spell.rangeType === RANGE.target)
+      this.blows.aimed.follow(stage, mark, (on) => this.blows.land(on, spell));
   }
 }

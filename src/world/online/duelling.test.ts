@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -9,7 +9,8 @@ import { sheetOf } from '../../rules/online/duel';
 import type { Body, MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
 import type { SceneMode } from '../../scenes/scene';
-import type { Offer, Offers } from '../../ui/online/offers';
+import type { Countdown } from '../../ui/online/countdown';
+import type { Offer, Offers, StatusLine } from '../../ui/online/offers';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { Duelling } from './duelling';
@@ -34,8 +35,14 @@ function meetBo() {
   const world = testWorld({
     player: testCharacter(),
     body: { pos: [0, 0, 0] },
+    control: {
+      face: (yaw: number) => {
+        faced = yaw;
+      },
+    },
     controller,
   });
+  let faced: number | null = null;
   const told: unknown[] = [];
   const heard = new Map<MessageKind, (from: string, body: never) => void>();
   const says = <Kind extends MessageKind>(kind: Kind, body: Body<Kind>) =>
@@ -56,11 +63,20 @@ function meetBo() {
     },
   };
   let offered: Offer | undefined;
+  let status: StatusLine | undefined;
   const offers = {
     make: (offer: Offer) => {
       offered = offer;
     },
-    withdraw: () => {},
+    withdraw: () => {
+      offered = undefined;
+    },
+    showStatus: (line: StatusLine) => {
+      status = line;
+    },
+    hideStatus: () => {
+      status = undefined;
+    },
   };
   world.combat.alone.answer('arena', () => controller.mode === 'dungeon');
   const duelling = new Duelling(
@@ -69,6 +85,7 @@ function meetBo() {
     arena,
     client as unknown as RareziSessionClient,
     offers as unknown as Offers,
+    { show: () => {} } as unknown as Countdown,
     () => {},
     () => {},
   );
@@ -76,27 +93,54 @@ function meetBo() {
     says('duelAsked', { sheet: sheetOf(testCharacter()), sand });
     offered?.answer(true);
   };
-  /** Answers the current offer. Null if it has lapsed. */
-  const answers = (agrees: boolean | null) => offered?.answer(agrees);
-  return { duelling, bo, says, told, agrees, answers };
+  /** Passes the count before the duel. */
+  const count = () => {
+    duelling.update();
+    vi.advanceTimersByTime(3000);
+    duelling.update();
+  };
+  return {
+    ...{ duelling, bo, says, told, agrees, count },
+    faced: () => faced,
+    offered: () => offered,
+    status: () => status,
+  };
 }
 
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
 test('a bout on the sand begins before the other player is visible there, and ends if they run away', async () => {
-  const { duelling, bo, says, agrees } = meetBo();
+  const { duelling, bo, says, agrees, count } = meetBo();
   agrees(true);
   await Promise.resolve();
   says('onSand', {});
-  duelling.update();
+  count();
   expect(duelling.live).toBe(true);
   bo.feet = [100, 0, 0];
   duelling.update();
   expect(duelling.live).toBe(false);
 });
 
+test('a duel begins after a count, with the players face to face', () => {
+  const { duelling, bo, agrees, count, faced } = meetBo();
+  agrees(false);
+  duelling.update();
+  expect([duelling.live, duelling.isAgainst('bo'), duelling.blows.rivalIn(bo)]).toEqual([
+    false,
+    true,
+    undefined,
+  ]);
+  expect(faced()).toBeCloseTo(Math.PI / 2);
+  count();
+  expect(duelling.live).toBe(true);
+});
+
 test('arrows and harmful spells only reach the opponent', () => {
-  const { duelling, bo, told, agrees } = meetBo();
+  const { duelling, bo, told, agrees, count } = meetBo();
   expect(duelling.blows.rivalIn(bo)).toBeUndefined();
   agrees(false);
+  count();
   const reach = duelling.blows.rivalIn(bo)!;
   told.length = 0;
   for (const spell of [spellOf(14)!, spellOf(64)!]) reach(spell, 1);
@@ -107,11 +151,11 @@ test('arrows and harmful spells only reach the opponent', () => {
   ]);
 });
 
-test('a player who gives up has lost, but the offer to do so may lapse', () => {
-  const { duelling, told, agrees, answers } = meetBo();
+test('only the held key gives up a duel, as it is no request that could be refused', () => {
+  const { duelling, told, agrees, count, offered, status } = meetBo();
   agrees(false);
-  answers(null);
-  expect([duelling.live, told.includes('lost')]).toEqual([true, false]);
-  answers(false);
-  expect([duelling.live, told.at(-1)]).toEqual([false, 'lost']);
+  count();
+  expect([duelling.live, offered()]).toEqual([true, undefined]);
+  status()!.holds!.act();
+  expect([duelling.live, told.at(-1), status()]).toEqual([false, 'lost', undefined]);
 });

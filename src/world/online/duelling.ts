@@ -4,6 +4,7 @@
  * health.
  */
 
+import { yawOf } from '../../combat/foes/enemySteering';
 import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -12,6 +13,7 @@ import { DUEL_GROUND_M, duelHindrance, sheetOf } from '../../rules/online/duel';
 import type { Body } from '../../rules/online/messages';
 import { hasText, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import type { Countdown } from '../../ui/online/countdown';
 import type { Offers } from '../../ui/online/offers';
 import type { PeerRow } from '../../ui/online/peerCard';
 import type { Arena } from '../fights/arena/arena';
@@ -21,19 +23,21 @@ import { metresTo, PeerBlows } from './peerBlows';
 import { PeerFighter } from './peerFighter';
 import { roomOf } from './sharedPlace';
 
-/** `going`: on the way to the sand. Blows do not count yet. */
-type State = 'asked' | 'incoming' | 'going' | 'live';
+/** `going`: on the way to the sand. `counting`: agreed and about to begin. Blows count only while it is `live`. */
+type State = 'asked' | 'incoming' | 'going' | 'counting' | 'live';
 
 interface Duel {
   /** The player's record, which is another one in each room. */
   peer: PeerRecord;
-  /** When it was requested or accepted. */
+  /** When it was requested or accepted, or when the count began. */
   at: number;
   readonly sand: boolean;
   state: State;
   /** The other player's values for the combat rules, as received. */
   sheet: unknown;
   opponent: PeerFighter | null;
+  /** The player has been turned to the opponent. */
+  faces: boolean;
   /** The player's health at the beginning, restored at the end. */
   health: number;
   /** The other player's remaining health in percent, as received. */
@@ -44,6 +48,8 @@ interface Duel {
 const CHALLENGE_MS = 60_000;
 /** Milliseconds between two messages about the player's health. */
 const HEALTH_INTERVAL_MS = 300;
+/** Seconds between the agreement and the first blow. */
+const COUNT_S = 3;
 
 const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
   peer,
@@ -52,6 +58,7 @@ const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown)
   state,
   sheet,
   opponent: null,
+  faces: false,
   health: 0,
   theirs: 100,
 });
@@ -80,6 +87,7 @@ export class Duelling {
     private readonly arena: Pick<Arena, 'isHere' | 'stepOntoSand'>,
     private readonly client: RareziSessionClient,
     private readonly offers: Offers,
+    private readonly countdown: Countdown,
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
     /** Called after a lost bout, which may count for the season or a tourney. */
     private readonly lostTo: (peer: string, sand: boolean) => void,
@@ -111,10 +119,11 @@ export class Duelling {
         if (opponent) this.blows.take(opponent, blow);
       }),
       client.on('duelHealth', (from, health) => {
-        const duel = this.#with(from, 'live');
+        // Their count may have ended a moment before this one.
+        const duel = this.isAgainst(from) ? this.#duel : null;
         if (!duel) return;
         duel.theirs = health;
-        this.offers.setText('duel', this.#stateOf(duel));
+        this.offers.setStatus('duel', this.#stateOf(duel));
       }),
       client.peerLeft.on(({ id }) => {
         // On the way to the sand both players leave the room.
@@ -129,7 +138,7 @@ export class Duelling {
         const peer = client.peers.get(from);
         if (!peer || !this.#bouts.receive(from) || duel?.state !== 'going') return;
         duel.peer = peer;
-        this.#begin(duel);
+        this.#countDown(duel);
       }),
     ];
   }
@@ -139,15 +148,14 @@ export class Duelling {
   }
 
   isAgainst(peer: string): boolean {
-    return this.live && this.#duel?.peer.id === peer;
+    return (this.live || this.#duel?.state === 'counting') && this.#duel?.peer.id === peer;
   }
 
   /** Menu entries for a duel with this player. */
   rows(peer: PeerRecord): readonly PeerRow[] {
     const duel = this.#duel;
     const own = duel?.peer.id === peer.id ? duel.state : null;
-    if (own === 'live') return [{ label: t('duel.yield'), why: '', act: () => this.#yield() }];
-    if (own === 'asked' || own === 'going') return [];
+    if (own !== null && own !== 'incoming') return [];
     const why = this.#hindrance(peer, duel !== null && own === null);
     if (own === null) {
       const open = { label: t('duel.ask'), why, act: () => this.#ask(peer, false) };
@@ -217,13 +225,13 @@ export class Duelling {
 
   /** Begins here, or after both have gone to the sand, each to their side. */
   #agreed(duel: Duel, side: 0 | 1): void {
+    this.offers.withdraw('duel');
     if (!duel.sand) {
-      this.#begin(duel);
+      this.#countDown(duel);
       return;
     }
     duel.state = 'going';
     duel.at = performance.now();
-    this.offers.withdraw('duel');
     void this.arena.stepOntoSand(side).then((isThere) => {
       if (this.#duel !== duel) return;
       if (isThere) this.#bouts.begin(duel.peer.id, this.client, roomOf(this.world, null), performance.now());
@@ -231,21 +239,36 @@ export class Duelling {
     });
   }
 
+  #countDown(duel: Duel): void {
+    duel.state = 'counting';
+    duel.at = performance.now();
+    // Loads the effects for blood and sparks, which a town may not have needed yet.
+    void this.fights.stage?.prepare([]);
+  }
+
+  /** Turns the player to the opponent as soon as this one is there, and begins after the count. */
+  #prepare(duel: Duel): void {
+    const { control, body } = this.world;
+    const { feet } = duel.peer;
+    if (feet && !duel.faces) {
+      duel.faces = true;
+      control.face(yawOf(feet[0] - body.pos[0], feet[2] - body.pos[2]));
+    }
+    const left = COUNT_S - (performance.now() - duel.at) / 1000;
+    this.countdown.show(left);
+    if (left <= 0) this.#begin(duel);
+  }
+
   #begin(duel: Duel): void {
     duel.state = 'live';
     duel.opponent = new PeerFighter(duel.peer, duel.sheet);
-    this.offers.withdraw('duel');
     duel.health = this.world.player.health;
-    // Loads the effects for blood and sparks, which a town may not have needed yet.
-    void this.fights.stage?.prepare([]);
     hudText(t('duel.begins', { name: duel.peer.name }));
-    this.offers.make({
+    // Not a request: the keys that answer those must never end a duel.
+    this.offers.showStatus({
       key: 'duel',
       text: this.#stateOf(duel),
-      refuseLabel: t('duel.givesUp'),
-      answer: (agrees) => {
-        if (agrees === false) this.#yield();
-      },
+      holds: { action: 'readyWeapon', label: t('duel.yield'), act: () => this.#yield() },
     });
     this.#sentHealth = '';
   }
@@ -269,6 +292,8 @@ export class Duelling {
     const duel = this.#duel;
     this.#duel = null;
     this.offers.withdraw('duel');
+    this.offers.hideStatus('duel');
+    this.countdown.show(0);
     const { player } = this.world;
     if (duel?.state === 'live') {
       if (how === 'lost') this.lostTo(duel.peer.id, duel.sand);
@@ -276,8 +301,8 @@ export class Duelling {
       if (how !== 'drawn') this.count('duels');
       if (how === 'won') this.count('duelsWon');
     }
-    if (duel && (duel.state === 'live' || duel.state === 'going' || how === 'declined'))
-      hudText(t(`duel.${how}`, { name: duel.peer.name }));
+    const wasAgreed = duel?.state === 'live' || duel?.state === 'counting' || duel?.state === 'going';
+    if (duel && (wasAgreed || how === 'declined')) hudText(t(`duel.${how}`, { name: duel.peer.name }));
   }
 
   /** Call once a frame. Ends expired challenges, and the duel if a player runs away. */
@@ -285,12 +310,13 @@ export class Duelling {
     const duel = this.#duel;
     this.#bouts.tick(performance.now());
     if (!duel || this.#duel !== duel) return;
-    if (duel.state !== 'live') {
+    if (duel.state !== 'live' && duel.state !== 'counting') {
       if (performance.now() - duel.at > CHALLENGE_MS) this.#end('drawn');
     } else if (this.#isBrokenOff(duel)) {
       this.#sendOver(duel.peer, 'drawn');
       this.#end('drawn');
-    } else this.#sendHealth(duel);
+    } else if (duel.state === 'counting') this.#prepare(duel);
+    else this.#sendHealth(duel);
   }
 
   #isBrokenOff({ peer, sand }: Duel): boolean {

@@ -27,6 +27,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import type { OnlineStart, WorldPage } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import { hudText, messageBox } from '../../ui/notify';
+import { Countdown } from '../../ui/online/countdown';
 import { Offers } from '../../ui/online/offers';
 import { OwnBearing } from '../character/ownBearing';
 import type { Work } from '../crafts/work';
@@ -225,6 +226,7 @@ export class OnlineWorld {
         arena,
         client,
         offers,
+        features.add(new Countdown(stage)),
         this.#renown.count,
         boutReporter(world, accountClient, character),
       ),
@@ -251,7 +253,11 @@ export class OnlineWorld {
         world,
         client,
         stage,
-        (peer) => this.#meetings.meet(peer),
+        // The use button also attacks, which must not open a window during a fight.
+        (peer) => {
+          if (!this.#duelling.isAgainst(peer.id) && !this.#guild.isAgainst(peer.id))
+            this.#meetings.meet(peer);
+        },
         (peer, at) => this.#sea.placeOf(peer, at),
         (peer) =>
           this.#fellowship.party.isMate(peer) ||

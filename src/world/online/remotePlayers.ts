@@ -20,7 +20,7 @@ import { type Thing, USE_REACH } from '../../scenes/things';
 import { readSetting } from '../../systems/settings/settings';
 import { getPref } from '../../systems/settings/uiPrefs';
 import type { MapPlace } from '../../ui/map/mapPlaces';
-import { Nameplates } from '../../ui/online/nameplates';
+import { calledBy, Nameplates } from '../../ui/online/nameplates';
 import type { WorldRuntime } from '../worldRuntime';
 import { PeerCandles } from './peerCandles';
 import { HEARD_RANGE_M, type Heard, PeerSounds, silent } from './peerSounds';
@@ -205,7 +205,9 @@ export class RemotePlayers {
       const isAudible = away < Math.min(this.#noticed, HEARD_RANGE_M);
       this.#sounds.hear(guest.sounds, shown.mv, at, isAboard, isAudible, now);
       if ((shown.mv & DRIVES) !== 0 && guest.body) this.#wagons.pull(peer.id, at, shown.a);
-      if (inSight && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
+      // The crosshair names the player in front of it.
+      const isNamedBelow = away < USE_REACH + 1 && world.target !== '' && world.target === calledBy(peer);
+      if (inSight && !isNamedBelow && this.#isNamed(guest, away) && !this.#isHidden(guest, now))
         this.#plates.show(peer, x, y + peer.height, z, away);
     }
     this.#bodies.update(seconds, camera.position);
@@ -402,7 +404,7 @@ export class RemotePlayers {
       height: peer.height,
       solid: null,
       reach: USE_REACH,
-      name: () => peer.name,
+      name: () => calledBy(peer),
       use: () => this.meet(peer),
     };
     stage.creatures.add(creature);
