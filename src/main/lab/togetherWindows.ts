@@ -12,7 +12,7 @@ import { FIRST_GRANTS } from '../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../rules/online/guilds/heraldry';
 import { readHonours } from '../../rules/online/honours';
 import { showNimbrel } from '../../ui/cards/nimbrelWindow';
-import { showAccountCard } from '../../ui/online/accountCard';
+import { showAccountCard, showRegistration } from '../../ui/online/accountCard';
 import { showFirmament } from '../../ui/online/firmamentWindow';
 import { showCharter } from '../../ui/online/guild/charterBoard';
 import { showGuild } from '../../ui/online/guild/guildWindow';
@@ -169,6 +169,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
   },
   realm: () => void showOnline({ play: () => {}, create: () => {} }),
   account: () => void showAccountCard(accountClient),
+  registration: () => void showRegistration(accountClient),
   market: (trader) =>
     void showMarket({
       service: { ask: async () => ({ ok: true, ...MARKET }) },

@@ -36,7 +36,7 @@ type Money = Pick<Goods, 'gold' | 'silver'>;
 const CURRENCIES = ['silver', 'gold'] as const;
 
 const moneyText = (sum: number, kind: keyof Money): string =>
-  kind === 'gold' ? t('trade.price', { gold: sum }) : t('prof.silver', { n: sum });
+  kind === 'gold' ? t('trade.price', { gold: sum }) : t('prof.silver', { n: sum, coin: 'silver' });
 
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
   const { name, trader, purse, session } = host;
