@@ -14,13 +14,13 @@ export function useIsGuest(): boolean {
 }
 
 /** What needs an account, with a button to make one; nothing for registered players. */
-export function GuestNote({ why }: { readonly why: string }) {
+export function GuestNote({ why, first = false }: { readonly why: string; readonly first?: boolean }) {
   if (!useIsGuest()) return null;
   return (
     <>
       <p class="message">{why}</p>
       <ActionRow
-        first
+        first={first}
         label={t('online.register')}
         note={t('online.registerNote')}
         onPress={() => showRegistration(accountClient)}

@@ -71,7 +71,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
         </Button>
       }
     >
-      <GuestNote why={t('letters.needAccount')} />
+      <GuestNote first why={t('letters.needAccount')} />
       {notice.value !== '' && <p class="trouble">{notice.value}</p>}
       {reported.value > 0 && (
         <ActionRow

@@ -30,7 +30,7 @@ export function FindGuild({ desk, news }: { readonly desk: GuildDesk; readonly n
   return (
     <>
       <p class="message">{t('guilds.about')}</p>
-      <GuestNote why={t('account.refusal.guildsNeedAccount')} />
+      <GuestNote first why={t('account.refusal.guildsNeedAccount')} />
       {invitations.length > 0 && <Section title={t('guilds.invitations')} />}
       {invitations.map(({ id, name, tag, arms }) => (
         <ActionRow
