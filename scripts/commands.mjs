@@ -200,13 +200,14 @@ export const build = {
 
 export const release = /** @type {const} */ ({
   does: `Makes the files that players download, and a folder to upload for updates.
-serve: serves that folder to copies on this machine. check URL: reads an uploaded one as a copy would.`,
+serve: serves that folder to copies on this machine. check URL: reads an uploaded one as a copy would.
+trial: kills updates at twenty random moments, fills the disk, and starts versions that hang.`,
   runs: ['scripts/release.mjs'],
-  words: '[serve | check URL]',
+  words: '[serve | check URL | trial]',
   /** @param {readonly string[]} words */
   fault([command = 'serve', address]) {
-    if (command === 'serve') return undefined;
-    if (command !== 'check') return `"${command}" is neither "serve" nor "check".`;
+    if (command === 'serve' || command === 'trial') return undefined;
+    if (command !== 'check') return `"${command}" is not "serve", "check" or "trial".`;
     return URL.canParse(address ?? '') ? undefined : 'The address to check is missing.';
   },
   options: {

@@ -6,6 +6,12 @@ import { fail, run } from './steps.mjs';
 
 try {
   const args = process.argv.slice(2);
+  if (args[0] === 'trial') {
+    await buildAll();
+    const vitest = 'node_modules/vitest/vitest.mjs';
+    await run(process.execPath, [vitest, 'run', '--config', 'scripts/long.config.ts', 'wholeUpdate']);
+    process.exit();
+  }
   if (!args.includes('serve') && !args.includes('check')) {
     await buildAll();
     await writeProvince();

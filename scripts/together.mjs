@@ -12,7 +12,8 @@ try {
     'node_modules/vitest/vitest.mjs',
     'run',
     '--config',
-    'scripts/together.config.ts',
+    'scripts/long.config.ts',
+    'together',
   ]);
 } catch (error) {
   fail(error);

@@ -95,10 +95,8 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 process.on('SIGHUP', () => runtime.quit());
 
 try {
-  const preparation = preparationOf(env);
-  const shell = await startShell(runtime, { env, preparation });
-  // It ends the connection, through which the preparation still reports.
-  if (!preparation) reportStart();
+  const shell = await startShell(runtime, { env, preparation: preparationOf(env) });
+  reportStart();
   const unpacked = process.env['CORVEL_UNPACKED'];
   if (!shell) await runtime.end();
   else if (unpacked) deleteEarlierCopies(unpacked);

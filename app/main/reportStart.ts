@@ -3,5 +3,5 @@
  * Otherwise it would end this process after a while and start an older copy.
  */
 export function reportStart(): void {
-  if (process.connected) process.send?.('started', () => process.disconnect?.());
+  if (process.connected) process.send?.('started', () => {});
 }

@@ -13,7 +13,15 @@ import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { notifyInstance } from '../runtime/browser/instanceLock';
 import { applicationData } from '../runtime/browser/places';
-import { changeCopy, copiesRoot, copyFolder, MAX_TRIES, newerCopies, readCopies } from '../updates/copies';
+import {
+  changeCopy,
+  copiesRoot,
+  copyFolder,
+  hasGivenUp,
+  MAX_TRIES,
+  newerCopies,
+  readCopies,
+} from '../updates/copies';
 import { storageRootOf } from './storageRoot';
 
 /** Virus scanners and slow disks can delay the first window by half a minute. */
@@ -57,11 +65,9 @@ async function handOver(): Promise<boolean> {
   if (newer.length === 0) return false;
   if (await notifyInstance(storageRootOf(applicationData(), process.env), version)) return true;
   for (const copy of newer) {
-    if (!copy.proved) {
-      if (copy.tries >= MAX_TRIES) continue;
-      // Noted before the start: it may take the whole computer down.
-      changeCopy(root, copy.id, { tries: copy.tries + 1 });
-    }
+    if (hasGivenUp(copy)) continue;
+    // Noted before the start: it may take the whole computer down.
+    if (!copy.proved) changeCopy(root, copy.id, { tries: copy.tries + 1 });
     if (await starts(copyFolder(root, copy))) return true;
     changeCopy(root, copy.id, { tries: MAX_TRIES });
   }

@@ -83,6 +83,15 @@ export function newerCopies({ copies }: CopiesState, version: string): Copy[] {
   return newer.sort((a, b) => (isNewer(a.version, b.version) ? -1 : 1));
 }
 
+/** It did not start. */
+export function hasGivenUp({ tries, proved }: Copy): boolean {
+  return !proved && tries >= MAX_TRIES;
+}
+
+export function hasFailed({ copies, failed }: CopiesState, id: string): boolean {
+  return failed.includes(id) || copies.some((copy) => copy.id === id && hasGivenUp(copy));
+}
+
 export function changeCopy(root: string, id: string, change: Partial<Copy>): void {
   const state = readCopies(root);
   const copies = state.copies.map((copy) => (copy.id === id ? { ...copy, ...change } : copy));

@@ -99,7 +99,7 @@ function filesBelow(source: string): string[] {
 function findContent(manifests: readonly Manifest[], sources: readonly string[]): Map<string, string> {
   const sizes = new Set(manifests.flatMap(({ files }) => files.map(({ size }) => size)));
   const found = new Map<string, string>();
-  for (const file of sources.flatMap(filesBelow)) {
+  for (const file of new Set(sources.flatMap(filesBelow))) {
     const size = statOf(file)?.size;
     if (!size || !sizes.has(size)) continue;
     try {

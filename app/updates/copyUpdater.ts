@@ -4,10 +4,11 @@
  */
 
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
 import type { ChildEvents, ChildTask, Facts, Updater, UpdaterCheck, UpdaterEvents } from '../runtime/runtime';
-import { type Copy, copyFolder, MAX_TRIES, newerCopies, readCopies, writeCopies } from './copies';
+import { type Copy, copyFolder, hasGivenUp, MAX_TRIES, newerCopies, readCopies, writeCopies } from './copies';
 import { NoRoomError } from './copyStaging';
 import type { FetchReport, FetchRequest } from './fetchCopy';
 
@@ -60,7 +61,11 @@ export class CopyUpdater implements Updater {
     // Not every caller waits for it.
     download.catch(() => {});
     return new Promise((resolve, reject) => {
+      let hasEnded = false;
       const end = (error?: Error) => {
+        // The process reports its own end as well, when another check may run already.
+        if (hasEnded) return;
+        hasEnded = true;
         this.checking = null;
         task.kill();
         if (error) {
@@ -120,6 +125,13 @@ export class CopyUpdater implements Updater {
   }
 
   quitAndInstall(): void {
+    const { root, facts } = this.options;
+    const [newest] = newerCopies(readCopies(root), facts.appVersion);
+    // Somebody may have deleted it since it was downloaded.
+    if (!newest || !existsSync(path.join(copyFolder(root, newest), 'app', 'main.mjs'))) {
+      this.events?.failed();
+      return;
+    }
     if (this.events?.takingOver() === false) return;
     this.restarts = true;
     this.options.quit();
@@ -139,9 +151,7 @@ export class CopyUpdater implements Updater {
   cameUp(): void {
     const { root, facts } = this.options;
     const state = readCopies(root);
-    const failed = newerCopies(state, facts.appVersion).filter(({ tries, proved }) => {
-      return !proved && tries >= MAX_TRIES;
-    });
+    const failed = newerCopies(state, facts.appVersion).filter(hasGivenUp);
     const isOwn = (copy: Copy) => copyFolder(root, copy) === this.own;
     if (failed.length === 0 && !state.copies.some((copy) => isOwn(copy) && !copy.proved)) return;
     try {

@@ -41,12 +41,14 @@ function releaseOf(version: string): Release {
 
 let base = '';
 let root = '';
+/** The running copy, as the Linux download unpacks itself. */
+let download = '';
 let server: ReleaseServer;
 beforeEach(async () => {
   base = mkdtempSync(path.join(os.tmpdir(), 'corvel-copies-'));
   root = path.join(base, 'copies');
-  // The running copy, as the download has unpacked it.
-  write(path.join(base, 'download'), { ...besideOf('linux'), ...below('app', appOf('1.0.0')) });
+  download = path.join(root, '1.0.0-0000abcd');
+  write(download, { ...besideOf('linux'), ...below('app', appOf('1.0.0')) });
   server = new ReleaseServer();
   await server.listen();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -68,7 +70,7 @@ function write(folder: string, files: Record<string, string>): void {
 const contentOf = (folder: string) =>
   Object.fromEntries([...filesIn(folder)].map(([name, data]) => [name, Buffer.from(data).toString()]));
 
-async function fetch(platform = 'linux', running = path.join(base, 'download'), version = '1.0.0') {
+async function fetch(platform = 'linux', running = download, version = '1.0.0') {
   const reports: FetchReport[] = [];
   await fetchCopy(
     {
@@ -92,11 +94,11 @@ test.each(['linux', 'darwin', 'win32'])(
   'on %s the new copy equals the download, and only missing files are fetched',
   async (platform) => {
     server.releases = [releaseOf('1.1.0')];
-    const before = contentOf(path.join(base, 'download'));
+    const before = contentOf(download);
     expect(await fetch(platform)).toEqual({ type: 'downloaded', version: '1.1.0' });
     const folder = copyFolder(root, newest());
     expect(contentOf(folder)).toEqual({ ...besideOf(platform), ...below('app', appOf('1.1.0')) });
-    expect(contentOf(path.join(base, 'download'))).toEqual(before);
+    expect(contentOf(download)).toEqual(before);
     if (platform !== 'linux') return;
     expect(statSync(path.join(folder, 'node')).mode & 0o100).toBeTruthy();
     expect(server.requests.filter((asked) => asked.includes('run-linux.pack'))).toEqual([]);
@@ -115,8 +117,8 @@ test('a copy replaces all others but the running one, and a newer download repla
     await (running ? fetch('linux', copyFolder(root, running), running.version) : fetch());
     expect([newest().version, folders().length]).toEqual([version, after]);
   }
-  write(root, { 'v1/mine.txt': 'mine', '1.0.0-0000abcd/node': 'a download' });
-  expect(await fetch('linux', path.join(base, 'download'), '1.4.0')).toEqual({ type: 'none' });
+  write(root, { 'v1/mine.txt': 'mine' });
+  expect(await fetch('linux', path.join(root, '1.4.0-1111abcd'), '1.4.0')).toEqual({ type: 'none' });
   expect(readdirSync(root).sort()).toEqual(['1.0.0-0000abcd', 'state.json', 'v1']);
 });
 
@@ -156,11 +158,14 @@ test('on a full disk the unfinished copy is deleted, and the needed room is repo
   server.releases = [releaseOf('1.1.0')];
   server.faultsFor = (asked) => (asked.endsWith('run-mac.pack') ? { status: 404 } : undefined);
   await fetch('darwin');
-  const [folder = ''] = readdirSync(root);
+  const folder = readdirSync(root).find((name) => name.startsWith('v')) ?? '';
   // Every write to /dev/full fails as on a full disk. This is the temporary name of the next file.
   symlinkSync('/dev/full', path.join(root, folder, `node.~${process.pid}`));
   server.faultsFor = () => undefined;
   const failed = await fetch('darwin');
   expect(failed).toMatchObject({ type: 'failed', needed: expect.any(Number) });
-  expect([readdirSync(root), readCopies(root)]).toEqual([[], { copies: [], failed: [] }]);
+  expect([readdirSync(root), readCopies(root)]).toEqual([
+    [path.basename(download)],
+    { copies: [], failed: [] },
+  ]);
 });

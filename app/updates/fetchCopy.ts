@@ -3,7 +3,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import type { DownloadProgress } from '../runtime/runtime';
-import { COPY_FOLDER, type Copy, copyFolder, readCopies, writeCopies } from './copies';
+import { COPY_FOLDER, type Copy, copyFolder, hasFailed, readCopies, writeCopies } from './copies';
 import { copyOf, NoRoomError, stageCopy } from './copyStaging';
 import { GameChannelError } from './gameFormat';
 import type { CopyFacts } from './ownCopy';
@@ -29,7 +29,7 @@ export interface FetchRequest {
 
 export type FetchReport =
   | { readonly type: 'none' }
-  /** The release cannot be installed this way: it lacks the packs, is faulty, or did not start before. */
+  /** The release cannot be installed this way: it lacks the packs, is faulty, or did not start. */
   | { readonly type: 'refused' }
   | { readonly type: 'available' | 'downloaded'; readonly version: string }
   | ({ readonly type: 'progress' } & DownloadProgress)
@@ -57,19 +57,19 @@ function keepOnly(request: FetchRequest, copies: readonly Copy[]): void {
 
 export async function fetchCopy(request: FetchRequest, report: Report): Promise<void> {
   const { root, running, version: own } = request;
-  const releases = new Releases(releaseServiceAt(request.service) ?? null, request.key, request.facts);
+  const releases = new Releases(releaseServiceAt(request.service), request.key, request.facts);
   const release = await releases.latest();
   if (!release) return report({ type: 'failed', why: 'no list of releases', needed: null });
   const version = versionOfTag(release.tag);
   if (version === null || !isNewerRelease(own, release.tag)) {
     const { copies } = readCopies(root);
-    const isDownload = path.dirname(running) !== root;
-    // The player has downloaded a newer version by hand.
-    keepOnly(request, isDownload ? copies.filter((one) => isNewer(one.version, own)) : copies);
+    const isCopy = copies.some((one) => copyFolder(root, one) === running);
+    // Otherwise the player has downloaded this version by hand, and no start chooses older copies any more.
+    keepOnly(request, isCopy ? copies : copies.filter((one) => isNewer(one.version, own)));
     return report({ type: 'none' });
   }
   const copy = copyOf(release, version, request.facts.platform);
-  if (!copy || readCopies(root).failed.includes(copy.id)) return report({ type: 'refused' });
+  if (!copy || hasFailed(readCopies(root), copy.id)) return report({ type: 'refused' });
   let shown = -1;
   try {
     report({ type: 'available', version });

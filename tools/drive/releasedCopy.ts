@@ -1,10 +1,21 @@
 /** Real releases behind a plain file server, and the Linux download as a player runs it, with a home of its own. */
 
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { type CopiesState, readCopies } from '../../app/updates/copies';
+import { sha256 } from '../../app/updates/gameFormat';
 import { writeOwnRuntime, writeStarter } from '../release/archives';
 import { buildRelease, versionFolder } from '../release/build';
 import { publish } from '../release/publish';
@@ -27,9 +38,13 @@ export class ReleaseSite {
   /** Makes a release and uploads it. */
   async release(version: string, change: Change = () => {}): Promise<void> {
     const built = path.join(this.folder, 'built');
+    rmSync(built, { recursive: true, force: true });
     for (const part of ['shell', 'dist']) {
-      cpSync(path.join('build', part), path.join(built, part), { recursive: true });
+      // Builds are behind links.
+      cpSync(realpathSync(path.join('build', part)), path.join(built, part), { recursive: true });
     }
+    // Each release changes the application, not only the game.
+    writeFileSync(path.join(built, 'shell', 'release.txt'), version);
     change(path.join(built, 'shell'));
     const out = this.out(version);
     const service = this.server.origin;
@@ -44,27 +59,41 @@ export class ReleaseSite {
     return path.join(this.folder, version);
   }
 
+  /** The released application. */
+  appOf(version: string): string {
+    return path.join(this.out(version), 'app');
+  }
+
   /** The file that a player downloads. */
   async download(version: string): Promise<string> {
     const content = path.join(this.folder, `download-${version}`);
-    cpSync(path.join(this.out(version), 'app'), path.join(content, 'app'), { recursive: true });
+    cpSync(this.appOf(version), path.join(content, 'app'), { recursive: true });
     cpSync(process.execPath, path.join(content, 'node'));
     const archive = `${content}.tar.gz`;
     execFileSync('tar', ['-I', 'gzip -1', '-cf', archive, '-C', content, '.']);
     return writeStarter({ uploads: content, version, build: '0000abcd' }, archive);
   }
+}
 
-  /** Paths and contents of a complete copy. */
-  contentOf(version: string): Map<string, string> {
-    return listing(path.join(this.out(version), 'app'));
-  }
+function namesIn(folder: string): string[] {
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => path.join(entry.parentPath, entry.name));
 }
 
 /** Digests by path. */
-export function listing(folder: string): Map<string, string> {
-  const names = readdirSync(folder, { recursive: true, encoding: 'utf8' }).sort();
-  const files = names.filter((name) => statSync(path.join(folder, name)).isFile());
-  return new Map(files.map((name) => [name, readFileSync(path.join(folder, name), 'base64')]));
+export function filesOf(folder: string): Record<string, string> {
+  const files = namesIn(folder).sort();
+  return Object.fromEntries(files.map((file) => [path.relative(folder, file), sha256(readFileSync(file))]));
+}
+
+/** Changes if any file of the folder is written, replaced or deleted. */
+export function stampsOf(folder: string): string[] {
+  return namesIn(folder)
+    .sort()
+    .map((file) => {
+      const { ino, mtimeMs, size } = statSync(file);
+      return `${file} ${ino} ${mtimeMs} ${size}`;
+    });
 }
 
 export class Player {
@@ -120,7 +149,7 @@ export class Player {
   }
 
   /** The version whose window is open. */
-  async window(seconds = 120): Promise<string> {
+  async window(seconds = 60): Promise<string> {
     return until('a window', () => this.openWindow(), seconds);
   }
 
@@ -132,13 +161,20 @@ export class Player {
     return main.length === 1 ? /\/v?(\d+\.\d+\.\d+)-[^/]*\/app\/main\.mjs/.exec(main[0]!)?.[1] : undefined;
   }
 
-  async update(version: string, seconds = 120): Promise<void> {
+  /** Waits until a version is known not to start. */
+  async failure(seconds = 60): Promise<void> {
+    await until('the failure', () => this.state.failed.length > 0 || undefined, seconds);
+  }
+
+  async update(version: string, seconds = 60): Promise<void> {
     const proved = () => this.state.copies.some((copy) => copy.version === version && copy.proved);
     await until(`v${version} to run`, () => proved() || undefined, seconds);
   }
 
   /** Ends everything at once, as a power cut would. */
   async kill(): Promise<void> {
+    // The starter's own script has no path of this player in its command line.
+    for (const child of this.started.splice(0)) child.kill('SIGKILL');
     for (const pid of this.processes().keys()) end(pid, 'SIGKILL');
     await until('the end', () => this.processes().size === 0 || undefined);
   }

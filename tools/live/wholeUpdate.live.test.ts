@@ -1,14 +1,16 @@
-/** The application replaces itself: real releases, real processes, as players run them. */
+/** The application replaces itself: real releases, the real download, and processes as players run them. */
 
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { copyFolder } from '../../app/updates/copies';
-import { listing, Player, ReleaseSite } from '../drive/releasedCopy';
+import { pause } from '../drive/app';
+import { filesOf, Player, ReleaseSite, stampsOf } from '../drive/releasedCopy';
 import { removeFolder } from '../drive/removeFolder';
 
 let site: ReleaseSite;
 let download = '';
+let updateMs = 0;
 const players: Player[] = [];
 
 beforeAll(async () => {
@@ -32,26 +34,60 @@ function player(): Player {
   players.push(one);
   return one;
 }
+const LONG = { timeout: 300_000 };
 
-const changed = (shell: string) => writeFileSync(path.join(shell, 'changed.txt'), 'by the release');
-
-test('the older download brings the new version, restarts into it and keeps saves and settings', {
-  timeout: 300_000,
-}, async () => {
-  await site.release('0.2.0', changed);
+test('the download brings newer versions, restarts into them and keeps saves', LONG, async () => {
+  await site.release('0.2.0');
   const one = player();
   const save = path.join(one.storageRoot, 'Saves', 'SAVE1', 'SaveData.txt');
-  const { mkdirSync } = await import('node:fs');
   mkdirSync(path.dirname(save), { recursive: true });
   writeFileSync(save, 'a hero');
+  const begun = performance.now();
   one.start();
+  const unpacked = path.join(one.copies, '0.1.0-0000abcd');
+  expect(await one.window()).toBe('0.1.0');
+  const before = stampsOf(unpacked);
   await one.update('0.2.0');
+  updateMs = performance.now() - begun;
   expect(await one.window()).toBe('0.2.0');
-  const [copy] = one.state.copies;
-  expect(listing(path.join(copyFolder(one.copies, copy!), 'app'))).toEqual(site.contentOf('0.2.0'));
+  const second = copyFolder(one.copies, one.state.copies[0]!);
+  expect(filesOf(path.join(second, 'app'))).toEqual(filesOf(site.appOf('0.2.0')));
+  await one.quit();
+
+  // From one new version to the next. No file of a copy that has run is written or deleted.
+  const own = stampsOf(second);
+  await site.release('0.3.0');
+  one.start();
+  await one.update('0.3.0');
+  expect(await one.window()).toBe('0.3.0');
+  expect([stampsOf(unpacked), stampsOf(second)]).toEqual([before, own]);
+  expect(readFileSync(save, 'utf8')).toBe('a hero');
+});
+
+test.each([Math.random(), Math.random()])(
+  'after a kill at %f of an update, the next start opens a window and updates',
+  LONG,
+  async (moment) => {
+    const one = player();
+    one.start();
+    await pause(moment * updateMs);
+    await one.kill();
+    one.start();
+    await one.window();
+    await one.update('0.3.0');
+  },
+);
+
+test('a new version that throws at its start is passed over, now and at later starts', LONG, async () => {
+  await site.release('0.4.0', (shell) =>
+    writeFileSync(path.join(shell, 'main.mjs'), 'throw new Error("broken")'),
+  );
+  const one = player();
+  one.start();
+  await one.failure();
+  expect(await one.window()).toBe('0.1.0');
   await one.quit();
   one.start();
-  expect(await one.window()).toBe('0.2.0');
-  expect(readFileSync(save, 'utf8')).toBe('a hero');
-  rmSync(save);
+  expect(await one.window()).toBe('0.1.0');
+  expect(one.state).toMatchObject({ copies: [], failed: [expect.any(String)] });
 });

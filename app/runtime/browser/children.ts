@@ -3,7 +3,7 @@
  * application.
  */
 
-import { type ChildProcess, fork } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import type { ChildEvents, ChildTask } from '../runtime';
 
 export class Children {
@@ -13,7 +13,11 @@ export class Children {
   start(module: string, events: ChildEvents): ChildTask {
     // A caller whose question failed may start another process while the application ends.
     if (this.ended) return { post() {}, kill() {} };
-    const child = fork(module, [], { stdio: 'ignore', execArgv: [], env: process.env });
+    // A process without a console would open one for each child on Windows.
+    const child = spawn(process.execPath, [module], {
+      stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+      windowsHide: true,
+    });
     this.running.add(child);
     const exit = () => {
       if (this.running.delete(child)) events.exit();

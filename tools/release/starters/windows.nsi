@@ -172,6 +172,8 @@ SetCompressorDictSize 64
     Delete "$INSTDIR\licence.txt"
     Delete "$INSTDIR\Uninstall.exe"
     RMDir "$INSTDIR"
+    ; Copies that updates have downloaded. A portable game unpacks itself again.
+    RMDir /r "$LOCALAPPDATA\cvo-zuvuvu"
     Delete "$SMPROGRAMS\CVO Zuvuvu.lnk"
     Delete "$DESKTOP\CVO Zuvuvu.lnk"
     DeleteRegKey HKCU "${UNINSTALL}"

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config';
 
-/** A whole evening of two players: too long for `npm test`. */
+/** Tests with the real application that are too long for `npm test`. Each has a command of its own. */
 export default defineConfig({
   cacheDir: 'build/.vite',
   test: { include: ['tools/live/*.trial.ts'], fileParallelism: false, retry: 1, hookTimeout: 60_000 },
