@@ -103,10 +103,10 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
         <Button onPress={act(() => void host.pin(isPinned ? null : id))}>
           {t(isPinned ? 'quest.journal.unpin' : 'quest.journal.pin')}
         </Button>
+        {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
         <Button onPress={() => (more.value = !more.value)}>{t('quest.journal.more')}</Button>
         {more.value && (
           <>
-            {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
             <Button onPress={act(() => void host.hide(id))}>{t('pause.journal.hide')}</Button>
             <ConfirmButton deed="restart" armed={armed.value} press={twice('restart')} />
             {!entry.isMainStory && (

@@ -167,8 +167,9 @@ export class SharedQuests {
     const name = this.#sharing.find(news.id)?.title ?? '';
     this.#sharing.take(news);
     // The player reads the same as the friend, and from whom it comes.
-    if (engine.messageCount > messageCount)
-      hudText(t('quest.friend.did', { who: this.party.nameOf(from), name }));
+    if (engine.messageCount === messageCount) return;
+    const isAsked = news.parts.some(([part, , , state]) => part === 'asked' && String(state) !== '');
+    hudText(t(`quest.friend.${isAsked ? 'decides' : 'did'}`, { who: this.party.nameOf(from), name }));
   }
 
   end(): void {
