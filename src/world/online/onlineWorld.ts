@@ -399,7 +399,14 @@ export class OnlineWorld {
       this.#guild.standing.load(standing);
       for (const id of deals) this.#settled.add(id);
     },
+    // Before the first step of the world: events and foes of another day would not belong here.
+    loaded: () => this.#setClock(),
   });
+
+  #setClock(): void {
+    const { clock } = this.world;
+    clock.worldAhead = this.client.worldMinutes() - clock.ownMinutes;
+  }
 
   /** Call when the character is in the world. Applies deals that are not in its save yet, and starts the features. */
   begin(): void {
@@ -462,7 +469,7 @@ export class OnlineWorld {
 
   #frame(): void {
     const { world, client } = this;
-    world.clock.worldAhead = client.worldMinutes() - world.clock.ownMinutes;
+    this.#setClock();
     // An open window does not pause the world if other players are here.
     world.windowsPause = client.peers.size === 0;
     if (!this.#began) return;

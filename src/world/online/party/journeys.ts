@@ -86,14 +86,23 @@ export class Journeys {
     if (!party.leads || this.#called) return this.#called === null;
     const members = party.state?.members ?? [];
     const fallen = members.flatMap(({ id }) => (mates.isDown(id) ? [id] : []));
-    const missing = [...fallen, ...presence.expected];
-    if (missing.length > 0 && !(await this.#askToLeave(missing))) return false;
     const here = mates.around(GATHER_RANGE_M).filter((id) => !fallen.includes(id));
+    const far = members.flatMap(({ id }) => (this.#isInSight(id) && !here.includes(id) ? [id] : []));
+    const missing = new Set([...fallen, ...presence.expected, ...far]);
+    if (missing.size > 0 && !(await this.#askToLeave([...missing]))) return false;
     if (here.length === 0) return true;
     const { name, pixel } = to;
     if (!party.line.send('journeyCalled', { name, pixel })) return this.#askToGoAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return this.#gather(to, here);
+  }
+
+  /** Somewhere in the same town or the same stretch of land, perhaps indoors. */
+  #isInSight(id: string): boolean {
+    const news = this.mates.newsOf(id);
+    const pixel = news && pixelOfSpot(news);
+    const { x, y } = this.world.streamer.current;
+    return this.party.isMate(id) && pixel?.x === x && pixel.y === y;
   }
 
   #gather(to: MapPlace, here: readonly string[]): Promise<boolean> {
@@ -124,8 +133,9 @@ export class Journeys {
   async #askToLeave(members: readonly string[]): Promise<boolean> {
     const lines = members.map((id) => {
       const name = this.party.nameOf(id);
-      const isGone = this.presence.expected.includes(id);
-      return t(`journey.left.${this.mates.isDown(id) ? 'down' : isGone ? 'away' : 'stays'}`, { name });
+      if (this.mates.isDown(id)) return t('journey.left.down', { name });
+      if (this.presence.expected.includes(id)) return t('journey.left.away', { name });
+      return t(this.#called ? 'journey.left.stays' : 'journey.left.far', { name });
     });
     const buttons = [t('journey.wait'), t('journey.leave')];
     return (await messageBox(lines, { buttons })) === 1;
@@ -200,7 +210,9 @@ export class Journeys {
     const pixel = news && pixelOfSpot(news);
     if (!news?.spot || !pixel) return t('journey.nowhere', { name });
     const { spot, place } = news;
-    if (spot.p === this.room()) return t('journey.isHere', { name });
+    // The open land of a whole region is one room.
+    const isSamePlace = spot.p === this.room() && parseRoom(spot.p)?.kind !== 'land';
+    if (isSamePlace || this.mates.around(GATHER_RANGE_M).includes(id)) return t('journey.isHere', { name });
     // Two dungeons may lie behind the same door: changing between them is no journey.
     const isBehindDoor = world.controller.mode === 'dungeon' && mapOf(spot) === this.#mapHere;
     if (isBehindDoor ? !this.#mayChange() : !maps.mayTravel()) return null;
