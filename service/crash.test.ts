@@ -76,7 +76,7 @@ async function trade(traders: readonly Trader[], no: number): Promise<void> {
   else if (chance < 0.7 && hasGoods(one.entity, one.purse, thing))
     await one.deal('sell', { region: REGION, item: THING, price: PRICE, currency: 'gold', map: 5 });
   else if (chance < 0.9 && hasGoods(other.entity, other.purse, price)) {
-    const page = await other.request('market', { region: REGION, view: 'crafted' });
+    const page = await other.request('market', { region: REGION, view: 'crafted', currency: 'gold' });
     const row = readListings(page['rows']).find(({ mine }) => !mine);
     if (row) await other.deal('buy', { listing: row.id, price: row.price });
   } else await one.deal('collectGold', { region: REGION });

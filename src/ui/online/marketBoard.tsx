@@ -27,6 +27,7 @@ import {
 } from '../../rules/online/market';
 import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
+import { leftText } from '../crafts/stationWords';
 import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
 import { itemLabel, itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
@@ -91,7 +92,7 @@ function Piece({ row, place, onPress }: { readonly row: Listing; readonly place:
         {wanted && `${t('market.wanted', { n: wanted.count })} · `}
         {auction
           ? t(auction.leads ? 'market.leads' : auction.bid ? 'market.bidOn' : 'market.noBid', {
-              minutes: auction.minutes,
+              left: leftText(auction.minutes / 60),
             })
           : place}
       </span>
@@ -248,7 +249,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   };
   const open = (row: Listing) => {
     const { id: listing, item, price, wanted, auction } = row;
-    const name = itemName(item);
+    const name = itemLabel(item);
     const back = wanted ? 'withdrawOrder' : auction ? 'withdrawAuction' : 'withdraw';
     const canTake = () => {
       const fitsIn = wanted !== null || canCarry(trader, [item], []);
@@ -263,13 +264,13 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         buy: () => canTake() && void deal('buy', { listing, price }, () => t('market.bought', { name })),
         bid: (offer) =>
           void deal('bid', { listing, price: offer }, () =>
-            t('market.leads', { minutes: auction?.minutes ?? 0 }),
+            t('market.leads', { left: leftText((auction?.minutes ?? 0) / 60) }),
           ),
         deliver: (piece) => {
           const plain = readItemRecord(piece);
           if (plain)
             void deal('deliver', { listing, item: plain }, () =>
-              t('market.delivered', { name: itemName(piece) }),
+              t('market.delivered', { name: itemLabel(piece) }),
             );
         },
         takeBack: () =>
@@ -282,6 +283,11 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     });
   };
 
+  /** Shows the player's own offers, where the new one hangs. */
+  const onOwnPage = (told: string): string => {
+    change({ view: 'mine', ...NO_FILTERS });
+    return told;
+  };
   const own = tradeable(trader).filter((item) => view !== 'auctions' || isMasterwork(item));
   const here = { region, map: host.map };
   const offer = (item: ItemRecord) =>
@@ -294,7 +300,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         const plain = readItemRecord({ ...item, stackCount: count });
         if (plain)
           void deal(view === 'auctions' ? 'auction' : 'sell', { ...here, ...terms, item: plain }, () =>
-            t('market.listed', { name: itemLabel(plain) }),
+            onOwnPage(t('market.listed', { name: itemLabel(plain) })),
           );
       },
     });
@@ -303,7 +309,9 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
       host,
       first: currency,
       onOrder: (wish) =>
-        void deal('order', { ...here, ...wish }, () => t('market.ordered', { name: itemName(wish.item) })),
+        void deal('order', { ...here, ...wish }, () =>
+          onOwnPage(t('market.ordered', { name: itemName(wish.item) })),
+        ),
     });
   const chooseOwn = () =>
     showWindow((done) => (

@@ -167,13 +167,22 @@ function OrderForm({ host, first, onOrder, close }: FormProps) {
             <ChoiceRow
               label={t('market.quality')}
               value={quality.value}
-              choices={QUALITIES.map((word, value) => ({ value, label: t(`prof.quality.${word}`) }))}
+              choices={QUALITIES.map((word, value) => ({
+                value,
+                label:
+                  value === 0
+                    ? t('market.any')
+                    : t('prof.work.comm.orBetter', { quality: t(`prof.quality.${word}`) }),
+              }))}
               onChange={(value) => (quality.value = value)}
             />
             <ChoiceRow
               label={t('market.condition')}
               value={condition.value}
-              choices={CONDITIONS.map((value) => ({ value, label: t('prof.percent', { n: value }) }))}
+              choices={CONDITIONS.map((value) => ({
+                value,
+                label: value === 0 ? t('market.any') : t('market.atLeast', { n: value }),
+              }))}
               onChange={(value) => (condition.value = value)}
             />
           </>

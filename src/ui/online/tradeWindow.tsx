@@ -20,6 +20,7 @@ import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { moneyText } from './money';
 import '../inventory/inventory.css';
 import './tradeWindow.css';
 
@@ -34,9 +35,6 @@ export interface TradeHost {
 type Staged = ReadonlyMap<ItemRecord, number>;
 type Money = Pick<Goods, 'gold' | 'silver'>;
 const CURRENCIES = ['silver', 'gold'] as const;
-
-const moneyText = (sum: number, kind: keyof Money): string =>
-  kind === 'gold' ? t('trade.price', { gold: sum }) : t('prof.silver', { n: sum, coin: 'silver' });
 
 function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void }) {
   const { name, trader, purse, session } = host;
