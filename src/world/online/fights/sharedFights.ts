@@ -248,19 +248,24 @@ export class SharedFights {
 
   /** Sends attacks that have begun or were interrupted. What could not be sent is tried again in the next frame. */
   #sendActions(stage: FightStage, puppets: Puppets): void {
-    const begun: Foe[] = [];
+    const changed: Foe[] = [];
     for (const foe of stage.foes) {
-      const isNew = (this.#sentActions.get(foe) ?? null) !== foe.ai.action;
-      if (isNew && !foe.dead && isShared(foe) && !puppets.has(foe.key)) begun.push(foe);
+      const { action, attack, caster } = foe.ai;
+      if ((this.#sentActions.get(foe) ?? null) === action) continue;
+      // Attacks that ended before anybody could see them are over.
+      const isOver = action !== null && attack.phase !== 'windup' && !caster.busy;
+      const isSeen = this.client.peers.size > 0 && !foe.dead && isShared(foe) && !puppets.has(foe.key);
+      if (isSeen && !isOver) changed.push(foe);
+      else this.#sentActions.set(foe, action);
     }
-    if (begun.length === 0 || this.client.peers.size === 0) return;
-    const acts = begun.slice(0, MAX_FOE_ACTS).map((foe): Body<'foeActs'>[number] => {
+    const sent = changed.slice(0, MAX_FOE_ACTS);
+    const acts = sent.map((foe): Body<'foeActs'>[number] => {
       const { action, yaw } = foe.ai;
       const name = this.#nameOf(foe);
       return action ? { ...action, foe: name } : { foe: name, does: 'stop', guard: 'poise', yaw, seconds: 0 };
     });
-    if (this.client.send('foeActs', acts))
-      for (const foe of begun.slice(0, MAX_FOE_ACTS)) this.#sentActions.set(foe, foe.ai.action);
+    if (acts.length > 0 && this.client.send('foeActs', acts))
+      for (const foe of sent) this.#sentActions.set(foe, foe.ai.action);
   }
 
   /** Foes of dungeons and events have the same key in all games. Others are prefixed with the player's id. */
@@ -286,13 +291,11 @@ export class SharedFights {
       rows.push(row);
     }
     if (!this.#inDungeon) {
-      const gone = this.#boarders.filter((foe) => !stage.foes.includes(foe)).map((foe) => this.#nameOf(foe));
-      if (rows.length === 0 && gone.length === 0) return;
-      if (
-        !client.send('foes', gone.length > 0 ? { foes: rows, gone: gone.slice(0, MAX_GONE) } : { foes: rows })
-      )
-        return;
-      this.#boarders = stage.foes.filter(({ owner, key }) => owner === 'boarding' && !puppets.has(key));
+      const left = this.#boarders.filter((foe) => !stage.foes.includes(foe));
+      const gone = left.slice(0, MAX_GONE).map((foe) => this.#nameOf(foe));
+      const isSent = rows.length + gone.length === 0 || client.send('foes', { foes: rows, gone });
+      if (isSent)
+        this.#boarders = stage.foes.filter(({ owner, key }) => owner === 'boarding' && !puppets.has(key));
       return;
     }
     const moved = all ? (this.#doors?.moved ?? []) : [];
