@@ -234,7 +234,8 @@ export class FightStage implements FightGround, PositionHolder {
         }
         // Killed by an effect over time: the last attacker counts as the killer.
         if (isDead(ai.entity)) this.#die(foe, foe.hurtBy);
-        else if (ai.target || ai.companion) openDoorBefore(ai, this.stage.doors, this.#solid);
+        else if ((ai.target || ai.companion) && !ai.isPuppet)
+          openDoorBefore(ai, this.stage.doors, this.#solid);
       }
       foe.show(seconds);
     }
