@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import glossary from '../../docs/texts.md?raw';
 import { tableWords } from '../rules/tableWords';
 import { argumentsOf, type Message, parseMessage } from './message';
 import { readStringTable } from './stringTable';
@@ -76,6 +77,14 @@ describe('the string tables', () => {
       expect.stringContaining('menu.save.agoHours takes'),
       'menu.x is no key of the game',
     ]);
+  });
+
+  it('names things in English as the glossary does', () => {
+    const old = [...glossary.matchAll(/`([^`\n]+)`(?=[^|\n]*\|$)/gm)].map(([, word]) => word!);
+    expect(old).toContain('realm');
+    const isOld = new RegExp(`\\b(?:${old.join('|')})s?\\b`, 'i');
+    const withOldWords = [...english].filter(([, text]) => isOld.test(text.replaceAll('CVO Zuvuvu', '')));
+    expect(withOldWords).toEqual([]);
   });
 
   it('keeps quotes, commas and line breaks of a value', () => {

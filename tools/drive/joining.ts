@@ -11,7 +11,7 @@ export async function enterAddress(player: KeyPlayer, invitation: string): Promi
   await player.waitForWindow('Play together');
   await player.type(invitation);
   await player.press('Enter');
-  await player.waitForText('opens once more');
+  await player.waitForText('restarts once');
   // The window may close before the key is released, which then fails.
   await player.choose('Go on').catch(() => {});
   await player.waitForNewWindow();

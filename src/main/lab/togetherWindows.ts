@@ -3,6 +3,7 @@
 import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import { accountClient } from '../../net/account/accountClient';
+import { CHAT_HELP } from '../../net/relay/chatCommands';
 import { TradeSession } from '../../net/relay/tradeSession';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { MATERIALS_OF_WORK } from '../../rules/crafts/stores';
@@ -11,8 +12,10 @@ import { makeByName } from '../../rules/items/makeItem';
 import { FIRST_GRANTS } from '../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../rules/online/guilds/heraldry';
 import { readHonours } from '../../rules/online/honours';
+import { t } from '../../text/textManager';
 import { showNimbrel } from '../../ui/cards/nimbrelWindow';
 import { showAccountCard, showRegistration } from '../../ui/online/accountCard';
+import { showChatHelp } from '../../ui/online/chatHelp';
 import { showFirmament } from '../../ui/online/firmamentWindow';
 import { showCharter } from '../../ui/online/guild/charterBoard';
 import { showGuild } from '../../ui/online/guild/guildWindow';
@@ -170,6 +173,7 @@ export const TOGETHER_WINDOWS: Readonly<Record<string, (entity: Entity) => void>
   realm: () => void showOnline({ play: () => {}, create: () => {} }),
   account: () => void showAccountCard(accountClient),
   registration: () => void showRegistration(accountClient),
+  chatHelp: () => void showChatHelp(CHAT_HELP.map((key) => t(key))),
   market: (trader) =>
     void showMarket({
       service: { ask: async () => ({ ok: true, ...MARKET }) },

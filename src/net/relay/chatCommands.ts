@@ -91,8 +91,11 @@ export const CHAT_HELP = [
   'net.chat.rpHelp',
   'chat.help.reach',
   'chat.help.deeds',
+  'chat.help.point',
   'chat.help.party',
+  'chat.help.journey',
   'chat.help.peace',
+  'chat.help.report',
 ] as const;
 
 export const COMMANDS: Readonly<Record<string, Command>> = {

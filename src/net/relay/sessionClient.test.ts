@@ -98,7 +98,7 @@ test('after a break the player reads why, and that the server was restarted if i
   const returns = (begun: number) => {
     sockets.at(-1)!.ears.failed();
     sockets.at(-1)!.ears.closed();
-    expect(statusLine(client)).toBe('Shared world: reconnecting: socket error');
+    expect(statusLine(client)).toBe('Shared world: reconnecting: the connection broke');
     vi.advanceTimersByTime(1000);
     sockets.at(-1)!.ears.opened();
     welcomes('land.1', Date.now(), begun);

@@ -21,7 +21,7 @@ test('a deck is approved, refused with a reason, or stays unapproved after no an
   const cases: [answer: Awaited<ReturnType<TableLane['vouch']>> | null, ranked: boolean, unknown, unknown][] =
     [
       [{ ok: true, order: 'paper' }, true, told, null],
-      [{ ok: true }, false, undefined, `The realm could not vouch for that deck.${FRIENDLY}`],
+      [{ ok: true }, false, undefined, `The server could not vouch for that deck.${FRIENDLY}`],
       [{ ok: false, why: 'Not your cards.' }, false, undefined, `Not your cards.${FRIENDLY}`],
       [null, true, undefined, null],
     ];

@@ -8,6 +8,7 @@ import { type ChatChannel, JOINED_CHANNELS, type JoinedChannel } from '../../rul
 import { readSetting, watchSetting, writeSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { ChatBox, type ChatTab } from '../../ui/online/chatBox';
+import { showChatHelp } from '../../ui/online/chatHelp';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { playUiSound } from '../../ui/skin/uiSounds';
 import type { Fellowship } from './party/fellowship';
@@ -33,6 +34,13 @@ const NOTICE_TEXTS: Readonly<Partial<Record<string, string>>> = {
 
 /** Settings that store the joined channels, so that the player is in them again next time. */
 const OPTION_OF = { trade: 'Trade', lfg: 'Lfg' } as const satisfies Record<JoinedChannel, string>;
+
+/** For commands without a name, if no player is in view. */
+const HELP_FOR = {
+  invite: 'chat.help.party',
+  ignore: 'chat.help.peace',
+  report: 'chat.help.report',
+} as const;
 
 type Say = Extract<ChatWish, { do: 'say' }>;
 
@@ -154,8 +162,7 @@ export class Chat {
         this.tell(this.deps.strangers.unignoreNamed(wish.name));
         return;
       case 'help':
-        for (const line of CHAT_HELP) this.tell(t(line));
-        if (client.muteOk) this.tell(t('net.mod.usage'));
+        showChatHelp([...CHAT_HELP, ...(client.muteOk ? ['net.mod.usage'] : [])].map((key) => t(key)));
         return;
       case 'tell':
         this.tell(t(wish.key, wish.args));
@@ -169,7 +176,7 @@ export class Chat {
   }
 
   #actOn(deed: 'invite' | 'ignore' | 'report', name: string): void {
-    if (name === '') this.tell(t(`chat.help.${deed === 'invite' ? 'party' : 'peace'}`));
+    if (name === '') this.tell(t(HELP_FOR[deed]));
     else if (deed === 'ignore') this.tell(this.deps.strangers.ignoreNamed(name));
     else if (deed === 'report') this.#answer(this.deps.strangers.reportNamed(name));
     else void this.deps.fellowship.party.invite({ name }).then((told) => this.tell(told));
