@@ -96,6 +96,7 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
       felt: () => 'The air feels like 21 °C.',
       minutes: () => 0,
       highestRank: () => 9,
+      owedBy: () => 0,
       law: () => [{ region: 'Corvelline', word: 'Decent', notes: [] }],
       holdings: () => [{ label: 'Account in Corvelline', value: '1200 gold' }],
       family: () => [{ label: 'Lysise Copperham', note: 'Wed to you' }],

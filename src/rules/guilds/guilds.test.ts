@@ -13,6 +13,7 @@ import {
   joinGuild,
   lacksForRank,
   promote,
+  skillsForRank,
 } from './guilds';
 import { daysToReview, review, verdictOn } from './reviews';
 
@@ -104,4 +105,28 @@ it('reviews members every four weeks: probation, then expulsion', () => {
   });
   expect(verdicts).toEqual(['probation', 'renewed', 'ended', 'probation', 'expelled']);
   expect(ada.guilds).toEqual([]);
+});
+
+it('puts members without the skill of a new one on probation until they have learnt it', () => {
+  const ada = testCharacter();
+  const mages = row('MagesGuild');
+  const day = 1440;
+  // By a letter, without the guild's requirements.
+  ada.guilds = [{ guild: mages.key, rank: 0, joinedAt: 0 }];
+  expect(lacksForRank(ada, mages, 0)).not.toEqual([]);
+  const verdicts = [28, 56].map((days) => review(ada, mages, days * day));
+  const [best, second] = skillsForRank(0)!;
+  ada.skills.Destruction = best;
+  ada.skills.Illusion = second;
+  verdicts.push(review(ada, mages, 84 * day));
+  expect(verdicts).toEqual(['probation', 'renewed', 'ended']);
+});
+
+it('promotes a member once in some days', () => {
+  const ada = testCharacter();
+  const fighters = row('FightersGuild');
+  joinGuild(ada, fighters, 0);
+  ada.factionReputation = { [fighters.faction]: 50 };
+  const titles = [0, 1, 6.9, 7].map((days) => promote(ada, fighters, days * 1440));
+  expect(titles).toEqual(['Guard', null, null, 'Veteran']);
 });

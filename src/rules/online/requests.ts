@@ -461,7 +461,7 @@ export const REQUESTS = {
   merit: {
     by: 'player',
     body: own({
-      guilds: list(v.object({ guild: name, merit: count(MAX_MERIT), high: v.boolean() }), 12),
+      guilds: list(v.object({ guild: name, merit: count(MAX_MERIT), high: v.boolean() }), 40),
     }),
     once: true,
     reply: [],

@@ -21,11 +21,14 @@ import { nameOf } from '../../rules/tableNames';
 import { t } from '../words';
 import { skillName, skillNames } from './characterWords';
 
-/** What a character lacks for a rank; empty if they qualify. */
-export function missingForRank(character: Entity, guild: GuildRow, rank: number): string {
+/** What a character lacks for a rank; empty if they qualify. `owed`: reputation that the following days will bring. */
+export function missingForRank(character: Entity, guild: GuildRow, rank: number, owed = 0): string {
   const lacks = lacksForRank(character, guild, rank) ?? [];
   const words = lacks.map(({ what, need, have, skill }) => {
-    if (what === 'reputation') return t('guild.rankNeeds.reputation', { have, need });
+    if (what === 'reputation')
+      return owed > 0
+        ? t('guild.rankNeeds.reputationOwed', { have, need, owed })
+        : t('guild.rankNeeds.reputation', { have, need });
     if (what === 'more') return t('guild.rankNeeds.second', { bar: need });
     return skill
       ? t('guild.rankNeeds.highBest', { bar: need, skill: skillName(skill), value: have })

@@ -30,6 +30,8 @@ export interface SheetHost {
   minutes(): number;
   /** The highest rank that guilds give automatically. */
   highestRank(): number;
+  /** Reputation with a guild that the following days will bring. */
+  owedBy(guild: string): number;
   /** Regions in which the player has a reputation, the current one first. */
   law(): readonly LawLine[];
   /** How warm or cold it feels; null if temperature is off. */

@@ -1,4 +1,4 @@
-import { type Entity, SOCIAL_GROUPS } from '../../rules/entity';
+import { SOCIAL_GROUPS } from '../../rules/entity';
 import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
 import { Figures } from '../parts/pieces';
@@ -6,10 +6,10 @@ import { Section } from '../parts/rows';
 import { t } from '../words';
 import { signed } from './characterWords';
 import { earnedWords, missingForRank, reviewWords } from './guildWords';
-import type { SheetPageProps } from './sheetHost';
+import type { SheetHost, SheetPageProps } from './sheetHost';
 
 /** For each guild: the requirements of the next rank, and the likely result of the next review. */
-const prospects = (member: Entity, now: number, highest: number): readonly string[] =>
+const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: number): readonly string[] =>
   (member.guilds ?? []).flatMap((membership) => {
     const { guild, rank } = membership;
     const row = GUILDS.find(({ key }) => key === guild);
@@ -20,7 +20,7 @@ const prospects = (member: Entity, now: number, highest: number): readonly strin
         ? []
         : [
             `${t('guild.rankNeeds.next', { title: nameOf('guild', title) })}.`,
-            missingForRank(member, row, rank + 1) || earnedWords(membership, now),
+            missingForRank(member, row, rank + 1, owedBy(guild)) || earnedWords(membership, now),
           ];
     const lines = [reviewWords(member, row, now) ?? [], next].flat();
     return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];
@@ -49,7 +49,7 @@ export function StandingPage({ host }: SheetPageProps) {
         <Figures
           rows={affiliationRows(host.entity).map(({ cells: [guild, rank] }) => [guild?.text, rank?.text])}
         />
-        {prospects(host.entity, host.minutes(), host.highestRank()).map((line) => (
+        {prospects(host, host.minutes(), host.highestRank()).map((line) => (
           <p key={line} class="plain">
             {line}
           </p>

@@ -169,6 +169,7 @@ export class PlayerWindows {
       ...this.facts,
       minutes: () => world.clock.ownMinutes,
       highestRank: () => world.others.highestReview,
+      owedBy: (guild) => world.others.standing?.owedBy(guild) ?? 0,
       endEffect: (effect) => endEffects(world.player, (other) => other === effect),
       levelUp: () => mountEnhancedLevelUp(world.player),
       rest: () => this.rest(),

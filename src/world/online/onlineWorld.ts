@@ -293,7 +293,7 @@ export class OnlineWorld {
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       playersHere: () => [...client.peers.values()].map(({ name }) => name),
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
-      limitStanding: this.#guild.standing.limit,
+      standing: this.#guild.standing,
       highestReview: MAX_REVIEW_RANK,
       pledged: () => this.#trading.pledged,
       checkpointGate: () => ({

@@ -19,8 +19,13 @@ export interface StandingChange {
   /** The part of the reward that is lost, because the reputation cannot rise that far. */
   readonly lost: number;
 }
-/** Applies the shared world's daily limit. Null in a game without other players. */
-export type StandingLimit = ((guild: GuildRow, before: number) => StandingChange) | null;
+/** The shared world's daily limit. */
+export interface StandingLimit {
+  /** Call after a quest has changed the reputation. Takes back what is too much for today. */
+  limit(guild: GuildRow, before: number): StandingChange;
+  /** What the following days will bring. */
+  owedBy(guild: string): number;
+}
 
 const standingsOf = (player: Entity) => GUILDS.map(({ faction }) => reputationWith(player, faction));
 
@@ -42,13 +47,13 @@ export function standingText(player: Entity, guild: GuildRow, { by, paid, owed }
 export function standingLines(
   player: Entity,
   before: readonly number[],
-  limit: StandingLimit = null,
+  limits: StandingLimit | null = null,
 ): readonly string[] {
   const moved = standingsOf(player).flatMap((now, index) => {
     const by = now - before[index]!;
     const guild = GUILDS[index]!;
     if (by === 0) return [];
-    return [{ guild, change: limit?.(guild, before[index]!) ?? { by, paid: 0, owed: 0, lost: 0 } }];
+    return [{ guild, change: limits?.limit(guild, before[index]!) ?? { by, paid: 0, owed: 0, lost: 0 } }];
   });
   const own = moved.filter(({ guild }) => membershipIn(player, guild.key));
   const n = moved.length - own.length;
@@ -67,10 +72,10 @@ export function standingLines(
 }
 
 /** Returns a function to call before each change. All changes of one tick are shown together. */
-export function watchStanding(player: () => Entity, limit: () => StandingLimit): () => void {
+export function watchStanding(player: () => Entity, limits: () => StandingLimit | null): () => void {
   let before: readonly number[] | null = null;
   const tell = () => {
-    const lines = before ? standingLines(player(), before, limit()) : [];
+    const lines = before ? standingLines(player(), before, limits()) : [];
     before = null;
     for (const line of lines) hudText(line);
   };

@@ -43,8 +43,8 @@ export interface Others {
   arenaHall(): Promise<readonly UnknownRecord[] | null>;
   /** Leaderboards for the arena's window. */
   arenaBoards(): Promise<readonly HallCard[]>;
-  /** The daily limit of what quests earn with the guilds. */
-  readonly limitStanding: StandingLimit;
+  /** The daily limit of what quests earn with the guilds. Null without one. */
+  readonly standing: StandingLimit | null;
   /** Highest guild rank that the usual review can give. */
   readonly highestReview: number;
   /** What an unfinished trade holds back. It is saved with the character, as it may come back. */
@@ -67,7 +67,7 @@ export const ALONE: Others = {
   castOnOther: () => false,
   arenaHall: async () => [],
   arenaBoards: async () => [],
-  limitStanding: null,
+  standing: null,
   highestReview: Number.POSITIVE_INFINITY,
   pledged: () => NOTHING,
   checkpointGate: () => ({

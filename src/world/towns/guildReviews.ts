@@ -1,5 +1,6 @@
 /** Tells members their guild's verdict when they enter its hall. */
 
+import { reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { review } from '../../rules/guilds/reviews';
 import { nameOf } from '../../rules/tableNames';
@@ -15,7 +16,11 @@ export const holdReviews = (world: WorldRuntime): (() => void) =>
     const name = nameOf('guild', guild.name);
     const rank = membershipIn(world.player, guild.key)?.rank ?? 0;
     const title = nameOf('guild', guild.titles[rank] ?? '');
+    const isUnskilled =
+      (verdict === 'probation' || verdict === 'renewed') && reputationWith(world.player, guild.faction) >= 0;
     const text =
-      verdict === 'expelled' ? t('guild.expelled', { name }) : t(`guild.review.${verdict}`, { title });
+      verdict === 'expelled'
+        ? t('guild.expelled', { name })
+        : t(`guild.review.${isUnskilled ? 'unskilled' : verdict}`, { title });
     void messageBox(text, { title: name });
   });

@@ -416,13 +416,15 @@ export class TownServices {
         const title = promote(player, row, clock.ownMinutes, highest);
         if (title === null) {
           const next = row.titles[membership.rank + 1];
-          if (next !== undefined && days > 0) return `${t('guild.rankNeeds.paced', { days })}.`;
+          const owed = this.world.others.standing?.owedBy(row.key);
+          const missing = missingForRank(player, row, membership.rank + 1, owed);
+          if (next !== undefined && missing === '') return `${t('guild.rankNeeds.paced', { days })}.`;
           return next === undefined
             ? t('serve.highest')
             : [
                 t('serve.notYet', {
                   title: nameOf('guild', next),
-                  missing: missingForRank(player, row, membership.rank + 1),
+                  missing,
                 }),
                 ...laterBrings(row, membership.rank, highest),
               ].join(' ');

@@ -19,7 +19,7 @@ test('quests raise the standing with a guild up to a daily limit, and the rest a
   const reward = (by: number) => {
     const before = GUILDS.map(({ faction }) => reputationWith(player, faction));
     changeReputation(player, fighters.faction, by);
-    const [line] = standingLines(player, before, standing.limit);
+    const [line] = standingLines(player, before, standing);
     return [line?.replace(/, \d+ other.*/, ''), read()];
   };
   expect(reward(10)).toEqual(['Standing: Fighters Guild +10 (now 10)', 10]);
@@ -48,7 +48,7 @@ test('standing and what is owed never pass the highest value, and the player rea
   for (const by of [25, 25]) {
     const before = GUILDS.map(({ faction }) => reputationWith(player, faction));
     changeReputation(player, fighters.faction, by);
-    const lines = standingLines(player, before, standing.limit);
+    const lines = standingLines(player, before, standing);
     if (by === 25 && before[1] !== 70) expect(lines.at(-1)).toContain('already reach 100');
   }
   expect(standing.write()[fighters.key]).toMatchObject({ raised: 15, owed: 15 });

@@ -14,7 +14,7 @@ import {
 } from '../../../rules/online/guilds/standing';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
-import { type StandingChange, standingText } from '../../quests/standingNews';
+import { type StandingChange, type StandingLimit, standingText } from '../../quests/standingNews';
 import type { Uses } from '../../uses';
 
 /** Seconds between checks for a new day. */
@@ -27,7 +27,7 @@ export const SAVED_STANDING = book(
   100,
 );
 
-export class Standing {
+export class Standing implements StandingLimit {
   /** By guild. */
   readonly #paces = new Map<string, StandingPace>();
   #wait = 0;
@@ -66,26 +66,29 @@ export class Standing {
     return paid;
   }
 
-  /** Call after a quest has changed the reputation. Takes back what is too much for today. */
-  readonly limit = (guild: GuildRow, before: number): StandingChange => {
+  owedBy(guild: string): number {
+    return this.#paces.get(guild)?.owed ?? 0;
+  }
+
+  limit(guild: GuildRow, before: number): StandingChange {
     const { key, faction } = guild;
     const by = reputationWith(this.world.player, faction) - before;
-    if (by <= 0) return { by, paid: 0, owed: this.#paces.get(key)?.owed ?? 0, lost: 0 };
+    if (by <= 0) return { by, paid: 0, owed: this.owedBy(key), lost: 0 };
     this.#set(faction, before);
     const paid = this.#pay(guild);
     const { pace, now, lost } = raiseStanding(this.#paces.get(key) ?? NOT_RAISED, before + paid, by);
     this.#paces.set(key, pace);
     this.#set(faction, before + paid + now);
     return { by: now, paid, owed: pace.owed, lost };
-  };
+  }
 
   #payAll(): void {
     this.#wait = CHECK_INTERVAL_S;
     const { player } = this.world;
     const words = GUILDS.flatMap((guild) => {
-      if (!this.#paces.get(guild.key)?.owed) return [];
+      if (this.owedBy(guild.key) === 0) return [];
       const paid = this.#pay(guild);
-      const owed = this.#paces.get(guild.key)?.owed ?? 0;
+      const owed = this.owedBy(guild.key);
       const isOwn = paid > 0 && membershipIn(player, guild.key) !== null;
       return isOwn ? [standingText(player, guild, { by: 0, paid, owed, lost: 0 })] : [];
     });

@@ -35,7 +35,7 @@ const FIREWOOD = templateNamed('Firewood').index;
 
 export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random: RandomSource) {
   const player = () => world.player;
-  const aboutToMove = watchStanding(player, () => world.others.limitStanding);
+  const aboutToMove = watchStanding(player, () => world.others.standing);
   const isIt =
     ({ uid, symbol }: QuestRef) =>
     ({ quest }: ItemRecord) =>
