@@ -9,9 +9,11 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../src/core/loose';
 import { seededRandom } from '../src/core/random';
+import { makeByName } from '../src/rules/items/makeItem';
 import { readPoseRow } from '../src/rules/online/frames';
 import { ask, LOOK, newPlayer, type Player, temporaryFolder } from '../tools/drive/onlinePlayer';
 import { type Hosted, host } from '../tools/online/host';
+import { connectTo, type Database } from './database/database';
 import { type OwnPostgres, startOwnPostgres } from './database/ownPostgres';
 import { Hostile, Spoils } from './testing/hostile';
 
@@ -31,12 +33,15 @@ const folder = temporaryFolder();
 const errors: string[] = [];
 let own: OwnPostgres | null = null;
 let hosted: Hosted;
+let sql: Database;
 beforeAll(async () => {
   if (!process.env['CORVEL_DATABASE']) own = await startOwnPostgres(path.join(folder, 'database'));
   const database = process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
   hosted = await host(folder, ['--database', database], false, (text) => errors.push(text));
+  sql = connectTo(database, 1);
 });
 afterAll(async () => {
+  await sql.end();
   await hosted.stop();
   await own?.stop();
   rmSync(folder, { recursive: true, force: true });
@@ -79,6 +84,9 @@ class Walker {
           },
         }),
     });
+    const { service, character: id } = this.player;
+    const save = { info: {}, sections: { character: { gold: 300, items: [makeByName('Dagger')] } } };
+    await ask(service, 'save', { id, seq: 0, save });
   }
 
   /** Only poses that are new: those of players who stand still are sent again. */
@@ -137,6 +145,12 @@ test(
     await Promise.all(walkers.map((walker, number) => walker.begin(number)));
     const victims = walkers.map(({ player }) => player.character);
     const before = memoryOf(hosted);
+    const owned = () => sql`
+      select id, account, name, level, gold, silver, goods, seq,
+        (select count(*) from deals where character = characters.id) as deals,
+        (select party from party_members where character = characters.id) as party
+      from characters where id = any(${victims}) order by id`;
+    const ownedBefore = [...(await owned())];
 
     const until = performance.now() + MINUTES * 60_000;
     const late: number[] = [];
@@ -200,6 +214,7 @@ test(
     expect(errors).toEqual([]);
     expect(hosted.process.exitCode).toBeNull();
     expect(faults).toEqual([]);
+    expect([...(await owned())]).toEqual(ownedBefore);
     expect(heard).toBe(said);
     expect(walkers.map(({ player }) => player.client.stats.threw)).toEqual(walkers.map(() => 0));
     expect(spoils.answers.has('server')).toBe(false);

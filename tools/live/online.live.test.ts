@@ -122,7 +122,7 @@ test('an offline character is copied into the shared world, and the offline save
   await player.waitForWindow('Menu');
   await player.choose('Leave this game');
   await player.waitForText('Last saved');
-  await player.choose('Exit');
+  await player.choose('Leave without saving');
 
   await signIn(player);
   const { name } = JSON.parse(createFileStorage(friends.storageOf(3)).getItem('corvel.saveinfo.0') ?? '') as {
