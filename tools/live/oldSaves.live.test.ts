@@ -108,7 +108,7 @@ async function backToMenu(hands: KeyPlayer): Promise<void> {
   await hands.waitForWindow('Menu');
   await hands.choose('Leave this game');
   await hands.waitForText('Last saved');
-  await hands.choose('Exit');
+  await hands.choose('Leave without saving');
   storage.removeItem('corvel.save.0');
 }
 
