@@ -51,7 +51,7 @@ export interface ServiceOptions {
 
 const MAX_PLAYERS_PER_ROOM = 250;
 /** Requests of one address that run at once. Further ones wait, so that one address cannot keep the database busy. */
-const MAX_PARALLEL = 4;
+const MAX_PARALLEL = 3;
 /** Characters from which on a reply is compressed. */
 const MIN_PACKED_LENGTH = 10_000;
 
@@ -193,24 +193,23 @@ async function replyTo(
   if (!(await answering.maySendBody(device, length, isPacked))) return { ok: false, code: 'auth' };
   const sent = told ? null : await readBody(request, length);
   if (!told && !sent) return { ok: false, code: tooLong };
+  let body = told ?? null;
+  if (sent && holdsSave) {
+    const read = await readSaveRequest(sent, isPacked);
+    if (typeof read === 'string') return { ok: false, code: read === 'tooLong' ? tooLong : read };
+    answering.countSave(read.length, device, address);
+    const summary = recordOf(read.body['save']);
+    notePacked(summary, read.packed);
+    noteOwned(summary, read.owned);
+    body = read.body;
+  } else if (sent && !isPacked) body = parseRecord(sent.toString('utf8'), MAX_DEPTH);
+  if (!body) return { ok: false, code: 'body' };
+  const fault = told ? null : versionFault(body['protocol']);
+  if (fault) return { ok: false, code: fault };
   // The relay is at the same address as the service.
   const relay = `wss://${request.headers.host ?? ''}/relay`;
-  return turns.run(address, async () => {
-    let body = told ?? null;
-    if (sent && holdsSave) {
-      const read = await readSaveRequest(sent, isPacked);
-      if (typeof read === 'string') return { ok: false, code: read === 'tooLong' ? tooLong : read };
-      answering.countSave(read.length, device, address);
-      const summary = recordOf(read.body['save']);
-      notePacked(summary, read.packed);
-      noteOwned(summary, read.owned);
-      body = read.body;
-    } else if (sent && !isPacked) body = parseRecord(sent.toString('utf8'), MAX_DEPTH);
-    if (!body) return { ok: false, code: 'body' };
-    const fault = told ? null : versionFault(body['protocol']);
-    if (fault) return { ok: false, code: fault };
-    return answering.answer(name, body, { device, address, relay, documents });
-  });
+  const asked = body;
+  return turns.run(address, () => answering.answer(name, asked, { device, address, relay, documents }));
 }
 
 async function readBody(request: IncomingMessage, longest: number): Promise<Buffer | null> {
