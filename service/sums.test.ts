@@ -119,6 +119,13 @@ test(
         const { pieces = [] } = readGuildNews(await one.request('guild', {})).guild ?? {};
         await one.deal('takePiece', { piece: any(pieces)?.id ?? 'none' });
       },
+      async (one) => {
+        const loser = any(traders.filter((trader) => trader !== one));
+        if (!loser) return;
+        await loser.request('fall', { to: one.player.character });
+        await one.request('claimPiece', { from: loser.player.character, item: THING });
+        await one.deal('collectPiece', {});
+      },
       // The game is closed and opened again.
       (one) => one.open(),
       async (one) => {

@@ -11,6 +11,7 @@ import { ACCOUNTS } from './accounts';
 import { BACKUPS } from './backups';
 import { CHARACTERS, remove } from './characters';
 import { COMMISSIONS, endCommissions } from './commissions';
+import { ESCROW, returnPieces } from './escrow';
 import { CHAPTERS } from './guilds/chapters';
 import { CHARTERS, runCharters } from './guilds/charters';
 import { HOARD } from './guilds/hoard';
@@ -36,6 +37,7 @@ const ANSWERS: Answers<RequestName> = {
   ...TRADES,
   ...MARKET,
   ...ORDERS,
+  ...ESCROW,
   ...COMMISSIONS,
   ...STAKES,
   ...RENOWN,
@@ -95,6 +97,7 @@ async function deleteExpired(sql: Query, now: number): Promise<void> {
 /** Every process runs these once a minute, each in its own transaction. */
 const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown>>> = {
   endAuctions,
+  returnPieces,
   endCommissions,
   // The title ends with its season, even if no rated game is played afterwards.
   crown: updateGrandmaster,

@@ -327,7 +327,8 @@ export const MESSAGES = {
     ...toOne(FIGHTS),
     rate: [6, 1],
     length: 4000,
-    body: v.object({ sheet, sand: v.boolean() }),
+    /** `gear`: the winner may claim a piece of the loser's gear. */
+    body: v.object({ sheet, sand: v.boolean(), gear: v.boolean() }),
   },
   duelAccepted: { ...toOne(FIGHTS), rate: [6, 1], length: 4000, body: sheet },
   /** `lost` by the sender. */

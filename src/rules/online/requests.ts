@@ -306,6 +306,13 @@ export const REQUESTS = {
   },
   withdrawAuction: { by: 'player', body: ofListing, once: true, reply: ['deal'] },
 
+  // --- Duels for a piece of gear
+  /** The player has lost one to `to`. */
+  fall: { by: 'player', body: own({ to: id }), once: true, weighsGoods: true, reply: [] },
+  spoils: { by: 'character', body: own({ from: id }), reply: ['items'] },
+  claimPiece: { by: 'player', body: own({ from: id, item }), once: true, reply: ['minutes'] },
+  collectPiece: { by: 'player', body: own({}), once: true, reply: ['deal'] },
+
   commissions: { by: 'character', body: own({ region }), reply: ['rows'] },
   commission: {
     by: 'player',

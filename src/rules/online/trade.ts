@@ -26,14 +26,23 @@ export interface Purse {
 
 const MAX_MONEY = 1_000_000_000;
 
-/** Why goods come that the player did not ask for just now. */
+const REASONS = [
+  ...(['came', 'sold', 'waits', 'filled', 'won', 'outbid', 'unsold'] as const),
+  /** The winner of a duel has claimed the item, has collected it, or has not. */
+  ...(['claimed', 'taken', 'back'] as const),
+] as const;
+
+/** Why goods come or go that the player did not ask for just now. */
 const NOTE = v.object({
-  why: v.picklist(['came', 'sold', 'waits', 'filled', 'won', 'outbid', 'unsold']),
+  why: v.picklist(REASONS),
   /** The item that was sold, or bid for. */
   item: v.exactOptional(readBy(readItemRecord)),
   /** Gold that waits at the market of a region. */
   gold: v.exactOptional(count(MAX_MONEY)),
   region: v.exactOptional(text(40)),
+  /** The winner's name, and the minutes for which the item is held. */
+  who: v.exactOptional(text(60)),
+  minutes: v.exactOptional(count(1000)),
 });
 export type DealNote = Readonly<v.InferOutput<typeof NOTE>>;
 

@@ -44,6 +44,7 @@ function meetBo() {
   });
   let faced: number | null = null;
   const told: unknown[] = [];
+  const spoils: string[] = [];
   const heard = new Map<MessageKind, (from: string, body: never) => void>();
   const says = <Kind extends MessageKind>(kind: Kind, body: Body<Kind>) =>
     heard.get(kind)?.('bo', body as never);
@@ -88,9 +89,10 @@ function meetBo() {
     { show: () => {} } as unknown as Countdown,
     () => {},
     () => {},
+    { lost: (to) => spoils.push(`to ${to}`), won: async ({ id }) => void spoils.push(`from ${id}`) },
   );
-  const agrees = (sand: boolean) => {
-    says('duelAsked', { sheet: sheetOf(testCharacter()), sand });
+  const agrees = (sand: boolean, gear = false) => {
+    says('duelAsked', { sheet: sheetOf(testCharacter()), sand, gear });
     offered?.answer(true);
   };
   /** Passes the count before the duel. */
@@ -100,7 +102,7 @@ function meetBo() {
     duelling.update();
   };
   return {
-    ...{ duelling, bo, says, told, agrees, count },
+    ...{ duelling, bo, says, told, agrees, count, spoils },
     faced: () => faced,
     offered: () => offered,
     status: () => status,
@@ -158,4 +160,14 @@ test('only the held key gives up a duel, as it is no request that could be refus
   expect([duelling.live, offered()]).toEqual([true, undefined]);
   status()!.holds!.act();
   expect([duelling.live, told.at(-1), status()]).toEqual([false, 'lost', undefined]);
+});
+
+test('gear changes hands only after a duel for which both have agreed to that', () => {
+  const { agrees, count, says, spoils } = meetBo();
+  for (const gear of [false, true]) {
+    agrees(false, gear);
+    count();
+    says('duelOver', 'lost');
+  }
+  expect(spoils).toEqual(['from bo']);
 });

@@ -5,6 +5,7 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
+import { isTown } from '../../core/codes/places';
 import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
@@ -22,9 +23,12 @@ import type { WorldRuntime } from '../worldRuntime';
 import { metresTo, PeerBlows } from './peerBlows';
 import { PeerFighter } from './peerFighter';
 import { roomOf } from './sharedPlace';
+import type { Spoils } from './spoils';
 
 /** `going`: on the way to the sand. `counting`: agreed and about to begin. Blows count only while it is `live`. */
 type State = 'asked' | 'incoming' | 'going' | 'counting' | 'live';
+
+type Terms = Pick<Body<'duelAsked'>, 'sand' | 'gear'>;
 
 interface Duel {
   /** The player's record, which is another one in each room. */
@@ -32,6 +36,8 @@ interface Duel {
   /** When it was requested or accepted, or when the count began. */
   at: number;
   readonly sand: boolean;
+  /** The winner claims a piece of the loser's gear. */
+  readonly gear: boolean;
   state: State;
   /** The other player's values for the combat rules, as received. */
   sheet: unknown;
@@ -51,10 +57,11 @@ const HEALTH_INTERVAL_MS = 300;
 /** Seconds between the agreement and the first blow. */
 const COUNT_S = 3;
 
-const duelWith = (peer: PeerRecord, sand: boolean, state: State, sheet: unknown): Duel => ({
+const duelWith = (peer: PeerRecord, { sand, gear }: Terms, state: State, sheet: unknown): Duel => ({
   peer,
   at: performance.now(),
   sand,
+  gear,
   state,
   sheet,
   opponent: null,
@@ -91,6 +98,7 @@ export class Duelling {
     private readonly count: (deed: 'duels' | 'duelsWon') => void,
     /** Called after a lost bout, which may count for the season or a tourney. */
     private readonly lostTo: (peer: string, sand: boolean) => void,
+    private readonly spoils: Pick<Spoils, 'lost' | 'won'>,
   ) {
     const { combat } = world;
     this.blows = new PeerBlows(
@@ -158,9 +166,19 @@ export class Duelling {
     if (own !== null && own !== 'incoming') return [];
     const why = this.#hindrance(peer, duel !== null && own === null);
     if (own === null) {
-      const open = { label: t('duel.ask'), why, act: () => this.#ask(peer, false) };
-      const sand = { label: t('duel.askSand'), why, act: () => this.#ask(peer, true) };
-      return this.arena.isHere ? [open, sand] : [open];
+      const ask = (label: string, terms: Partial<Terms> = {}) => ({
+        label: t(label),
+        why,
+        act: () => this.#ask(peer, { sand: false, gear: false, ...terms }),
+      });
+      return [
+        ask('duel.ask'),
+        ...(this.arena.isHere ? [ask('duel.askSand', { sand: true })] : []),
+        // In towns there is a law against it.
+        ...(isTown(this.world.location()?.mapTableData.locationType)
+          ? []
+          : [ask('duel.askGear', { gear: true })]),
+      ];
     }
     return [
       { label: t('duel.accept'), why, act: () => this.#accept() },
@@ -188,9 +206,9 @@ export class Duelling {
     this.client.send('duelOver', how, peer.id);
   }
 
-  #ask(peer: PeerRecord, sand: boolean): void {
-    if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), sand }, peer.id)) return;
-    this.#duel = duelWith(peer, sand, 'asked', null);
+  #ask(peer: PeerRecord, terms: Terms): void {
+    if (!this.client.send('duelAsked', { sheet: sheetOf(this.world.player), ...terms }, peer.id)) return;
+    this.#duel = duelWith(peer, terms, 'asked', null);
     hudText(t('duel.sent', { name: peer.name }));
   }
 
@@ -300,6 +318,8 @@ export class Duelling {
       player.health = Math.max(player.health, duel.health);
       if (how !== 'drawn') this.count('duels');
       if (how === 'won') this.count('duelsWon');
+      if (duel.gear && how === 'lost') this.spoils.lost(duel.peer.id);
+      if (duel.gear && how === 'won') void this.spoils.won(duel.peer);
     }
     const wasAgreed = duel?.state === 'live' || duel?.state === 'counting' || duel?.state === 'going';
     if (duel && (wasAgreed || how === 'declined')) hudText(t(`duel.${how}`, { name: duel.peer.name }));
@@ -326,17 +346,19 @@ export class Duelling {
     return peer.feet !== null && metresTo(this.world, peer) > DUEL_GROUND_M;
   }
 
-  #receiveChallenge(from: string, { sheet, sand }: Body<'duelAsked'>): void {
+  #receiveChallenge(from: string, { sheet, ...terms }: Body<'duelAsked'>): void {
     const peer = this.client.peers.get(from);
     if (!peer) return;
     if (this.#duel) {
       this.#sendOver(peer, 'declined');
       return;
     }
-    this.#duel = duelWith(peer, sand, 'incoming', sheet);
+    this.#duel = duelWith(peer, terms, 'incoming', sheet);
     this.offers.make({
       key: 'duel',
-      text: t(sand ? 'duel.askedSand' : 'duel.asked', { name: peer.name }),
+      text: t(terms.gear ? 'duel.askedGear' : terms.sand ? 'duel.askedSand' : 'duel.asked', {
+        name: peer.name,
+      }),
       lapsesAfterMs: CHALLENGE_MS,
       answer: (agrees) => this.#answer(agrees),
     });

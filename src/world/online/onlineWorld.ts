@@ -69,6 +69,7 @@ import { Renown } from './renown';
 import { SettledDeals } from './settledDeals';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
+import { Spoils } from './spoils';
 import { MAX_IGNORED, Strangers } from './strangers';
 import { Trading } from './trading';
 
@@ -145,6 +146,7 @@ export class OnlineWorld {
   readonly #renown: Renown;
   readonly #firmament: Firmament;
   readonly #duelling: Duelling;
+  readonly #spoils: Spoils;
   readonly #sharedFights: SharedFights;
   readonly #chests: SharedChests;
   readonly #place: StoredPlace;
@@ -219,6 +221,7 @@ export class OnlineWorld {
     this.#trading = features.add(new Trading(world, work, client, offers, character, settle, this.#service));
     this.#renown = features.add(new Renown(world, client, accountClient, character));
     this.#firmament = features.add(new Firmament(world, accountClient, character, this.#renown.growSeals));
+    this.#spoils = features.add(new Spoils(world, this.#service, character, settle));
     this.#duelling = features.add(
       new Duelling(
         world,
@@ -229,6 +232,7 @@ export class OnlineWorld {
         features.add(new Countdown(stage)),
         this.#renown.count,
         boutReporter(world, accountClient, character),
+        this.#spoils,
       ),
     );
     this.#sharedFights = features.add(new SharedFights(world, fights, client));
@@ -417,6 +421,7 @@ export class OnlineWorld {
     void this.#firmament.begin();
     this.#guild.begin();
     void this.#cards.collect();
+    void this.#spoils.collect();
     if (this.world.player.health <= 1) void riseFromFall(this.world, this.fights);
     this.save();
   }
@@ -486,6 +491,7 @@ export class OnlineWorld {
     this.#meetings.update();
     this.#trading.update();
     this.#duelling.update();
+    this.#spoils.update(seconds);
     this.#sharedFights.update(seconds);
     this.#chests.update();
     this.#place.update();
