@@ -305,7 +305,7 @@ export class Launcher implements OpenLauncher {
         this.installing = false;
         return;
       }
-      this.shell.updates.installNow(version);
+      this.shell.updates.installNow(version, this.wantsToPlay);
       setTimeout(() => this.dispatch({ type: 'install-failed' }), INSTALL_GIVEUP_MS).unref();
     }, INSTALL_NOTICE_MS);
   }

@@ -66,7 +66,8 @@ export interface Updates {
   directStarted(): void;
   /** The launcher no longer waits for the download. */
   stopStallWatch(): void;
-  installNow(version: string | null): void;
+  /** With `plays` the game opens after the restart, without the launcher. */
+  installNow(version: string | null, plays: boolean): void;
   setCheckOnLaunch(on: boolean): void;
   /** The URL of the newest installer for this copy. */
   ownDownloadUrl(): string | null;

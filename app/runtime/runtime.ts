@@ -181,8 +181,8 @@ export interface Updater {
   cameUp(): void;
   /** Null if it cannot install the newest release. */
   check(): Promise<UpdaterCheck | null>;
-  /** Installs without a window, and restarts the application. */
-  quitAndInstall(): void;
+  /** Installs without a window, and restarts the application. With `plays` the game opens at once. */
+  quitAndInstall(plays: boolean): void;
 }
 
 export interface StartOptions {

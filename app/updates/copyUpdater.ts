@@ -6,7 +6,7 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
-import { DOWNLOAD_STALL_MS } from '../lib/launcherState';
+import { DOWNLOAD_STALL_MS, PLAY_SWITCH } from '../lib/launcherState';
 import type { ChildEvents, ChildTask, Facts, Updater, UpdaterCheck, UpdaterEvents } from '../runtime/runtime';
 import { type Copy, copyFolder, hasGivenUp, MAX_TRIES, newerCopies, readCopies, writeCopies } from './copies';
 import { NoRoomError } from './copyStaging';
@@ -33,7 +33,8 @@ export class CopyUpdater implements Updater {
   private readonly own: string;
   private events: UpdaterEvents | null = null;
   private checking: Promise<UpdaterCheck | null> | null = null;
-  private restarts = false;
+  /** The arguments for the next start; null if the application just ends. */
+  private restartsWith: readonly string[] | null = null;
 
   constructor(options: CopyUpdaterOptions) {
     this.options = options;
@@ -124,7 +125,7 @@ export class CopyUpdater implements Updater {
     };
   }
 
-  quitAndInstall(): void {
+  quitAndInstall(plays: boolean): void {
     const { root, facts } = this.options;
     const [newest] = newerCopies(readCopies(root), facts.appVersion);
     // Somebody may have deleted it since it was downloaded.
@@ -133,16 +134,17 @@ export class CopyUpdater implements Updater {
       return;
     }
     if (this.events?.takingOver() === false) return;
-    this.restarts = true;
+    const others = facts.arguments.filter((argument) => argument !== PLAY_SWITCH);
+    this.restartsWith = plays ? [...others, PLAY_SWITCH] : facts.arguments;
     this.options.quit();
   }
 
   /** The last act of the process, when its instance lock is free: its starter finds the new copy. */
   restart(): void {
-    if (!this.restarts) return;
+    if (!this.restartsWith) return;
     const main = path.join(this.options.facts.appFolder, 'main.mjs');
     const options = { detached: true, windowsHide: true, stdio: 'ignore' } as const;
-    spawn(process.execPath, [main, ...this.options.facts.arguments], options).unref();
+    spawn(process.execPath, [main, ...this.restartsWith], options).unref();
   }
 
   /**

@@ -69,7 +69,10 @@ export async function fetchCopy(request: FetchRequest, report: Report): Promise<
     return report({ type: 'none' });
   }
   const copy = copyOf(release, version, request.facts.platform);
-  if (!copy || hasFailed(readCopies(root), copy.id)) return report({ type: 'refused' });
+  if (!copy || hasFailed(readCopies(root), copy.id)) {
+    keepOnly(request, readCopies(root).copies);
+    return report({ type: 'refused' });
+  }
   let shown = -1;
   try {
     report({ type: 'available', version });

@@ -121,14 +121,14 @@ export class InstallerUpdates {
     this.stallTimer = null;
   }
 
-  installNow(version: string | null): void {
+  installNow(version: string | null, plays = false): void {
     const { updater } = this.shell.runtime;
     if (this.installStarted || !updater) return;
     this.installStarted = true;
     this.installFault = false;
     // The next start uses this to detect a failed installation.
     if (version !== null) this.shell.config.change({ installAttempt: { version } });
-    updater.quitAndInstall();
+    updater.quitAndInstall(plays);
   }
 
   private async installFailed(): Promise<void> {

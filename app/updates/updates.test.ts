@@ -322,6 +322,7 @@ class PlayedUpdater implements Updater {
   refuses = false;
   events!: UpdaterEvents;
   installs = 0;
+  plays = false;
   cancelled = 0;
   end: { resolve(): void; reject(error: Error): void } | null = null;
 
@@ -337,7 +338,8 @@ class PlayedUpdater implements Updater {
     this.events.available('0.4.0');
     return { version: '0.4.0', download, cancel: () => this.cancelled++ };
   }
-  quitAndInstall(): void {
+  quitAndInstall(plays: boolean): void {
+    this.plays = plays;
     this.installs++;
   }
 }
@@ -360,6 +362,16 @@ test('an update downloaded while the launcher waits is installed before play, an
   expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).installAttempt).toEqual({
     version: '0.4.0',
   });
+});
+
+test('a player who chose to play during the download plays after the install', async () => {
+  server.releases = [releaseOf('0.4.0', 'b'.repeat(64))];
+  const updater = new PlayedUpdater();
+  const { shell, view } = await start([], updater, { APPIMAGE: '/games/zuvuvu' });
+  await soon(() => expect(view().status).toBe('Downloading v0.4.0'));
+  shell.launcher?.playWhenFree();
+  updater.events.downloaded('0.4.0');
+  await soon(() => expect([updater.installs, updater.plays]).toEqual([1, true]));
 });
 
 test('a stalled download enables Play again', async () => {

@@ -126,8 +126,8 @@ class ShellUpdates implements Updates {
     this.installer.stopStallWatch();
   }
 
-  installNow(version: string | null): void {
-    this.installer.installNow(version);
+  installNow(version: string | null, plays: boolean): void {
+    this.installer.installNow(version, plays);
   }
 
   ownDownloadUrl(): string | null {

@@ -6,6 +6,7 @@ import path from 'node:path';
 import type { NewsItem } from '../../app/updates/patchNotes';
 import { DOWNLOAD_FILES, LEGACY_DOWNLOAD_FILES } from '../../app/updates/releaseFiles';
 import { LIST_FILE } from '../../app/updates/releaseList';
+import { isNewer } from '../../app/updates/versions';
 import { HOW_TO } from './archives';
 import { versionFolder } from './build';
 import { type ListedFile, type ListedRelease, releaseList } from './list';
@@ -84,7 +85,8 @@ export async function publish(options: PublishOptions): Promise<void> {
     files,
   };
   const earlier = notes
-    .filter((item) => item !== own)
+    // Notes of a version that is not released yet would announce it.
+    .filter((item) => isNewer(version, item.version))
     .map(({ version, update, text, date }) => ({
       version,
       update,

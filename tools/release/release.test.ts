@@ -35,7 +35,11 @@ beforeAll(async () => {
     writeRuntimePack({ ...facts, out, uploads, build: '' }, platform, at(platform));
   }
   for (const file of Object.values(DOWNLOAD_FILES)) writeFileSync(path.join(uploads, file), file);
-  const notes = ['1.2.3', '1.1.0'].map((item) => ({ version: item, date: '', text: `New in ${item}` }));
+  const notes = ['1.3.0', '1.2.3', '1.1.0'].map((item) => ({
+    version: item,
+    date: '',
+    text: `New in ${item}`,
+  }));
   await publish({ out, version, service, key, notes });
 });
 afterAll(() => {
