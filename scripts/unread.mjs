@@ -134,10 +134,10 @@ function* unreadTexts() {
   const keys = new Set(
     [...readFileSync('data/strings/en.csv', 'utf8').matchAll(/^([a-z][\w.-]*),/gm)].map(([, key]) => key),
   );
-  // `raid.rumour.2` is another wording of `raid.rumour`.
+  // `raid.rumour.2` is another wording of `raid.rumour`, or of `raid.rumour.0`.
   const isWording = (key) => {
     const first = key.replace(/\.\d+$/, '');
-    return first !== key && keys.has(first) && isRead(first);
+    return first !== key && (keys.has(first) || keys.has(`${first}.0`)) && isRead(first);
   };
   for (const key of keys) if (!isRead(key) && !isWording(key) && !isPromised(key)) yield `text ${key}`;
 }

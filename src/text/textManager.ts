@@ -63,13 +63,13 @@ export function hasText(key: string): boolean {
 
 const wordings = new Map<string, readonly string[]>();
 
-/** The keys of all wordings of a text: `key`, `key.1`, `key.2` and so on. */
+/** The keys of all wordings of a text: `key` or `key.0`, then `key.1`, `key.2` and so on. */
 export function wordingsOf(key: string): readonly string[] {
   let keys = wordings.get(key);
   if (!keys) {
-    const found = [key];
-    while (ENGLISH.has(`${key}.${found.length}`)) found.push(`${key}.${found.length}`);
-    keys = ENGLISH.has(key) ? found : [];
+    const found = [key, `${key}.0`].filter((first) => ENGLISH.has(first));
+    while (found.length > 0 && ENGLISH.has(`${key}.${found.length}`)) found.push(`${key}.${found.length}`);
+    keys = found;
     wordings.set(key, keys);
   }
   return keys;

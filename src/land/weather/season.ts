@@ -5,6 +5,7 @@ import type { Season } from '../../core/codes/textures';
 
 export const DAYS_PER_MONTH = 30;
 export const MONTHS_PER_YEAR = 12;
+export const DAYS_PER_YEAR = MONTHS_PER_YEAR * DAYS_PER_MONTH;
 
 /** 0 for the first month of the year. */
 export function monthAt(minutes: number): number {

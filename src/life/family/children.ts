@@ -1,6 +1,6 @@
 /** Children of married couples, and how they grow up. */
 
-import type { RandomSource } from '../../core/random';
+import { chanceOf, type RandomSource } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import { childrenOf, type Family, type FamilyMember, partnerOf } from './family';
 
@@ -8,6 +8,8 @@ import { childrenOf, type Family, type FamilyMember, partnerOf } from './family'
 const PERIOD_DAYS = 30;
 const MAX_CHILDREN = 6;
 const CHANCE = 0.25;
+/** Least days between two births. */
+const PREGNANCY_DAYS = 270;
 
 export interface ChildRoll {
   readonly day: number;
@@ -29,7 +31,9 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
   const periods = Math.floor((day - person.childDay) / PERIOD_DAYS);
   if (periods < 1) return null;
   person.childDay += periods * PERIOD_DAYS;
-  if (childrenOf(family).length >= MAX_CHILDREN || rng() >= CHANCE) return null;
+  const children = childrenOf(family);
+  const isNursing = children.some(({ born }) => day - born < PREGNANCY_DAYS);
+  if (isNursing || children.length >= MAX_CHILDREN || rng() >= CHANCE) return null;
   const child = newChild(family, person, roll);
   family.members.push(child);
   return child;
@@ -47,10 +51,14 @@ export function growUp(family: Family, day: number): readonly FamilyMember[] {
   const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER_DAYS);
   for (const child of grown) {
     child.minor = false;
-    child.look = GROWN_LOOKS[child.gender][child.born % 2]!;
+    child.look = GROWN_LOOKS[child.gender][traitOf(child, 2)]!;
   }
   return grown;
 }
+
+/** A number below `count` that differs between brothers and sisters, though all are born on the same day of a month. */
+export const traitOf = ({ id, born }: Pick<FamilyMember, 'id' | 'born'>, count: number): number =>
+  Math.floor(chanceOf(born * 31 + Number(id.replace(/\D/g, ''))) * count);
 
 /** Unique within the family, even after members have left it. */
 const nextNumber = ({ members }: Family): number =>

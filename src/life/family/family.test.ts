@@ -83,7 +83,7 @@ test('only members of the household talk as family', () => {
   expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Wed to you' });
   // For an heir the same woman is a mother.
   const heirs = { ...family, members: family.members.map((one) => ({ ...one, kin: true })), bond: null };
-  expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Of your family' });
+  expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Your mother' });
 });
 
 test('a person who was courted earlier keeps their favour when the player returns', () => {

@@ -1,6 +1,6 @@
 /** Dialogue of family members. */
 
-import { t } from '../../text/textManager';
+import { t, wordingsOf } from '../../text/textManager';
 import { childrenOf, type Family, type FamilyMember, memberOf } from './family';
 
 export interface FamilyTalk {
@@ -20,7 +20,9 @@ export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'sur
 
 /** Relation to the player, and the set of texts that the member uses. */
 function placeOf({ kind, kin, gender, minor }: FamilyMember): readonly [kind: string, role: string] {
-  if (kin) return ['kin', minor ? 'child' : 'kin'];
+  // The family in which an heir grew up: those who married into it are the parents.
+  if (kin && kind === 'resident') return [gender === 'male' ? 'father' : 'mother', 'kin'];
+  if (kin) return [gender === 'male' ? 'brother' : 'sister', minor ? 'child' : 'sibling'];
   if (kind === 'resident') return ['spouse', 'spouse'];
   return [gender === 'male' ? 'son' : 'daughter', minor ? 'child' : 'grown'];
 }
@@ -31,16 +33,18 @@ export function familyTalk(family: Family, id: string, day: number): FamilyTalk 
   if (!person || person.kind === 'player') return null;
   const [kind, role] = placeOf(person);
   const children = childrenOf(family).length;
-  const turn = day % 3;
+  // Members of a family say different things on the same day.
+  const turn = day + [...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+  const told = (what: string) => {
+    const lines = wordingsOf(`family.${what}.${role}`);
+    return t(lines[turn % lines.length] ?? '');
+  };
   return {
     person,
-    word: t(`family.word.${role}.${turn}`),
+    word: told('word'),
     is: t(`family.is.${kind}`),
     name: memberName(person),
-    lines: [
-      t(`family.line.${role}.${turn}`),
-      ...(role === 'spouse' ? [t('family.line.children', { n: children })] : []),
-    ],
+    lines: [told('line'), ...(role === 'spouse' ? [t('family.line.children', { n: children })] : [])],
     refusal: t(`family.refusal.${role}`, { name: person.given }),
   };
 }

@@ -5,7 +5,9 @@ import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
 import { RACES } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
+import type { ItemGroup } from '../../rules/items/item';
 import { addItemToList } from '../../rules/items/stacks';
+import { traitOf } from './children';
 import { type Family, type FamilyMember, memberOf, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
 
@@ -40,6 +42,8 @@ export function familyOfHeir(family: Family, heir: FamilyMember, died: number | 
   };
 }
 
+const CLOTHES: readonly ItemGroup[] = ['MensClothing', 'WomensClothing'];
+
 export function heirOf(parent: Entity, heir: FamilyMember): Entity {
   // Custom classes are inherited, too.
   const career = CLASSES.find(({ name }) => name === parent.career.name) ?? parent.career;
@@ -49,14 +53,23 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
       gender: heir.gender,
       race: RACES.find(({ key }) => key === parent.race) ?? RACES[0]!,
       career,
-      face: heir.born % 10,
+      face: traitOf(heir, 10),
       attributes: career.attributes,
     },
     seededRandom(heir.born + 1),
   );
+  // Who inherits needs no second kit, only the clothes they wear.
+  character.items = character.items.filter(
+    ({ equipSlot, group }) => equipSlot !== null && CLOTHES.includes(group),
+  );
   character.gold += parent.gold;
   for (const item of parent.items) {
-    if (!item.questItem && !item.lent) addItemToList(character.items, { ...item, equipSlot: null });
+    const isWorn = character.items.some(
+      (own) => own.templateIndex === item.templateIndex && own.group === item.group,
+    );
+    const isOldKit = CLOTHES.includes(item.group) && isWorn && !item.enchantments?.length;
+    if (!item.questItem && !item.lent && !isOldKit)
+      addItemToList(character.items, { ...item, equipSlot: null });
   }
   character.wagonItems = [...(parent.wagonItems ?? [])];
   if (parent.upkeep) character.upkeep = { ...parent.upkeep };

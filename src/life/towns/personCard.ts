@@ -1,5 +1,6 @@
 /** The line about a person that the player has met. */
 
+import { DAYS_PER_YEAR } from '../../land/weather/season';
 import { t } from '../../text/textManager';
 
 export type Standing = 'friend' | 'hostile' | 'enemy' | 'known';
@@ -18,6 +19,8 @@ export interface Epitaph {
 export function personCardText(card: PersonCard | Epitaph): string {
   if ('fate' in card) return t(`person.card.${card.fate}`);
   const { standing, days } = card;
+  const years = Math.floor(days / DAYS_PER_YEAR);
+  if (years > 0) return `${t(`person.card.${standing}`)} ${t('person.card.seen.years', { n: years })}`;
   const seen = days === 0 ? 'today' : days === 1 ? 'yesterday' : 'earlier';
   return `${t(`person.card.${standing}`)} ${t(`person.card.seen.${seen}`, { n: days })}`;
 }

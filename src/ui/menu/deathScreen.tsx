@@ -65,7 +65,7 @@ function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & 
         )}
         {heir && (
           <Button first={isOld || !newest} onPress={() => heir.rise() && close()}>
-            {`${t('death.key.riseLegacy')} · ${heir.name}`}
+            {t('death.key.riseLegacy', { name: heir.name })}
           </Button>
         )}
         {hasOthers && (

@@ -3,7 +3,7 @@
  * can continue the game.
  */
 
-import { recordOf } from '../../core/loose';
+import { recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
 import { growUp } from '../../life/family/children';
@@ -24,6 +24,7 @@ import type { TalkTopic } from '../../ui/talk/useTalk';
 import { beforeTown } from '../landings';
 import type { Holdings } from '../towns/holdings';
 import { type Household, oldHomeOf, residentOf } from '../towns/household';
+import { inheritedTownspeople } from '../towns/livingTowns';
 import type { Uses } from '../uses';
 import { summaryOf } from '../worldSaves';
 
@@ -48,6 +49,12 @@ const INHERITED = [
   'hints',
   'place',
 ] as const;
+
+/** A bank refuses loans to those who did not pay back, not to their children. */
+function withoutDefaults(holdings: Json | undefined): Json {
+  const accounts = recordsOf(recordOf(holdings)['accounts']).map(({ defaulted: _, ...account }) => account);
+  return JSON.parse(JSON.stringify({ ...recordOf(holdings), accounts })) as Json;
+}
 
 export class FamilyLife {
   #day = 0;
@@ -85,7 +92,12 @@ export class FamilyLife {
     const { today, family } = household;
     if (today === this.#day) return;
     this.#day = today;
-    for (const { given } of growUp(family, today)) hudText(t('family.grown', { name: given }));
+    for (const grown of growUp(family, today)) {
+      hudText(t('family.grown', { name: grown.given }));
+      // Replaces the child who lives in the town.
+      for (const resident of grown.home ? residentOf(grown, grown.home.town) : [])
+        this.world.living.join(grown.home!.town, resident);
+    }
     for (const member of family.members) {
       if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
       member.died = today;
@@ -222,6 +234,9 @@ export class FamilyLife {
     const character = heirOf(world.player, heir);
     const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
     sections['character'] = writeCharacter(character);
+    const { name, gender } = world.player;
+    sections['townspeople'] = inheritedTownspeople(sections['townspeople'], { name, gender });
+    sections['holdings'] = withoutDefaults(sections['holdings']);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
     // Things lying in the player's homes are saved with the foes of a scene.

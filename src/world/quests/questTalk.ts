@@ -93,7 +93,8 @@ export class QuestTalk {
 
   #giverOf(person: StandingPerson): QuestGiver | null {
     const { site, location } = person.scene;
-    if (!location || this.people.roleOf(person)) return null;
+    const isFamily = this.world.talk.relation.first(person) !== null;
+    if (!location || isFamily || person.who?.job === 'child' || this.people.roleOf(person)) return null;
     const { gender, look, coat } =
       person.who ?? residentOf(person.flat, person.nameSeed, this.world.climateHere());
     return giverFrom(person, {

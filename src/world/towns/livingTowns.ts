@@ -1,9 +1,12 @@
 /** The residents of towns that the player visits, and which of them have died. */
 
+import * as v from 'valibot';
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY, type WorldClock } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import { numbered, refill, savedForm, section } from '../../core/saveSection';
+import { GENDERS } from '../../core/codes/races';
+import { recordOf } from '../../core/loose';
+import { type Json, numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book, list, text } from '../../core/schema';
 import type { Steps } from '../../core/steps';
 import { Acquaintances, KNOWN } from '../../life/towns/acquaintances';
@@ -26,11 +29,21 @@ export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null
 const MAX_CACHED = 4;
 
 /** `dead` has ids of residents, keyed by town. */
+const PARENT = v.object({ name: text(60), gender: v.picklist(GENDERS) });
 const SAVED = savedForm('townspeople', {
   known: KNOWN,
   deeds: DEEDS,
   dead: book(list(text(40), 100), 500),
+  parent: v.nullable(PARENT),
+  knewParent: list(text(40), 5000),
 });
+export type Parent = v.InferOutput<typeof PARENT>;
+
+/** What an heir takes over from the townspeople of a parent: the dead, and who remembers the parent. */
+export function inheritedTownspeople(section: Json | undefined, parent: Parent): Json {
+  const { known, dead } = recordOf(section);
+  return JSON.parse(JSON.stringify({ dead, parent, knewParent: Object.keys(recordOf(known)) })) as Json;
+}
 
 export class LivingTowns {
   /**
@@ -41,6 +54,9 @@ export class LivingTowns {
   /** The latest towns, newest first. */
   readonly #cached: LivingTown[] = [];
   readonly #deeds = new Deeds();
+  /** The previous player of an heir, and the people who knew them. */
+  #parent: Parent | null = null;
+  #knewParent: ReadonlySet<string> = new Set();
   /** What the player and the residents remember of each other, keyed by `personKey`. */
   readonly #acquaintances = new Acquaintances();
   /** Residents to add to a town's generated ones, whose ids are `known`: members of the player's family. */
@@ -134,6 +150,11 @@ export class LivingTowns {
     this.#deeds.note({ kind, town, person: seed, name, day });
   }
 
+  /** For an heir: the parent, if somebody knew them. */
+  parentKnownTo(location: LocationRecord, resident: Resident): Parent | null {
+    return this.#knewParent.has(personKey(location.mapTableData.mapId, resident)) ? this.#parent : null;
+  }
+
   standing(location: LocationRecord, resident: Resident): Standing | null {
     return this.#acquaintances.standing(personKey(location.mapTableData.mapId, resident));
   }
@@ -184,9 +205,13 @@ export class LivingTowns {
     write: () => ({
       known: this.#acquaintances.write(),
       deeds: this.#deeds.write(),
+      parent: this.#parent,
+      knewParent: [...this.#knewParent],
       dead: Object.fromEntries([...this.#dead].map(([town, ids]) => [town, [...ids]])),
     }),
-    load: ({ known, deeds, dead }) => {
+    load: ({ known, deeds, dead, parent, knewParent }) => {
+      this.#parent = parent;
+      this.#knewParent = new Set(knewParent);
       this.#towns.clear();
       this.#cached.length = 0;
       this.#acquaintances.load(known);

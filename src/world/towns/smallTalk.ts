@@ -2,6 +2,7 @@
 
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
+import { DAYS_PER_YEAR } from '../../land/weather/season';
 import { FALLS, WEATHER } from '../../land/weather/weather';
 import type { ToldDeed } from '../../life/towns/deeds';
 import { greetingsFor } from '../../life/towns/greetings';
@@ -16,8 +17,10 @@ import { remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, tAny, wordingsOf } from '../../text/textManager';
 import type { Uses } from '../uses';
+import type { Parent } from './livingTowns';
 
 type World = Uses<
+  | 'living'
   | 'buildingName'
   | 'clock'
   | 'controller'
@@ -59,6 +62,14 @@ export class SmallTalk {
     const told = this.#townOf(person)?.deedToldBy(person.who!);
     // They speak of a deed once a day.
     if (told && card?.days !== 0) return this.#ofDeed(told, random);
+    const years = Math.floor((card?.days ?? 0) / DAYS_PER_YEAR);
+    if (years > 0 && card?.standing !== 'hostile')
+      return tAny('talk.greet.years', random, { n: years, name: player.name });
+    const parent = card === null ? this.#parentKnownTo(person) : null;
+    if (parent) {
+      const { name, gender } = parent;
+      return tAny('talk.greet.heir', random, { name, parent: gender === 'male' ? 'father' : 'mother' });
+    }
     const remarks = remarksOn(player, person.scene.location?.regionIndex ?? -1);
     if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && random() < REMARK_CHANCE) {
       const lines = wordingsOf(`talk.remark.${pick(random, remarks)}`);
@@ -73,6 +84,10 @@ export class SmallTalk {
       fall: FALLS.find((fall) => air[fall] > 0) ?? null,
     };
     return t(this.#repertoire.choose(greetingsFor(meeting, random), random) ?? '', { name: player.name });
+  }
+
+  #parentKnownTo({ who, scene }: StandingPerson): Parent | null {
+    return who && scene.location ? this.world.living.parentKnownTo(scene.location, who) : null;
   }
 
   #ofDeed({ deed: { kind, name }, relation }: ToldDeed, random: RandomSource): string {
