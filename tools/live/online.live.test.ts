@@ -129,7 +129,7 @@ test('an offline character is copied into the shared world, and the offline save
     name: string;
   };
   await player.choose(name);
-  await player.waitForText('is in the realm now');
+  await player.waitForText('is in the shared world now');
   await player.choose(`${name}, Level 1`);
   await player.waitForWorld();
   expect(await player.look()).toEqual(before);
