@@ -132,6 +132,7 @@ test('a commissioned piece is paid once, and a crafter asked by name may decline
       recipe,
       quality: 1,
       pay: 100,
+      currency: 'gold',
       crafter,
     });
   const open = async () =>

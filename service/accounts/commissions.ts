@@ -4,10 +4,10 @@ import { COMMISSIONED, recipeOf } from '../../src/rules/crafts/commissions';
 import { ORDER_DAYS } from '../../src/rules/crafts/guildOffice';
 import { QUALITIES } from '../../src/rules/crafts/professions';
 import { madeFor } from '../../src/rules/crafts/writs';
-import { afterTax, MAX_COMMISSIONS } from '../../src/rules/online/market';
+import { afterTax, type Currency, MAX_COMMISSIONS } from '../../src/rules/online/market';
 import { NO_GOODS } from '../../src/rules/online/trade';
 import type { Query } from '../database/database';
-import { checkPrice, gold, goods, refuseUnlisted, send, settle } from './counter';
+import { checkCurrency, checkPrice, goods, money, refuseUnlisted, SHORT, send, settle } from './counter';
 import { type Answers, type Call, lock, Refusal } from './requests';
 import { nameKey, newId } from './secrets';
 
@@ -23,6 +23,7 @@ interface Commission {
   readonly recipe: string;
   readonly quality: number;
   readonly pay: number;
+  readonly currency: Currency;
 }
 
 /** Pays back commissions that have expired. */
@@ -30,7 +31,7 @@ export async function endCommissions(sql: Query, now: number): Promise<void> {
   const over = await sql<Commission[]>`
     delete from commissions where id in (
       select id from commissions where ends <= ${now} order by id limit 50 for update skip locked) returning *`;
-  for (const { character, pay } of over) await send({ sql }, character, gold(pay));
+  for (const { character, pay, currency } of over) await send({ sql }, character, money(pay, currency));
 }
 
 /** Locks the commission until this request ends. */
@@ -68,7 +69,7 @@ export const COMMISSIONS: Answers<
   /** The character's own commissions, those that name the character, and all open ones of this region. */
   async commissions({ sql, now, character: { id } }, { region }) {
     const rows = await sql`
-      select commissions.id, region, recipe, quality, pay, poster.name as poster, crafter.name as crafter,
+      select commissions.id, region, recipe, quality, pay, currency, poster.name as poster, crafter.name as crafter,
         (ends - ${now})::float8 / 3600000 as hours, commissions.character = ${id} as mine,
         coalesce(commissions.crafter = ${id}, false) as asked, named and commissions.crafter is null as gone
       from commissions join characters poster on poster.id = commissions.character
@@ -82,16 +83,26 @@ export const COMMISSIONS: Answers<
   async commission(call, asked) {
     const { sql, now } = call;
     const character = call.character.id;
-    const { region, quality, pay } = asked;
+    const { region, quality, pay, currency } = asked;
     const recipe = COMMISSIONED.find(({ key }) => key === asked.recipe);
     if (!recipe || quality >= QUALITIES.length) throw new Refusal('commissionRecipe');
     checkPrice(pay);
+    await checkCurrency(call, currency);
     await lock(call, character);
     const crafter = await findCrafter(call, asked.crafter, character);
     const own = await sql`select from commissions where character = ${character}`;
     if (own.length >= MAX_COMMISSIONS) throw new Refusal('commissionsMax', { max: MAX_COMMISSIONS });
-    const settled = await settle(call, character, gold(pay), NO_GOODS, 'realmGold');
-    const wish = { character, region, recipe: recipe.key, quality, pay, named: crafter !== null, crafter };
+    const settled = await settle(call, character, money(pay, currency), NO_GOODS, SHORT[currency]);
+    const wish = {
+      character,
+      region,
+      recipe: recipe.key,
+      quality,
+      pay,
+      currency,
+      named: crafter !== null,
+      crafter,
+    };
     await sql`insert into commissions ${sql({ ...wish, id: newId(), ends: now + LIFETIME_MS })}`;
     return settled;
   },
@@ -103,11 +114,18 @@ export const COMMISSIONS: Answers<
     if (wanted.named && wanted.crafter !== id) throw new Refusal('commissionCrafter');
     if (wanted.region !== region) throw new Refusal('commissionElsewhere');
     refuseUnlisted(piece);
+    await checkCurrency(call, wanted.currency);
     const recipe = recipeOf(wanted);
     const would = recipe ? madeFor({ recipe, quality: wanted.quality }, [piece], name) : [];
     if (would.length === 0) throw new Refusal('commissionPiece');
     await removeCommission(call, wanted);
-    const settled = await settle(call, id, goods(piece), gold(afterTax(wanted.pay)), 'badHeld');
+    const settled = await settle(
+      call,
+      id,
+      goods(piece),
+      money(afterTax(wanted.pay), wanted.currency),
+      'badHeld',
+    );
     await send(call, wanted.character, goods(piece));
     return settled;
   },
@@ -117,7 +135,7 @@ export const COMMISSIONS: Answers<
     const asked = await lockCommission(call, commission);
     if (asked.crafter !== call.character.id) throw new Refusal('commissionNotYours');
     await removeCommission(call, asked);
-    await send(call, asked.character, gold(asked.pay));
+    await send(call, asked.character, money(asked.pay, asked.currency));
     return {};
   },
 
@@ -126,6 +144,6 @@ export const COMMISSIONS: Answers<
     const own = await lockCommission(call, commission);
     if (own.character !== id) throw new Refusal('commissionNotYours');
     await removeCommission(call, own);
-    return settle(call, id, NO_GOODS, gold(own.pay), 'busy');
+    return settle(call, id, NO_GOODS, money(own.pay, own.currency), 'busy');
   },
 };

@@ -316,7 +316,7 @@ export const REQUESTS = {
   commissions: { by: 'character', body: own({ region }), reply: ['rows'] },
   commission: {
     by: 'player',
-    body: own({ region, recipe: name, quality: sum, pay: sum, crafter: v.optional(name, '') }),
+    body: own({ region, recipe: name, quality: sum, pay: sum, currency, crafter: v.optional(name, '') }),
     once: true,
     weighsGoods: true,
     reply: ['deal'],

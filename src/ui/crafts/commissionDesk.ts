@@ -2,6 +2,7 @@
 
 import type { Recipe } from '../../rules/crafts/recipes';
 import type { ItemRecord } from '../../rules/items/item';
+import type { Currency } from '../../rules/online/market';
 
 export interface CommissionRequest {
   readonly recipe: Recipe;
@@ -17,6 +18,8 @@ export interface Commissioned {
   readonly recipe: Recipe;
   readonly quality: number;
   readonly pay: number;
+  /** Absent for the usual one. */
+  readonly currency?: Currency;
   readonly isMine: boolean;
   /** The crafter, or the customer if the player is the crafter; empty if open to anyone. */
   readonly other: string;
@@ -45,7 +48,7 @@ export interface CommissionDesk {
   /** The limit of open commissions, and the tax on their pay in percent. */
   readonly most: number;
   readonly tax: number;
-  money(amount: number): string;
+  money(amount: number, currency?: Currency): string;
   balance(): number;
   look(): Promise<readonly Commissioned[]>;
   post(wish: CommissionRequest): Promise<Posted>;

@@ -84,7 +84,7 @@ export function Commissions({ desk, player, region, showMessage }: Props) {
           <ActionRow
             label={askedText(row, player.name)}
             note={`${t('prof.work.comm.kind')}. ${t('prof.work.comm.payFrom', {
-              pay: desk.money(row.pay),
+              pay: desk.money(row.pay, row.currency),
               poster: row.other,
             })}. ${leftText(row.hoursLeft)}`}
             value={t('prof.work.fill')}
@@ -137,7 +137,7 @@ const askedText = (row: Commissioned, crafter: string): string =>
     : t('prof.work.comm.forAny', { piece: pieceText(row) });
 
 function ownText(desk: CommissionDesk, row: Commissioned): string {
-  const [piece, pay] = [pieceText(row), desk.money(row.pay)];
+  const [piece, pay] = [pieceText(row), desk.money(row.pay, row.currency)];
   if (row.isForMe) return t('prof.work.yours.commFor', { poster: row.other, piece, pay });
   if (row.isCrafterGone) return t('prof.work.yours.commGone', { piece, pay });
   if (row.state === 'filled' || (row.other && row.state !== 'open'))
@@ -158,11 +158,11 @@ function ownNote(row: Commissioned): string {
   });
 }
 
-function endText({ state, where, isReturning }: Commissioned): string {
+function endText({ state, where, isReturning, currency }: Commissioned): string {
   const said = t(`prof.work.said.${state}`);
   if (state === 'filled') return where === '' ? t('prof.work.yours.collect') : said;
   return t(isReturning ? 'prof.work.yours.silverToCome' : 'prof.work.yours.silverBack', {
     state: said,
-    coin: coinName(),
+    coin: currency ?? coinName(),
   });
 }

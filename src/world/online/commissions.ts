@@ -2,6 +2,7 @@
 
 import type { UnknownRecord } from '../../core/loose';
 import { clampedNumber, recordsOf, textOf } from '../../core/loose';
+import { accountClient } from '../../net/account/accountClient';
 import {
   type AccountService,
   askAs,
@@ -11,11 +12,13 @@ import {
 } from '../../net/account/accountService';
 import { COMMISSIONED } from '../../rules/crafts/commissions';
 import { readItemRecord } from '../../rules/items/readItem';
-import { afterTax, MARKET_TAX, MAX_COMMISSIONS } from '../../rules/online/market';
+import { afterTax, type Currency, MARKET_TAX, MAX_COMMISSIONS } from '../../rules/online/market';
 import { type Deal, readDeals } from '../../rules/online/trade';
 import { t } from '../../text/textManager';
 import type { Commissioned, Posted } from '../../ui/crafts/commissionDesk';
 import { itemName } from '../../ui/inventory/itemWords';
+import { moneyText } from '../../ui/online/money';
+import type { Work } from '../crafts/work';
 import type { Others } from '../subjects/others';
 import type { Uses } from '../uses';
 
@@ -30,6 +33,7 @@ function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commi
       recipe,
       quality: clampedNumber(row['quality'], 0, 3),
       pay: clampedNumber(row['pay'], 0, 1e9),
+      currency: row['currency'] === 'silver' ? 'silver' : 'gold',
       isMine,
       other: textOf(row[isMine ? 'crafter' : 'poster']),
       state: hoursLeft > 0 ? 'open' : 'expired',
@@ -44,11 +48,13 @@ function readRow(row: UnknownRecord, placeOf: (region: string) => string): Commi
 
 export function commissionDesks(
   world: Uses<'data' | 'player'>,
+  work: Pick<Work, 'record'>,
   service: AccountService,
   character: string,
   settle: (deal: Deal) => void,
 ): Others['commissions'] {
-  const money = (gold: number) => t('trade.price', { gold });
+  /** Guests have no silver. */
+  const ownCurrency = (): Currency => (accountClient.session?.guest === false ? 'silver' : 'gold');
   return (regionIndex) => {
     const region = String(regionIndex);
     const placeOf = (other: string) =>
@@ -72,8 +78,8 @@ export function commissionDesks(
       takesNames: true,
       most: MAX_COMMISSIONS,
       tax: MARKET_TAX * 100,
-      money,
-      balance: () => world.player.gold,
+      money: (amount, currency = ownCurrency()) => moneyText(amount, currency),
+      balance: () => (ownCurrency() === 'gold' ? world.player.gold : work.record.goods.silver),
       async look() {
         const answer = await service.ask('commissions', { character, region });
         return answer.ok ? recordsOf(answer['rows']).flatMap((row) => readRow(row, placeOf)) : [];
@@ -81,17 +87,24 @@ export function commissionDesks(
       post: ({ recipe, quality, pay, crafter }) =>
         tryChange(
           'commission',
-          { region, recipe: recipe.key, quality, pay, crafter },
+          { region, recipe: recipe.key, quality, pay, crafter, currency: ownCurrency() },
           t('prof.work.comm.done', { crafter: crafter || t('prof.anybody') }),
         ),
-      withdraw: ({ id, pay }) =>
-        change('withdrawCommission', { commission: id }, t('prof.work.comm.withdrawn', { pay: money(pay) })),
+      withdraw: ({ id, pay, currency = 'gold' }) =>
+        change(
+          'withdrawCommission',
+          { commission: id },
+          t('prof.work.comm.withdrawn', { pay: moneyText(pay, currency) }),
+        ),
       collect: async () => t('prof.work.left.ended'),
-      async fill({ id, pay, other }, piece) {
+      async fill({ id, pay, currency = 'gold', other }, piece) {
         const plain = readItemRecord(piece);
         if (!plain) return t('prof.work.fill.blocked');
         const tax = pay - afterTax(pay);
-        const paid = t('prof.work.paidTax', { pay: money(pay - tax), tax: money(tax) });
+        const paid = t('prof.work.paidTax', {
+          pay: moneyText(pay - tax, currency),
+          tax: moneyText(tax, currency),
+        });
         const name = itemName(piece);
         const told = other
           ? t('prof.work.fill.filled', { piece: name, poster: other, paid })
