@@ -68,6 +68,13 @@ export function charge(
 const timers = (character: Pick<Entity, 'standing'>): StandingTimers => (character.standing ??= noTimers());
 
 /** Days of banishment left in a region; 0 if not banished. */
+/** Withdraws all charges of a kind. */
+export function dropCharge(character: Pick<Entity, 'legal'>, region: number, crime: string): void {
+  change(character, region, {
+    charges: standingIn(character, region).charges.filter((charged) => charged !== crime),
+  });
+}
+
 export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
   const until = character.standing?.penance[region] ?? 0;
   return Math.max(0, Math.ceil((until - now) / MINUTES_PER_DAY));

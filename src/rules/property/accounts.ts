@@ -18,7 +18,7 @@ export interface BankAccount {
   loan: number;
   /** Game minute; 0 without a loan. */
   loanDue: number;
-  /** A loan was not paid back: the region's banks give no more loans. */
+  /** A loan is overdue, and the bank has told the court. */
   defaulted?: boolean;
 }
 
@@ -114,21 +114,41 @@ export function repay(customer: Entity, account: BankAccount, gold: number): num
   customer.gold -= carried;
   account.accountGold -= kept;
   account.loan -= carried + kept;
-  if (account.loan === 0) account.loanDue = 0;
+  if (account.loan === 0) closeLoan(account);
   return carried + kept;
 }
 
-/** Collects overdue loans from the accounts. Returns the regions where a part could not be collected. */
+/** Days before a loan is due on which the bank reminds its customer. */
+const REMINDER_DAYS = [30, 7, 1];
+
+/** Accounts whose customer is reminded between two game minutes. */
+export const loansToRemind = (accounts: readonly BankAccount[], after: number, now: number) =>
+  accounts.filter(({ loan, loanDue }) =>
+    REMINDER_DAYS.some((days) => {
+      const at = loanDue - days * MINUTES_PER_DAY;
+      return loan > 0 && at > after && at <= now;
+    }),
+  );
+
+/**
+ * Collects overdue loans from the accounts, every day until they are paid. Returns the regions where a loan has become
+ * overdue and could not be collected.
+ */
 export function collectLoans(accounts: readonly BankAccount[], now: number): readonly number[] {
   return accounts.flatMap((account) => {
     if (account.loan === 0 || now < account.loanDue) return [];
     const taken = Math.min(account.loan, account.accountGold);
     account.accountGold -= taken;
     account.loan -= taken;
-    account.loanDue = 0;
-    if (account.loan === 0) return [];
-    account.loan = 0;
+    if (account.loan === 0) closeLoan(account);
+    if (account.loan === 0 || account.defaulted) return [];
     account.defaulted = true;
     return [account.region];
   });
+}
+
+/** Once everything is paid, the bank lends again. */
+function closeLoan(account: BankAccount): void {
+  account.loanDue = 0;
+  delete account.defaulted;
 }

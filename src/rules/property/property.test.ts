@@ -39,7 +39,7 @@ describe('a bank', () => {
     expect([payWithLetters(ada, 200), ada.gold, ada.items.length]).toEqual([true, 140, 1]);
   });
 
-  it('gives one loan with ten percent interest, and none after a default', () => {
+  it('gives one loan with ten percent interest, collects an overdue one, and then lends again', () => {
     const ada = testCharacter({ level: 3, gold: 0 });
     const account = accountOf([], 1);
     expect([borrow(ada, account, 3001, 0), borrow(ada, account, 3000, 0)]).toEqual([false, true]);
@@ -48,6 +48,9 @@ describe('a bank', () => {
     expect([repay(ada, account, 3100), ada.gold, account.accountGold]).toEqual([3050, 0, 0]);
     expect([collectLoans([account], YEAR - 1), collectLoans([account], YEAR)]).toEqual([[], [1]]);
     expect([collectLoans([account], YEAR * 2), borrow(ada, account, 1, 0)]).toEqual([[], false]);
+    account.accountGold = 300;
+    expect([collectLoans([account], YEAR * 3), account.accountGold]).toEqual([[], 50]);
+    expect(borrow(ada, account, 1, 0)).toBe(true);
   });
 
   it('sells a ship for gold from the purse and the account, and never for less than its price', () => {

@@ -8,6 +8,7 @@ import type { Entity } from '../../rules/entity';
 import { planCarryTransfer } from '../../rules/items/carry';
 import { makeByName, makeGold } from '../../rules/items/makeItem';
 import { addItemToList, takeFromList } from '../../rules/items/stacks';
+import { dropCharge } from '../../rules/law/law';
 import {
   accountOf,
   type BankAccount,
@@ -156,7 +157,11 @@ export class Bank {
         ? {
             label: t('bank.repay'),
             most: Math.min(account.loan, player.gold + account.accountGold),
-            deal: (amount) => t('bank.repaid', { gold: repay(player, account, amount) }),
+            deal: (amount) => {
+              const gold = repay(player, account, amount);
+              if (account.loan === 0) dropCharge(player, account.region, 'LoanDefault');
+              return t('bank.repaid', { gold });
+            },
           }
         : {
             label: t('bank.borrow'),

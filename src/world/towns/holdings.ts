@@ -1,6 +1,7 @@
 /** The player's bank accounts, and their houses with the chests in them. */
 
 import * as v from 'valibot';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { amount, book, flag, list, moment, retired, text } from '../../core/schema';
@@ -11,7 +12,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { MAX_HELD } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
-import { type BankAccount, collectLoans } from '../../rules/property/accounts';
+import { type BankAccount, collectLoans, loansToRemind } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
 import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import type { BuildingSite, Scene } from '../../scenes/scene';
@@ -157,10 +158,18 @@ export class Holdings {
   }
 
   #passDays(): void {
-    const { clock, events } = this.world;
-    const day = Math.floor(clock.ownMinutes / 1440);
+    const { clock, events, data } = this.world;
+    const { maps } = data;
+    const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
     if (day === this.#day) return;
+    const before = this.#day * MINUTES_PER_DAY;
+    // Nothing is known of the time before a game was loaded.
+    const reminded = this.#day > 0 ? loansToRemind(this.accounts, before, day * MINUTES_PER_DAY) : [];
     this.#day = day;
+    for (const { loan, loanDue, region } of reminded) {
+      const place = maps.getRegion(region)?.name ?? '';
+      hudText(t('bank.reminder', { gold: loan, when: dateText(loanDue), region: place }));
+    }
     for (const region of collectLoans(this.accounts, clock.ownMinutes)) {
       hudText(t('bank.defaulted'));
       events.crime.emit('LoanDefault', region);
