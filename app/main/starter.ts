@@ -14,6 +14,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { notifyInstance } from '../runtime/browser/instanceLock';
 import { applicationData } from '../runtime/browser/places';
 import {
+  type Copy,
   changeCopy,
   copiesRoot,
   copyFolder,
@@ -30,6 +31,17 @@ const START_MS = 60_000;
 const ENDED_BY_OTHERS: readonly unknown[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIGKILL'];
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
+
+/** Another start waits for its first window: an impatient player has opened the game again. */
+function isStarting({ starter, startedAt }: Copy): boolean {
+  const age = Date.now() - startedAt;
+  if (starter === 0 || age < 0 || age > START_MS) return false;
+  try {
+    return process.kill(starter, 0);
+  } catch {
+    return false;
+  }
+}
 
 /** Resolves to true once the player sees something of the copy. */
 function starts(folder: string): Promise<boolean> {
@@ -65,11 +77,13 @@ async function handOver(): Promise<boolean> {
   if (newer.length === 0) return false;
   if (await notifyInstance(storageRootOf(applicationData(), process.env), version)) return true;
   for (const copy of newer) {
+    if (isStarting(copy)) return true;
     if (hasGivenUp(copy)) continue;
     // Noted before the start: it may take the whole computer down.
-    if (!copy.proved) changeCopy(root, copy.id, { tries: copy.tries + 1 });
+    const started = { starter: process.pid, startedAt: Date.now() };
+    if (!copy.proved) changeCopy(root, copy.id, { tries: copy.tries + 1, ...started });
     if (await starts(copyFolder(root, copy))) return true;
-    changeCopy(root, copy.id, { tries: MAX_TRIES });
+    changeCopy(root, copy.id, { tries: MAX_TRIES, starter: 0 });
   }
   return false;
 }

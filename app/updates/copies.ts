@@ -19,6 +19,9 @@ export interface Copy {
   readonly tries: number;
   /** It has opened a window before. */
   readonly proved: boolean;
+  /** The process that starts it for the first time, and since when in milliseconds. 0 if none does. */
+  readonly starter: number;
+  readonly startedAt: number;
 }
 
 export interface CopiesState {
@@ -41,6 +44,10 @@ function localData(env: NodeJS.ProcessEnv): string {
   return env['XDG_DATA_HOME'] || path.join(home, '.local', 'share');
 }
 
+export function newCopy(version: string, id: string): Copy {
+  return { version, id, tries: 0, proved: false, starter: 0, startedAt: 0 };
+}
+
 /** Each storage root has its own copies, because its instance lock protects them. */
 export function copiesRoot(env: NodeJS.ProcessEnv): string {
   const storageRoot = env['CORVEL_USER_DATA'];
@@ -52,11 +59,23 @@ export function copyFolder(root: string, { version, id }: Pick<Copy, 'version' |
 }
 
 function readCopy(value: unknown): Copy[] {
-  const { version, id, tries, proved } = (value ?? {}) as Readonly<Record<string, unknown>>;
+  const { version, id, tries, proved, starter, startedAt } = (value ?? {}) as Readonly<
+    Record<string, unknown>
+  >;
   if (typeof version !== 'string' || typeof id !== 'string') return [];
   // Both become part of a path.
   if (!COPY_FOLDER.test(path.basename(copyFolder('', { version, id })))) return [];
-  return [{ version, id, tries: Number(tries) || 0, proved: proved === true }];
+  const number = (field: unknown) => Number(field) || 0;
+  return [
+    {
+      version,
+      id,
+      tries: number(tries),
+      proved: proved === true,
+      starter: number(starter),
+      startedAt: number(startedAt),
+    },
+  ];
 }
 
 /** A missing or damaged file counts as empty: the copy that the player has started runs then. */

@@ -3,7 +3,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import type { DownloadProgress } from '../runtime/runtime';
-import { COPY_FOLDER, type Copy, copyFolder, hasFailed, readCopies, writeCopies } from './copies';
+import { COPY_FOLDER, type Copy, copyFolder, hasFailed, newCopy, readCopies, writeCopies } from './copies';
 import { copyOf, NoRoomError, stageCopy } from './copyStaging';
 import { GameChannelError } from './gameFormat';
 import type { CopyFacts } from './ownCopy';
@@ -90,7 +90,7 @@ export async function fetchCopy(request: FetchRequest, report: Report): Promise<
     });
     // The running copy stays as well, for the case that the new one does not start.
     const own = readCopies(root).copies.filter((one) => copyFolder(root, one) === running);
-    keepOnly(request, [{ version, id: copy.id, tries: 0, proved: false }, ...own]);
+    keepOnly(request, [newCopy(version, copy.id), ...own]);
     report({ type: 'downloaded', version });
   } catch (error) {
     if (error instanceof GameChannelError) {

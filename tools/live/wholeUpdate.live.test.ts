@@ -3,7 +3,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { copyFolder } from '../../app/updates/copies';
+import { copyFolder, newCopy, writeCopies } from '../../app/updates/copies';
 import { pause } from '../drive/app';
 import { filesOf, Player, ReleaseSite, stampsOf } from '../drive/releasedCopy';
 import { removeFolder } from '../drive/removeFolder';
@@ -62,6 +62,17 @@ test('the download brings newer versions, restarts into them and keeps saves', L
   expect(await one.window()).toBe('0.3.0');
   expect([stampsOf(unpacked), stampsOf(second)]).toEqual([before, own]);
   expect(readFileSync(save, 'utf8')).toBe('a hero');
+  await one.quit();
+
+  // An impatient player opens it again and again while the new version starts for the first time.
+  const [third] = one.state.copies;
+  writeCopies(one.copies, { copies: [newCopy('0.3.0', third!.id)], failed: [] });
+  for (let clicks = 0; clicks < 4; clicks++) {
+    one.start();
+    await pause(200);
+  }
+  await one.update('0.3.0');
+  expect([await one.window(), one.state.failed]).toEqual(['0.3.0', []]);
 });
 
 test.each([Math.random(), Math.random()])(
