@@ -53,6 +53,8 @@ export interface Death {
   readonly heir: Heir | null;
   /** Gold that the death has cost. */
   readonly gold: number;
+  /** Name of a friend who can help the player up. */
+  readonly helper: string | null;
 }
 
 /** What the world needs from the page. */

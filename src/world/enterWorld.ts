@@ -363,7 +363,12 @@ function endAtDeath(
       after: () => {
         // A friend may have helped them up meanwhile.
         if (player.health <= 0)
-          close = page.fallen({ cause: fights.causeOfDeath, heir: family.nextOfKin(), gold });
+          close = page.fallen({
+            cause: fights.causeOfDeath,
+            heir: family.nextOfKin(),
+            gold,
+            helper: others.helperNear(),
+          });
       },
     });
   });

@@ -1,12 +1,14 @@
 /**
- * An evening of two players, by keyboard: from their accounts through a dungeon, a trade, a journey and a hand of cards
- * to a voyage home in one boat. In the middle of a fight one game is killed, and rejoins the party.
+ * An evening of two players, by keyboard: from their accounts through a dungeon, a trade, a journey, work that they do
+ * together, a fall at a breach and a hand of cards to a voyage home in one boat. In the middle of a fight one game is
+ * killed, and rejoins the party.
  */
 
 import { expect, test } from 'vitest';
 import { until } from '../drive/app';
 import { acceptOffer } from '../drive/friends';
 import type { KeyPlayer } from '../drive/keyPlayer';
+import { Newcomer } from '../drive/newcomer';
 import { hostFriends } from './hostFriends';
 
 const friendsHere = hostFriends();
@@ -15,9 +17,19 @@ const BOAT = 'Large Boat';
 /** The cheapest action that keeps the player in the hand, or '' if it is not their turn. */
 const CHEAPEST_MOVE = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
   .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
+/** The quest hint. */
+const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent ?? ''`;
+const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.world.hud.compassMarks.all().flat().some(({ mark }) => mark === 'gate')`;
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
-test('two players fight, loot, trade, travel, play cards and sail home, and a killed game can rejoin', async () => {
+const BREACH = "Ruvaz's Breach";
+/** It is gone for some minutes of each hour. */
+const BREACH_TIMEOUT_S = 600;
+const IS_BREACH_KNOWN = `hands.world.hud.mapMarks.all().flat().some(({ name }) => name === ${JSON.stringify(BREACH)})`;
+/** The quest hint of somebody who has no work yet. */
+const HAS_NO_WORK = /work|^Ask the people|^Take a room|^Wait until/i;
+
+test('two players fight, loot, trade, travel, work, play cards and sail home, and a killed game can rejoin', async () => {
   const friends = friendsHere();
   const ann = await friends.join(1);
   let ben = await friends.join(2);
@@ -87,21 +99,105 @@ test('two players fight, loot, trade, travel, play cards and sail home, and a ki
   expect([left < rich, left + grown]).toEqual([true, rich + poor]);
 
   expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
-  const travel = async (town: string) => {
+
+  // Ann enters a dungeon of the party's own, and Ben finds her there.
+  expect(await ann.act('use', 'portal')).toBe(true);
+  await ann.choose('Only you and your party');
+  await until('Ann to be inside', async () => (await ann.look()).mode === 'dungeon' || undefined, 60);
+  await ben.wait(3);
+  expect(await ben.act('use', 'portal')).toBe(true);
+  await ben.choose(`Follow ${annsName}`);
+  await ben.waitForObject('person', annsName);
+  expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
+
+  const setOut = async (place: string) => {
     await ann.press('KeyV');
     await ann.waitForWindow('Travel Map');
     // The search field is above the list.
     await ann.press('ArrowUp');
-    await ann.type(town);
+    await ann.type(place);
     await ann.press('ArrowDown');
     await ann.press('Enter');
     await ann.choose('Set out');
-    await acceptOffer(ben, `Travel to ${town}`);
+    await acceptOffer(ben, `Travel to ${place}`);
+  };
+  const travel = async (town: string) => {
+    await setOut(town);
     const areThere = async () => (await bothLook()).every(({ place }) => place.includes(town)) || undefined;
     await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
   };
   await travel('Corvelline');
   // Once the gate is open, both can enter.
+  for (const player of [ann, ben]) await player.enterCity();
+
+  // Ann finds work, and Ben does it with her. Both are paid.
+  const newcomer = new Newcomer(ann);
+  await until('Ann to find work', async () => !HAS_NO_WORK.test(await newcomer.playStep()) || undefined, 600);
+  await ann.closeWindows();
+  await ann.press('KeyL');
+  await ann.choose('Share with the party');
+  await acceptOffer(ben, 'Do it together');
+  await both((player) => player.closeWindows());
+  const hints = () => both((player) => player.read<string>(HINT));
+  await until('both to have the same work', async () => {
+    const [hers, his] = await hints();
+    return (hers !== '' && hers === his) || undefined;
+  });
+  const unpaid = await purses();
+  const worker = new Newcomer(ben);
+  await until(
+    'the pay',
+    async () => {
+      await worker.playStep();
+      return (await purses()).every((gold, at) => gold > unpaid[at]!) || undefined;
+    },
+    900,
+  );
+  const [hers, his] = (await purses()).map((gold, at) => gold - unpaid[at]!);
+  expect(his).toBe(hers);
+  await both((player) => player.closeWindows());
+  for (const player of [ann, ben])
+    if ((await player.look()).mode !== 'exterior') expect(await player.goThrough('', 'exterior')).toBe(true);
+
+  // At a breach Ben falls twice. Ann helps him up, and then he rises alone, far from the foes.
+  await until(
+    'a breach',
+    async () => (await ann.read<boolean>(IS_BREACH_KNOWN)) || undefined,
+    BREACH_TIMEOUT_S,
+  );
+  await setOut(BREACH);
+  await until(
+    'both to be at the breach',
+    async () => {
+      const isThere = (player: KeyPlayer) => player.read<boolean>(`(${IS_AT_BREACH})`).catch(() => false);
+      return (await both(isThere)).every(Boolean) || undefined;
+    },
+    300,
+  );
+  await ben.read('hands.fall()');
+  await ann.waitForTextIn('.party .down', bensName);
+  expect(await ann.act('use', 'person', bensName)).toBe(true);
+  await ann.choose('Help them up');
+  await until('Ben to stand', async () => (await ben.look()).health > 0 || undefined);
+  await ann.closeWindows();
+  await ben.read('hands.fall()');
+  await ben.waitForText('Rise now');
+  await ben.choose('Rise now');
+  await ben.waitForWorld();
+  await until('Ben to be far away', async () => {
+    const away = await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`);
+    return away > 100 || undefined;
+  });
+  // He comes back to her side.
+  await ben.press('KeyJ');
+  await ben.choose(annsName);
+  await ben.choose('Set out');
+  await ben.waitForWorld();
+  await until('Ben to be back', async () => {
+    const away = await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`);
+    return away < 10 || undefined;
+  });
+  await travel('Corvelline');
   for (const player of [ann, ben]) await player.enterCity();
 
   expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
@@ -159,4 +255,4 @@ test('two players fight, loot, trade, travel, play cards and sail home, and a ki
   expect(await captain.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
   await areTogether();
   expect([...ann.app.errors, ...ben.app.errors]).toEqual([]);
-}, 1_800_000);
+}, 3_600_000);

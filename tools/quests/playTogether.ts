@@ -59,14 +59,9 @@ class Friend {
     const action = player.choose(actions);
     if (action) player.act({ ...action, text: `${this.id}: ${action.text}` });
     if (action) player.futile.add(action.text);
-    if (this.isSaving) this.#comeBack();
-  }
-
-  /** After loading, the friends hear of everything again. */
-  #comeBack(): void {
+    if (!this.isSaving) return;
     this.sharing.end();
     this.sharing = this.#attach();
-    this.sharing.tellAll();
   }
 
   wait(hours: number): void {
@@ -102,8 +97,9 @@ export interface PlayedTogether {
 
 /** Returns null if the quest cannot be set up. */
 export function playTogether(library: QuestLibrary, key: string, seed: number): PlayedTogether | null {
-  const ann = new Friend(library, 'ann', seed, seed % 3 === 0);
-  const ben = new Friend(library, 'ben', seed + 1000, seed % 3 === 0);
+  const isSaving = seed % 3 === 0;
+  const ann = new Friend(library, 'ann', seed, isSaving);
+  const ben = new Friend(library, 'ben', seed + 1000, isSaving);
   const both = [ann, ben];
   // Both have met the same people. The friend is somebody else otherwise.
   ben.game.standing = ann.game.standing;
@@ -132,6 +128,8 @@ export function playTogether(library: QuestLibrary, key: string, seed: number): 
     const actors = step < sharesAt || isAway ? [ann] : both;
     actors[Math.floor(ann.game.random() * actors.length)]!.act();
     const agree = () => {
+      // After loading, the friends meet again.
+      if (isSaving) for (const { sharing } of both) sharing.tellAll();
       if (step >= sharesAt && !isAway && !exchange(both)) faults.add('the two games never agree');
     };
     agree();

@@ -15,6 +15,8 @@ import { runTasks } from './update';
 
 /** Clocks without length may start each other. After this many in a row, the rest wait for the next minute. */
 const MAX_RUN_OUTS = 50;
+/** Ended quests whose last state is kept for friends who are away. */
+const MAX_ENDED_TOGETHER = 50;
 
 export class QuestEngine implements QuestCommons {
   /** Running quests in the order in which they were set up. */
@@ -312,6 +314,9 @@ export class QuestEngine implements QuestCommons {
     if (trackChanges(quest)) {
       const news = isOver ? newsOf(quest) : null;
       if (news) this.endedTogether.set(news.id, news);
+      // A friend who never comes back can still end the quest alone.
+      const [oldest = ''] = this.endedTogether.keys();
+      if (this.endedTogether.size > MAX_ENDED_TOGETHER) this.endedTogether.delete(oldest);
       this.changedTogether.emit(quest.together?.id ?? '');
     }
     if (isOver) this.tearDown(quest);

@@ -94,7 +94,7 @@ describe('a quest that friends do together', () => {
       return sharing(next, at === 0 ? 'ann' : 'ben');
     });
     expect(ben.game.outcomes).toEqual([]);
-    hers!.tellAll();
+    his!.tellAll();
     meet(hers, his);
     expect(ben.game.outcomes).toEqual(['won']);
     expect(ben.game.earned).toBe(ann.game.earned);

@@ -108,10 +108,9 @@ export class QuestSharing {
     if (knowsMore(quest, news)) this.#changed.add(news.id);
   }
 
-  /** Sends the state of all shared quests: a friend has come back. */
+  /** Sends the state of all shared quests: friends have met again. Who knows more of one replies. */
   tellAll(): void {
     for (const { together } of this.engine.quests.values()) if (together) this.#changed.add(together.id);
-    for (const id of this.engine.endedTogether.keys()) this.#changed.add(id);
   }
 
   /** Sends what has changed. */

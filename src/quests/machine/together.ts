@@ -170,15 +170,18 @@ export function takeNews(quest: Quest, news: QuestNews, isFirst = false): readon
   const { together } = quest;
   if (!together) return [];
   const taken: Taken = { lines: [], events: [] };
+  const names = new Set([...partsOf(quest, 0)].map(([name]) => name));
   for (const [name, turn, by, state] of news.parts) {
+    // Only what the script has: a changed game could send anything.
+    if (!names.has(name)) continue;
     together.turn = Math.max(together.turn, turn);
     if (!isNewer({ turn, by }, together.parts[name])) continue;
     takePart(quest, name, state, taken);
     together.parts[name] = { turn, by, state: '' };
   }
-  for (const symbol of news.known) quest.known.add(symbol);
-  for (const symbol of news.linked) quest.linked.add(symbol);
-  for (const message of news.rumours) quest.rumours.add(message);
+  for (const symbol of news.known) if (quest.declarations.has(symbol)) quest.known.add(symbol);
+  for (const symbol of news.linked) if (quest.declarations.has(symbol)) quest.linked.add(symbol);
+  for (const message of news.rumours) if (quest.hasText(message)) quest.rumours.add(message);
   together.picks = Math.max(together.picks, news.picks);
   takeKills(quest, together, news.kills, taken.events);
   if (!isFirst) runLines(quest, taken.lines);
@@ -203,7 +206,7 @@ function runLines(quest: Quest, lines: readonly QuestAction[]): void {
 
 function takeMessages(quest: Quest, together: Together, told: QuestNews['told'], isFirst: boolean): void {
   for (const [message, n] of Object.entries(told)) {
-    if (n <= (together.told[message] ?? 0)) continue;
+    if (n <= (together.told[message] ?? 0) || !quest.hasText(Number(message))) continue;
     if (isFirst) together.told[message] = n;
     else {
       // It is counted once more when the player reads it.
@@ -319,6 +322,8 @@ function takeFoe(quest: Quest, foe: FoeResource, row: readonly Json[]): void {
 function takeLog(quest: Quest, rows: readonly Json[]): void {
   const before = new Map(quest.log);
   quest.log.clear();
+  // Entries of older saves do not say which message they are. They stay.
+  for (const [step, text] of before) if (!text.of) quest.log.set(step, text);
   for (const entry of rows) {
     const [step, message] = Array.isArray(entry) ? (entry as readonly Json[]) : [];
     if (typeof step !== 'number' || typeof message !== 'number') continue;

@@ -13,7 +13,7 @@ import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
 
-function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & { close(): void }) {
+function DeathScreen({ cause, heir, gold, helper, close, onAction }: MenuHost & Death & { close(): void }) {
   const screen = useRef<HTMLDivElement>(null);
   /** In the shared world the character revives, and there are no saves to choose from. */
   const online = saveGame.usesExternalStore;
@@ -42,6 +42,7 @@ function DeathScreen({ cause, heir, gold, close, onAction }: MenuHost & Death & 
       <h1>{t(isOld ? 'death.title' : 'death.youDied')}</h1>
       {cause && <p>{cause}</p>}
       <p>{t(online ? 'death.lineRarezi' : 'death.line')}</p>
+      {helper !== null && <p>{t('death.helper', { name: helper })}</p>}
       {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}
       {newest?.info && (
         <p>

@@ -32,6 +32,8 @@ export interface Others {
   mayEnterDungeon(location: LocationRecord): Promise<boolean>;
   /** Returns a function that shares a quest with the party and returns the message. Null without a party. */
   shareQuest(uid: number): (() => string) | null;
+  /** Name of a friend who is near enough to help the fallen player up. Null if there is none. */
+  helperNear(): string | null;
   /** Waits until the party is ready for a journey. False if the player stays. */
   setsOut(to: MapPlace): Promise<boolean>;
   /**
@@ -63,6 +65,7 @@ export const ALONE: Others = {
   playersHere: () => [],
   mayEnterDungeon: async () => true,
   shareQuest: () => null,
+  helperNear: () => null,
   setsOut: async () => true,
   castOnOther: () => false,
   arenaHall: async () => [],

@@ -125,6 +125,11 @@ export class KeyHands {
     };
   }
 
+  /** The player falls, as after a blow that kills. */
+  fall(): void {
+    this.fights.harmPlayer(this.world.player.maxHealth * 2, 'fall');
+  }
+
   /** Metres to the nearest thing of this kind and name. */
   distance(kind: string, name: string): number {
     const thing = this.#things().find((one) => one.kind === kind && one.name() === name);

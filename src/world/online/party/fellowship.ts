@@ -45,6 +45,9 @@ export interface FellowshipDeps {
   isCommon(pile: ItemPile): boolean;
 }
 
+/** Metres within which a friend can soon be at the player's side. */
+const HELPER_RANGE_M = 60;
+
 export class Fellowship {
   readonly party: Party;
   readonly instances: Instances;
@@ -97,8 +100,12 @@ export class Fellowship {
   }
 
   /** Decisions that involve the party. */
-  readonly others: Pick<Others, 'mayEnterDungeon' | 'setsOut' | 'shareQuest'> = {
+  readonly others: Pick<Others, 'helperNear' | 'mayEnterDungeon' | 'setsOut' | 'shareQuest'> = {
     mayEnterDungeon: (location) => this.instances.choose(location),
+    helperNear: () => {
+      const [id] = this.#mates.around(HELPER_RANGE_M).filter((mate) => !this.#mates.isDown(mate));
+      return id === undefined ? null : this.party.nameOf(id);
+    },
     setsOut: (to) => this.#journeys.call(to),
     shareQuest: (uid) => this.#quests.share(uid),
   };

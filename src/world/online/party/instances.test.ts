@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { LocationRecord } from '../../../assets/records';
+import { Emitter } from '../../../core/emitter';
+import { type MessageBoxRequest, registerPresenter } from '../../../ui/notify';
+import { Instances } from './instances';
+import type { Mates } from './mates';
+import type { Party } from './party';
+
+const CAVE = { name: 'Cave', mapTableData: { mapId: 7 } } as LocationRecord;
+const [EVERYBODY, OURS, OUT] = ['Where everybody goes', 'Only you and your party', 'Leave'];
+
+/** Ben stands at the door. Ann leads the party. */
+test.each([
+  ['nobody is inside', 'land.3', [EVERYBODY, OURS, OUT], null],
+  ['Ann is in the public dungeon', 'dungeon.7', ['Follow Ann', OURS, OUT], null],
+  ["Ann is in the party's own dungeon", 'own.ann.7', ['Follow Ann', EVERYBODY, OUT], 'ann'],
+  ['Ann is in a dungeon that she shares with Cid', 'own.cid.7', ['Follow Ann', EVERYBODY, OURS, OUT], 'cid'],
+  ['Ann is in another dungeon', 'own.ann.8', [EVERYBODY, OURS, OUT], null],
+])('if %s, the first choice leads there', async (_, room, buttons, owner) => {
+  const members = [
+    { id: 'ann', name: 'Ann' },
+    { id: 'ben', name: 'Ben' },
+  ];
+  const party = {
+    state: { leader: 'ann', members },
+    isMate: (id: string) => id === 'ann',
+  } as unknown as Party;
+  const mates = { newsOf: () => ({ spot: { p: room } }) } as unknown as Mates;
+  const world = {
+    controller: { entered: new Emitter(), scene: { mode: 'exterior', location: null } },
+  } as unknown as ConstructorParameters<typeof Instances>[0];
+  const instances = new Instances(world, party, mates, 'ben');
+  const asked: MessageBoxRequest[] = [];
+  const stop = registerPresenter((request) => asked.push(request) > 0);
+  const chosen = instances.choose(CAVE);
+  stop();
+  expect(asked[0]?.buttons).toEqual(buttons);
+  asked[0]?.answer(0);
+  expect([await chosen, instances.owner]).toEqual([true, owner]);
+});
