@@ -32,9 +32,10 @@ function chapterNotes(): readonly string[] {
     max: DAILY_STANDING,
     receipt: STANDING_FOR_DEEDS,
   };
-  return ['rank', 'standing'].map(
+  const [rank, standing] = ['rank', 'standing'].map(
     (entry) => `${t(`notice.chapters.${entry}.name`)}: ${t(`notice.chapters.${entry}.words`, args)}`,
   );
+  return [rank!, '', standing!];
 }
 
 export class Chapters {
