@@ -13,24 +13,30 @@ export const showSpoils = (
   gear: readonly ItemRecord[],
   claim: (item: ItemRecord) => void,
 ): (() => void) =>
-  showWindow((close) => (
-    <Window
-      title={t('duel.spoils', { name })}
-      size="middle"
-      onClose={close}
-      closeLabel={t('duel.claimNothing')}
-    >
-      {gear.map((item) => (
-        <ItemRow
-          key={itemId(item)}
-          item={item}
-          value={t('market.worth', { money: t('trade.price', { gold: item.value }) })}
-          onPress={() => {
-            close();
-            claim(item);
-          }}
-        />
-      ))}
-      {gear.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
-    </Window>
-  ));
+  showWindow(
+    (close) => (
+      <Window
+        title={t('duel.spoils', { name })}
+        size="middle"
+        onClose={close}
+        closeLabel={t('duel.claimNothing')}
+      >
+        {gear
+          .toSorted((a, b) => b.value - a.value)
+          .map((item) => (
+            <ItemRow
+              key={itemId(item)}
+              item={item}
+              value={t('market.worth', { money: t('trade.price', { gold: item.value }) })}
+              onPress={() => {
+                close();
+                claim(item);
+              }}
+            />
+          ))}
+        {gear.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+      </Window>
+    ),
+    undefined,
+    true,
+  );
