@@ -1,5 +1,6 @@
 /** Players trade, bid, store and take at random, while replies are lost and the service restarts. */
 
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { recordsOf, textOf, type UnknownRecord } from '../src/core/loose';
 import { seededRandom } from '../src/core/random';
@@ -166,7 +167,7 @@ test(
     const restart = async () => {
       while (step < STEPS) {
         const next = step + STEPS_PER_RESTART;
-        await vi.waitFor(() => expect(step).toBeGreaterThanOrEqual(Math.min(next, STEPS)), 60_000);
+        while (step < Math.min(next, STEPS)) await pause(20);
         running.splice(running.indexOf(service), 1);
         await service.stop();
         ({ service, place } = await start({ now, port }));

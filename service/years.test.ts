@@ -9,7 +9,7 @@ import { socketOver } from '../tools/drive/onlineLine';
 import { LOOK } from '../tools/drive/onlinePlayer';
 import type { Place } from '../tools/online/host';
 import { runJobs } from './accounts/requestHandler';
-import { database, join, place, running, start, until } from './testing/realm';
+import { database, join, place, register, running, start, until } from './testing/realm';
 
 const DAY_MS = 24 * 3_600_000;
 const MINUTES = Number(process.env['CORVEL_MINUTES'] ?? 0);
@@ -115,7 +115,10 @@ async function slowLine({ address, cert }: Place): Promise<Place> {
 }
 
 test('a full save arrives at 1 Mbit/s', async () => {
-  const { service, character: id } = await join('Ann', await slowLine(place));
+  const player = await join('Ann', await slowLine(place));
+  // A new guest has little room.
+  await register(player);
+  const { service, character: id } = player;
   // Hardly compressible, as explored maps are.
   const notes = randomBytes((LARGE_SAVE * 3) / 4).toString('base64');
   const answer = await service.ask('save', { id, seq: 0, save: { info: {}, sections: { notes } } });

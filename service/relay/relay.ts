@@ -8,7 +8,7 @@
  */
 
 import type { WebSocket } from 'ws';
-import { isRecord, parseRecord, textOf, type UnknownRecord } from '../../src/core/loose';
+import { isRecord, numberOf, parseRecord, textOf, type UnknownRecord } from '../../src/core/loose';
 import { readStrict } from '../../src/core/schema';
 import { isPeerId, RELAY_BEAT_MS, type Rights, versionFault } from '../../src/rules/online/frames';
 import type { GuildBadge } from '../../src/rules/online/guilds/guild';
@@ -90,6 +90,8 @@ class Connection {
   readonly arrivals = new Arrivals();
   /** Rises with each request to enter a room: only the last one counts. */
   joins = 0;
+  /** By the clock of the player's machine. */
+  openedAt = 0;
   unanswered = 0;
   /** When it has last left a room, or was opened. */
   roomlessSince = performance.now();
@@ -114,6 +116,14 @@ class Connection {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(frame));
   }
 }
+
+interface Seat extends Pick<Player, 'account' | 'device'> {
+  readonly openedAt: number;
+}
+
+/** Clocks of different machines cannot be compared. */
+const isNewer = ({ member, openedAt }: Connection, seat: Seat): boolean =>
+  member?.player.device === seat.device && openedAt > seat.openedAt;
 
 export class Relay {
   readonly #connections = new Set<Connection>();
@@ -213,7 +223,8 @@ export class Relay {
     const wanted = readStrict(RELAY_REQUESTS.join.body, data);
     const room = parseRoom(wanted?.room);
     if (!wanted || !room || (wanted.halo && room.kind !== 'land')) return false;
-    const { token, character, room: name, halo, look } = wanted;
+    const { token, character, room: name, halo, look, opened = 0 } = wanted;
+    connection.openedAt = opened;
     const wish = ++connection.joins;
     const isGone = () => connection.joins !== wish || !this.#connections.has(connection);
     void (async () => {
@@ -307,12 +318,18 @@ export class Relay {
       connection.socket.close();
       return;
     }
+    const { account, device } = player;
+    const seat = { account, device, openedAt: connection.openedAt };
+    if (!outside && !room.isParty && this.#isReplaced(connection, seat)) {
+      connection.socket.close();
+      return;
+    }
     this.#entering = room;
     if (!outside && !room.isParty) {
-      this.#takeSeat(connection, player);
+      this.#takeSeat(connection, seat);
       // Ends the account's seats on all other relays.
-      const seat = { k: 'seat', account: player.account, relay: this.#id, at: now() };
-      if (!connection.member) void publish(this.database, seat).catch(() => {});
+      const message = { k: 'seat', ...seat, relay: this.#id, at: now() };
+      if (!connection.member) void publish(this.database, message).catch(() => {});
     }
     this.#leaveRoom(connection);
     this.#entering = null;
@@ -348,16 +365,19 @@ export class Relay {
    * An account plays in one place: the newest connection takes the seat. `before` spares connections that are
    * newer than the message.
    */
-  #takeSeat(
-    connection: Connection | null,
-    { account }: Pick<Player, 'account'>,
-    before = Number.POSITIVE_INFINITY,
-  ): void {
+  #takeSeat(connection: Connection | null, seat: Seat, before = Number.POSITIVE_INFINITY): void {
     for (const other of this.#connections) {
       const { member } = other;
-      if (other === connection || member?.player.account !== account || !member.seated) continue;
-      if (member.since < before) this.#disconnect(other, 'seat');
+      if (other === connection || member?.player.account !== seat.account || !member.seated) continue;
+      if (member.since < before && !isNewer(other, seat)) this.#disconnect(other, 'seat');
     }
+  }
+
+  /** Whether the same game has opened another connection since. */
+  #isReplaced(connection: Connection, seat: Seat): boolean {
+    return [...this.#connections].some(
+      (other) => other !== connection && other.member?.seated === true && isNewer(other, seat),
+    );
   }
 
   #disconnect(connection: Connection, code: string): void {
@@ -402,7 +422,11 @@ export class Relay {
     const { k, frame, account, kept, device } = message;
     if (k === 'line' && isRecord(frame)) this.#talk.receive(frame, textOf(message['guild']));
     else if (k === 'seat' && message['relay'] !== this.#id)
-      this.#takeSeat(null, { account: textOf(account) }, Number(message['at']));
+      this.#takeSeat(
+        null,
+        { account: textOf(account), device: textOf(device), openedAt: numberOf(message['openedAt']) },
+        Number(message['at']),
+      );
     else if (k === 'muted') this.#talk.receiveMute(message);
     else if (k === 'mutedHere') this.#talk.receiveMutedHere(message);
     else if (k === 'grandmaster') this.#setGrandmaster(account);

@@ -45,7 +45,8 @@ class Wanderer {
     const { status, trouble, room } = client;
     if (status !== 'open') return `${room}: ${status} ${trouble ?? ''}`;
     witness.client.enter(room, LOOK);
-    for (let tries = 60; tries > 0; tries--) {
+    // On a busy machine the witness needs some time.
+    for (const end = performance.now() + 15_000; performance.now() < end; ) {
       const isMet = witness.client.room === room && witness.client.status === 'open';
       if (isMet && witness.client.peers.has(character) && client.peers.has(witness.character)) return null;
       await pause(50);

@@ -1,28 +1,43 @@
-/** A bad connection: it delays what is sent, loses answers, dies without closing, or refuses to connect. */
+/** A bad connection: it delays what is sent, loses answers, breaks, or falls silent without closing. */
 
 import { pick, type RandomSource } from '../../src/core/random';
 import type { OpenSocket, RelaySocket, SocketHandlers } from '../../src/net/relay/socket';
 
-/** Most milliseconds by which a message is late. */
-const MAX_DELAY_MS = 1500;
-/** Milliseconds after which the other side notices that a dead connection was closed. */
-const DEAD_FOR_MS = 5000;
+/** Most milliseconds by which a message is late, and until a silent socket delivers once the connection is well again. */
+const [MAX_DELAY_MS, MAX_STALL_MS] = [1500, 4000];
 
 export class BadLine {
-  isBad = false;
+  #isBad = false;
+  readonly #silent = new Set<Socket>();
 
   constructor(private readonly random: RandomSource) {}
 
-  /** Opens sockets over this connection. What was sent before it was well again still arrives, as with real ones. */
+  get isBad(): boolean {
+    return this.#isBad;
+  }
+
+  set isBad(isBad: boolean) {
+    this.#isBad = isBad;
+    if (isBad) return;
+    for (const socket of this.#silent) setTimeout(() => socket.deliver(), this.random() * MAX_STALL_MS);
+    this.#silent.clear();
+  }
+
+  /** Delivers what the socket has sent once the connection is well again, as operating systems do. */
+  holdBack(socket: Socket): void {
+    this.#silent.add(socket);
+  }
+
+  /** Opens sockets over this connection. */
   over =
     (open: OpenSocket): OpenSocket =>
     (url, ears) => {
       const line = new Socket(this, this.random, ears);
       line.socket = open(url, {
-        opened: () => line.later('in', () => ears.opened()),
-        received: (text) => line.later('in', () => ears.received(text)),
+        opened: () => line.pass('in', () => ears.opened()),
+        received: (text) => line.pass('in', () => ears.received(text)),
         failed: () => ears.failed(),
-        closed: () => line.later('in', () => ears.closed()),
+        closed: () => line.pass('in', () => ears.closed()),
       });
       return line;
     };
@@ -30,8 +45,9 @@ export class BadLine {
 
 class Socket implements RelaySocket {
   socket: RelaySocket | null = null;
-  /** Nothing gets through any more, and neither side is notified. */
-  #isDead = false;
+  #state: 'well' | 'silent' | 'broken' = 'well';
+  /** What was sent while the connection was silent. */
+  readonly #held: (() => void)[] = [];
   /** When the last message of each direction arrives: they never overtake each other. */
   readonly #arrival = { in: 0, out: 0 };
 
@@ -41,28 +57,33 @@ class Socket implements RelaySocket {
     private readonly ears: SocketHandlers,
   ) {}
 
-  later(way: 'in' | 'out', arrive: () => void): void {
+  pass(way: 'in' | 'out', arrive: () => void): void {
     const { line, random } = this;
-    if (line.isBad && random() < 0.05) {
-      const trouble = pick(random, ['dies', 'breaks', 'loses'] as const);
-      if (trouble === 'dies') this.#isDead = true;
-      if (trouble === 'breaks') {
-        this.#isDead = true;
+    if (this.#state === 'well' && line.isBad && random() < 0.05) {
+      const trouble = pick(random, ['silent', 'broken', 'lost'] as const);
+      if (trouble === 'lost') return;
+      this.#state = trouble;
+      if (trouble === 'silent') line.holdBack(this);
+      else {
         this.socket?.close();
         setTimeout(() => this.ears.closed());
       }
-      return;
     }
-    if (this.#isDead) return;
+    if (this.#state === 'silent' && way === 'out') this.#held.push(arrive);
+    if (this.#state !== 'well') return;
     const delay = line.isBad ? random() * MAX_DELAY_MS : 0;
     const now = performance.now();
     this.#arrival[way] = Math.max(this.#arrival[way], now + delay);
     if (this.#arrival[way] <= now) arrive();
-    else setTimeout(() => this.#isDead || arrive(), this.#arrival[way] - now);
+    else setTimeout(() => this.#state === 'well' && arrive(), this.#arrival[way] - now);
+  }
+
+  deliver(): void {
+    for (const arrive of this.#held.splice(0)) arrive();
   }
 
   send(text: string): void {
-    this.later('out', () => {
+    this.pass('out', () => {
       try {
         this.socket?.send(text);
       } catch {
@@ -72,7 +93,6 @@ class Socket implements RelaySocket {
   }
 
   close(): void {
-    if (this.#isDead) setTimeout(() => this.socket?.close(), DEAD_FOR_MS);
-    else this.later('out', () => this.socket?.close());
+    this.pass('out', () => this.socket?.close());
   }
 }

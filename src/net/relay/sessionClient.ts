@@ -146,7 +146,7 @@ export class RareziSessionClient extends RoomState {
     this.#wallClock = deps.wallClock ?? Date.now;
     this.#neighbourRooms = new NeighbourRooms({
       open: this.#open,
-      joinFrame: (room) => this.#joinFrame(room, true),
+      joinFrame: (room) => this.#joinFrame(room, { halo: true }),
       now: this.now,
       stamp: () => this.#stamp(),
       sent: () => this.stats.sent++,
@@ -241,16 +241,16 @@ export class RareziSessionClient extends RoomState {
     else this.#tryLater();
   }
 
-  #joinFrame(room: string, halo = false): object | null {
+  #joinFrame(room: string, more: Pick<Body<'join'>, 'halo' | 'opened'>): object | null {
     const seat = this.deps.seat();
     if (!seat) return null;
     const { token, character } = seat;
-    const data: Body<'join'> = { token, character, room, look: this.#look, halo };
+    const data: Body<'join'> = { token, character, room, look: this.#look, ...more };
     return { t: 'join', protocol: PROTOCOL, data };
   }
 
   #join(line: RelayConnection): void {
-    const frame = this.#joinFrame(this.room);
+    const frame = this.#joinFrame(this.room, { halo: false, opened: line.openedAt });
     if (frame) line.join(frame);
   }
 

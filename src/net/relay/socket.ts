@@ -57,6 +57,7 @@ export class RelayConnection {
   welcomed = false;
   /** It was ended because nothing arrived for too long. */
   wasSilent = false;
+  readonly openedAt = Date.now();
   #socket: RelaySocket | null = null;
   #receivedAt = performance.now();
   /** Time of a join that was not answered yet. */

@@ -407,6 +407,11 @@ export const RELAY_REQUESTS = {
       look: v.nullable(look),
       /** Looks in from across the border of a region, without being in the room. */
       halo: flag(),
+      /**
+       * When the connection was opened, by the sender's clock. What an older one has sent may arrive later, after the
+       * network was away.
+       */
+      opened: v.exactOptional(count(Number.MAX_SAFE_INTEGER)),
     }),
     rate: [10, 0.4],
   },
