@@ -174,8 +174,9 @@ describe('outdoors', () => {
 });
 
 test('every guild and temple that has a building somewhere accepts members, and none is missing', () => {
-  const halls = [0, 1].flatMap((region) =>
-    buildTownBlocks()
+  const towns = buildTownBlocks();
+  const halls = Array.from({ length: 10 }, (_, region) => region).flatMap((region) =>
+    towns
       .flatMap((block) => heldBy(orderOf(region), block).buildings)
       .filter(({ data }) => data.buildingType === BUILDING.GuildHall || data.buildingType === BUILDING.Temple)
       .map(({ data }) => data.factionId),
