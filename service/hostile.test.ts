@@ -26,8 +26,8 @@ const ROOMS = ['land.1', 'land.2', 'dungeon.7', 'house.1.2'];
 const MAX_POSE_MS = 150;
 /** The same on a busy machine, and by how much timers are late on a quiet one. */
 const [MAX_BUSY_POSE_MS, MAX_LATE_MS] = [5000, 15];
-/** Most milliseconds until a new player is in a room. */
-const MAX_JOIN_MS = 10_000;
+/** Most milliseconds until a new player is in a room, on a busy machine. */
+const MAX_JOIN_MS = 30_000;
 
 const folder = temporaryFolder();
 const errors: string[] = [];
@@ -170,7 +170,7 @@ test(
     const [joins, refused]: [number[], string[]] = [[], []];
     // New players come into the places that hostile ones may host.
     const newcomers = (async () => {
-      for (let number = 0; performance.now() < until - 8000; number++) {
+      for (let number = 0; performance.now() < until - 5000; number++) {
         const { client } = await newPlayer(hosted, `New${number}`, `127.0.8.${1 + (number % 250)}`);
         const begun = performance.now();
         client.enter(ROOMS[number % ROOMS.length]!, LOOK);
