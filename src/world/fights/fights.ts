@@ -389,7 +389,7 @@ export class Fights implements FightHost, OwnFight {
 
   #labelOf(entity: Entity): FoeCall {
     const foe = this.#stage?.foes.find((one) => one.entity === entity);
-    return (foe && this.world.combat.foeCall(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
+    return (foe && this.world.combat.foeCall.first(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
   }
 
   foeName(foe: Entity): string {

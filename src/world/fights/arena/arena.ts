@@ -21,6 +21,7 @@ import {
 import { SAVED_TERM } from '../../../rules/arena/pit';
 import { foeRow } from '../../../rules/foes/foeTable';
 import { hearCourt } from '../../../rules/law/law';
+import { nameOf } from '../../../rules/tableNames';
 import { t } from '../../../text/textManager';
 import { mountArenaWindow } from '../../../ui/arena/arenaWindow';
 import { arenaHallLines, tierName } from '../../../ui/arena/hallLines';
@@ -59,7 +60,7 @@ export class Arena {
     this.#house = new ArenaHouse(world);
     this.#sand = new Sand(world, fights, this.#house);
     this.#keepers = new Keepers(world, fights, this.#house);
-    this.#pit = new Pit(world, this.#house, this.#sand, this.#keepers);
+    this.#pit = new Pit(world, fights, this.#house, this.#sand, this.#keepers);
     services.counters.set(BUILDING.Town4, () => [
       {
         label: t('arena.ladder.topic'),
@@ -125,8 +126,8 @@ export class Arena {
     mountArenaWindow({
       progress: this.#progress,
       bout,
-      foe: bout ? foeRow(bout.foe).name : '',
-      holders: TIERS.map(({ champion }) => foeRow(champion).name),
+      foe: bout ? nameOf('foe', foeRow(bout.foe).name) : '',
+      holders: TIERS.map(({ champion }) => nameOf('foe', foeRow(champion).name)),
       you: player.name,
       gold: player.gold,
       others: this.world.others.arenaBoards(),
@@ -161,7 +162,8 @@ export class Arena {
     }
     player.gold -= bout.fee;
     payBout(this.#progress);
-    hudText(t(bout.champion ? 'arena.ladder.champion' : 'arena.ladder.begins', { name: foe.entity.name }));
+    const name = nameOf('foe', foe.entity.name);
+    hudText(t(bout.champion ? 'arena.ladder.champion' : 'arena.ladder.begins', { name }));
   }
 
   #ended(bout: Bout, won: boolean): void {

@@ -1,6 +1,9 @@
 /** A sentence in the arena: days in the cells, a fight every noon, and the consequences of an escape. */
 
+import { isHumanFoe } from '../../../core/codes/foes';
 import { flatDistance } from '../../../core/maths/points';
+import { rollBetween } from '../../../core/random';
+import { BAND_NAMES } from '../../../life/roads/hideouts';
 import { TIERS } from '../../../rules/arena/ladder';
 import { lendPitArms, lendPitClothes, takeBackLent } from '../../../rules/arena/lentGear';
 import {
@@ -16,15 +19,20 @@ import {
   type PitTerm,
 } from '../../../rules/arena/pit';
 import { type DoorLock, needsMoreSkill, workLock } from '../../../rules/character/locks';
+import { drawName } from '../../../rules/character/names';
 import { standingIn } from '../../../rules/law/law';
 import { arrive } from '../../../rules/survival/needs';
+import { nameOf } from '../../../rules/tableNames';
+import type { Foe } from '../../../scenes/foes/foe';
 import type { InnerScene } from '../../../scenes/innerScene';
 import { buzz } from '../../../systems/input/haptics';
 import { t } from '../../../text/textManager';
 import type { CompassMark } from '../../../ui/hud/compass';
 import { hudText, messageBox } from '../../../ui/notify';
+import type { FoeCall } from '../../subjects/combat';
 import type { Duty } from '../../subjects/hud';
 import type { WorldRuntime } from '../../worldRuntime';
+import type { Fights } from '../fights';
 import { type ArenaHouse, OWN_SIDE } from './arenaHouse';
 import type { Keepers } from './keepers';
 import type { Sand } from './sand';
@@ -53,16 +61,20 @@ export class Pit {
   #named = 0;
   /** Seconds until the player is asked what to do; Infinity if there is nothing to ask. */
   #untilChoice = Number.POSITIVE_INFINITY;
+  /** Names of opponents, who are sentenced, too. */
+  readonly #condemned = new WeakMap<Foe, FoeCall>();
   #secondsOutside = 0;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
 
   constructor(
     private readonly world: WorldRuntime,
+    private readonly fights: Fights,
     private readonly house: ArenaHouse,
     private readonly sand: Sand,
     private readonly keepers: Keepers,
   ) {
+    world.combat.foeCall.answer('arena', (foe) => this.#condemned.get(foe) ?? null);
     world.hud.duty.answer('arena', () => (this.holds && this.term ? this.#duty(this.term) : null));
     world.hud.compassMarks.answer('arena', () => this.#wayToSand());
     world.doors.tryBarredWay.answer('arena', (why) => this.#tryGate(why));
@@ -300,8 +312,22 @@ export class Pit {
       },
     };
     const foe = await this.sand.begin(foes[day % foes.length]!, player.level, ended, condemned);
-    if (foe) hudText(t('arena.ladder.begins', { name: foe.entity.name }));
+    if (foe) hudText(t('arena.ladder.begins', { name: this.#billing(foe) }));
     else takeBackLent(player, 'arms');
+  }
+
+  /** How the house announces an opponent. People are sentenced as the player is, some of them with their band. */
+  #billing(foe: Foe): string {
+    const { careerIndex, gender, name } = foe.entity;
+    if (!isHumanFoe(careerIndex)) return nameOf('foe', name);
+    const random = this.fights.stage?.random ?? Math.random;
+    const who = drawName('breton', gender, random);
+    this.#condemned.set(foe, { name: who, about: t('arena.pit.label') });
+    if (random() < 0.5) return `${who}, ${t('arena.condemned')}`;
+    return t('arena.condemnedBilling', {
+      who,
+      band: t(`band.name.${rollBetween(random, 0, BAND_NAMES - 1)}`),
+    });
   }
 
   #release(term: PitTerm): void {
