@@ -207,8 +207,8 @@ test('two players fight, loot, trade, travel, work, play cards and sail home, an
     expect(await player.act('use', 'thing', 'Play cards')).toBe(true);
     await player.waitForText('Play another player');
     await player.choose("Hold'em");
-    await player.waitForText('Sit at the board');
-    await player.choose('Sit at the board');
+    await player.waitForText('Sit at the table');
+    await player.choose('Sit at the table');
     await player.waitForText('Ready');
   }
   await both((player) => player.choose('Ready'));

@@ -1,7 +1,9 @@
 /** Windows for card tables, houses, stables and boats, in the middle of play. */
 
+import { Emitter } from '../../core/emitter';
 import { seededRandom } from '../../core/random';
 import type { Person } from '../../life/towns/resident';
+import { TableSeat } from '../../net/relay/tableSeat';
 import { freshArenaProgress, nextBout } from '../../rules/arena/ladder';
 import { CardTable } from '../../rules/cards/cardTable';
 import { autoFill, OWN_ARMY } from '../../rules/cards/gambit/army';
@@ -10,6 +12,8 @@ import { DECKS } from '../../rules/cards/nimbrel/cardSet';
 import { CardCollection } from '../../rules/cards/nimbrel/collection';
 import { beginReveal, dealNimbrel, revealNext } from '../../rules/cards/nimbrel/game';
 import { layNpcCards } from '../../rules/cards/nimbrel/regular';
+import type { Referee, TableGame } from '../../rules/cards/online/game';
+import { beginGame } from '../../rules/cards/online/referee';
 import { cardPlayerOf } from '../../rules/cards/regulars';
 import type { Entity } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
@@ -24,6 +28,7 @@ import { showGambit } from '../../ui/cards/gambitWindow';
 import { NimbrelBoard } from '../../ui/cards/nimbrelBoard';
 import type { Opponent } from '../../ui/cards/opponent';
 import { PersonFace } from '../../ui/cards/personFace';
+import { showPlayersTable } from '../../ui/cards/playersTable';
 import { showDecorPanel } from '../../ui/home/decorPanel';
 import { showSaddlePanel } from '../../ui/home/saddlePanel';
 import { showQuickWheel } from '../../ui/hud/quickWheel';
@@ -47,6 +52,38 @@ const nothing = () => {};
 class LabTable extends GambitSetup {
   gold = () => 90;
   lay = nothing;
+}
+
+/** A game of two others, as the relay shows it to whoever looks on. */
+function watch(game: TableGame, referee: Referee): void {
+  const { due } = referee;
+  const view = referee.view(null);
+  const seats = ['Ulfgar', 'Brisienna'].map((name, crown) => ({
+    ...{ id: name, name, ready: true, gold: 25, forCard: false, ranked: false, crown, away: false },
+  }));
+  const changed = new Emitter();
+  showPlayersTable(
+    {
+      game,
+      changed,
+      state: { table: `${game}:1:1`, seats, you: null, playing: true, due, left: 40, view, end: null },
+      ...{ refusal: null, gold: 90, staking: false, collection: new CardCollection() },
+      seat: new TableSeat(
+        { table: `${game}:1:1`, vouch: async () => ({ ok: false }), send: () => true },
+        () => changed.emit(),
+      ),
+      lookOf: () => null,
+      ...{
+        sit: nothing,
+        ready: nothing,
+        unready: nothing,
+        giveUp: nothing,
+        act: nothing,
+        toggleBoard: nothing,
+      },
+    },
+    nothing,
+  );
 }
 
 const table = (gold: number) => {
@@ -127,6 +164,24 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     ));
   },
   gambit: () => showGambit(new LabTable(regulars), 'Ysolde', nothing),
+  watchHoldem: () => watch('holdem', beginGame('holdem', [[], []], 25, seededRandom(3))),
+  watchNimbrel: () => {
+    const game = beginGame('nimbrel', [DECKS[0]!.cards, DECKS[1]!.cards], 25, seededRandom(4));
+    for (let turn = 0; turn < 2; turn++)
+      for (const seat of [0, 1])
+        game.act(seat, {
+          lays: [
+            [0, 0],
+            [1, 1],
+          ],
+        });
+    game.act(0, { lays: [[0, 2]] });
+    watch('nimbrel', game);
+  },
+  watchBattle: () => {
+    const army = autoFill([], OWN_ARMY.points, seededRandom(2));
+    watch('gambit', beginGame('gambit', [army, army], 25, seededRandom(4)));
+  },
   guide: () => void showGambitGuide(),
   arena: () => {
     const progress = freshArenaProgress();

@@ -98,6 +98,8 @@ export function ArmyPicker(props: {
   change(army: readonly string[]): void;
   /** The name of the king who leads the army. */
   readonly king: string;
+  /** A hint once the army is complete. */
+  readonly advice?: string;
   /** The label of the button that confirms the army. */
   readonly begin: string;
   /** Why the battle cannot begin now, whatever the army is. */
@@ -106,7 +108,7 @@ export function ArmyPicker(props: {
   /** More choices, shown with the army. */
   readonly children?: ComponentChildren;
 }) {
-  const { army, change, king, begin, waits = null, onBegin, children } = props;
+  const { army, change, king, advice, begin, waits = null, onBegin, children } = props;
   const [message, setMessage] = useState<string | null>(null);
   const [shown, show] = useState<Unit | null>(null);
   const { points } = OWN_ARMY;
@@ -130,14 +132,14 @@ export function ArmyPicker(props: {
     setMessage(army.length === 0 ? t('cards.kingsGambit.army.empty') : null);
     change([]);
   };
-  const advice = () => {
+  const next = () => {
     if (army.length === 0) return t('cards.kingsGambit.next.addUnit');
-    return waits ?? t('cards.kingsGambit.next.start');
+    return waits ?? advice ?? t('cards.kingsGambit.next.start');
   };
   return (
     <div class="gambit-army before-game">
       <div class="gambit-moves">
-        <p role="status">{message ?? advice()}</p>
+        <p role="status">{message ?? next()}</p>
         <Button onPress={clear}>{t('cards.kingsGambit.press.clear')}</Button>
         <Button
           onPress={() => {

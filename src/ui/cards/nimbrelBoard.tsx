@@ -55,11 +55,13 @@ export function NimbrelBoard(props: {
   end(lays: readonly Laying[]): void;
   /** The card that the loser has paid. */
   readonly lostCard?: string | null;
-  /** More about the result, and the buttons after the game. */
+  /** What there is to say after the game, beside who has won. */
+  readonly news?: string;
+  /** Buttons shown after the game. */
   readonly after: ComponentChildren;
 }) {
   const { game, you, foe, face, waits, committed, watches = false, clock, hurries, end } = props;
-  const { lostCard = null, after } = props;
+  const { lostCard = null, news = '', after } = props;
   const lays = useRef<Laying[]>([]);
   const [, draw] = useState({});
   const [chosen, choose] = useState<number | null>(null);
@@ -110,6 +112,10 @@ export function NimbrelBoard(props: {
   );
   const isBlocked = (at: number) => costs[at]! > magicka || waits || isOver;
   const firstCard = hand.findIndex((_, at) => !isBlocked(at));
+  const hint = () => {
+    if (watches) return t('cards.kingsGambit.rarezi.next.watch', { a: you, b: foe });
+    return waits ? waitingText(foe, committed) : nextText(game, chosen, lays.current);
+  };
   const pieces = (at: number, side: Side) => (
     <ul class="pieces">
       {Array.from({ length: Math.max(roomAt(game, at), holdings[at]!.sides[side].length) }, (_, index) => {
@@ -157,11 +163,7 @@ export function NimbrelBoard(props: {
         </div>
         <p class="player">
           <b class={lead > 0 ? 'leads' : ''}>{you}</b>
-          {!isOver && !watches && (
-            <span role="status">
-              {waits ? waitingText(foe, committed) : nextText(game, chosen, lays.current)}
-            </span>
-          )}
+          {!isOver && <span role="status">{hint()}</span>}
         </p>
       </div>
       <p class="card-words">
@@ -181,7 +183,9 @@ export function NimbrelBoard(props: {
           )}
           <div>
             {!watches && <h3>{verdict(result)}</h3>}
-            <p role="status">{cardGameResultText({ ...result, names: [you, foe] })}</p>
+            <p role="status">
+              {cardGameResultText({ ...result, names: [you, foe] })} {news}
+            </p>
           </div>
           {after}
         </div>

@@ -125,13 +125,11 @@ function Nimbrel(props: {
             draw({});
           }}
           lostCard={played.lostCard}
+          news={played.lostCard === null ? '' : lostCardText(played, played.lostCard)}
           after={
-            <>
-              {played.lostCard !== null && <p role="status">{lostCardText(played, played.lostCard)}</p>}
-              <Button main first onPress={() => setPlayed(null)}>
-                {t('cards.nimbrel.press.again')}
-              </Button>
-            </>
+            <Button main first onPress={() => setPlayed(null)}>
+              {t('cards.nimbrel.press.again')}
+            </Button>
           }
         />
       ) : (

@@ -126,7 +126,7 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
       )}
       {!state && <p>{t('menu.realm.asking')}</p>}
       {state && (state.playing || state.end) && state.view ? (
-        <Game host={host} state={state} view={state.view} />
+        <Game host={host} state={state} view={state.view} leave={leave} />
       ) : (
         state && (
           <>
@@ -200,13 +200,13 @@ function Seats(props: { readonly host: PlayersTableHost; readonly state: TableSt
   const { seats, you } = state;
   const isBoard = host.game === 'gambit';
   const head = useRef<HTMLDivElement>(null);
-  // After taking or leaving a seat, focus moves to the next step.
-  useEffect(() => focusFirst(head.current), [you === null]);
   const own = you === null ? null : seats[you];
+  // After taking or leaving a seat, or getting ready, focus moves to the next step.
+  useEffect(() => focusFirst(head.current), [own === null, own?.ready]);
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
   const waiting = others.find(({ ready }) => ready);
   return (
-    <>
+    <div class="before-game">
       <div ref={head}>
         <Section title={t(isBoard ? 'cards.kingsGambit.rarezi.head' : 'cards.table.head')} />
       </div>
@@ -235,7 +235,7 @@ function Seats(props: { readonly host: PlayersTableHost; readonly state: TableSt
         </>
       )}
       {own && !own.ready && <Setup host={host} seat={you ?? 0} waiting={waiting ?? null} />}
-    </>
+    </div>
   );
 }
 
@@ -311,6 +311,7 @@ function Setup(props: {
         king={CROWNS[crown]!.king}
         begin={begin}
         waits={waits}
+        advice=""
         onBegin={() => sit(army)}
       >
         {stakes}
@@ -365,8 +366,9 @@ function Game(props: {
   readonly host: PlayersTableHost;
   readonly state: TableState;
   readonly view: UnknownRecord;
+  leave(): void;
 }) {
-  const { host, state, view } = props;
+  const { host, state, view, leave } = props;
   const { game } = host;
   const { seats, you, playing, due, end } = state;
   const names = seats.map((seat) => seat?.name ?? '');
@@ -389,15 +391,19 @@ function Game(props: {
     return look && <Face race={look.race.toLowerCase()} gender={look.gender} face={look.face} />;
   };
   const again = !watches && (
-    <Button main first onPress={() => host.unready()}>
-      {t('cards.nimbrel.press.again')}
-    </Button>
+    <>
+      <Button main first onPress={() => host.unready()}>
+        {t('cards.nimbrel.press.again')}
+      </Button>
+      <Button onPress={leave}>{t('cards.kingsGambit.rarezi.press.regulars')}</Button>
+    </>
   );
   const clock = playing ? t('cards.kingsGambit.rarezi.clock', { n: left }) : '';
   const results = end
     ? [
         game === 'holdem' ? '' : tableEndText(end, you, names),
-        game === 'holdem' ? gambitPotText(end, end.pot, names) : stakeText(end, you, names),
+        game === 'holdem' ? gambitPotText(end, end.pot, names) : '',
+        game !== 'holdem' && (end.card === null || end.pot > 0) ? stakeText(end, you, names) : '',
         end.card === null ? '' : cardText(end, end.card, you, names),
         end.season ? seasonText(game, end.season) : '',
       ].filter((text) => text !== '')
@@ -446,8 +452,9 @@ function Game(props: {
         clock={clock}
         hurries={playing && left <= HURRY_S}
         lostCard={end?.card ?? null}
+        news={results.join(' ')}
         end={(lays) => host.act({ lays })}
-        after={after}
+        after={again}
       />
     );
   const awaited = due.map((seat) => names[seat] ?? '').join(', ');
@@ -481,10 +488,11 @@ function NimbrelTable(props: {
   readonly clock: string;
   readonly hurries: boolean;
   readonly lostCard: string | null;
+  readonly news: string;
   end(lays: readonly (readonly [number, number])[]): void;
   readonly after: preact.ComponentChildren;
 }) {
-  const { view, names, face, waits, committed, watches, clock, hurries, lostCard, end, after } = props;
+  const { view, names, face, waits, committed, watches, clock, hurries, lostCard, news, end, after } = props;
   const steps = (view['steps'] ?? []) as readonly NimbrelGame[];
   const game = view['game'] as NimbrelGame;
   const [step, setStep] = useState(0);
@@ -508,6 +516,7 @@ function NimbrelTable(props: {
       clock={clock}
       hurries={hurries}
       lostCard={lostCard}
+      news={news}
       end={end}
       after={after}
     />

@@ -58,7 +58,7 @@ export class CardGames {
   #open: Open | null = null;
   /** Tables nearby, which the client watches for their players and the army game's board. */
   #around: ReadonlyMap<string, Vec3> = new Map();
-  /** Names of the players at each watched table. */
+  /** Names of the other players at each watched table. */
   readonly #seated = new Map<string, readonly string[]>();
   #checkedAt = 0;
   readonly #motion = new TableMotion();
@@ -273,7 +273,9 @@ export class CardGames {
     this.#motion.hear(told, performance.now());
     this.#seated.set(
       told.table,
-      told.seats.flatMap((seat) => (seat && !(seat.away && told.end) ? seat.name : [])),
+      told.seats.flatMap((seat) =>
+        seat && seat.id !== this.character && !(seat.away && told.end) ? seat.name : [],
+      ),
     );
     const at = gameOfTable(told.table) === 'gambit' && this.#around.get(told.table);
     if (at && told.view) this.tables.gambit.lay(at, readBattle(told.view), crownsOf(told));

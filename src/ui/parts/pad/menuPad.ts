@@ -50,15 +50,22 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
 }
 
 /**
- * Where a control is for somebody outside its list: what is scrolled out of view begins at the list's edge. Otherwise the
- * way up from a window's footer would skip it.
+ * Where a control is on the way from the list `from`, or from outside all lists. What is scrolled out of view is between a
+ * list and what is above or below it: the footer comes after the last row, and above the footer is the next hidden row.
  */
-function edgeRect(element: Element, rect: DOMRect, from: Element | undefined): DOMRect {
+function placeOnTheWay(element: Element, rect: DOMRect, from: Element | undefined): DOMRect {
+  const { x, y, width, height } = rect;
+  if (from && !from.contains(element)) {
+    const box = from.getBoundingClientRect();
+    const hiddenBelow = from.scrollHeight - from.clientHeight - from.scrollTop;
+    if (y >= box.bottom) return new DOMRect(x, y + hiddenBelow, width, height);
+    return rect.bottom <= box.top ? new DOMRect(x, y - from.scrollTop, width, height) : rect;
+  }
   const scroller = scrollerOf(element);
   if (!scroller || scroller === from) return rect;
   const box = scroller.getBoundingClientRect();
-  if (rect.top < box.bottom && rect.bottom > box.top) return rect;
-  return new DOMRect(rect.x, rect.top < box.top ? box.top : box.bottom - 2, rect.width, 2);
+  if (y < box.bottom && rect.bottom > box.top) return rect;
+  return new DOMRect(x, y < box.top ? box.top : box.bottom - 2, width, 2);
 }
 
 /** The next tab in a row of tabs: left and right stay in the row even if another control is nearer. */
@@ -86,7 +93,7 @@ export function domDoorUi(
       const place = control.closest('label') ?? control;
       const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
-      if (reachable(doc, place, rect)) found.push({ control, rect: edgeRect(place, rect, from) });
+      if (reachable(doc, place, rect)) found.push({ control, rect: placeOnTheWay(place, rect, from) });
     }
     return found;
   };
