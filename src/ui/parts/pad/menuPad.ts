@@ -49,6 +49,9 @@ function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
   return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
 }
 
+/** The height of a hidden control at the edge of its list. */
+const EDGE_PX = 2;
+
 /**
  * Where a control is on the way from the list `from`, or from outside all lists. What is scrolled out of view is between a
  * list and what is above or below it: the footer comes after the last row, and above the footer is the next hidden row.
@@ -64,8 +67,9 @@ function placeOnTheWay(element: Element, rect: DOMRect, from: Element | undefine
   const scroller = scrollerOf(element);
   if (!scroller || scroller === from) return rect;
   const box = scroller.getBoundingClientRect();
-  if (y < box.bottom && rect.bottom > box.top) return rect;
-  return new DOMRect(x, y < box.top ? box.top : box.bottom - 2, width, 2);
+  const top = Math.min(Math.max(y, box.top), box.bottom - EDGE_PX);
+  const bottom = Math.max(Math.min(rect.bottom, box.bottom), top + EDGE_PX);
+  return new DOMRect(x, top, width, bottom - top);
 }
 
 /** The next tab in a row of tabs: left and right stay in the row even if another control is nearer. */
@@ -93,7 +97,8 @@ export function domDoorUi(
       const place = control.closest('label') ?? control;
       const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
-      if (reachable(doc, place, rect)) found.push({ control, rect: placeOnTheWay(place, rect, from) });
+      if (reachable(doc, place, rect))
+        found.push({ control, rect, onTheWay: placeOnTheWay(place, rect, from) });
     }
     return found;
   };

@@ -13,6 +13,8 @@ export interface PadRect {
 export interface Candidate<Control> {
   readonly control: Control;
   readonly rect: PadRect;
+  /** Where it is on the way up or down, if its list is scrolled. */
+  readonly onTheWay?: PadRect;
 }
 
 export interface PadLike {
@@ -69,8 +71,8 @@ const gapOf = (a: number, aSize: number, b: number, bSize: number): number =>
   Math.max(0, Math.max(a, b) - Math.min(a + aSize, b + bSize));
 
 /**
- * The next control in a direction. One in line is preferred to a nearer one off to the side. Wide rows and narrow buttons
- * are in line if they overlap; their centres only decide between several of them.
+ * The next control in a direction. One in line is preferred to a nearer one off to the side. On the way up and down, wide
+ * rows and narrow buttons are in line if they overlap; their centres only decide between several of them.
  */
 export function nextFocus<Control>(
   from: PadRect,
@@ -78,19 +80,19 @@ export function nextFocus<Control>(
   direction: Direction,
 ): Candidate<Control> | undefined {
   const start = centre(from);
+  const horizontal = direction === 'left' || direction === 'right';
   let best: Candidate<Control> | undefined;
   let bestScore = Number.POSITIVE_INFINITY;
   for (const candidate of candidates) {
-    const end = centre(candidate.rect);
+    const rect = horizontal ? candidate.rect : (candidate.onTheWay ?? candidate.rect);
+    const end = centre(rect);
     const [dx, dy] = [end.x - start.x, end.y - start.y];
-    const horizontal = direction === 'left' || direction === 'right';
     const along = (horizontal ? dx : dy) * (direction === 'left' || direction === 'up' ? -1 : 1);
     if (along <= 1) continue;
-    const { rect } = candidate;
     const aside = horizontal
-      ? gapOf(from.y, from.height, rect.y, rect.height)
-      : gapOf(from.x, from.width, rect.x, rect.width);
-    const score = along + 2 * aside + 0.1 * Math.abs(horizontal ? dy : dx);
+      ? 2 * Math.abs(dy)
+      : 2 * gapOf(from.x, from.width, rect.x, rect.width) + 0.1 * Math.abs(dx);
+    const score = along + aside;
     if (score < bestScore) [best, bestScore] = [candidate, score];
   }
   return best;
