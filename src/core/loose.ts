@@ -15,11 +15,24 @@ export const recordOf = (raw: unknown): UnknownRecord => (isRecord(raw) ? raw : 
 export const recordsOf = (raw: unknown): readonly UnknownRecord[] =>
   Array.isArray(raw) ? (raw as readonly unknown[]).filter(isRecord) : [];
 
-/** Whether arrays and objects are nested at most `levels` deep. */
-function isShallow(value: unknown, levels: number): boolean {
-  if (typeof value !== 'object' || value === null) return true;
-  const inner: readonly unknown[] = Array.isArray(value) ? value : Object.values(value);
-  return levels > 0 && inner.every((one) => isShallow(one, levels - 1));
+const codeOf = (character: string): number => character.charCodeAt(0);
+const [QUOTE, BACKSLASH] = [codeOf('"'), codeOf('\\')];
+const [LIST, LIST_END, RECORD, RECORD_END] = [codeOf('['), codeOf(']'), codeOf('{'), codeOf('}')];
+
+/** Whether arrays and objects in a JSON text are nested at most `levels` deep. Parsing a deep text would take long. */
+function isShallow(text: string, levels: number): boolean {
+  let depth = 0;
+  let isQuoted = false;
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at);
+    if (code === QUOTE) isQuoted = !isQuoted;
+    else if (isQuoted && code === BACKSLASH) at++;
+    else if (isQuoted) continue;
+    else if (code === LIST || code === RECORD) {
+      if (++depth > levels) return false;
+    } else if (code === LIST_END || code === RECORD_END) depth--;
+  }
+  return true;
 }
 
 /**
@@ -28,8 +41,8 @@ function isShallow(value: unknown, levels: number): boolean {
  */
 export function parseRecord(text: string, levels: number): UnknownRecord | null {
   try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) && isShallow(value, levels) ? value : null;
+    const value: unknown = isShallow(text, levels) ? JSON.parse(text) : null;
+    return isRecord(value) ? value : null;
   } catch {
     return null;
   }
