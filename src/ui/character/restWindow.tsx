@@ -60,7 +60,7 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         label={t('rest.untilHealed')}
         value={t('rest.takes', { n: untilWell })}
         disabled={noSleep !== null}
-        onPress={() => start({ mode: 'rest', hours: MAX_HOURS * 4, untilHealed: true })}
+        onPress={() => start({ mode: 'rest', hours: untilWell + MAX_HOURS, untilHealed: true })}
       />
       <ActionRow
         label={t('rest.untilMorning')}
