@@ -13,6 +13,8 @@ import { ActionRow, ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { CardFace } from './creatureCard';
+import './felt.css';
 
 export const OWN_DECK = 'own';
 
@@ -56,8 +58,10 @@ export function DeckPicker(props: {
   );
 }
 
+/** All cards that the player owns. Pressing one puts one more copy into the deck, and after the last none. */
 function Deck({ collection, close }: { readonly collection: CardCollection; close(): void }) {
   const [, draw] = useState({});
+  const [shown, show] = useState<string | null>(null);
   const cards = [...new Set(collection.cards)].sort(
     (one, other) => nimbrelCard(one).cost - nimbrelCard(other).cost || (one < other ? -1 : 1),
   );
@@ -66,26 +70,41 @@ function Deck({ collection, close }: { readonly collection: CardCollection; clos
       title={t('cards.nimbrel.deck.own')}
       size="large"
       onClose={close}
-      footer={<b>{`${collection.deck.length} / ${DECK_SIZE}`}</b>}
+      footer={
+        <>
+          <b>{`${collection.deck.length} / ${DECK_SIZE}`}</b>
+          {shown && (
+            <span>
+              <b>{cardName(shown)}.</b> {t(`cards.nimbrelSet.${shown}.rules`)}
+            </span>
+          )}
+        </>
+      }
     >
-      {cards.map((id) => {
-        const { kind, cost, power } = nimbrelCard(id);
-        const most = Math.min(MAX_COPIES, copiesIn(collection.cards, id));
-        const figures = kind === 'unit' ? `${cost} · ${power}` : String(cost);
-        return (
-          <ChoiceRow
-            key={id}
-            label={`${cardName(id)} (${figures})`}
-            note={t(`cards.nimbrelSet.${id}.rules`)}
-            value={copiesIn(collection.deck, id)}
-            choices={Array.from({ length: most + 1 }, (_, value) => ({ value, label: `${value} / ${most}` }))}
-            onChange={(count: number) => {
-              collection.put(id, count);
-              draw({});
-            }}
-          />
-        );
-      })}
+      <div class="deck before-game">
+        {cards.map((id) => {
+          const { kind, cost } = nimbrelCard(id);
+          const most = Math.min(MAX_COPIES, copiesIn(collection.cards, id));
+          const count = copiesIn(collection.deck, id);
+          return (
+            <button
+              key={id}
+              type="button"
+              class={`choosable creature-card ${kind}${count === 0 ? ' left-out' : ''}`}
+              aria-label={`${cardName(id)} ${count} / ${most}`}
+              data-tells=""
+              onFocus={() => show(id)}
+              onClick={() => {
+                collection.put(id, (count + 1) % (most + 1));
+                draw({});
+              }}
+            >
+              <CardFace id={id} cost={cost} />
+              <span class="count">{`${count} / ${most}`}</span>
+            </button>
+          );
+        })}
+      </div>
     </Window>
   );
 }
