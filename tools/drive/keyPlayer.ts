@@ -11,6 +11,8 @@ const IS_READ = 'document.querySelector("[data-unread]") === null';
 const TEXT = 'document.querySelector(".layer:not([inert])")?.textContent ?? ""';
 const TOPICS =
   '[...document.querySelectorAll(".topics button")].map((one) => one.textContent.replace("›", ""))';
+const ASKS_YES_OR_NO =
+  '[...document.querySelectorAll(".layer:not([inert]) button")].map((one) => one.textContent).join() === "Yes,No"';
 const IS_DEAD = 'document.querySelector(".death") !== null';
 const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
@@ -287,11 +289,16 @@ export class KeyPlayer {
     return false;
   }
 
-  /** Closes all windows. Waits after each Escape, because a second one too early would open the menu. */
+  /**
+   * Closes all windows. Waits after each Escape, because a second one too early would open the menu. Questions that need
+   * an answer get a "No".
+   */
   async closeWindows(): Promise<void> {
     while (await this.read<boolean>(`${IS_WINDOW_OPEN} && !(${IS_DEAD})`)) {
       await this.press('Escape');
-      await this.#until('the window to close', `!(${IS_WINDOW_OPEN})`, 3).catch(() => {});
+      const closes = this.#until('the window to close', `!(${IS_WINDOW_OPEN})`, 3);
+      if (await closes.catch(() => false)) return;
+      if (await this.read<boolean>(ASKS_YES_OR_NO)) await this.choose('No');
     }
   }
 
