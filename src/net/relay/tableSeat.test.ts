@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest';
 import type { UnknownRecord } from '../../core/loose';
-import { type TableLane, TableSeat, toggleSeasonBoard, vouchRankedDeck } from './tableSeat';
+import { approveDeck, type TableLane, TableSeat, toggleSeasonBoard, vouchRankedDeck } from './tableSeat';
 
 const FRIENDLY = ' You play friendly at this table from now.';
 
@@ -16,7 +16,7 @@ function seatWith(lane: Partial<TableLane>) {
   return { seat, sent };
 }
 
-test('a deck is approved, refused with a reason, or stays unapproved after no answer', async () => {
+test('a ranked game begins only with an approved deck; after a refusal the next one is friendly', async () => {
   const told = { op: 'vouch', table: 'nimbrel:1:2', order: 'paper' };
   const cases: [answer: Awaited<ReturnType<TableLane['vouch']>> | null, ranked: boolean, unknown, unknown][] =
     [
@@ -27,9 +27,9 @@ test('a deck is approved, refused with a reason, or stays unapproved after no an
     ];
   for (const [answer, ranked, message, why] of cases) {
     const { seat, sent } = seatWith(answer ? { vouch: () => Promise.resolve(answer) } : {});
-    seat.bring(['rat'], true);
-    await vouchRankedDeck(seat);
+    expect(await approveDeck(seat, ['rat'], true)).toBe(message !== undefined);
     expect([seat.rankedSeat, sent[0], seat.why, seat.vouching]).toEqual([ranked, message, why, false]);
+    expect([await approveDeck(seat, ['rat'], false), seat.why]).toEqual([true, null]);
   }
 });
 

@@ -68,6 +68,23 @@ export async function vouchRankedDeck(seat: TableSeat): Promise<void> {
   seat.redraw();
 }
 
+/**
+ * Brings a deck to the table. Returns whether the player may get ready: a ranked deck must be approved first. After a
+ * refusal games are friendly, but the player reads that before they get ready again.
+ */
+export async function approveDeck(
+  seat: TableSeat,
+  deck: readonly string[],
+  ranked: boolean,
+): Promise<boolean> {
+  seat.bring(deck, ranked);
+  if (!ranked) return true;
+  const asked = vouchRankedDeck(seat);
+  seat.redraw();
+  await asked;
+  return seat.vouched;
+}
+
 /** Opens or closes the season's board. */
 export async function toggleSeasonBoard(seat: TableSeat): Promise<void> {
   const { lane } = seat;

@@ -7,7 +7,7 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
 import { readSeasonBoard } from '../../net/account/seasonBoard';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { TableSeat, toggleSeasonBoard, vouchRankedDeck } from '../../net/relay/tableSeat';
+import { approveDeck, TableSeat, toggleSeasonBoard } from '../../net/relay/tableSeat';
 import { readBattle } from '../../rules/cards/online/gambit';
 import { TABLE_GAMES, type TableGame } from '../../rules/cards/online/game';
 import type { Body } from '../../rules/online/messages';
@@ -196,7 +196,13 @@ export class CardGames {
   ): Promise<void> {
     if (open.staking || open.seat.vouching) return;
     open.refusal = null;
-    if (!(await this.#approveDeck(open, setup, ranked)) || this.#open !== open) return;
+    const isApproved = await approveDeck(open.seat, setup, ranked);
+    if (this.#open !== open) return;
+    if (!isApproved) {
+      // Still ranked: the service has not answered.
+      if (open.seat.rankedSeat) this.#refuse(open, t('cards.kingsGambit.rarezi.stakeRefuse.offline'));
+      return;
+    }
     if (gold === 0 && !forCard) {
       send({ op: 'ready', table: open.table, setup, crown });
       return;
@@ -226,22 +232,6 @@ export class CardGames {
   #refuse(open: Open, why: string): void {
     open.refusal = why;
     open.changed.emit();
-  }
-
-  /**
-   * Asks the service to approve a deck for a ranked game. Returns false if it refuses or does not answer: nobody plays
-   * an unranked game by mistake. The player reads why, and can get ready again.
-   */
-  async #approveDeck(open: Open, deck: readonly string[], ranked: boolean): Promise<boolean> {
-    const { seat } = open;
-    seat.bring(deck, ranked);
-    if (!ranked) return true;
-    const asked = vouchRankedDeck(seat);
-    open.changed.emit();
-    await asked;
-    if (seat.vouched) return true;
-    if (seat.rankedSeat) this.#refuse(open, t('cards.kingsGambit.rarezi.stakeRefuse.offline'));
-    return false;
   }
 
   async #vouch(deck: readonly string[]): Promise<{ ok: boolean; order?: string; why?: string }> {
