@@ -9,6 +9,7 @@
 
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { notifyInstance } from '../runtime/browser/instanceLock';
@@ -32,15 +33,27 @@ const ENDED_BY_OTHERS: readonly unknown[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIG
 
 const appFolder = path.dirname(fileURLToPath(import.meta.url));
 
-/** Another start waits for its first window: an impatient player has opened the game again. */
-function isStarting({ starter, startedAt }: Copy): boolean {
-  const age = Date.now() - startedAt;
-  if (starter === 0 || age < 0 || age > START_MS) return false;
+function isRunning(pid: number): boolean {
   try {
-    return process.kill(starter, 0);
+    process.kill(pid, 0);
   } catch {
     return false;
   }
+  try {
+    // In a container, killed processes may stay as zombies.
+    return !/^State:\s*Z/m.test(readFileSync(`/proc/${pid}/status`, 'utf8'));
+  } catch {
+    // Only Linux has this file.
+    return true;
+  }
+}
+
+/** Another start waits for its first window: an impatient player has opened the game again. */
+function isStarting({ starter, startedAt }: Copy): boolean {
+  const age = Date.now() - startedAt;
+  // Process ids begin again when the computer does.
+  const isSameBoot = age < os.uptime() * 1000;
+  return starter > 0 && age >= 0 && age < START_MS && isSameBoot && isRunning(starter);
 }
 
 /** Resolves to true once the player sees something of the copy. */

@@ -119,7 +119,7 @@ export class CopyUpdater implements Updater {
       version: facts.appVersion,
       root,
       running: this.own,
-      sources: [process.execPath, gameFolder],
+      sources: [facts.appFolder, process.execPath, gameFolder],
       stallMs: DOWNLOAD_STALL_MS,
       pauseMs: PAUSE_MS,
     };

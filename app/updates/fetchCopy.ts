@@ -21,7 +21,7 @@ export interface FetchRequest {
   readonly root: string;
   /** The folder of the running copy. It is never changed. */
   readonly running: string;
-  /** Other files, and folders with files, whose content may be reused. */
+  /** Files, and folders with files, whose content may be reused. */
   readonly sources: readonly string[];
   readonly stallMs: number;
   readonly pauseMs: number;
@@ -79,7 +79,7 @@ export async function fetchCopy(request: FetchRequest, report: Report): Promise<
     await stageCopy(copy, {
       ...request,
       releases,
-      sources: [running, ...request.sources, root],
+      sources: [...request.sources, root],
       onProgress: ({ transferred, total }) => {
         const percent = total > 0 ? (100 * transferred) / total : 100;
         // Only whole percents, because each report redraws the launcher.

@@ -22,6 +22,7 @@ import { compareVersions, parseReleaseTag } from './versions';
 const CODE_HOST = 'https://github.com/';
 const LIST_MS = 10_000;
 const LIST_MAX = 16_000_000;
+const MAX_NEWS = 20;
 const MANIFEST_MS = 30_000;
 const MANIFEST_MAX = 64_000_000;
 const MANIFEST_TRIES = 3;
@@ -114,7 +115,7 @@ export class Releases {
   /** Null if the service did not answer. */
   async news(): Promise<NewsItem[] | null> {
     try {
-      return this.service && newsFrom(await this.list(this.service));
+      return this.service && newsFrom(await this.list(this.service)).slice(0, MAX_NEWS);
     } catch {
       return null;
     }
