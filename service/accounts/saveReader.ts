@@ -11,15 +11,29 @@ import { runSaveTask, type SaveRequest, type SaveTask } from './saveTasks';
 /** Built beside the program by scripts/run.mjs. */
 const PROGRAM = path.join(path.dirname(process.argv[1] ?? ''), 'saves.worker.mjs');
 const MAX_THREADS = 2;
+const ENDED = 'The thread that reads saves has ended.';
 
 class ReaderThread {
   readonly #worker = new Worker(PROGRAM);
   #last: Promise<unknown> = Promise.resolve();
+  #settle: { readonly resolve: (result: unknown) => void; readonly reject: (error: Error) => void } | null =
+    null;
+  hasEnded = false;
   waiting = 0;
 
   constructor() {
+    const worker = this.#worker;
+    worker.on('message', ({ result, error }: { readonly result?: unknown; readonly error?: Error }) => {
+      if (error) this.#settle?.reject(error);
+      else this.#settle?.resolve(result);
+    });
+    worker.on('error', (error) => this.#settle?.reject(error));
+    worker.on('exit', () => {
+      this.hasEnded = true;
+      this.#settle?.reject(new Error(ENDED));
+    });
     // It must not keep the process running.
-    this.#worker.unref();
+    worker.unref();
   }
 
   /** One task after the other, so that each gets its own result. */
@@ -28,10 +42,9 @@ class ReaderThread {
     const result = this.#last.then(
       () =>
         new Promise((resolve, reject) => {
-          const worker = this.#worker.removeAllListeners();
-          worker.once('message', resolve).once('error', reject);
-          worker.once('exit', () => reject(new Error('The thread that reads saves has ended.')));
-          worker.postMessage(task);
+          if (this.hasEnded) throw new Error(ENDED);
+          this.#settle = { resolve, reject };
+          this.#worker.postMessage(task);
         }),
     );
     this.#last = result.catch(() => {});
@@ -48,10 +61,9 @@ async function run(task: SaveTask): Promise<unknown> {
   const thread = idle ?? threads.toSorted((one, other) => one.waiting - other.waiting)[0]!;
   try {
     return await thread.run(task);
-  } catch (error) {
+  } finally {
     // As when a save needs more memory than the thread has. The next one gets a new thread.
-    threads = threads.filter((one) => one !== thread);
-    throw error;
+    threads = threads.filter(({ hasEnded }) => !hasEnded);
   }
 }
 

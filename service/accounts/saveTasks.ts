@@ -29,7 +29,7 @@ export interface SaveRequest {
 const small = (part: unknown): unknown =>
   (JSON.stringify(part)?.length ?? 0) <= MAX_PART_LENGTH ? part : undefined;
 
-/** What else the service reads of a save, in the same form. */
+/** What else the service reads of a save, in the same form. Handlers that need another section need it here. */
 function summaryOf(save: UnknownRecord): UnknownRecord {
   const sections = recordOf(save['sections']);
   const known = recordOf(sections['online'])['deals'];
