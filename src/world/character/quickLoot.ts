@@ -19,6 +19,8 @@ import type { Uses } from '../uses';
 import { handsRefusal } from './curses';
 
 type Wish = 'one' | 'all' | 'window';
+/** Milliseconds for which a wish waits: in the shared world, the host must first allow to open the container. */
+const WISH_TTL_MS = 2000;
 
 export class QuickLoot {
   readonly #list: LootList;
@@ -29,7 +31,7 @@ export class QuickLoot {
   #pile: ItemPile | null = null;
   #selected = 0;
   #shown = '';
-  #wish: Wish = 'one';
+  #wished: { readonly pile: ItemPile; readonly wish: Wish; readonly at: number } | null = null;
 
   constructor(
     private readonly world: Uses<'events' | 'hands' | 'played' | 'player'>,
@@ -63,9 +65,11 @@ export class QuickLoot {
    * taken here, without a window.
    */
   take(pile: ItemPile, changed: () => void): boolean {
-    const wish = this.#wish;
-    this.#wish = 'one';
-    if (pile !== this.#pile || wish === 'window' || pile.items.length === 0) return false;
+    const wished = this.#wished?.pile === pile ? this.#wished : null;
+    this.#wished = null;
+    const wish = wished && performance.now() - wished.at < WISH_TTL_MS ? wished.wish : 'one';
+    const isAimed = pile === this.#pile || wish === 'all';
+    if (!isAimed || wish === 'window' || pile.items.length === 0) return false;
     const refused = handsRefusal(this.world.player);
     if (refused) {
       hudText(refused);
@@ -96,9 +100,8 @@ export class QuickLoot {
       if (this.#thing && wish === 'all') hudText(t('combat.nothingLeft'));
       return false;
     }
-    this.#wish = wish;
+    this.#wished = { pile: this.#pile, wish, at: performance.now() };
     this.#thing.use();
-    this.#wish = 'one';
     return true;
   }
 
