@@ -103,6 +103,7 @@ test('a player sees what all their characters sell, but only the seller takes it
   expect(await askAsPlayer(bea, 'withdraw', { listing: row!.id })).toMatchObject({
     code: 'marketOtherCharacter',
   });
+  expect(await ann.service.ask('delete', { id: ann.character })).toMatchObject({ code: 'realmMarketOpen' });
   const ben = await join('Ben');
   expect(await askAsPlayer(ben, 'withdraw', { listing: row!.id })).toMatchObject({ code: 'marketNotYours' });
   // Reports of one account count once, and only moderators see them.

@@ -175,6 +175,10 @@ export const CHARACTERS: Answers<
     if (staked.length > 0) throw new Refusal('cardsHeld');
     const bids = await sql`select from auctions where character = ${id} and bid is not null`;
     if (bids.length > 0) throw new Refusal('bidStanding');
+    const offers = await sql`select from market_rows where character = ${id} limit 1`;
+    if (offers.length > 0) throw new Refusal('realmMarketOpen');
+    const held = await sql`select from held_gold where character = ${id} and gold > 0 limit 1`;
+    if (held.length > 0) throw new Refusal('marketUncollected');
     await refuseToLeaveHoard(call, id);
     await remove(call, id);
     return {};
