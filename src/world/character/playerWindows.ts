@@ -93,6 +93,10 @@ export class PlayerWindows {
 
   openPile(pile: ItemPile, changed: () => void): void {
     if (this.#loot.take(pile, changed)) return;
+    if (pile.items.length === 0 && this.fights.isBody(pile)) {
+      hudText(t('combat.nothingLeft'));
+      return;
+    }
     const title = pile.label === null ? t('combat.heap') : this.fights.pileName(pile);
     const before = countsOf({ items: pile.items, gold: 0 });
     this.#showInventory({ title, items: pile.items, noStore: pile.noStore }, true, changed, () => {

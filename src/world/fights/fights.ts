@@ -403,10 +403,14 @@ export class Fights implements FightHost, OwnFight {
     return alongLook ? missVfxPosition(middle, camera.position, look) : middle;
   }
 
+  /** Whether a pile is what a fallen foe carried. */
+  isBody({ key }: Pick<ItemPile, 'key'>): boolean {
+    return this.#stage?.foes.some((foe) => foe.key === key) ?? false;
+  }
+
   pileName(pile: ItemPile): string {
     const { label } = pile;
-    const isBody = this.#stage?.foes.some(({ key }) => key === pile.key);
-    if (label !== null && isBody) return t('combat.remains', { name: label });
+    if (label !== null && this.isBody(pile)) return t('combat.remains', { name: label });
     const name = label ?? t('combat.heap');
     return pile.items.length === 0 ? t('combat.emptied', { name }) : name;
   }

@@ -26,6 +26,7 @@ import { grantHouseDeed, type HomeRecord, homeIn, housePrice, houseWorth } from 
 import { type Purse, purchaseShip, shipWorth } from '../../rules/property/ships';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
+import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
 import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
@@ -257,7 +258,7 @@ export class Bank {
     });
     home.price = price;
     talk.mark(site);
-    return t('bank.houseBought');
+    return t('bank.houseBought', { key: keyOf('decorate') });
   }
 
   /** The building's largest model, for the preview. */
