@@ -77,8 +77,11 @@ void main() {
   vec3 base = foot + (stands - eye.xyz);
   float far = length(base);
   float reach = min(size.x * 0.42, 1.6);
+  // Low sprites lie on the ground: with a round patch in front of them they would seem to float.
+  float depth = min(reach, size.y * 0.32);
   vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
-  vec2 aside = corner * reach;
+  vec2 way = normalize(base.xz + vec2(0.0001));
+  vec2 aside = vec2(way.y, -way.x) * corner.x * reach + way * corner.y * depth;
   // Lifted a little, and moved towards the eye, so that the ground never hides it.
   vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.03, aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
