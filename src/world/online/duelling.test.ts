@@ -160,6 +160,10 @@ test('only the held key gives up a duel, as it is no request that could be refus
   expect([duelling.live, offered()]).toEqual([true, undefined]);
   status()!.holds!.act();
   expect([duelling.live, told.at(-1), status()]).toEqual([false, 'lost', undefined]);
+  // Late clicks of a fighter must not open the other player's card.
+  expect(duelling.keepsHandsFree).toBe(true);
+  vi.advanceTimersByTime(3000);
+  expect(duelling.keepsHandsFree).toBe(false);
 });
 
 test('gear changes hands only after a duel for which both have agreed to that', () => {

@@ -56,6 +56,8 @@ const CHALLENGE_MS = 60_000;
 const HEALTH_INTERVAL_MS = 300;
 /** Seconds between the agreement and the first blow. */
 const COUNT_S = 3;
+/** Milliseconds after a duel in which blows that come late do not use the other player. */
+const AFTERMATH_MS = 2500;
 
 const duelWith = (peer: PeerRecord, { sand, gear }: Terms, state: State, sheet: unknown): Duel => ({
   peer,
@@ -79,6 +81,7 @@ const boutArgs = ({ rating, change }: UnknownRecord) => ({
 export class Duelling {
   #duel: Duel | null = null;
   readonly blows: PeerBlows;
+  #endedAt = Number.NEGATIVE_INFINITY;
   /** The health that was last sent. */
   #sentHealth = '';
   #sentHealthAt = 0;
@@ -157,6 +160,12 @@ export class Duelling {
 
   isAgainst(peer: string): boolean {
     return (this.live || this.#duel?.state === 'counting') && this.#duel?.peer.id === peer;
+  }
+
+  /** The use button also attacks: until a moment after the duel it must not open a window. */
+  get keepsHandsFree(): boolean {
+    const isOn = this.live || this.#duel?.state === 'counting';
+    return isOn || performance.now() - this.#endedAt < AFTERMATH_MS;
   }
 
   /** Menu entries for a duel with this player. */
@@ -314,6 +323,7 @@ export class Duelling {
     this.countdown.show(0);
     const { player } = this.world;
     if (duel?.state === 'live') {
+      this.#endedAt = performance.now();
       if (how === 'lost') this.lostTo(duel.peer.id, duel.sand);
       player.health = Math.max(player.health, duel.health);
       if (how !== 'drawn') this.count('duels');

@@ -257,10 +257,8 @@ export class OnlineWorld {
         world,
         client,
         stage,
-        // The use button also attacks, which must not open a window during a fight.
         (peer) => {
-          if (!this.#duelling.isAgainst(peer.id) && !this.#guild.isAgainst(peer.id))
-            this.#meetings.meet(peer);
+          if (!this.#duelling.keepsHandsFree && !this.#guild.isAgainst(peer.id)) this.#meetings.meet(peer);
         },
         (peer, at) => this.#sea.placeOf(peer, at),
         (peer) =>
