@@ -39,6 +39,7 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
   const world = {
     talk: { rumour: events },
     clock: { hour: 12 },
+    living: { parentKnownTo: () => null },
     player: testCharacter({ name: 'Ada' }),
     weather: () => weather,
     peopleOf: () => town,

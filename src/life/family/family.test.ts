@@ -80,7 +80,7 @@ test('only members of the household talk as family', () => {
   const family = couple();
   expect(familyTalk(family, 'stranger', 3)).toBeNull();
   expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
-  expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Wed to you' });
+  expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Married to you' });
   // For an heir the same woman is a mother.
   const heirs = { ...family, members: family.members.map((one) => ({ ...one, kin: true })), bond: null };
   expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Your mother' });

@@ -41,6 +41,11 @@ export class Deeds {
     this.#deeds = [...this.#deeds.filter((known) => !isSame(known)), deed].slice(-MAX_DEEDS);
   }
 
+  /** The player is married no longer, and nobody speaks of the wedding. */
+  forgetWedding(): void {
+    this.#deeds = this.#deeds.filter(({ kind }) => kind !== 'wed');
+  }
+
   /** The deed that somebody would speak of first: their own before their family's, then the latest. */
   toldBy(relationTo: (person: number) => Relation | null, mapId: number, day: number): ToldDeed | null {
     const ofTown = this.#deeds.filter((deed) => deed.town === mapId).reverse();

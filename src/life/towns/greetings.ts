@@ -2,7 +2,7 @@
 
 import { wordingsOf } from '../../text/textManager';
 import type { Standing } from './personCard';
-import { type Speaker, voiceOf } from './voices';
+import { type Speaker, type Voice, voiceOf } from './voices';
 
 export interface Meeting extends Speaker {
   /** From 0 (dislikes people like the player) to 4 (likes them very much). */
@@ -12,6 +12,9 @@ export interface Meeting extends Speaker {
   readonly hour: number;
   readonly fall: 'rain' | 'snow' | null;
 }
+
+/** Voices that are heard outside and inside, but speak of rain and snow as people who stand in it. */
+const OUTDOORS: readonly Voice[] = ['child', 'elder', 'farmer', 'guard', 'worker'];
 
 /** Text keys. What fits this hour or weather is listed three times, so that it is heard while it lasts. */
 export function greetingsFor(meeting: Meeting, random: () => number): readonly string[] {
@@ -24,6 +27,10 @@ export function greetingsFor(meeting: Meeting, random: () => number): readonly s
   if (mood > 2 && random() < 0.3) return told('liked');
   const voice = voiceOf(meeting);
   const time = hour >= 5 && hour < 9 ? 'morning' : hour >= 20 || hour < 5 ? 'night' : null;
-  const now = [...(fall ? told(`${voice}.${fall}`) : []), ...(time ? told(`${voice}.${time}`) : [])];
-  return [...now, ...now, ...now, ...told(voice)];
+  const isFelt = meeting.where === 'street' || !OUTDOORS.includes(voice);
+  const now = [
+    ...(fall && isFelt ? told(`${voice}.${fall}`) : []),
+    ...(time ? told(`${voice}.${time}`) : []),
+  ];
+  return [...now, ...now, ...now, ...told(voice), ...(standing === null ? told(`${voice}.stranger`) : [])];
 }

@@ -57,6 +57,15 @@ export interface Living {
 /** Metres between the doors of neighbours. */
 const NEIGHBOUR_M = 40;
 
+/** Buildings whose residents are no family. */
+const SHARED_HOMES: readonly (number | undefined)[] = [
+  BUILDING.GuildHall,
+  BUILDING.House7,
+  BUILDING.Palace,
+  BUILDING.Tavern,
+  BUILDING.Temple,
+];
+
 const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
 export class LivingTown {
@@ -183,8 +192,17 @@ export class LivingTown {
       .sort(byId);
   }
 
-  /** Others who live in the same home. */
-  kinOf({ id, home }: Resident): Resident[] {
+  /** The family of a resident; null for those who live among colleagues or guests. */
+  kinOf(who: Resident): readonly Resident[] | null {
+    return this.#isShared(who.home) ? null : this.#housematesOf(who);
+  }
+
+  #isShared(home: number | undefined): boolean {
+    return home !== undefined && SHARED_HOMES.includes(this.places.types.get(home));
+  }
+
+  /** Those in the same home, family or not, except guests of an inn. */
+  #housematesOf({ id, home }: Resident): Resident[] {
     if (home === undefined || this.places.types.get(home) === BUILDING.Tavern) return [];
     return this.people().filter((other) => other.id !== id && other.home === home);
   }
@@ -223,8 +241,7 @@ export class LivingTown {
     // Also of people who have moved away: their family still lives here.
     const other = this.residents.find(({ seed }) => seed === person);
     if (!other) return null;
-    const isTavern = who.home !== undefined && this.places.types.get(who.home) === BUILDING.Tavern;
-    if (who.home !== undefined && who.home === other.home) return isTavern ? 'near' : 'kin';
+    if (who.home !== undefined && who.home === other.home) return this.#isShared(who.home) ? 'near' : 'kin';
     if (who.work !== undefined && who.work === other.work) return 'near';
     const [a, b] = [who, other].map(({ home }) =>
       home === undefined ? undefined : this.places.doors.get(home),
@@ -253,8 +270,8 @@ export class LivingTown {
   }
 
   /**
-   * The player killed somebody: family and witnesses remember it. Returns the resident's id, or null if the body is not
-   * from this town.
+   * The player killed somebody: those who shared their home and witnesses remember it. Returns the resident's id, or
+   * null if the body is not from this town.
    */
   slain(body: { readonly feet: Vec3; readonly living?: Living }): string | null {
     if (body.living?.town !== this) return null;
@@ -263,7 +280,7 @@ export class LivingTown {
     const day = this.#today;
     const witnesses = this.witnesses(body.feet, res.id);
     slay?.(res, this.now, witnesses.length > 0);
-    for (const { id } of this.kinOf(res)) relations?.note(id, 'slain', day);
+    for (const { id } of this.#housematesOf(res)) relations?.note(id, 'slain', day);
     for (const { id } of witnesses) relations?.note(id, 'crime', day);
     this.#lent.delete(res.id);
     this.#bury(res.id);

@@ -27,7 +27,9 @@ export function* newsOf(
   random: RandomSource,
 ): Generator<string, never> {
   const small = () => {
-    const lines = wordingsOf(`talk.rumour.${random() < OWN_TRADE ? voice : 'any'}`);
+    // The general news is that of adults.
+    const isOwn = voice === 'child' || random() < OWN_TRADE;
+    const lines = wordingsOf(`talk.rumour.${isOwn ? voice : 'any'}`);
     return text(repertoire.choose(lines, random) ?? '');
   };
   const next = (source: Iterator<string, unknown>) => {

@@ -29,7 +29,10 @@ export function tiesOf(residents: readonly Resident[]): ReadonlyMap<string, Tie>
     const [a, b] = [queue[at]!, queue[at + 1]!];
     if (a.home === b.home) continue;
     const random = seededRandom(a.seed + b.seed * 7919);
-    const kind = TIES[Math.floor(random() * TIES.length)]!;
+    const drawn = TIES[Math.floor(random() * TIES.length)]!;
+    // No love stories between old and young.
+    const isOddPair = (a.job === 'elder') !== (b.job === 'elder');
+    const kind = drawn === 'fond' && isOddPair ? 'road' : drawn;
     const gold = rollBetween(random, 2, 40) * 5;
     ties.set(a.id, { kind, side: 'a', other: b, gold });
     ties.set(b.id, { kind, side: 'b', other: a, gold });

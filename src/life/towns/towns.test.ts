@@ -76,6 +76,14 @@ test('workers of a tavern are not its lodgers, travellers are', () => {
   expect(here.lodgersAt(3, NOON)).toEqual([]);
 });
 
+test('people who live in one house are a family, guests of an inn are not', () => {
+  const homes = { anna: 2, bea: 2, carl: 3, bard: 1, sailor: 1 };
+  const people = Object.entries(homes).map(([id, home]) => somebody(id, { home }));
+  const here = town(people);
+  const kin = people.map((who) => here.kinOf(who)?.map(({ id }) => id) ?? null);
+  expect(kin).toEqual([['bea'], ['anna'], [], null, null]);
+});
+
 test('the family of a killed resident and the witnesses remember it', () => {
   const [victim, son, neighbour] = [
     somebody('victim', { home: 2 }),

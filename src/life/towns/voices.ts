@@ -22,14 +22,16 @@ export type Voice =
   | 'elder'
   | 'guest'
   | 'visitor'
-  | 'stallkeeper';
+  | 'stallkeeper'
+  | 'home';
 
 export interface Speaker {
   readonly look: PersonLook;
   /** Null for people who are no residents, such as stallkeepers. */
   readonly job: Job | null;
   readonly isVisitor: boolean;
-  readonly where: 'street' | 'tavern' | 'indoors';
+  /** `home` is a private house, `indoors` any other building than a tavern that they visit. */
+  readonly where: 'street' | 'tavern' | 'home' | 'indoors';
   /** In a village or on a farm. */
   readonly isRural: boolean;
 }
@@ -49,12 +51,10 @@ const TRADES: readonly (readonly [RegExp, Voice])[] = [
   [/^fighter|^knight/, 'fighter'],
   [/^thief|^assassin/, 'shadow'],
   [/^noble|^king|^queen|^courtier/, 'noble'],
-  [/^farmer/, 'farmer'],
-  [/^bard|^drinker|^beggar|^dancer|^sailor/, 'guest'],
 ];
 
 /** Voices whose texts fit wherever the person is. The others speak of their workplace. */
-const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest', 'farmer'];
+const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest'];
 
 const tradeOf = (look: PersonLook): Voice | undefined => TRADES.find(([start]) => start.test(look))?.[1];
 
@@ -72,7 +72,10 @@ export function voiceOf({ look, job, isVisitor, where, isRural }: Speaker): Voic
   if (isVisitor) return 'visitor';
   const trade = tradeOf(look);
   if (trade && ANYWHERE.includes(trade)) return trade;
-  if (where === 'street') return job === null ? 'stallkeeper' : isRural ? 'farmer' : 'worker';
+  const hand = isRural ? 'farmer' : 'worker';
+  if (where === 'street') return job === null ? 'stallkeeper' : hand;
   if (where === 'tavern' && trade !== 'innkeeper') return 'guest';
-  return trade ?? (isRural ? 'farmer' : 'worker');
+  if (where === 'home') return 'home';
+  // Hired hands may look like members of another trade than that of their workplace.
+  return (job === 'hand' ? null : trade) ?? hand;
 }

@@ -99,7 +99,7 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
       owedBy: () => 0,
       law: () => [{ region: 'Corvelline', word: 'Decent', notes: [] }],
       holdings: () => [{ label: 'Account in Corvelline', value: '1200 gold' }],
-      family: () => [{ label: 'Lysise Copperham', note: 'Wed to you' }],
+      family: () => [{ label: 'Lysise Copperham', note: 'Married to you' }],
       rest: () => {},
       useMagicItem: () => {},
     },

@@ -334,9 +334,11 @@ export class Raids {
         const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes, clock.worldPace);
         if (!raid || clock.worldMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
-        return clock.worldMinutes < raid.begins
-          ? tAny('raid.rumour', random, { town: town.name, hour })
-          : tAny('raid.rumourNow', random, { town: town.name });
+        const [far, here] =
+          clock.worldMinutes < raid.begins
+            ? (['rumour', 'rumourHere'] as const)
+            : (['rumourNow', 'rumourNowHere'] as const);
+        return tAny(`raid.${px === x && py === y ? here : far}`, random, { town: town.name, hour });
       }
     }
     return null;

@@ -101,6 +101,7 @@ export class FamilyLife {
     for (const member of family.members) {
       if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
       member.died = today;
+      if (member.kind === 'resident' && !member.kin) this.world.living.forgetWedding();
       hudText(t('family.died', { name: member.given }));
     }
     const [house] = this.holdings.homes;
@@ -177,6 +178,7 @@ export class FamilyLife {
       this.world.living.moveAway(Number(town), name, false);
     }
     divorce(this.household.family);
+    this.world.living.forgetWedding();
     return t('family.part.done');
   }
 

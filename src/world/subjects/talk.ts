@@ -11,6 +11,8 @@ export class Talk {
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');
   /** What somebody is to the player, such as their spouse. */
   readonly relation = query<[person: StandingPerson], string>()('household');
+  /** Whether the player is courting somebody, or engaged to them. */
+  readonly isCourted = query<[person: StandingPerson], true>()('household');
   /** Replaces the usual greeting. */
   readonly greeting = query<[person: StandingPerson], string>()('household', 'quest', 'wayfarers');
   /** The question for work. */

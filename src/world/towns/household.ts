@@ -60,6 +60,7 @@ export class Household {
     const { talk, living } = world;
     talk.greeting.answer('household', (person) => this.#talk(person)?.word ?? this.#fondWord(person));
     talk.relation.answer('household', (person) => this.#talk(person)?.is ?? null);
+    talk.isCourted.answer('household', (person) => this.#fondWord(person) !== null || null);
     talk.topics.answer('household', (person) => this.#topics(person));
     living.newcomers = (town, known) =>
       this.#family.members.flatMap((member) => residentOf(member, town, known));

@@ -150,6 +150,10 @@ export class LivingTowns {
     this.#deeds.note({ kind, town, person: seed, name, day });
   }
 
+  forgetWedding(): void {
+    this.#deeds.forgetWedding();
+  }
+
   /** For an heir: the parent, if somebody knew them. */
   parentKnownTo(location: LocationRecord, resident: Resident): Parent | null {
     return this.#knewParent.has(personKey(location.mapTableData.mapId, resident)) ? this.#parent : null;

@@ -42,12 +42,14 @@ export class SmallTalk {
 
   #speaker({ who, scene }: StandingPerson, { look }: Person): Speaker {
     const { site, location } = scene;
+    const isHouse = site !== null && site.building.data.buildingType >= BUILDING.House1;
+    const isAtHome = isHouse && who?.home === site.key && who.work !== site.key;
     const isGuest = site?.building.data.buildingType === BUILDING.Tavern && who?.work !== site.key;
     return {
       look,
       job: who?.job ?? null,
       isVisitor: who?.from !== undefined,
-      where: !site ? 'street' : isGuest ? 'tavern' : 'indoors',
+      where: !site ? 'street' : isGuest ? 'tavern' : isAtHome ? 'home' : 'indoors',
       isRural: location !== null && location.mapTableData.locationType !== LOCATION.City,
     };
   }
@@ -70,14 +72,18 @@ export class SmallTalk {
       const { name, gender } = parent;
       return tAny('talk.greet.heir', random, { name, parent: gender === 'male' ? 'father' : 'mother' });
     }
-    const remarks = remarksOn(player, person.scene.location?.regionIndex ?? -1);
+    const speaker = this.#speaker(person, who);
+    const remarks = remarksOn(player, person.scene.location?.regionIndex ?? -1).filter(
+      // Guards do not offer to look away.
+      (what) => what !== 'wanted' || voiceOf(speaker) !== 'guard',
+    );
     if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && random() < REMARK_CHANCE) {
       const lines = wordingsOf(`talk.remark.${pick(random, remarks)}`);
       return t(this.#repertoire.choose(lines, random) ?? '');
     }
     const { air } = WEATHER[this.world.weather()];
     const meeting = {
-      ...this.#speaker(person, who),
+      ...speaker,
       mood,
       standing: card?.standing ?? null,
       hour: clock.hour,
@@ -124,9 +130,9 @@ export class SmallTalk {
     if (!home) return [];
     const { from, job } = who;
     if (from) return [() => tAny('talk.self.visitor', random, { from, inn: this.world.buildingName(home) })];
-    const [first, ...others] = town ? this.#ties(town, who, random) : [];
+    const [first, ...others] = town ? this.#ties(town, person, who, random) : [];
     const trade = () => {
-      if (!work) return tAny(`talk.self.${isFarmer ? 'farmer' : job}`, random);
+      if (!work || job === 'child') return tAny(`talk.self.${isFarmer ? 'farmer' : job}`, random);
       const named = { work: this.world.buildingName(work) };
       return tAny(work === home ? 'talk.self.livesAbove' : 'talk.self.worksAt', random, named);
     };
@@ -147,20 +153,27 @@ export class SmallTalk {
   }
 
   /** Sentences about the people around a resident. All of them can be met in this town. */
-  #ties(town: LivingTown, who: Resident, random: RandomSource): string[] {
+  #ties(town: LivingTown, person: StandingPerson, who: Resident, random: RandomSource): string[] {
     const tie = town.tieOf(who);
+    // Nobody tells the person who courts them that they love another.
+    const isSecret = tie?.kind === 'fond' && this.world.talk.isCourted.first(person) !== null;
+    const tied =
+      tie &&
+      !isSecret &&
+      tAny(`talk.tie.${tie.kind}.${tie.side}`, random, { name: tie.other.name, n: tie.gold });
+    return [tied, this.#family(town, who, random)].filter((line) => typeof line === 'string');
+  }
+
+  #family(town: LivingTown, who: Resident, random: RandomSource): string | null {
     const kin = town.kinOf(who);
+    if (kin === null) return null;
     const isChild = who.job === 'child';
     const near = kin.filter(({ job }) => (job === 'child') !== isChild);
-    const family = isChild
-      ? near.length > 0 && tAny('talk.tie.child.a', random, { name: pick(random, near).name })
-      : kin.length === 0
-        ? tAny('talk.tie.alone.a', random)
-        : tAny(`talk.tie.${near.length > 0 ? 'parent' : 'kin'}.a`, random, {
-            name: pick(random, near.length > 0 ? near : kin).name,
-          });
-    const tied =
-      tie && tAny(`talk.tie.${tie.kind}.${tie.side}`, random, { name: tie.other.name, n: tie.gold });
-    return [tied, family].filter((line) => typeof line === 'string');
+    if (isChild)
+      return near.length > 0 ? tAny('talk.tie.child.a', random, { name: pick(random, near).name }) : null;
+    if (kin.length === 0) return tAny('talk.tie.alone.a', random);
+    return tAny(`talk.tie.${near.length > 0 ? 'parent' : 'kin'}.a`, random, {
+      name: pick(random, near.length > 0 ? near : kin).name,
+    });
   }
 }
