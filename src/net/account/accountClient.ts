@@ -59,7 +59,8 @@ export function readInvitation(text: string): Invitation | null {
     const key = hash.slice(1);
     const isPlace = protocol === 'https:' && !username && !search && /^([\w-]{43})?$/.test(key);
     const party = PARTY_PATH.exec(pathname)?.[1] ?? '';
-    return isPlace && wanted !== '' ? { address: origin, key, party } : null;
+    // Chromium takes names with blanks for addresses.
+    return isPlace && wanted !== '' && !wanted.includes(' ') ? { address: origin, key, party } : null;
   } catch {
     return null;
   }
