@@ -3,7 +3,15 @@ import { QuestEngine } from '../machine/engine';
 import { putAside, reclaimQuest } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
 import { QuestLibrary } from '../script/library';
-import { drawOffer, firstToDo, givesWork, offerQuest, openOffers } from './offers';
+import {
+  drawOffer,
+  firstToDo,
+  givesWork,
+  HouseOffers,
+  offerQuest,
+  openOffers,
+  type QuestGiver,
+} from './offers';
 
 const ERRAND = `DisplayName: Errand
 
@@ -94,6 +102,32 @@ it('the first quest of a beginner comes from hosts, other people have some from 
   expect([haveWork(1), haveWork(5)]).toEqual([false, true]);
   engine.startQuestImmediate(drawOffer(engine, HOST, player(1))!);
   expect(haveWork(1)).toBe(true);
+});
+
+it('in one house, only the first who offered work has some, until it is accepted or they leave', () => {
+  const { engine } = begin();
+  const site = {
+    siteType: 'Building',
+    mapId: 7,
+    buildingKey: 3,
+    buildingName: 'The Silver Jug',
+    locationName: '',
+    regionName: '',
+    daysAway: 0,
+  } as const;
+  const first: QuestGiver = { ...HOST, site };
+  const second = { ...first, npc: 'second' };
+  const stranger = { ...second, site: { ...site, buildingKey: 4 } };
+  const offers = new HouseOffers();
+  const sentTo = (giver: QuestGiver, isHere = true) =>
+    offers.colleagueOf(engine, giver, player(1), () => isHere)?.npc;
+  expect(sentTo(second)).toBeUndefined();
+  const quest = drawOffer(engine, first, player(1))!;
+  offers.add(first);
+  expect([first, second, stranger].map((giver) => sentTo(giver))).toEqual([undefined, 'host', undefined]);
+  expect(sentTo(second, false)).toBeUndefined();
+  engine.startQuestImmediate(quest);
+  expect(sentTo(second)).toBeUndefined();
 });
 
 it('names the unfinished quest if a guild has no other', () => {

@@ -128,6 +128,32 @@ export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applic
   return deadly;
 }
 
+/** Who offered work in each house. People of one group have the same quests, so only one of them offers any. */
+export class HouseOffers {
+  readonly #givers = new Map<string, QuestGiver>();
+
+  #house({ site, group }: QuestGiver): string | null {
+    return site?.siteType === 'Building' ? `${site.mapId}:${site.buildingKey}:${group}` : null;
+  }
+
+  add(giver: QuestGiver): void {
+    const house = this.#house(giver);
+    if (house) this.#givers.set(house, giver);
+  }
+
+  /** The colleague who has offered work and still has some. Null if there is none, or if they are not here. */
+  colleagueOf(
+    engine: QuestEngine,
+    giver: QuestGiver,
+    player: Applicant,
+    isHere: (npc: string) => boolean,
+  ): QuestGiver | null {
+    const first = this.#givers.get(this.#house(giver) ?? '');
+    if (!first || first.npc === giver.npc || !isHere(first.npc)) return null;
+    return givesWork(engine, first, player) ? first : null;
+  }
+}
+
 /** The quests that a guild lets the player choose from. Empty for other givers. */
 export const jobsOf = (engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] =>
   SOCIAL_GROUPS.includes(giver.group) || !givesWork(engine, giver, player)

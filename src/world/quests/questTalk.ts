@@ -2,12 +2,14 @@
 
 import { residentOf } from '../../life/towns/resident';
 import type { QuestEngine } from '../../quests/machine/engine';
+import type { Quest } from '../../quests/machine/quest';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
 import {
   drawOffer,
   firstToDo,
   givesWork,
+  HouseOffers,
   jobsOf,
   offerQuest,
   openOffers,
@@ -44,6 +46,7 @@ const textOf = (text: QuestText | null): string | null => text && paragraphsOf(t
 export class QuestTalk {
   /** What a giver who waits for their errand says first in the conversation that begins. */
   #word: QuestText | null = null;
+  readonly #offers = new HouseOffers();
 
   constructor(
     private readonly world: WorldRuntime,
@@ -111,6 +114,11 @@ export class QuestTalk {
   #askForWork(giver: QuestGiver): null {
     const applicant = applicantFor(giver, this.world.player);
     const { engine } = this;
+    const offer = (quest: Quest | null) => {
+      if (!quest) return void messageBox(t('quest.work.none'), { title: giver.name });
+      this.#offers.add(giver);
+      offerQuest(engine, quest, applicant);
+    };
     if (readSetting('World', 'ChooseGuildJobs')) {
       const jobs = new Map(
         jobsOf(engine, giver, applicant).map(({ name }) => [
@@ -118,19 +126,14 @@ export class QuestTalk {
           name,
         ]),
       );
-      const take = (index: number) => {
-        const job = engine.setUp([...jobs.values()][index]!, giver);
-        if (job) offerQuest(engine, job, applicant);
-        else void messageBox(t('quest.work.none'), { title: giver.name });
-      };
+      const take = (index: number) => offer(engine.setUp([...jobs.values()][index]!, giver));
       if (jobs.size > 1) {
+        this.#offers.add(giver);
         pickFromList([...jobs.keys()], take, giver.name);
         return null;
       }
     }
-    const quest = drawOffer(this.engine, giver, applicant);
-    if (quest) offerQuest(this.engine, quest, applicant);
-    else void messageBox(t('quest.work.none'), { title: giver.name });
+    offer(drawOffer(engine, giver, applicant));
     return null;
   }
 
@@ -181,6 +184,10 @@ export class QuestTalk {
       applicant &&
       (applicant.rank !== null || openOffers(this.engine, giver, applicant).length > 0) &&
       givesWork(this.engine, giver, applicant);
+    const isHere = (npc: string) =>
+      [...(this.world.controller.inner?.people ?? [])].some((person) => this.#npcOf(person) === npc);
+    const colleague = hasWork && this.#offers.colleagueOf(this.engine, giver, applicant, isHere);
+    if (colleague) return { label, answer: () => t('quest.work.colleague', { name: colleague.name }) };
     return hasWork
       ? { label, answer: () => this.#askForWork(giver), ends: true }
       : { label, answer: () => this.#whoHasWork(giver?.group) };
