@@ -1,5 +1,6 @@
 /** The player's houses: one per region, with a deed, a name on the map and safe storage. */
 
+import type { ScenePart } from '../../assets/records';
 import { t } from '../../text/textManager';
 import { servicePrice } from '../shops/services';
 
@@ -30,6 +31,10 @@ export const isHome = (homes: readonly HomeRecord[], mapId: number, buildingKey:
 /** Price of a house by its quality, from 1 to 20. */
 export const housePrice = (quality: number): number =>
   Math.round(servicePrice('house') * Math.max(1, quality));
+
+/** Each door and each ladder inside leads to one more room. Landings and passages without a door do not count. */
+export const roomsOf = ({ doors, markers }: Pick<ScenePart, 'doors' | 'markers'>): number =>
+  1 + doors.length + markers.filter(({ kind }) => kind === 'ladderTop').length;
 
 /**
  * Makes a house the player's. It replaces the one recorded for the region, which the caller must have sold.

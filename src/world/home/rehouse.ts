@@ -1,12 +1,13 @@
 /**
  * Gives the player another house in the same town, with everything in it, if the town has changed since the
- * save was written and their house no longer exists.
+ * save was written and their house no longer exists. It is the one nearest in price.
  */
 
 import { BUILDING } from '../../core/codes/places';
 import { isRecord, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { mapIdOf, pixelOf } from '../../core/units';
+import { housePrice } from '../../rules/property/homes';
 import { housesOf } from '../../scenes/exterior/townPlaces';
 import { planTown } from '../../scenes/exterior/townPlan';
 import type { WorldData } from '../../scenes/worldData';
@@ -18,15 +19,26 @@ interface Address {
   readonly buildingKey: number;
 }
 
+interface House {
+  readonly address: Address;
+  readonly quality: number;
+}
+
+/** Quality of the house that stands in for one without a price, which the player was given. */
+const USUAL_QUALITY = 10;
+
 /** The houses of a town that are or were for sale. The town may have moved on the map. */
-function housesIn(data: WorldData, name: string, mapId: number): readonly Address[] {
+function housesIn(data: WorldData, name: string, mapId: number): readonly House[] {
   const pixel = pixelOf(mapId);
   const { x, y } = movedTo(data.maps, pixel, name) ?? pixel;
   const town = data.maps.placeOn(x, y);
   if (!town) return [];
   return housesOf(planTown(town, data.blocksOf(town)))
     .filter(({ building }) => building.data.buildingType === BUILDING.HouseForSale)
-    .map(({ key }) => ({ mapId: town.mapTableData.mapId, buildingKey: key }));
+    .map(({ key, building }) => ({
+      address: { mapId: town.mapTableData.mapId, buildingKey: key },
+      quality: building.data.quality,
+    }));
 }
 
 const isAt = (address: Address) => (other: Address) =>
@@ -37,8 +49,10 @@ export function rehouse(save: Save, data: WorldData): Save {
   for (const home of recordsOf(recordOf(sections['holdings'])['homes'])) {
     const from = { mapId: numberOf(home['mapId']), buildingKey: numberOf(home['buildingKey']) };
     const houses = housesIn(data, textOf(home['location']), from.mapId);
-    const [to] = houses;
-    if (!to || houses.some(isAt(from))) continue;
+    const price = numberOf(home['price']) || housePrice(USUAL_QUALITY);
+    const unlike = ({ quality }: House) => Math.abs(housePrice(quality) - price);
+    const [to] = houses.toSorted((a, b) => unlike(a) - unlike(b)).map(({ address }) => address);
+    if (!to || houses.some(({ address }) => isAt(from)(address))) continue;
     const place = placeIn(sections['place'], from, to);
     sections = Object.assign(moveHouse(sections, from, to) as object, { place });
   }

@@ -22,7 +22,14 @@ import {
   repay,
   withdraw,
 } from '../../rules/property/accounts';
-import { grantHouseDeed, type HomeRecord, homeIn, housePrice, houseWorth } from '../../rules/property/homes';
+import {
+  grantHouseDeed,
+  type HomeRecord,
+  homeIn,
+  housePrice,
+  houseWorth,
+  roomsOf,
+} from '../../rules/property/homes';
 import { type Purse, purchaseShip, shipWorth } from '../../rules/property/ships';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
@@ -204,16 +211,22 @@ export class Bank {
   }
 
   #houseDeals(region: number, account: BankAccount): readonly Deal[] {
-    const { holdings, world } = this;
+    const { holdings, talk, world } = this;
     const home = homeIn(holdings.homes, region);
     if (home) return [this.#sellHouse(home, account)];
     const town = world.townHere();
     if (!town) return [];
-    return this.#forSale(town).map((site): Deal => {
+    const dearestLast = (a: BuildingSite, b: BuildingSite) =>
+      a.building.data.quality - b.building.data.quality;
+    return [...this.#forSale(town)].sort(dearestLast).map((site): Deal => {
       const price = housePrice(site.building.data.quality);
       const place = this.#whereabouts(town, site);
       return {
         label: t('bank.house', { place }),
+        note: t('bank.houseNote', {
+          rooms: roomsOf(site.building.interior),
+          direction: talk.directionTo(town, site),
+        }),
         value: gold(price),
         view: this.#frontOf(site),
         sure: () => t('bank.buyHouseSure', { place, gold: price }),

@@ -283,7 +283,7 @@ export class TownTalk {
     if (this.world.controller.scene.site?.key === buildingKey) return t('talk.youAreThere');
     const hints = new KeySubjectHints({
       isPlayerInside: () => this.world.controller.mode !== 'exterior',
-      buildingCompassDirection: () => this.#directionTo(town, site),
+      buildingCompassDirection: () => this.directionTo(town, site),
       questPlace: () => this.world.quests.placeTold(site),
       markOnMap: () => this.mark(site),
     });
@@ -302,7 +302,8 @@ export class TownTalk {
     return [corner[0] + (block?.x ?? 0) + px, corner[1] + py, corner[2] + (block?.z ?? 0) + pz];
   }
 
-  #directionTo(town: TownStage, site: BuildingSite): string {
+  /** Name of the compass direction from the player. */
+  directionTo(town: TownStage, site: BuildingSite): string {
     const [x, , z] = this.positionOf(town, site);
     const [fromX, , fromZ] = this.world.controller.outsidePosition;
     return t(`talk.direction.${directionOf(x - fromX, z - fromZ)}`);

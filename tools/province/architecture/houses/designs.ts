@@ -103,6 +103,25 @@ const PALACE: Design = {
   interior: (store, name) => palace(store, name),
 };
 
+const COTTAGE_WITH_SHED = {
+  style: 'cottage',
+  shape: {
+    width: 8,
+    depth: 6.5,
+    storeys: 1,
+    roof: 'eavesToStreet',
+    pitch: 1.1,
+    door: 0.7,
+    annexe: 'right',
+  },
+} as const;
+
+const MANOR = {
+  quality: 16,
+  style: 'noble',
+  shape: { width: 16, depth: 11, storeys: 2, roof: 'hipped', pitch: 0.8, porch: true },
+} as const;
+
 export const DESIGNS = {
   // Inns and shops
   tavern: {
@@ -273,18 +292,9 @@ export const DESIGNS = {
     interior: (store, name) => cottage(store, name),
   },
   cottageShed: {
+    ...COTTAGE_WITH_SHED,
     type: BUILDING.House6,
     quality: 4,
-    style: 'cottage',
-    shape: {
-      width: 8,
-      depth: 6.5,
-      storeys: 1,
-      roof: 'eavesToStreet',
-      pitch: 1.1,
-      door: 0.7,
-      annexe: 'right',
-    },
     interior: (store, name) => cottage(store, name, ['farmerMan', 'girl']),
   },
   logHouse: {
@@ -323,10 +333,8 @@ export const DESIGNS = {
     interior: (store, name) => townHouse(store, name, ['nobleWoman', 'servantMan']),
   },
   manor: {
+    ...MANOR,
     type: BUILDING.House1,
-    quality: 16,
-    style: 'noble',
-    shape: { width: 16, depth: 11, storeys: 2, roof: 'hipped', pitch: 0.8, porch: true },
     interior: (store, name) => manor(store, name),
   },
   barn: {
@@ -343,12 +351,24 @@ export const DESIGNS = {
     shape: { width: 12, depth: 10, storeys: 2, roof: 'gableToStreet', pitch: 0.8, chimney: 'none' },
     interior: warehouse,
   },
+  // Players own these and have furnished them: their interiors must stay as they are.
   houseForSale: {
     type: BUILDING.HouseForSale,
     quality: 10,
     style: 'timber',
     shape: { width: 9.5, depth: 8.5, storeys: 2, jetty: 0.4, roof: 'eavesToStreet', door: 0.3 },
     interior: (store, name) => townHouse(store, name, []),
+  },
+  cottageForSale: {
+    ...COTTAGE_WITH_SHED,
+    type: BUILDING.HouseForSale,
+    quality: 4,
+    interior: (store, name) => cottage(store, name, []),
+  },
+  manorForSale: {
+    ...MANOR,
+    type: BUILDING.HouseForSale,
+    interior: (store, name) => manor(store, name, []),
   },
   thievesDen: {
     type: BUILDING.House2,

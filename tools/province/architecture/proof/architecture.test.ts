@@ -4,6 +4,7 @@ import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../..
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
+import { roomsOf } from '../../../../src/rules/property/homes';
 import type { PlaceRequest } from '../../parts';
 import { buildHouse, DESIGNS, type DesignName } from '../houses/designs';
 import { buildDungeonBlocks, buildModels, buildTownBlocks, planPlace } from '../index';
@@ -84,6 +85,11 @@ const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
   const [rooms, otherWay] = buildHouse({ store, manner: 'northern' }, name).interiors;
   const both = name === 'barn' || name === 'townHouse';
   return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
+});
+
+test('the bank counts the rooms of the houses that it sells', () => {
+  const rooms = Object.fromEntries(interiors.map(([name, interior]) => [name, roomsOf(interior)]));
+  expect(rooms).toMatchObject({ cottageForSale: 2, houseForSale: 5, manorForSale: 6 });
 });
 
 /** Walks through a town block from its centre or, if a hill is there, from beside it. */

@@ -57,7 +57,7 @@ function field(block: BlockBuilder, x: readonly [number, number], z: readonly [n
 function villageGreen(land: Land): TownBlock {
   const block = country(land, 'VILLA001.RMB', 'cross');
   block.row('north', 44.2, 2, 45, ['alehouse', 'generalStore', 'cottage']);
-  block.row('north', 44.2, 57, 100, ['weaponSmith', 'cottageShed', 'logHouse']);
+  block.row('north', 44.2, 57, 100, ['weaponSmith', 'cottageForSale', 'logHouse']);
   block.row('south', 51.9, 2, 45, ['cottage', 'timberHouse', 'logHouse']);
   block.row('west', 92, 64, 98, ['timberHouse', 'cottageShed']);
   block.piece('well', 70, 68);

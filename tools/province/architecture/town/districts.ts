@@ -150,7 +150,7 @@ function shopsStreet(land: Land): TownBlock {
     southWestNorthwards: ['generalStore', 'townHouse', 'alchemist', 'tavern'],
     southWestEastwards: ['narrowHouse', 'timberHouse', 'pawnShop'],
     southEastNorthwards: ['weaponSmith', 'brickHouse', 'clothingStore', 'narrowHouse'],
-    southEastWestwards: ['timberHouse', 'cottageShed', 'townHouse'],
+    southEastWestwards: ['timberHouse', 'cottageForSale', 'townHouse'],
     northWestSouthwards: ['bookseller', 'timberHouse', 'furnitureStore', 'townHouse'],
     northWestEastwards: ['brickHouse', 'narrowHouse', 'houseForSale'],
     northEastSouthwards: ['armorer', 'gemStore', 'townHouse', 'timberHouse'],
@@ -193,7 +193,7 @@ function market(land: Land): TownBlock {
   // The market square is in the north-eastern corner, open to both streets.
   block.pave(GROUND.Cobbles, [9, 14], [9, 14]);
   lineStreets(block, {
-    southWestNorthwards: ['tavern', 'generalStore', 'brickHouse'],
+    southWestNorthwards: ['tavern', 'generalStore', 'manorForSale'],
     southWestEastwards: ['townHouse', 'narrowHouse', 'timberHouse'],
     southEastNorthwards: ['bank', 'alchemist', 'clothingStore', 'narrowHouse'],
     southEastWestwards: ['gemStore', 'townHouse', 'timberHouse'],
