@@ -347,7 +347,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
   const form = at === 'in' || at === 'code' ? null : FORMS[at];
   return (
     <Window
-      title={t(`account.card.title.${at}`)}
+      title={at === 'register' && guest ? t('account.card.act.giveUsername') : t(`account.card.title.${at}`)}
       page={at}
       size="small"
       {...(at === 'code' ? {} : { onClose: back })}
