@@ -194,7 +194,7 @@ export class Newcomer {
       else await player.goThrough(' Inn$', 'interior');
     } else if (card.startsWith('Ask the people here to take you'))
       await player.talkToPeople(() => player.ask(JOIN));
-    else if (card.startsWith('Ask the people')) await this.#askForWork();
+    else if (/^Ask the (people|innkeeper)/.test(card)) await this.#askForWork();
     else await this.#runErrand(card);
   }
 

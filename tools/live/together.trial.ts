@@ -19,15 +19,15 @@ const CHEAPEST_MOVE = `[...document.querySelectorAll('.layer:not([inert]) button
   .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
 /** The quest hint. */
 const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent ?? ''`;
-const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.world.hud.compassMarks.all().flat().some(({ mark }) => mark === 'gate')`;
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
 const BREACH = "Ruvaz's Breach";
 /** It is gone for some minutes of each hour. */
 const BREACH_TIMEOUT_S = 600;
-const IS_BREACH_KNOWN = `hands.world.hud.mapMarks.all().flat().some(({ name }) => name === ${JSON.stringify(BREACH)})`;
-/** The quest hint of somebody who has no work yet. */
-const HAS_NO_WORK = /work|^Ask the people|^Take a room|^Wait until/i;
+const IS_BREACH_KNOWN = `hands.markedAt(${JSON.stringify(BREACH)}) !== null`;
+const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.markedAt(${JSON.stringify(BREACH)}) === 0`;
+/** Quest hints of errands. */
+const HAS_WORK = /^(Take|Speak|Go back|Defeat|Find|Be at) (?!a room|a way)/;
 
 test('two players fight, loot, trade, travel, work, play cards and sail home, and a killed game can rejoin', async () => {
   const friends = friendsHere();
@@ -132,8 +132,16 @@ test('two players fight, loot, trade, travel, work, play cards and sail home, an
 
   // Ann finds work, and Ben does it with her. Both are paid.
   const newcomer = new Newcomer(ann);
-  await until('Ann to find work', async () => !HAS_NO_WORK.test(await newcomer.playStep()) || undefined, 600);
-  await ann.closeWindows();
+  await until(
+    'Ann to find work',
+    async () => {
+      await ann.closeWindows();
+      if (HAS_WORK.test(await ann.read<string>(HINT))) return true;
+      await newcomer.playStep();
+      return undefined;
+    },
+    600,
+  );
   await ann.press('KeyL');
   await ann.choose('Share with the party');
   await acceptOffer(ben, 'Do it together');

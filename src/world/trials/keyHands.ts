@@ -130,6 +130,17 @@ export class KeyHands {
     this.fights.harmPlayer(this.world.player.maxHealth * 2, 'fall');
   }
 
+  /** Map pixels to a mark on the travel map; null if it has no mark of this name. */
+  markedAt(name: string): number | null {
+    const { hud, streamer } = this.world;
+    const mark = hud.mapMarks
+      .all()
+      .flat()
+      .find((place) => place.name === name);
+    const { x, y } = streamer.current;
+    return mark ? Math.max(Math.abs(mark.pixel.x - x), Math.abs(mark.pixel.y - y)) : null;
+  }
+
   /** Metres to the nearest thing of this kind and name. */
   distance(kind: string, name: string): number {
     const thing = this.#things().find((one) => one.kind === kind && one.name() === name);
