@@ -185,9 +185,9 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
   guide: () => void showGambitGuide(),
   arena: () => {
     const progress = freshArenaProgress();
-    const holders = ['Ulfgar', 'Brisienna', 'Wilard Woodham'];
+    const champions = ['Ulfgar', 'Brisienna', 'Wilard Woodham'];
     const others = Promise.resolve([]);
-    const board = { progress, bout: nextBout(progress), foe: 'Orc', holders, you: 'Ysolde', gold: 90 };
+    const board = { progress, bout: nextBout(progress), foe: 'Orc', champions, you: 'Ysolde', gold: 90 };
     mountArenaWindow({ ...board, others, fight: nothing });
   },
   house: ({ items }) =>

@@ -1,14 +1,14 @@
 /** The arena window: the player's place on the ladder, the champions of each tier, and the next bout. */
 
 import { useEffect, useState } from 'preact/hooks';
-import type { ArenaProgress, Bout } from '../../rules/arena/ladder';
+import type { Bout } from '../../rules/arena/ladder';
 import { WINS_PER_TIER } from '../../rules/arena/ladder';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './arenaWindow.css';
-import { tierName } from './hallLines';
+import { holdersOf, type Ladder, tierName } from './hallLines';
 
 export interface HallCard {
   readonly title: string;
@@ -17,13 +17,9 @@ export interface HallCard {
   readonly empty: string | null;
 }
 
-export interface ArenaHost {
-  readonly progress: ArenaProgress;
+export interface ArenaHost extends Ladder {
   readonly bout: Bout | null;
   readonly foe: string;
-  /** The champion of each tier before the player won it. */
-  readonly holders: readonly string[];
-  readonly you: string;
   readonly gold: number;
   /** Cards about other players; empty in the offline game. */
   readonly others: Promise<readonly HallCard[]>;
@@ -59,15 +55,12 @@ function Others({ cards }: { readonly cards: ArenaHost['others'] }) {
 }
 
 export function mountArenaWindow(host: ArenaHost): () => void {
-  const { progress, bout, foe, holders, you, gold } = host;
+  const { progress, bout, foe, gold } = host;
   const { record } = progress;
   const hall: HallCard = {
     title: t('arena.ladder.hall'),
     sub: t('arena.ladder.record', { wins: record.wins, losses: record.losses }),
-    rows: holders.map((holder, tier) => {
-      const beaten = progress.champs[tier] === true;
-      return { name: beaten ? you : holder, season: tierName(tier), you: beaten };
-    }),
+    rows: holdersOf(host),
     empty: null,
   };
   return showWindow((close) => (

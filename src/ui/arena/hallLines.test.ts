@@ -1,25 +1,33 @@
 import { expect, test } from 'vitest';
+import { readArenaProgress } from '../../rules/arena/ladder';
 import { t } from '../../text/textManager';
 import { arenaHallLines } from './hallLines';
 
-const CHAMPION = { champs: [true, true], record: { wins: 9, losses: 2 } };
-const hall = [{ name: 'Wilda', champions: 3 }, { champions: 6 }];
+const champions = ['Orc', 'Knight'];
 const tally = (wins: number, losses: number) => t('arena.ladder.record', { wins, losses });
 
 test.each([
-  ['a player in an empty hall', [{ champions: 6 }], {}, [t('arena.undercroft.hallNone'), tally(0, 0)]],
   [
-    'a player who is not in the hall yet',
-    hall,
-    {},
-    [t('arena.undercroft.hallNotYou'), tally(0, 0), '', t('arena.hallTheirs'), 'Wilda, champion of Iron'],
+    'before the first win, without other players',
+    { progress: {}, others: [{ champions: 6 }] },
+    ['Orc, champion of Sawdust', 'Knight, champion of Copper', tally(0, 0)],
   ],
   [
-    'a player among others',
-    hall,
-    CHAMPION,
-    ['Ann, champion of Copper', tally(9, 2), '', t('arena.hallTheirs'), 'Wilda, champion of Iron'],
+    'after a champion was beaten, with other players',
+    {
+      progress: { champs: [true], record: { wins: 9, losses: 2 } },
+      others: [{ name: 'Wilda', champions: 3 }],
+    },
+    [
+      'Ann, champion of Sawdust',
+      'Knight, champion of Copper',
+      tally(9, 2),
+      '',
+      t('arena.hallTheirs'),
+      'Wilda, champion of Iron',
+    ],
   ],
-])("the hall's lines for %s", (_what, others, ladder, lines) => {
-  expect(arenaHallLines({ hall: others, me: { ladder } }, 'Ann')).toEqual(lines);
+])("the hall's lines %s", (_when, { progress, others }, lines) => {
+  const ladder = { progress: readArenaProgress(progress), champions, you: 'Ann' };
+  expect(arenaHallLines(ladder, others)).toEqual(lines);
 });

@@ -1,7 +1,7 @@
-/** Lines in the town hall about the arena's champions: the player first, then the others. */
+/** Who holds the places of the arena's ladder, and the lines about them in the town hall. */
 
-import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
-import { readArenaProgress } from '../../rules/arena/ladder';
+import { numberOf, recordsOf, textOf } from '../../core/loose';
+import type { ArenaProgress } from '../../rules/arena/ladder';
 import { t } from '../../text/textManager';
 
 /** The name of a tier; `tier` is an index into the ladder. */
@@ -10,28 +10,29 @@ export const tierName = (tier: number): string => t(`arena.tier.${tier}`);
 const placeOf = (name: string, champions: number): string =>
   t('arena.hallTheirAt', { name, tier: tierName(champions - 1) });
 
-function ladderLines(stored: unknown, you: string): readonly string[] {
-  const { champs, grand, record } = readArenaProgress(stored);
-  const { wins, losses } = record;
-  const champions = champs.lastIndexOf(true) + 1;
-  return [
-    champions > 0 ? placeOf(you, champions) : t('arena.undercroft.hallNone'),
-    ...(grand ? [t('arena.ladder.grand')] : []),
-    t('arena.ladder.record', { wins, losses }),
-  ];
+export interface Ladder {
+  readonly progress: ArenaProgress;
+  /** The champion of each tier before the player won it. */
+  readonly champions: readonly string[];
+  readonly you: string;
 }
 
-/** `hall` lists other players with the champions that they beat; `me.ladder` is the player's own progress. */
-export function arenaHallLines({ hall, me }: UnknownRecord, you: string): readonly string[] {
-  const { ladder } = recordOf(me);
-  const own = ladder === undefined ? [] : ladderLines(ladder, you);
-  const others = recordsOf(hall).filter(({ name }) => textOf(name) !== '');
-  if (others.length === 0) return own;
-  const none = t('arena.undercroft.hallNone');
+/** Each tier's champion, who is the player once they have won it. */
+export const holdersOf = ({ progress, champions, you }: Ladder) =>
+  champions.map((champion, tier) => {
+    const isYou = progress.champs[tier] === true;
+    return { name: isYou ? you : champion, season: tierName(tier), you: isYou };
+  });
+
+/** `others` are other players with the champions that they have beaten. */
+export function arenaHallLines(ladder: Ladder, others: unknown): readonly string[] {
+  const { wins, losses } = ladder.progress.record;
+  const named = recordsOf(others).filter(({ name }) => textOf(name) !== '');
   return [
-    ...own.map((line) => (line === none ? t('arena.undercroft.hallNotYou') : line)),
-    '',
-    t('arena.hallTheirs'),
-    ...others.map(({ name, champions }) => placeOf(textOf(name), numberOf(champions))),
+    ...holdersOf(ladder).map(({ name }, tier) => placeOf(name, tier + 1)),
+    ...(ladder.progress.grand ? [t('arena.ladder.grand')] : []),
+    t('arena.ladder.record', { wins, losses }),
+    ...(named.length > 0 ? ['', t('arena.hallTheirs')] : []),
+    ...named.map(({ name, champions }) => placeOf(textOf(name), numberOf(champions))),
   ];
 }

@@ -24,7 +24,7 @@ import { hearCourt } from '../../../rules/law/law';
 import { nameOf } from '../../../rules/tableNames';
 import { t } from '../../../text/textManager';
 import { mountArenaWindow } from '../../../ui/arena/arenaWindow';
-import { arenaHallLines, tierName } from '../../../ui/arena/hallLines';
+import { arenaHallLines, type Ladder, tierName } from '../../../ui/arena/hallLines';
 import { hudText, messageBox } from '../../../ui/notify';
 import type { TownServices } from '../../towns/townServices';
 import type { WorldRuntime } from '../../worldRuntime';
@@ -120,15 +120,18 @@ export class Arena {
 
   // --- The ladder of bouts
 
+  get #ladder(): Ladder {
+    const champions = TIERS.map(({ champion }) => nameOf('foe', foeRow(champion).name));
+    return { progress: this.#progress, champions, you: this.world.player.name };
+  }
+
   #show(): void {
     const bout = nextBout(this.#progress);
     const { player } = this.world;
     mountArenaWindow({
-      progress: this.#progress,
+      ...this.#ladder,
       bout,
       foe: bout ? nameOf('foe', foeRow(bout.foe).name) : '',
-      holders: TIERS.map(({ champion }) => nameOf('foe', foeRow(champion).name)),
-      you: player.name,
       gold: player.gold,
       others: this.world.others.arenaBoards(),
       fight: () => {
@@ -138,9 +141,8 @@ export class Arena {
   }
 
   async #showHall(): Promise<void> {
-    const { player, others } = this.world;
-    const hall = await others.arenaHall();
-    const lines = arenaHallLines({ hall, me: { ladder: this.#progress } }, player.name);
+    const hall = await this.world.others.arenaHall();
+    const lines = arenaHallLines(this.#ladder, hall);
     const trouble = hall ? [] : ['', t('account.refusal.offline')];
     await messageBox([...lines, ...trouble].join('\n'), { title: t('arena.ladder.hall') });
   }
