@@ -27,6 +27,8 @@ export class Events {
   readonly personSlain = new Emitter<[creature: Creature]>();
   /** The player has broken a law, here or in another region. */
   readonly crime = new Emitter<[crime: string, region?: number]>();
+  /** The player wakes in a cell of the arena. */
+  readonly sentenced = new Emitter();
   /** The town that the player is in is free of raiders, and the player had a part in it. */
   readonly townFreed = new Emitter();
   /** The lord of a breach has died, killed by any player or foe. */

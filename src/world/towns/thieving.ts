@@ -113,9 +113,11 @@ export class Thieving {
       ),
       controller.entered.on((scene) => this.#fillChests(scene)),
       // After travel or prison, a player must not still be in the mode for stealing.
-      world.arrived.on(() => {
-        this.mode = 'grab';
-      }),
+      ...[world.arrived, world.events.sentenced].map((moved) =>
+        moved.on(() => {
+          this.mode = 'grab';
+        }),
+      ),
     ];
   }
 

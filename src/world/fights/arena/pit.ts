@@ -63,6 +63,8 @@ export class Pit {
   #untilChoice = Number.POSITIVE_INFINITY;
   /** Names of opponents, who are sentenced, too. */
   readonly #condemned = new WeakMap<Foe, FoeCall>();
+  /** What a newcomer must know, shown with the first question in the cell. */
+  #intro: readonly string[] = [];
   #secondsOutside = 0;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
@@ -138,10 +140,13 @@ export class Pit {
     this.term = beginTerm(player, days, this.#now, region);
     this.term.held.push(...owed);
     this.#refreshNeeds();
-    hudText(t('arena.pit.sentenced', { days }));
-    hudText(t('arena.pit.rule', { need: this.term.need }));
-    hudText(t('arena.pit.cell'));
+    this.#intro = [
+      t('arena.pit.sentenced', { days }),
+      t('arena.pit.rule', { need: this.term.need }),
+      t('arena.pit.cell'),
+    ];
     this.#untilChoice = CHOICE_AFTER_S;
+    this.world.events.sentenced.emit();
     return true;
   }
 
@@ -157,7 +162,9 @@ export class Pit {
     ];
     const { wins, need, days } = term;
     const status = t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need });
-    const chosen = await messageBox(status, { title: t('arena.pit.title'), buttons });
+    const text = [...this.#intro, status].join('\n\n');
+    this.#intro = [];
+    const chosen = await messageBox(text, { title: t('arena.pit.title'), buttons });
     const { scene } = this.house;
     if (!scene || !this.holds || this.sand.busy) return;
     if (chosen === 1) hudText(t('arena.pit.escapeHint'));
@@ -266,7 +273,9 @@ export class Pit {
     if (open === this.#open) return;
     this.#open = open;
     const waitsForCall = term.calledOn !== dayOfTerm(term, this.#now);
-    hudText(t(open ? (waitsForCall ? 'arena.pit.hallOpen' : 'arena.pit.dayOpen') : 'arena.pit.nightShut'));
+    const isNew = this.#intro.length > 0;
+    if (open) hudText(t(waitsForCall ? 'arena.pit.hallOpen' : 'arena.pit.dayOpen'));
+    else if (!isNew) hudText(t('arena.pit.nightShut'));
     if (open) {
       const { days, wins, need } = term;
       hudText(t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need }));
