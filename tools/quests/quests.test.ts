@@ -149,6 +149,8 @@ it('the main story leads to all courts once the player has heard of them', () =>
     courts.add(step.symbol);
     engine.beginTalk(story.tables.row('factions', step.symbol)![2]!);
   }
+  // She writes to the player at that level.
+  expect([...courts][0]).toBe('Princess_Morgiah');
   expect([...courts].sort()).toEqual([
     'Cyndassa',
     'Medora',

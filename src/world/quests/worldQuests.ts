@@ -211,6 +211,8 @@ export class WorldQuests {
     const { engine, world } = this;
     world.quests.useItem.answer('quest', (ref) => {
       const hasText = engine.use(ref);
+      // The tracker follows the letter that was read last.
+      if (hasText) this.#journal.noteChange(ref.uid);
       return this.#story.used(ref) || hasText;
     });
   }
