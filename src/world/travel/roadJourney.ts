@@ -114,7 +114,7 @@ export class RoadJourney {
     this.#junctions = new JunctionMap(stage);
     this.#keys = new KeyBar(stage);
     const camera = world.control.camera;
-    this.#view = new TravelView(world);
+    this.#view = new TravelView(world, fights);
     this.#travel = new TravelOptions<MapPlace>(
       {
         worldTimeNow: () => world.clock.ownMinutes,
@@ -213,7 +213,7 @@ export class RoadJourney {
   #started(): void {
     const { world } = this;
     world.stepsPerFrame = this.#stepsPerFrame;
-    if (!this.#settings.firstPerson) void this.#view.begin();
+    if (!this.#settings.firstPerson) this.#view.begin();
     this.#restoreView ??= hideForJourney(world, this.#settings);
     this.#stuck = 0;
     this.#interrupted = null;
@@ -267,7 +267,7 @@ export class RoadJourney {
       if (this.#followKeys.some((code) => input.pressedKey(code))) this.#follow();
       return;
     }
-    this.#view.follow();
+    this.#view.follow(seconds);
     this.#changePace();
     this.#showKeys();
     const lean = input.move();

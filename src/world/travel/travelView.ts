@@ -5,8 +5,9 @@ import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import { chaseEye, clearTilt, quantise, sideOf } from '../../render/travelView';
 import type { Figure } from '../../render/types';
+import { OwnBody } from '../character/ownBody';
+import type { Fights } from '../fights/fights';
 import { playerLook } from '../online/playerLook';
-import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import type { JourneySettings } from './journeySettings';
 
@@ -44,36 +45,70 @@ const SHOULDERS_M = 1.4;
 const TILT_FRACTION = 0.92;
 
 export class TravelView {
+  /** The player's own 3D body during a journey. */
+  #body: OwnBody | null = null;
+  /** The sprite that replaces the body where there is none. */
   #figure: Figure | null = null;
-  #wanted = false;
+  #isFigureLoading = false;
   #height = HEIGHT_M;
 
   constructor(
-    private readonly world: Uses<
-      'body' | 'control' | 'controller' | 'figures' | 'mount' | 'player' | 'renderer'
-    >,
+    private readonly world: WorldRuntime,
+    private readonly fights: Fights,
   ) {}
 
-  async begin(): Promise<void> {
-    this.#wanted = true;
-    const { player, controller, renderer, mount } = this.world;
-    const rides = mount.pace() > 1;
-    const archive = rides
-      ? RIDERS_ARCHIVE + Number(player.gender === 'female')
-      : await this.world.figures.archiveOf(playerLook(player));
-    if (rides) await controller.scene.stage.art.showArchives([archive]);
-    if (this.#wanted && !this.#figure) this.#figure = renderer.createFigure(archive);
+  begin(): void {
+    this.#body ??= new OwnBody(this.world, this.fights);
   }
 
   /** Call after the player has moved. */
-  follow(): void {
+  follow(seconds: number): void {
+    if (!this.#body) return;
+    this.#placeCamera();
+    // After the camera: a body close to it fades.
+    if (this.#body.show(seconds, false) || this.#body.isLoading) this.#releaseFigure();
+    else {
+      this.#body.hide();
+      this.#showFigure();
+    }
+  }
+
+  #showFigure(): void {
+    const { body, control } = this.world;
     const figure = this.#figure;
-    if (!figure) return;
+    if (!figure) {
+      if (!this.#isFigureLoading) void this.#loadFigure();
+      return;
+    }
+    copyPoint(figure.position, body.pos);
+    figure.yaw = control.camera.yaw;
+    figure.pose = 'walk';
+  }
+
+  async #loadFigure(): Promise<void> {
+    const { player, controller, renderer, mount, figures } = this.world;
+    const owner = this.#body;
+    this.#isFigureLoading = true;
+    try {
+      const rides = mount.pace() > 1;
+      const archive = rides
+        ? RIDERS_ARCHIVE + Number(player.gender === 'female')
+        : await figures.archiveOf(playerLook(player));
+      if (rides) await controller.scene.stage.art.showArchives([archive]);
+      if (this.#body === owner && !this.#figure) this.#figure = renderer.createFigure(archive);
+    } finally {
+      this.#isFigureLoading = false;
+    }
+  }
+
+  #releaseFigure(): void {
+    this.#figure?.release();
+    this.#figure = null;
+  }
+
+  #placeCamera(): void {
     const { control, body } = this.world;
     const { camera } = control;
-    copyPoint(figure.position, body.pos);
-    figure.yaw = camera.yaw;
-    figure.pose = 'walk';
     const [x, y, z] = body.pos;
     const target: Vec3 = [x, y + SHOULDERS_M, z];
     this.#height += (this.#heightOver(target) - this.#height) * HEIGHT_RATE;
@@ -104,10 +139,10 @@ export class TravelView {
   }
 
   end(): void {
-    this.#wanted = false;
-    if (!this.#figure) return;
-    this.#figure.release();
-    this.#figure = null;
+    if (!this.#body) return;
+    this.#body.end();
+    this.#body = null;
+    this.#releaseFigure();
     this.world.control.camera.pitch = 0;
   }
 }
