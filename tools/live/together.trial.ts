@@ -22,9 +22,9 @@ const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent
 const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
 
 const BREACH = "Ruvaz's Breach";
-/** It is gone for some minutes of each hour. */
+/** The news tells of it. It is gone for some minutes of each hour. */
 const BREACH_TIMEOUT_S = 600;
-const IS_BREACH_KNOWN = `hands.markedAt(${JSON.stringify(BREACH)}) !== null`;
+const IS_BREACH_KNOWN = `hands.world.talk.rumour.all(Math.random) && hands.markedAt(${JSON.stringify(BREACH)}) !== null`;
 const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.markedAt(${JSON.stringify(BREACH)}) === 0`;
 /** Quest hints of errands. */
 const HAS_WORK = /^(Take|Speak|Go back|Defeat|Find|Be at) (?!a room|a way)/;

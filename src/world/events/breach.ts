@@ -12,7 +12,7 @@ import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
-import { moment } from '../../core/schema';
+import { flag, moment } from '../../core/schema';
 import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_DISTANCE_M } from '../../land/ground/scorch';
 import {
@@ -122,6 +122,7 @@ const SAVED = savedForm('breach', {
   fallen: DAY,
   gathered: v.optional(moment('worldDays')),
   casket: DAY,
+  heard: flag(),
 });
 
 export class Breach {
@@ -132,6 +133,8 @@ export class Breach {
   /** World days on which the lord died and the cultists were placed. */
   #fallen = -1;
   #gathered = -1;
+  /** The player has heard of a breach or seen one. Until then the map does not show them. */
+  #heard = false;
   readonly #casket = new RiteCasket();
   /** The lord of a breach is dead. Repeated for players who come later. */
   readonly closed = new Emitter<[site: string]>();
@@ -169,11 +172,18 @@ export class Breach {
   }
 
   readonly section = section(SAVED, {
-    write: () => ({ fallen: this.#fallen, gathered: this.#gathered, casket: this.#casket.takenOn }),
-    load: ({ fallen, gathered, casket }) => {
+    write: () => ({
+      fallen: this.#fallen,
+      gathered: this.#gathered,
+      casket: this.#casket.takenOn,
+      heard: this.#heard,
+    }),
+    load: ({ fallen, gathered, casket, heard }) => {
       this.#fallen = fallen;
       this.#casket.restore(casket);
       this.#gathered = gathered ?? casket;
+      // Older saves lack `heard`.
+      this.#heard = heard || fallen >= 0 || this.#gathered >= 0;
       this.#removeFromScene();
     },
   });
@@ -221,7 +231,8 @@ export class Breach {
 
   #mapMarks(): readonly MapPlace[] {
     const site = this.#siteToday();
-    if (!site || this.#phase === 'gone') return [];
+    const isKnown = this.#heard || this.isForcedOpen;
+    if (!site || !isKnown || this.#phase === 'gone') return [];
     const region = this.#mapLines(site).join(' · ');
     const pixel = { x: site.px, y: site.py };
     return [{ name: t('breach.title'), region, kind: 'spots', rank: 1, pixel, arrivalM: ARRIVAL_DISTANCE }];
@@ -229,7 +240,10 @@ export class Breach {
 
   #rumour(random: RandomSource): string | null {
     const site = this.#siteToday();
-    if (!site || this.#phase !== 'open' || this.#fallen === this.#today) return null;
+    const phase = this.#phase;
+    if (!site || phase === 'gone' || this.#fallen === this.#today) return null;
+    this.#heard = true;
+    if (phase !== 'open') return t(`breach.news.${phase}`, { place: site.place });
     return tAny('breach.rumour', random, { place: site.place, lord: this.#lordName });
   }
 
@@ -334,6 +348,7 @@ export class Breach {
         return this.#onGround(centre[0] + Math.sin(angle) * radius, centre[2] + Math.cos(angle) * radius);
       });
     const rite = this.#rite(middle);
+    this.#heard = true;
     this.#burning = {
       site,
       out: [

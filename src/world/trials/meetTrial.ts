@@ -50,7 +50,11 @@ async function standAtBreach(world: WorldRuntime): Promise<void> {
       .all()
       .flat()
       .find(({ name }) => name === t('breach.title'));
-  await world.until(() => find() !== undefined);
+  await world.until(() => {
+    // The map shows a breach only after somebody has told the player.
+    world.talk.rumour.all(Math.random);
+    return find() !== undefined;
+  });
   await world.moveTo(inMiddle(find()!.pixel, 34, -30, -0.85));
 }
 
