@@ -54,6 +54,7 @@ export const PEOPLE = [
   'girl',
   'oldMan',
   'oldWoman',
+  'castawayWoman',
 ] as const;
 /** Townsfolk who walk in the streets. Each has a figure archive. */
 export const WALKERS = [

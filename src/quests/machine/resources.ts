@@ -18,7 +18,7 @@ export interface PersonResource {
   readonly likeness?: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
-  /** Questors are residents of a town and keep their look. Undefined for people created by the quest. */
+  /** Questors are residents of a town and keep their look. Others have one if their script names it. */
   readonly looks?: TownLooks;
   readonly face: number | null;
   /** The faction whose reputation counts for this person. */

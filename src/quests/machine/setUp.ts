@@ -203,7 +203,7 @@ function tradeOf(name: string): string {
 }
 
 function makePerson(
-  { symbol, identity, name, sex: wantedSex, face, scope }: PersonDeclaration,
+  { symbol, identity, name, sex: wantedSex, looks, face, scope }: PersonDeclaration,
   quest: Quest,
   sites: SiteFinder,
   stands: boolean,
@@ -270,6 +270,7 @@ function makePerson(
     isQuestor: false,
     home,
     at: stands ? 'home' : null,
+    ...(looks ? { looks: { look: looks, coat: 0 } } : {}),
   };
 }
 

@@ -1,5 +1,6 @@
 /** Parses the lines that declare a quest's items, people, places, clocks and foes. */
 
+import { genderOfLook, PERSON_LOOKS } from '../../core/codes/people';
 import type {
   ClockDeclaration,
   Declaration,
@@ -91,6 +92,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
   const person = {
     face: null as number | null,
     sex: null as PersonDeclaration['sex'],
+    looks: null as PersonDeclaration['looks'],
     scope: 'remote' as PersonDeclaration['scope'],
     atHome: false,
     anyInfo: 0,
@@ -108,6 +110,13 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     factionType: is('factiontype'),
     named: is('named'),
     face: () => (person.face = words.number('its face')),
+    looks: () => {
+      const wanted = words.next('its looks');
+      const look = PERSON_LOOKS.find((known) => known === wanted);
+      if (!look) throw new Error(`nobody looks like "${wanted}"`);
+      person.looks = look;
+      person.sex = genderOfLook(look);
+    },
     male: () => (person.sex = 'male'),
     female: () => (person.sex = 'female'),
     local: () => (person.scope = 'local'),

@@ -1,5 +1,7 @@
 /** A parsed script: the template for running quests. */
 
+import type { PersonLook } from '../../core/codes/people';
+
 /** Normalises a symbol: upper and lower case matter, trailing underscores do not. */
 export function symbolName(text: string): string {
   let end = text.length;
@@ -40,6 +42,8 @@ export interface PersonDeclaration extends Declared {
   readonly name: string;
   readonly face: number | null;
   readonly sex: 'male' | 'female' | null;
+  /** Null draws them at random. */
+  readonly looks: PersonLook | null;
   readonly scope: 'local' | 'remote';
   readonly atHome: boolean;
 }

@@ -19,6 +19,8 @@ export interface Bearing {
   readonly left?: Partial<LimbPose>;
   readonly right?: Partial<LimbPose>;
   readonly wrist?: number;
+  /** Never gets up: sits on the floor with the right leg stretched out. */
+  readonly onFloor?: boolean;
 }
 
 const limb = (swing: number, out: number, bend: number): LimbPose => ({ swing, out, bend });
@@ -181,6 +183,21 @@ function sitting(bearing: Bearing, frame: number): Pose {
   };
 }
 
+function sittingOnFloor(bearing: Bearing, share: number): Pose {
+  const breath = Math.sin(share * Math.PI * 2);
+  return {
+    ...rest(bearing),
+    sits: true,
+    bob: -0.74,
+    lean: -0.08 + breath * 0.015,
+    nod: 0.06,
+    leftArm: limb(1, 0.12, 0.5 + breath * 0.03),
+    rightArm: limb(0.35, 0.3, 0.8 + breath * 0.03),
+    leftLeg: limb(2.05, 0.16, 2),
+    rightLeg: limb(1.5, 0.2, 0),
+  };
+}
+
 export function posesOf(pose: FigurePose, bearing: Bearing): Pose[] {
   return Array.from({ length: FIGURE_POSES[pose].frames }, (_, frame) => ({
     ...poseAt(pose, bearing, frame),
@@ -189,6 +206,7 @@ export function posesOf(pose: FigurePose, bearing: Bearing): Pose[] {
 }
 
 function poseAt(pose: FigurePose, bearing: Bearing, frame: number): Pose {
+  if (bearing.onFloor && pose !== 'dead') return sittingOnFloor(bearing, frame / FIGURE_POSES[pose].frames);
   switch (pose) {
     case 'stand':
       return standing(bearing, frame / FIGURE_POSES.stand.frames);

@@ -1,9 +1,14 @@
 /** People with a profession, at their place of work. */
 
 import type { TextureRecord } from '../../../../src/assets/records';
+import type { Vec3 } from '../../../../src/core/units';
 import type { PEOPLE } from '../../catalogue';
 import { RAMP } from '../palette';
+import { between, Frame } from '../solids/frame';
 import { shoot } from '../solids/shoot';
+import { ball, blend, limb, type Part } from '../solids/solid';
+import { candle } from '../things/household';
+import type { Body, Pose } from './body';
 import { apron, BLACK, BLUE, FRUIT, GREEN, gown, RED, REED } from './garments';
 import {
   cloth,
@@ -368,6 +373,44 @@ const [assassinMan, assassinWoman] = pair(
   {},
 );
 
+const BLANKET = cloth(RAMP.teal, 4.6);
+
+/** A broken leg tied to two ladles, a blanket over the other, and a candle on the floor. */
+function castaway({ leftLeg, rightLeg, pelvis, scale: s }: Body, { time = 0 }: Pose): Part[] {
+  const thigh = rightLeg.root.point(0, -rightLeg.upper * 0.35, 0);
+  const ankle = rightLeg.end.point(0, 0.02, 0);
+  const ladles = [-1, 1].flatMap((side): Part[] => {
+    const beside = ([x, y, z]: Vec3, out: number): Vec3 => [x + side * out * s, y + 0.03 * s, z];
+    const bowl = beside(thigh, 0.1);
+    return [
+      limb(beside(ankle, 0.065), bowl, 0.014 * s, 0.014 * s, WOOD),
+      ball(new Frame(bowl), 0.04 * s, WOOD),
+    ];
+  });
+  const bandage = (share: number): Part =>
+    limb(
+      between(thigh, ankle, share),
+      between(thigh, ankle, share + 0.07),
+      (0.1 - share * 0.03) * s,
+      (0.1 - share * 0.03) * s,
+      LINEN,
+    );
+  const knee = leftLeg.middle.origin;
+  const blanket = blend(
+    0.05 * s,
+    limb(pelvis.point(0.08 * s, 0.04 * s, 0.02), knee, 0.13 * s, 0.1 * s, BLANKET),
+    limb(knee, between(knee, leftLeg.end.origin, 0.8), 0.1 * s, 0.13 * s, BLANKET),
+  );
+  return [
+    ...ladles,
+    bandage(0.2),
+    bandage(0.55),
+    bandage(0.85),
+    blanket,
+    ...candle(new Frame([-0.42, 0, 0.1]), 0.13, time),
+  ];
+}
+
 export const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
   innkeeperMan,
   innkeeperWoman,
@@ -504,6 +547,20 @@ export const PEOPLE_LOOKS: Record<(typeof PEOPLE)[number], Look> = {
     hairColour: [RAMP.cream, 12],
     clothes: { ...apron(cloth(RAMP.plum, 4)), mantle: cloth(RAMP.tan, 7), belt: null },
     bearing: { ...HOLDS_OUT },
+  },
+  castawayWoman: {
+    female: true,
+    build: { girth: 1.06 },
+    hair: 'bun',
+    hairColour: [RAMP.steel, 8],
+    clothes: {
+      top: cloth(RAMP.cream, 8.5),
+      legs: cloth(RAMP.wood, 5),
+      mantle: BLANKET,
+      belt: null,
+    },
+    bearing: { onFloor: true },
+    more: castaway,
   },
 };
 
