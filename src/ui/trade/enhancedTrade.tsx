@@ -3,9 +3,10 @@
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTrade } from '../classic/classicTrade';
-import { Comparison, HoverCard } from '../inventory/comparison';
+import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName } from '../inventory/itemWords';
+import { useHoveredItem } from '../inventory/useHoveredItem';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
@@ -33,7 +34,8 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       onPress={() => toggle(item)}
     />
   );
-  const counter = (
+  const shown = useHoveredItem([...shelves, ...own]) ?? focused.value;
+  return (
     <Window
       title={host.title}
       size="large"
@@ -85,21 +87,15 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
           </div>
         </div>
         <div class="wares">
-          {focused.value && (
+          {shown && (
             <>
-              {itemName(focused.value)}: {itemLines(focused.value, customer).join(' · ')}
-              <Comparison item={focused.value} wearer={customer} />
+              {itemName(shown)}: {itemLines(shown, customer).join(' · ')}
+              <Comparison item={shown} wearer={customer} />
             </>
           )}
         </div>
       </div>
     </Window>
-  );
-  return (
-    <>
-      {counter}
-      <HoverCard items={[...shelves, ...own]} wearer={customer} />
-    </>
   );
 }
 
