@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import type { Unread } from '../../core/schema';
-import type { Career, Entity, Skill } from '../entity';
+import { ATTRIBUTES, type Career, type Entity, type Skill } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { recordRevenant } from '../foes/revenants';
 import { equipItem, wearRefusal } from '../items/equip';
@@ -17,7 +17,15 @@ import { CharacterCreation, type CreationHooks } from './chargen';
 import { CLASSES } from './classes';
 import { createCharacter } from './createCharacter';
 import { type ClassPlan, careerOf, planBalance, planFault } from './customClass';
-import { levellingFigure, lowerAttribute, nextLevel, raiseAttribute, takeLevel } from './levelling';
+import {
+  hasPointsToSpend,
+  levellingFigure,
+  lowerAttribute,
+  nextLevel,
+  raiseAttribute,
+  spendLevelPoints,
+  takeLevel,
+} from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
 import { practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
@@ -228,6 +236,19 @@ describe('levelling', () => {
     const taken = [take(), raiseAttribute(ada, 'speed'), take(), raiseAttribute(ada, 'speed'), take()];
     expect(taken).toEqual([null, true, null, true, level + 1]);
   });
+
+  it.each(['classic', 'ulmenreach'] as const)(
+    'points that the player leaves to the game (%s) are all spent, also near the limit',
+    (levelingSystem) => {
+      const ada = testCharacter({ levelingSystem, readyToLevelUp: true });
+      for (const attribute of ATTRIBUTES) ada.attributes[attribute] = 99;
+      ada.attributes.luck = 50;
+      takeLevel(ada, () => 0);
+      spendLevelPoints(ada);
+      expect(hasPointsToSpend(ada)).toBe(false);
+      expect(Object.values(ada.attributes).reduce((sum, value) => sum + value)).toBeGreaterThan(99 * 7 + 50);
+    },
+  );
 
   it('in the second system, skills that matter more to the class fill the bar faster', () => {
     const ada = testCharacter({ levelingSystem: 'ulmenreach' });

@@ -2,15 +2,6 @@
 
 import type { RandomSource } from '../../core/random';
 import {
-  damageModifier,
-  healingRateModifier,
-  hitPointsModifier,
-  magicResist,
-  maxEncumbrance,
-  spellPointsFor,
-  toHitModifier,
-} from '../combat/characterValues';
-import {
   ATTRIBUTES,
   type Attribute,
   type Attributes,
@@ -31,10 +22,10 @@ import {
   repBoxRows,
   sumReputation,
 } from './biography';
-import { DEFAULT_ABILITY_BITS, spellPointMultiplier } from './careerBits';
 import { CLASSES } from './classes';
 import { createCharacter } from './createCharacter';
 import { type ClassPlan, careerOf, planFault } from './customClass';
+import { type DerivedValues, derivedValues } from './derivedValues';
 import { drawName } from './names';
 import { RACES, type Race } from './races';
 import type { SkillTier } from './skills';
@@ -98,18 +89,6 @@ export const SKILL_POINTS: Readonly<Record<Exclude<SkillTier, 'misc'>, number>> 
   minor: 6,
 };
 
-export interface DerivedValues {
-  readonly damage: string;
-  readonly encumbrance: string;
-  readonly spellPoints: string;
-  readonly magicResist: string;
-  readonly toHit: string;
-  readonly hitPoints: string;
-  readonly healingRate: string;
-}
-
-const signed = (value: number): string => (value > 0 ? `+${value}` : String(value));
-
 export class CharacterCreation {
   stage: Stage = 'race';
   /** Show the non-human races. */
@@ -157,18 +136,7 @@ export class CharacterCreation {
   }
 
   derived(): DerivedValues | null {
-    const { stats } = this;
-    if (!stats) return null;
-    const bits = this.career?.abilityFlagsAndSpellPointsBitfield ?? DEFAULT_ABILITY_BITS;
-    return {
-      damage: signed(damageModifier(stats.strength)),
-      encumbrance: String(maxEncumbrance(stats.strength)),
-      spellPoints: String(spellPointsFor(stats.intelligence, spellPointMultiplier(bits))),
-      magicResist: String(magicResist(stats.willpower)),
-      toHit: signed(toHitModifier(stats.agility)),
-      hitPoints: signed(hitPointsModifier(stats.endurance)),
-      healingRate: signed(healingRateModifier(stats.endurance)),
-    };
+    return this.stats && derivedValues(this.stats, this.career);
   }
 
   // Biography

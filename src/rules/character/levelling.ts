@@ -170,6 +170,15 @@ export function hasPointsToSpend(entity: Entity): boolean {
   return ATTRIBUTES.some((attribute) => canRaise(entity, attribute));
 }
 
+/** Spends the points left on the attributes that the class is best at, in turn. */
+export function spendLevelPoints(entity: Entity): void {
+  const best = ATTRIBUTES.toSorted((a, b) => entity.career.attributes[b] - entity.career.attributes[a]);
+  while (hasPointsToSpend(entity)) {
+    const open = best.filter((attribute) => canRaise(entity, attribute));
+    for (const attribute of open.slice(0, 4)) raiseAttribute(entity, attribute);
+  }
+}
+
 /** The waiting level-up, or null while points of the last one are left: new points would overwrite them. */
 export const nextLevel = (entity: Entity, random: RandomSource): LevelUp | null =>
   hasPointsToSpend(entity) ? null : takeLevel(entity, random);

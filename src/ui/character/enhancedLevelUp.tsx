@@ -2,12 +2,14 @@
 
 import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
+import { derivedValues } from '../../rules/character/derivedValues';
 import {
   hasPointsToSpend,
   type LevelUp,
   lowerAttribute,
   nextLevel,
   raiseAttribute,
+  spendLevelPoints,
 } from '../../rules/character/levelling';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { switches } from '../../rules/switches';
@@ -18,6 +20,7 @@ import { showWindow } from '../parts/windowStack';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { attributeName } from './characterWords';
+import { DerivedFigures } from './derivedFigures';
 import { statFeedback } from './statFeedback';
 import './character.css';
 
@@ -36,43 +39,62 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
   return (
     <Window
       title={t('sheet.level', { level: entity.level })}
+      size="large"
       // Unspent points stay available on the character sheet.
       onClose={close}
       footer={
-        <Button main disabled={!spent} onPress={close}>
-          {t('chargen.goOn')}
-        </Button>
+        <>
+          <Button
+            disabled={spent}
+            onPress={() => {
+              spendLevelPoints(entity);
+              redraw.value++;
+            }}
+          >
+            {t('chargen.spendRest')}
+          </Button>
+          <Button main disabled={!spent} onPress={close}>
+            {t('chargen.goOn')}
+          </Button>
+        </>
       }
     >
-      <p class="pool">
-        <b>{left}</b> {t('chargen.pointsLeft', { n: left })}
-        {brought && ` · ${t('sheet.levelHealth', { points: brought.health })}`}
-      </p>
-      {entity.levelingSystem === 'ulmenreach' && (
-        <p class="plain">
-          {t('sheet.levelRule', { n: switches.growth.attributes, luck: switches.growth.luckCost })}
-        </p>
-      )}
-      {ATTRIBUTES.map((attribute) => {
-        const value = entity.attributes[attribute];
-        return (
-          <div key={attribute} class="stat-row" data-stat={attribute}>
-            <StepRow
-              label={attributeName(attribute)}
-              note={t(`sheet.does.${attribute}`)}
-              value={value > before[attribute] ? <b class="more">{value}</b> : value}
-              text={String(value)}
-              onStep={(by) => {
-                if (by > 0) raiseAttribute(entity, attribute);
-                else lowerAttribute(entity, attribute, before[attribute]);
-                const row = document.querySelector<HTMLElement>(`[data-stat=${attribute}]`);
-                statFeedback(row, entity.attributes[attribute] === value ? 'no' : by > 0 ? 'up' : 'down');
-                redraw.value++;
-              }}
-            />
-          </div>
-        );
-      })}
+      <div class="points">
+        <div class="left">
+          {ATTRIBUTES.map((attribute) => {
+            const value = entity.attributes[attribute];
+            return (
+              <div key={attribute} class="stat-row" data-stat={attribute}>
+                <StepRow
+                  label={attributeName(attribute)}
+                  note={t(`sheet.does.${attribute}`)}
+                  value={value > before[attribute] ? <b class="more">{value}</b> : value}
+                  text={String(value)}
+                  onStep={(by) => {
+                    if (by > 0) raiseAttribute(entity, attribute);
+                    else lowerAttribute(entity, attribute, before[attribute]);
+                    const row = document.querySelector<HTMLElement>(`[data-stat=${attribute}]`);
+                    statFeedback(row, entity.attributes[attribute] === value ? 'no' : by > 0 ? 'up' : 'down');
+                    redraw.value++;
+                  }}
+                />
+              </div>
+            );
+          })}
+        </div>
+        <div class="about">
+          <p class="pool">
+            <b>{left}</b> {t('chargen.pointsLeft', { n: left })}
+            {brought && ` · ${t('sheet.levelHealth', { points: brought.health })}`}
+          </p>
+          {entity.levelingSystem === 'ulmenreach' && (
+            <p class="plain">
+              {t('sheet.levelRule', { n: switches.growth.attributes, luck: switches.growth.luckCost })}
+            </p>
+          )}
+          <DerivedFigures values={derivedValues(entity.attributes, entity.career)} />
+        </div>
+      </div>
     </Window>
   );
 }

@@ -6,6 +6,7 @@ import { Button } from '../parts/button';
 import { Section, StepRow } from '../parts/rows';
 import { t } from '../words';
 import { attributeName, skillName } from './characterWords';
+import { DerivedFigures } from './derivedFigures';
 import type { StageProps } from './stageProps';
 
 export function AttributesStage({ creation, send }: StageProps) {
@@ -30,17 +31,7 @@ export function AttributesStage({ creation, send }: StageProps) {
         <p class="pool">
           <b>{pool}</b> {t('chargen.pointsLeft', { n: pool })}
         </p>
-        <dl class="figures">
-          {Object.entries(derived).map(([key, value]) => (
-            <>
-              <dt>
-                {t(`chargen.derived.${key}`)}
-                <small>{t(`chargen.derived.${key}.note`)}</small>
-              </dt>
-              <dd>{value}</dd>
-            </>
-          ))}
-        </dl>
+        <DerivedFigures values={derived} />
         <Button onPress={() => send({ roll: true })}>{t('chargen.rollAgain')}</Button>
       </div>
     </div>
