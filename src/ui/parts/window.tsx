@@ -29,6 +29,8 @@ export interface WindowProps<Id extends string> {
   readonly action?: Action;
   /** `small` is as high as its content. */
   readonly size?: 'small' | 'middle' | 'large';
+  /** As high as its content, for lists that may be short. */
+  readonly fits?: boolean;
   /** At the left of the footer: key prompts, totals, weight. */
   readonly footer?: ComponentChildren;
   readonly children?: ComponentChildren;
@@ -77,6 +79,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     closeLabel,
     tabs,
     size = 'middle',
+    fits = size === 'small',
     footer,
     children,
   } = props;
@@ -90,7 +93,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
   }, [tabs?.active, page]);
   return (
     <section
-      class={size === 'small' ? 'window fits' : 'window'}
+      class={fits ? 'window fits' : 'window'}
       style={vars({ '--window-width': SIZES[size] })}
       role="dialog"
       aria-label={title}

@@ -33,6 +33,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
   return (
     <Window
       title={host.title}
+      fits
       onClose={close}
       footer={
         <>
