@@ -162,6 +162,10 @@ export function currentLanguage(): string {
   return current?.code ?? 'en';
 }
 
+/** For words that also occur within sentences, such as "the palace", where they are a title or an entry. */
+export const capitalised = (words: string): string =>
+  words.charAt(0).toLocaleUpperCase(currentLanguage()) + words.slice(1);
+
 /** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {
   recentTranslations.clear();

@@ -113,6 +113,7 @@ function make(
       return makeFoe(resource, quest);
     case 'Item': {
       const thing = makeQuestItem(resource.item, tables, host.player().level, host.random);
+      if (resource.title) thing.record.name = resource.title;
       return { kind: 'Item' as const, symbol, ...thing, at: null, marker: -1, permanent: false };
     }
   }

@@ -77,8 +77,9 @@ function readItem(words: Words, base: Base): ItemDeclaration {
     item = { by: 'number', group, place: words.number('its subclass') };
   } else item = { by: 'name', name: word };
 
-  const options = { used: 0, anyInfo: 0, rumors: 0 };
+  const options = { title: '', used: 0, anyInfo: 0, rumors: 0 };
   readOptions(words, {
+    named: () => (options.title = words.next('its name').replaceAll('_', ' ')),
     used: () => (options.used = words.message('used')),
     anyInfo: () => (options.anyInfo = words.message('anyInfo')),
     rumors: () => (options.rumors = words.message('rumors')),

@@ -32,6 +32,8 @@ export type ItemClass =
 export interface ItemDeclaration extends Declared {
   readonly kind: 'Item';
   readonly item: ItemClass;
+  /** Replaces the usual name of such an item. */
+  readonly title: string;
   /** Message shown each time the player uses it. */
   readonly used: number;
 }

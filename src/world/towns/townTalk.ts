@@ -21,7 +21,7 @@ import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
-import { t } from '../../text/textManager';
+import { capitalised, t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
 import { mountEnhancedTalk, type TalkTopic, type Tone } from '../../ui/talk/enhancedTalk';
@@ -259,17 +259,18 @@ export class TownTalk {
     isOfOneKind = false,
   ): readonly TalkTopic[] {
     return entries.map((entry, place): TalkTopic => {
-      const { entries: within, label } = entry;
+      const { entries: within, label: what } = entry;
+      const label = capitalised(what);
       const note = isOfOneKind && place === 0 ? t('talk.nearest') : entry.kind;
       if (within) return { label, topics: () => this.#places(within, liking, speaker, true) };
       return {
         label,
-        ...(note && note !== label ? { note } : {}),
+        ...(note && note !== what ? { note } : {}),
         answer: (tone) => {
           entry.knows ??= knowsOf(speaker, entry);
           if (!this.#isWilling(tone, liking)) return t('talk.nothingToSay');
           if (!entry.knows) return t('talk.doesNotKnow');
-          if (entry.buildingKey === undefined) return t('talk.notHere', { what: label });
+          if (entry.buildingKey === undefined) return t('talk.notHere', { what });
           return this.#way(entry.buildingKey);
         },
       };
