@@ -31,8 +31,8 @@ Foe _beast_ is 3 Giant_rat
 `;
 
 /** Ann has the quest and shares it with Ben. Messages reach the other only by `meet`. */
-function friends() {
-  const ann = start(HUNT, { people: PEOPLE });
+function friends(logic = HUNT) {
+  const ann = start(logic, { people: PEOPLE });
   const bensGame = new TestGame(2);
   const post: Record<'ann' | 'ben', QuestNews[]> = { ann: [], ben: [] };
   const sharing = (engine: QuestEngine, name: 'ann' | 'ben') =>
@@ -110,6 +110,29 @@ describe('a quest that friends do together', () => {
     expect([...ben.engine.shelved.keys()]).toEqual([quest.uid]);
     // The first one goes on where it was.
     expect(bens.join(offer)?.uid).toBe(quest.uid);
+  });
+
+  it('asks the friend once the player who was asked has left', () => {
+    const { ann, ben, anns, bens, quest, meet } = friends(`
+_click_ task:
+	clicked npc _giver_
+	prompt 1020 yes _paid_ no _no_
+
+variable _no_
+
+_paid_ task:
+	give pc _gold_
+	end quest
+`);
+    ann.click('_giver');
+    meet(anns, bens);
+    expect([ann.game.questions.length, ben.game.questions.length]).toEqual([1, 0]);
+    bens.friendLeft('ann');
+    ben.game.questions.shift()?.answer(0);
+    expect([quest.won, ben.game.earned > 0]).toEqual([true, true]);
+    anns.tellAll();
+    meet(anns, bens);
+    expect(ann.game.earned).toBe(ben.game.earned);
   });
 
   it('refuses people and places that do not fit the script', () => {

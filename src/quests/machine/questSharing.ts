@@ -7,7 +7,7 @@ import type { QuestEngine } from './engine';
 import type { Quest } from './quest';
 import { putAside, reclaimQuest } from './questSaves';
 import { questFrom, type SharedSetUp, setUpOf } from './sharedSetUp';
-import { beginTogether, knowsMore, newsOf, type QuestNews, takeNews } from './together';
+import { beginTogether, knowsMore, newsOf, type QuestNews, takeNews, takeOverQuestions } from './together';
 
 export interface SharedQuest {
   readonly setUp: SharedSetUp;
@@ -108,7 +108,14 @@ export class QuestSharing {
     if (knowsMore(quest, news)) this.#changed.add(news.id);
   }
 
-  /** Sends the state of all shared quests: friends have met again. Who knows more of one replies. */
+  /** A friend has left. What they were asked is now this player's decision. */
+  friendLeft(friend: string): void {
+    const { engine } = this;
+    for (const quest of [...engine.quests.values()])
+      if (takeOverQuestions(quest, friend)) engine.runUpdate(() => engine.update(quest, []));
+  }
+
+  /** Sends the state of all shared quests, as friends have met again. A game that knows more of one replies. */
   tellAll(): void {
     for (const { together } of this.engine.quests.values()) if (together) this.#changed.add(together.id);
   }

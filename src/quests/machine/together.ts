@@ -1,7 +1,7 @@
 /**
  * Quests that friends do together. Each friend's game runs the whole quest, with the same people and places. Its state
  * is divided into parts, such as a task or an item. A changed part gets a higher turn, and the other games take it over,
- * so all of them agree in the end, in whatever order they hear of it.
+ * so all of them agree in the end, in whatever order the news arrives.
  */
 
 import * as v from 'valibot';
@@ -154,6 +154,18 @@ export function knowsMore(quest: Quest, { parts, told, kills }: QuestNews): bool
   );
 }
 
+/** Asks this player what a friend was asked who has left without an answer. Returns whether there is anything. */
+export function takeOverQuestions(quest: Quest, friend: string): boolean {
+  const { asked } = quest.together ?? {};
+  if (asked?.by !== friend || asked.messages.length === 0) return false;
+  delete quest.together!.asked;
+  for (const { work } of [...quest.tasks.values()])
+    for (const line of work)
+      if (line.typeName.startsWith('Prompt') && asked.messages.includes(Number(line.fields['message'])))
+        line.type.body.run?.(line.fields, quest, line);
+  return true;
+}
+
 // --- Taking over what others have done
 
 interface Taken {
@@ -177,6 +189,7 @@ export function takeNews(quest: Quest, news: QuestNews, isFirst = false): readon
     together.turn = Math.max(together.turn, turn);
     if (!isNewer({ turn, by }, together.parts[name])) continue;
     takePart(quest, name, state, taken);
+    if (name === 'asked') together.asked = { by, messages: Array.isArray(state) ? state.map(Number) : [] };
     together.parts[name] = { turn, by, state: '' };
   }
   for (const symbol of news.known) if (quest.declarations.has(symbol)) quest.known.add(symbol);

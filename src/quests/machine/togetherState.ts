@@ -19,6 +19,8 @@ export interface Together {
   readonly parts: Record<string, Part>;
   /** How often each message was shown, by its number. */
   readonly told: Record<string, number>;
+  /** Numbers of the questions that another player has not answered yet. */
+  asked?: { readonly by: string; readonly messages: readonly number[] };
   /** How many random choices the script has made. */
   picks: number;
   /** Foes that each player has killed, by symbol and player. The player's own number is only that of the last news. */

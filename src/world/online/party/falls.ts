@@ -1,4 +1,4 @@
-/** Falling in the shared world: a friend can help the fallen up. Whoever rises alone does so out of the foes' reach. */
+/** After a fall in the shared world a friend can help the player up. Otherwise the player gets up far from all foes. */
 
 import { flatDistance } from '../../../core/maths/points';
 import { facing, type Vec3 } from '../../../core/units';
@@ -15,7 +15,7 @@ import type { WorldRuntime } from '../../worldRuntime';
 import type { Mates } from './mates';
 import type { Party } from './party';
 
-/** Metres from which somebody can be helped up. */
+/** Metres from which a friend can be helped up. */
 const HELP_RANGE_M = 4;
 /** Share of the health that the player has after a friend's help, and after rising alone. */
 const [HELPED_HEALTH, RISEN_HEALTH] = [0.5, 0.75];

@@ -1,4 +1,4 @@
-/** Who of the party is here, fallen or away: tells when somebody leaves or comes back, and keeps their faces. */
+/** Shows messages when party members leave or come back, and keeps their faces while they are away. */
 
 import * as v from 'valibot';
 import { GENDERS, type Gender, RACE_KEYS, type RaceKey } from '../../../core/codes/races';

@@ -18,7 +18,7 @@ const QUESTION_MS = 45_000;
 const BEGINNINGS = ['TWOSWIM1'];
 /** Seconds after which both games know that the other player is in the party. */
 const MEETING_DELAY_S = 3;
-/** Seconds between two looks at what has changed. */
+/** Seconds between updates for friends. */
 const SEND_INTERVAL_S = 0.25;
 
 type Answer = Body<'questAnswered'>['answer'];
@@ -28,7 +28,7 @@ export class SharedQuests {
   /** Quests that the player was asked about, with their latest state. */
   readonly #offered = new Map<string, SharedQuest>();
   #wait = 0;
-  /** Seconds until friends who have met hear of each other's quests. */
+  /** Seconds until the player's quests are sent to friends who have just come. */
   #untilMeeting = Number.POSITIVE_INFINITY;
   readonly #undo: readonly (() => void)[];
 
@@ -40,7 +40,7 @@ export class SharedQuests {
   ) {
     const { line } = party;
     this.#sharing = new QuestSharing(quests.engine, character, (news) => {
-      // Nobody listens: who comes later gets everything.
+      // Without anybody to listen it counts as sent: friends who come later get everything.
       return line.peers.size === 0 || line.send('questNews', { ...news });
     });
     this.#undo = [
@@ -48,6 +48,7 @@ export class SharedQuests {
       line.on('questShared', (from, offer) => this.#receiveOffer(from, offer)),
       line.on('questAnswered', (from, { id, answer }) => this.#hearAnswer(from, id, answer)),
       line.on('questNews', (from, raw) => this.#receiveNews(from, raw)),
+      line.peerLeft.on(({ id }) => this.#sharing.friendLeft(id)),
       ...[line.peerCame, line.welcomed].map((met) =>
         met.on(() => {
           this.#untilMeeting = MEETING_DELAY_S;
