@@ -220,9 +220,9 @@ export class Decorating {
   #aim(hand: InHand, place: OwnPlace): void {
     const { piece, turned: turn } = hand.held;
     // Nothing can hang on a ship's side: it would not move with her.
-    const spot = hand.held.aim((key) => place.pieceOf(key) !== null, !place.ground.deck);
-    piece.position = place.fromScene(spot.at);
     const { yaw: lies } = place.ground.frame();
+    const spot = hand.held.aim((key) => place.pieceOf(key) !== null, !place.ground.deck, lies);
+    piece.position = place.fromScene(spot.at);
     const isHung = Math.abs(spot.normal[1]) < 0.5;
     piece.yaw = isHung && pictureOf(piece) ? turn : spot.yaw - lies;
     piece.normal = turned(spot.normal, -lies);

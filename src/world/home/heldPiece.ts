@@ -18,6 +18,8 @@ const DOWN: Vec3 = [0, -1, 0];
 const NOTCH = Math.PI / 12;
 const TURN = 1.8;
 const FINE = 1 / 6;
+/** A piece in the open turns to the player in steps of this size, so that it stays in line with the room. */
+const FACING_STEP = Math.PI / 4;
 const RAISE = 0.6;
 const HIGHEST = 2.5;
 /** Size in metres of a piece shown as a sprite. */
@@ -57,10 +59,11 @@ export class HeldPiece {
   }
 
   /**
-   * Finds the place that the player looks at. At a wall, a standing piece is placed with its back to it.
-   * `isFurniture` tells from a collider key whether it is furniture, on which large pieces cannot stand.
+   * Finds the place that the player looks at. A standing piece has its back to a nearby wall, or else faces the
+   * player. `ground` is the yaw of the room or deck; without it, the piece does not turn to
+   * the player. `isFurniture` tells from a collider key whether it is furniture, on which large pieces cannot stand.
    */
-  aim(isFurniture: (key: string | null) => boolean, mayHang: boolean): Spot {
+  aim(isFurniture: (key: string | null) => boolean, mayHang: boolean, ground?: number): Spot {
     const { piece } = this;
     const { collider, art } = this.stage;
     const { position: eye } = this.world.control.camera;
@@ -82,6 +85,9 @@ export class HeldPiece {
       yaw += Math.atan2(hit.normal[0], hit.normal[2]);
       if (mayHang && (stands === 'wall' || (piece.item !== null && fits))) normal = [...hit.normal];
       else this.#beforeWall(at, hit.normal);
+    } else if (ground !== undefined) {
+      const toPlayer = Math.atan2(eye[0] - at[0], eye[2] - at[2]);
+      yaw += ground + Math.round((toPlayer - ground) / FACING_STEP) * FACING_STEP;
     }
     const isHung = Math.abs(normal[1]) < 0.5;
     if (isHung && !pictureOf(piece)) at[1] -= extentOf(art, piece).height / 2;
@@ -107,7 +113,8 @@ export class HeldPiece {
     const picture = pictureOf(piece);
     if (model) {
       const matrix = placeMatrix({ position: at, yaw });
-      renderer.drawMesh(art.gpuMesh(model), matrix, { transparency: 0.25, ...(fits ? {} : { tint: WRONG }) });
+      // Opaque: if its back showed through, it would look like its front.
+      renderer.drawMesh(art.gpuMesh(model), matrix, fits ? {} : { tint: WRONG });
     } else if (picture && renderer.hasArchive(picture[0])) {
       const [archive, record] = picture;
       const isHung = Math.abs(piece.normal[1]) < 0.5;

@@ -226,7 +226,8 @@ const [knightMan, knightWoman] = pair(
     bearing: {
       right: { swing: 0.6, out: -0.12, bend: 1 },
       left: { swing: 0.6, out: -0.12, bend: 1 },
-      wrist: 1.55,
+      // The blade points down, its tip near the ground.
+      wrist: 3.05,
     },
     clothes: {
       top: STEEL,
