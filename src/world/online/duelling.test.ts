@@ -34,8 +34,9 @@ function meetBo() {
   };
   const world = testWorld({
     player: testCharacter(),
-    body: { pos: [0, 0, 0] },
+    body: { pos: [0, 0, 0], eye: [0, 1.6, 0] },
     control: {
+      camera: { pitch: 0 },
       face: (yaw: number) => {
         faced = yaw;
       },

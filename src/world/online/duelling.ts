@@ -7,6 +7,7 @@
 import { yawOf } from '../../combat/foes/enemySteering';
 import { isTown } from '../../core/codes/places';
 import { numberOf, textOf, type UnknownRecord } from '../../core/loose';
+import { flatDistance } from '../../core/maths/points';
 import { ArenaBoutRelay } from '../../net/relay/arenaBoutRelay';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
@@ -56,6 +57,8 @@ const CHALLENGE_MS = 60_000;
 const HEALTH_INTERVAL_MS = 300;
 /** Seconds between the agreement and the first blow. */
 const COUNT_S = 3;
+/** Height of the chest as a fraction of the body's. */
+const CHEST = 0.75;
 /** Milliseconds after a duel in which blows that come late do not use the other player. */
 const AFTERMATH_MS = 2500;
 
@@ -280,6 +283,9 @@ export class Duelling {
     if (feet && !duel.faces) {
       duel.faces = true;
       control.face(yawOf(feet[0] - body.pos[0], feet[2] - body.pos[2]));
+      // On a slope, a level view would pass over their head.
+      const above = feet[1] + duel.peer.height * CHEST - body.eye[1];
+      control.camera.pitch = Math.atan2(above, Math.max(1, flatDistance(feet, body.pos)));
     }
     const left = COUNT_S - (performance.now() - duel.at) / 1000;
     this.countdown.show(left);
