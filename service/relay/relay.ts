@@ -92,6 +92,8 @@ class Connection {
   joins = 0;
   /** By the clock of the player's machine. */
   openedAt = 0;
+  /** The client's number of the last request. */
+  ask: number | undefined;
   unanswered = 0;
   /** When it has last left a room, or was opened. */
   roomlessSince = performance.now();
@@ -223,7 +225,8 @@ export class Relay {
     const wanted = readStrict(RELAY_REQUESTS.join.body, data);
     const room = parseRoom(wanted?.room);
     if (!wanted || !room || (wanted.halo && room.kind !== 'land')) return false;
-    const { token, character, room: name, halo, look, opened = 0 } = wanted;
+    const { token, character, room: name, halo, look, opened = 0, ask } = wanted;
+    connection.ask = ask;
     connection.openedAt = opened;
     const wish = ++connection.joins;
     const isGone = () => connection.joins !== wish || !this.#connections.has(connection);
@@ -343,6 +346,7 @@ export class Relay {
     member.send({
       t: 'welcome',
       id: member.id,
+      ask: connection.ask,
       room: name,
       host: room.host?.id ?? member.id,
       rights: rightsOf(player),

@@ -54,6 +54,12 @@ test('a player who leaves a house before the relay has answered ends up in the r
   expect(client.status).toBe('connecting');
   welcomes('land.1');
   expect([client.status, sockets[0]!.joins]).toEqual(['open', ['land.1', 'house.1.2', 'land.1']]);
+  // The first answer for the street does not count after the player was in the house again.
+  for (const room of ['house.1.2', 'land.1']) client.enter(room, LOOK);
+  says({ t: 'welcome', ask: 3, id: 'ann', room: 'land.1', host: 'ann', now: Date.now() });
+  expect(client.status).toBe('connecting');
+  says({ t: 'welcome', ask: 5, id: 'ann', room: 'land.1', host: 'ann', now: Date.now() });
+  expect(client.status).toBe('open');
   // Refused at a friend's private dungeon, the player goes to the public one.
   client.enter('own.ben.7', LOOK);
   says({ t: 'error', code: 'closed', room: 'own.ben.7' });

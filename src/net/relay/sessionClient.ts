@@ -134,6 +134,8 @@ export class RareziSessionClient extends RoomState {
   /** Milliseconds that the relay's clock is ahead of this machine's. */
   #ahead = 0;
   #wanted = false;
+  /** Number of the last join. */
+  #asked = 0;
   #build = '';
   /** When the relay has last let the player in, by its own clock. */
   #welcomedAt = 0;
@@ -241,7 +243,7 @@ export class RareziSessionClient extends RoomState {
     else this.#tryLater();
   }
 
-  #joinFrame(room: string, more: Pick<Body<'join'>, 'halo' | 'opened'>): object | null {
+  #joinFrame(room: string, more: Pick<Body<'join'>, 'halo' | 'opened' | 'ask'>): object | null {
     const seat = this.deps.seat();
     if (!seat) return null;
     const { token, character } = seat;
@@ -250,7 +252,7 @@ export class RareziSessionClient extends RoomState {
   }
 
   #join(line: RelayConnection): void {
-    const frame = this.#joinFrame(this.room, { halo: false, opened: line.openedAt });
+    const frame = this.#joinFrame(this.room, { halo: false, opened: line.openedAt, ask: ++this.#asked });
     if (frame) line.join(frame);
   }
 
@@ -330,8 +332,8 @@ export class RareziSessionClient extends RoomState {
 
   #handleWelcome(line: RelayConnection, frame: UnknownRecord): void {
     const welcome = readWelcome(frame);
-    // A welcome for a room that the player has left since.
-    if (!welcome || welcome.room !== this.room) return;
+    // A welcome for a room that the player has left since, even if they are on their way back to it.
+    if (!welcome || welcome.room !== this.room || (welcome.ask ?? this.#asked) !== this.#asked) return;
     line.welcome();
     const wasRestarted = this.#tries > 0 && welcome.begun > this.#welcomedAt;
     this.#welcomedAt = welcome.now;

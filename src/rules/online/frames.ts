@@ -149,6 +149,8 @@ export function readPeer(value: unknown): PeerInfo | null {
 
 export interface Welcome {
   readonly id: string;
+  /** Number of the join that it answers; null from a relay that does not say. */
+  readonly ask: number | null;
   readonly room: string;
   readonly host: string;
   readonly rights: Rights;
@@ -163,10 +165,11 @@ export interface Welcome {
 }
 
 export function readWelcome(frame: UnknownRecord): Welcome | null {
-  const { id, room, host, rights, peers, now, begun, build, kept } = frame;
+  const { id, ask, room, host, rights, peers, now, begun, build, kept } = frame;
   if (!isPeerId(id) || typeof room !== 'string' || !isPeerId(host) || !isNumber(now)) return null;
   return {
     id,
+    ask: intUpTo(ask, Number.MAX_SAFE_INTEGER),
     room,
     host,
     rights: readRights(rights),

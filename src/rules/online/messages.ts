@@ -412,6 +412,8 @@ export const RELAY_REQUESTS = {
        * network was away.
        */
       opened: v.exactOptional(count(Number.MAX_SAFE_INTEGER)),
+      /** Number of this request; the welcome repeats it. */
+      ask: v.exactOptional(count(Number.MAX_SAFE_INTEGER)),
     }),
     rate: [10, 0.4],
   },
