@@ -76,7 +76,9 @@ export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3
   const fall = collider.raycast([x, y + 0.1, z], [0, -1, 0], MAX_FALL_M) - 0.1;
   return [x, Number.isFinite(fall) ? y - fall : y, z];
 }
+/** Records of LOOT_ARCHIVE. */
 export const HEAP_RECORD = 0;
+export const GOLD_RECORD = 7;
 const HEAP_SIZE = 0.7;
 const THING_SIZE = 0.42;
 /** Up to this many items have their own sprites, `SPRITE_GAP_M` metres apart; more are shown as a heap. */

@@ -11,10 +11,12 @@ import type { ItemResource } from '../../quests/machine/resources';
 import { isFromHome } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { factionOf } from '../../rules/guilds/factions';
-import { HEAP_RECORD } from '../../scenes/foes/itemPiles';
+import { GOLD_RECORD, HEAP_RECORD } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
@@ -162,7 +164,7 @@ export class QuestStaging {
   #gold({ stage }: InnerScene, position: Vec3, item: ItemResource, ref: QuestRef): () => void {
     const at: MutableVec3 = [...position];
     const { renderer } = stage.art;
-    const heap = renderer.createBillboardBatch(LOOT_ARCHIVE, HEAP_RECORD, 0.7, [at]);
+    const heap = renderer.createBillboardBatch(LOOT_ARCHIVE, GOLD_RECORD, 0.7, [at]);
     const takeThing = stage.things.add({
       kind: 'loot',
       position: at,
@@ -171,7 +173,10 @@ export class QuestStaging {
       solid: null,
       reach: USE_REACH,
       name: () => item.record.name,
-      use: () => this.engine.pickUp(ref),
+      use: () => {
+        hudText(t('gear.gold', { gold: item.gold ?? 0 }));
+        this.engine.pickUp(ref);
+      },
     });
     return () => {
       takeThing();
