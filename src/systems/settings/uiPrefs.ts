@@ -44,7 +44,7 @@ const PREFS = {
   /** Offset of each moved HUD element from its default position. */
   hudPlaces: own('hud', {} as Record<string, readonly number[]>),
   splitBars: shown('hud', onOff(false)),
-  /** Shows a description beside the pointer. */
+  /** Shows a card for the item under the pointer while the inventory shows combat figures instead of details. */
   itemHover: shown('hud', onOff(true)),
   quickSlots: shown('hud', choice('hotbar', ['hotbar', 'diamond', 'off'])),
   /** Shows the values of the three bars as numbers. */

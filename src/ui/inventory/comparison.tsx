@@ -3,13 +3,19 @@
  * in chests.
  */
 
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { ATTRIBUTES, type Entity, SKILLS } from '../../rules/entity';
 import { type Change, compareWorn, type Figure } from '../../rules/items/compare';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { isShield } from '../../rules/items/weapons';
+import { input } from '../../systems/input/input';
+import { getPref } from '../../systems/settings/uiPrefs';
 import { attributeName, skillName } from '../character/characterWords';
 import { t } from '../words';
+import { itemId } from './itemRow';
+import { itemLines, itemName } from './itemWords';
 
 const COMBAT_GROUPS: readonly ItemRecord['group'][] = ['Weapons', 'Armor'];
 
@@ -49,5 +55,67 @@ export function Comparison({ item, wearer }: { readonly item: ItemRecord; readon
       ))}
       {changes.length === 0 && <NoChange />}
     </ul>
+  );
+}
+
+/** Milliseconds for which the pointer must rest on an item before its card appears. */
+const HOVER_DELAY_MS = 220;
+
+/** A card for the item under the pointer, where the window has no room for its details. Beside the list. */
+export function HoverCard(props: { readonly items: readonly ItemRecord[]; readonly wearer: Entity }) {
+  const shown = useSignal<{ readonly item: ItemRecord; readonly list: DOMRect; readonly y: number } | null>(
+    null,
+  );
+  const items = useRef(props.items);
+  items.current = props.items;
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!getPref('itemHover')) return;
+    let timer = 0;
+    const stop = new AbortController();
+    const hide = () => {
+      clearTimeout(timer);
+      shown.value = null;
+    };
+    const follow = ({ target, clientY: y, pointerType, buttons }: PointerEvent) => {
+      const row = (target as Element).closest?.<HTMLElement>('[data-item]');
+      const list = row?.parentElement?.getBoundingClientRect();
+      const id = row?.dataset['item'];
+      const item = items.current.find((one) => String(itemId(one)) === id);
+      if (item && item === shown.value?.item) return;
+      hide();
+      if (!item || !list || pointerType === 'touch' || buttons !== 0) return;
+      timer = window.setTimeout(() => (shown.value = { item, list, y }), HOVER_DELAY_MS);
+    };
+    window.addEventListener('pointermove', follow, { signal: stop.signal });
+    window.addEventListener('pointerdown', hide, { signal: stop.signal });
+    const unheard = input.deviceChanged.on(hide);
+    return () => {
+      stop.abort();
+      clearTimeout(timer);
+      unheard();
+    };
+  }, []);
+  const at = shown.value;
+  // To the right of the list if there is room.
+  useLayoutEffect(() => {
+    const { current: element } = card;
+    if (!element || !at) return;
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const { left, right } = at.list;
+    element.style.left = `${right + width > innerWidth ? left - width : right}px`;
+    element.style.top = `${Math.max(4, Math.min(at.y, innerHeight - height - 4))}px`;
+  }, [at]);
+  if (!at || !items.current.includes(at.item)) return null;
+  return (
+    <div class="item-card" ref={card}>
+      <h3 class={at.item.rarity ?? ''}>{itemName(at.item)}</h3>
+      <ul>
+        {itemLines(at.item, props.wearer).map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+      <Comparison item={at.item} wearer={props.wearer} />
+    </div>
   );
 }

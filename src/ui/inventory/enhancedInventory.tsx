@@ -22,13 +22,12 @@ import { type Tab, Tabs } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { Comparison } from './comparison';
+import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms } from './itemWords';
 import { PaperDoll } from './paperDoll';
-import { useHoveredItem } from './useHoveredItem';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
 
@@ -121,8 +120,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const { value: last } = focused;
   const at = last && (last.side === 'own' ? entity.items : other.items).includes(last.item) ? last : null;
   const isOwn = at?.side === 'own';
-  const hovered = useHoveredItem([...own, ...theirs]);
-  return (
+  const sheet = (
     <Window
       title={host.looting ? host.other.title : t('keys.action.inventory')}
       size="large"
@@ -186,7 +184,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
               <p class={weight > most ? 'sums trouble' : 'sums'}>
                 {t(weight > most ? 'gear.overloaded' : 'gear.burdenOf', { kg: kilograms(weight), most })}
               </p>
-              <Details item={hovered ?? at?.item ?? null} wearer={entity} />
+              <Details item={at?.item ?? null} wearer={entity} />
             </>
           )}
           <Button
@@ -221,6 +219,12 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         </div>
       </div>
     </Window>
+  );
+  return (
+    <>
+      {sheet}
+      {turned.value && <HoverCard items={[...own, ...theirs]} wearer={entity} />}
+    </>
   );
 }
 

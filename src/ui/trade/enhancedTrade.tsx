@@ -6,7 +6,6 @@ import { ClassicTrade } from '../classic/classicTrade';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName } from '../inventory/itemWords';
-import { useHoveredItem } from '../inventory/useHoveredItem';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
@@ -34,7 +33,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       onPress={() => toggle(item)}
     />
   );
-  const shown = useHoveredItem([...shelves, ...own]) ?? focused.value;
+  const shown = focused.value;
   return (
     <Window
       title={host.title}
