@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { MINUTES_PER_DAY } from '../../src/core/clock';
 import { nextStep } from '../../src/quests/journal/nextStep';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import { completeHost, TestGame } from '../../src/quests/machine/testGame';
@@ -160,6 +161,18 @@ it('the main story leads to all courts once the player has heard of them', () =>
     'Princess_Morgiah',
     'Queen_Aubk-i',
   ]);
+});
+
+it("a court's letter comes days after the level that it waits for, when a beginner has read the first", () => {
+  const game = new TestGame();
+  const engine = new QuestEngine(completeHost(game), library);
+  const story = engine.startQuest('S0000999')!;
+  const arrived = [0, 1, 4].map((days) => {
+    game.minutes += days * MINUTES_PER_DAY;
+    engine.passTime();
+    return story.getItem('_I.01')?.at === 'pack';
+  });
+  expect(arrived).toEqual([false, false, true]);
 });
 
 it('the main story can be finished by following the quest hints, and all its quests start', () => {
