@@ -216,9 +216,7 @@ export class Bank {
     if (home) return [this.#sellHouse(home, account)];
     const town = world.townHere();
     if (!town) return [];
-    const dearestLast = (a: BuildingSite, b: BuildingSite) =>
-      a.building.data.quality - b.building.data.quality;
-    return [...this.#forSale(town)].sort(dearestLast).map((site): Deal => {
+    return this.#forSale(town).map((site): Deal => {
       const price = housePrice(site.building.data.quality);
       const place = this.#whereabouts(town, site);
       return {
@@ -280,16 +278,21 @@ export class Bank {
     return meshes.sort((a, b) => b.indices.length - a.indices.length)[0];
   }
 
-  /** Gives the player a free house as a reward. Returns the message, or null if no house is available. */
+  /**
+   * Gives the player a free house as a reward, of the middle price in town. Returns the message, or null if no
+   * house is available.
+   */
   give({ location }: BuildingSite): string | null {
     const town = this.world.townHere();
-    const [house] = town ? this.#forSale(town) : [];
+    const houses = town ? this.#forSale(town) : [];
+    const house = houses[Math.floor(houses.length / 2)];
     if (!house || homeIn(this.holdings.homes, location.regionIndex)) return null;
     return this.#grant(house, 0);
   }
 
+  /** The cheapest first. */
   #forSale({ sites }: TownStage): readonly BuildingSite[] {
-    return sites.filter(isForSale);
+    return sites.filter(isForSale).sort((a, b) => a.building.data.quality - b.building.data.quality);
   }
 
   /** Houses have no sign, so they are named after the nearest place that has one. */

@@ -30,6 +30,11 @@ export async function homeTrial(
   const { controller, player, body, control, renderer } = world;
   player.gold = GOLD;
   if (!controller.scene.site || !bank.give(controller.scene.site)) return {};
+  // The player stands in the first house for sale, and was perhaps given another one.
+  const home = world.townHere()?.sites.find((site) => world.homes.owns(site));
+  if (!home) return {};
+  const outside = { position: controller.outsidePosition, yaw: controller.outsideYaw };
+  if (home.key !== controller.scene.site.key) await controller.enterInterior(home, outside);
   const enter = async () => {
     const { inner } = controller;
     const begun = performance.now();
