@@ -32,7 +32,7 @@ function textFaults(): string[] {
     document.querySelector('.home');
   if (!top) return ['nothing is there'];
   const found: string[] = [];
-  const texts: { text: string; box: DOMRect; paragraph: Element | null }[] = [];
+  const texts: { text: string; lines: readonly DOMRect[] }[] = [];
   const walker = document.createTreeWalker(top, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const text = node.textContent!.trim();
@@ -45,22 +45,25 @@ function textFaults(): string[] {
       const edge = list?.getBoundingClientRect();
       return edge && (box.top < edge.top || box.bottom > edge.bottom);
     });
-    if (!text || box.width === 0 || isScrolledAway) continue;
+    if (!text || box.width === 0 || isScrolledAway || !parent.checkVisibility()) continue;
     const frame = parent
       .closest('button, label, .window, .art-window, .told, .quick-wheel, .home')!
       .getBoundingClientRect();
     if (box.left < frame.left - 1 || box.right > frame.right + 1 || box.right > innerWidth)
       found.push(`cut: ${text}`);
-    // Texts of one paragraph may overlap: the box of a wrapped text includes its neighbours.
-    const paragraph = parent.closest('p');
-    for (const other of texts) {
-      if (paragraph && paragraph === other.paragraph) continue;
-      const wide = Math.min(box.right, other.box.right) - Math.max(box.left, other.box.left);
-      const high = Math.min(box.bottom, other.box.bottom) - Math.max(box.top, other.box.top);
+    // Line by line: the box of a wrapped text includes its neighbours in the paragraph.
+    const lines = [...range.getClientRects()];
+    const covers = (one: DOMRect, other: DOMRect) => {
+      const wide = Math.min(one.right, other.right) - Math.max(one.left, other.left);
+      const high = Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top);
       // Boxes of adjacent lines may touch, but not their letters.
-      if (wide > 2 && high > box.height * 0.3) found.push(`over each other: ${text} | ${other.text}`);
+      return wide > 2 && high > one.height * 0.3;
+    };
+    for (const other of texts) {
+      if (lines.some((line) => other.lines.some((its) => covers(line, its))))
+        found.push(`over each other: ${text} | ${other.text}`);
     }
-    texts.push({ text, box, paragraph });
+    texts.push({ text, lines });
   }
   return found;
 }
