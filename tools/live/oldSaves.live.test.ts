@@ -49,7 +49,7 @@ function belongings({ sections }: any) {
     boats: boats.boats.map((boat: Record<string, unknown>) => [boat['uid'], boat['hull'], boat['due']]),
     aboard: boats.aboard?.uid,
     quests: quest.quests.map((one: Record<string, unknown>) => [one['uid'], one['key'], one['startedAt']]),
-    townspeople,
+    townspeople: [townspeople.known, townspeople.dead],
     rooms: towns.rooms,
     scenes: Object.keys(scenes),
     maps: Object.keys(maps),
