@@ -1,6 +1,6 @@
 /** Finds controls of the top window that a gamepad cannot reach, or that are too small for touch. */
 
-import { besideTab, domDoorUi } from '../../ui/parts/pad/menuPad';
+import { besideInRow, domDoorUi } from '../../ui/parts/pad/menuPad';
 import { type Direction, nextFocus } from '../../ui/parts/pad/padWalk';
 
 const DIRECTIONS: readonly Direction[] = ['up', 'down', 'left', 'right'];
@@ -38,7 +38,7 @@ export async function missedByHands(): Promise<readonly string[]> {
     for (const direction of DIRECTIONS) {
       const sideways = direction === 'left' || direction === 'right';
       if (sideways && control.matches('[type=range], select')) continue;
-      const tab = sideways && besideTab(control, direction === 'left' ? -1 : 1);
+      const tab = sideways && besideInRow(control, direction === 'left' ? -1 : 1);
       const next = tab || nextFocus(from.rect, others, direction)?.control;
       if (next) reached.add(next);
     }

@@ -72,10 +72,11 @@ function placeOnTheWay(element: Element, rect: DOMRect, from: Element | undefine
   return new DOMRect(x, top, width, bottom - top);
 }
 
-/** The next tab in a row of tabs: left and right stay in the row even if another control is nearer. */
-export function besideTab(control: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
-  const tabs = [...(control.closest('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
-  return tabs.includes(control) ? tabs[tabs.indexOf(control) + direction] : undefined;
+/** The next control in a row of tabs or a window's footer: left and right stay there even if another control is nearer. */
+export function besideInRow(control: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
+  const row = control.closest('[role=tablist], footer');
+  const controls = [...(row?.querySelectorAll<HTMLElement>('[role=tab], footer button:enabled') ?? [])];
+  return controls.includes(control) ? controls[controls.indexOf(control) + direction] : undefined;
 }
 
 /**
@@ -137,7 +138,7 @@ export function domDoorUi(
       (target ?? doc.body).dispatchEvent(new KeyboardEvent('keydown', key));
     },
     step(control, direction) {
-      const tab = besideTab(control, direction);
+      const tab = besideInRow(control, direction);
       if (tab) {
         this.focus(tab);
         return true;
