@@ -193,7 +193,7 @@ test('a fighter who never reports their fall is out after many blows, but only b
   expect(await isDown(cid)).toBe(false);
 });
 
-test('whoever stands for half of a battle earns an Honour, also if they fall near its end', async () => {
+test('a fighter who stands for half of a battle earns an Honour, even if they fall near its end', async () => {
   let ahead = 0;
   const { place } = await start({ now: () => Date.now() + ahead });
   const [ann, ben, cid] = [await comes('Ann', place), await comes('Ben', place), await comes('Cid', place)];

@@ -31,7 +31,7 @@ function xdgFolder(name: PlaceName, home: string): string | null {
   }
 }
 
-/** On Windows the player may have moved them. OneDrive does so by itself. */
+/** On Windows the player, or OneDrive, may have moved them. */
 const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders';
 const REGISTRY_NAMES: Readonly<Record<PlaceName, string>> = {
   downloads: '{374DE290-123F-4565-9164-39C4925E467B}',

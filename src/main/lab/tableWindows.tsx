@@ -54,7 +54,7 @@ class LabTable extends GambitSetup {
   lay = nothing;
 }
 
-/** A game of two others, as the relay shows it to whoever looks on. */
+/** A game of two others, as the relay shows it to spectators. */
 function watch(game: TableGame, referee: Referee): void {
   const { due } = referee;
   const view = referee.view(null);

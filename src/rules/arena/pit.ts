@@ -18,7 +18,7 @@ export const CALL_MINUTES = 60;
 /** Days that a missed call adds, and days of a sentence for each win that it demands. */
 export const PENALTY_DAYS = 2;
 const DAYS_PER_WIN = 3;
-/** Every so many days nobody is called. The other days are enough for the wins that a sentence demands. */
+/** Interval in days at which nobody is called. The other days are enough for the wins that a sentence demands. */
 const DAY_OFF = 4;
 
 export interface PitTerm {

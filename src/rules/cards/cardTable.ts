@@ -81,8 +81,8 @@ export class CardTable {
   }
 
   /**
-   * The player has gone. If they have folded, the hand is played to its end. Otherwise it does not count: whoever wants
-   * to get up during a hand plays it out first.
+   * The player has gone. If they have folded, the hand is played to its end. Otherwise it does not count: a player who
+   * wants to get up during a hand plays it out first.
    */
   leave(): void {
     if (this.#hand.seats[YOU]!.folded) this.playOut();

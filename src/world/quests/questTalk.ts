@@ -200,8 +200,8 @@ export class QuestTalk {
     const isHost = group === 'Merchants' && this.nearby.isAtInn;
     if (!site || (isHost && this.nearby.isHere(site))) return t('quest.work.none');
     if (this.nearby.isHere(site)) {
-      const whoever = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
-      return t(this.nearby.membersOnlyGuild(site) ? 'quest.work.members' : whoever);
+      const giver = this.nearby.isAtInn ? 'quest.work.host' : 'quest.work.here';
+      return t(this.nearby.membersOnlyGuild(site) ? 'quest.work.members' : giver);
     }
     return t('quest.work.elsewhere', { way: this.#wayTo(site.buildingName || site.locationName, site) });
   }

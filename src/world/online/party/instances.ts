@@ -59,7 +59,7 @@ export class Instances {
   async choose({ name, mapTableData: { mapId } }: LocationRecord): Promise<boolean> {
     const { party, character } = this;
     const inside = this.#inside(mapId);
-    // A party has one dungeon of its own, whoever enters first.
+    // A party has one dungeon of its own, no matter who enters first.
     const own = party.state?.leader ?? character;
     const isAlone = (party.state?.members.length ?? 1) < 2;
     const isClosed = isClosedToPublic(name);
