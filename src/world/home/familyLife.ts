@@ -237,7 +237,11 @@ export class FamilyLife {
     const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
     sections['character'] = writeCharacter(character);
     const { name, gender } = world.player;
-    sections['townspeople'] = inheritedTownspeople(sections['townspeople'], { name, gender });
+    sections['townspeople'] = inheritedTownspeople(
+      sections['townspeople'],
+      // People speak of a parent, not of a brother or sister.
+      heir.kin ? null : { name, gender },
+    );
     sections['holdings'] = withoutDefaults(sections['holdings']);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;

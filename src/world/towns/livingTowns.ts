@@ -40,7 +40,7 @@ const SAVED = savedForm('townspeople', {
 export type Parent = v.InferOutput<typeof PARENT>;
 
 /** What an heir takes over from the townspeople of a parent: the dead, and who remembers the parent. */
-export function inheritedTownspeople(section: Json | undefined, parent: Parent): Json {
+export function inheritedTownspeople(section: Json | undefined, parent: Parent | null): Json {
   const { known, dead } = recordOf(section);
   return JSON.parse(JSON.stringify({ dead, parent, knewParent: Object.keys(recordOf(known)) })) as Json;
 }
