@@ -244,7 +244,7 @@ test('chairs go to the most Merit, among members of some days on accounts of som
     [HEAD, undefined],
     [COUNCIL, HEAD],
   ]);
-  // Whoever leaves the guild begins again.
+  // Leaving the guild resets the days of membership.
   await as(fresh, 'chairs', { memberOf: [] });
   expect(await chairOf(fresh)).toBeUndefined();
 });

@@ -194,3 +194,13 @@ function end(pid: number, signal: NodeJS.Signals): void {
     // It has ended already.
   }
 }
+
+/** Kills an update after some milliseconds. The next start must open a window and finish the update. */
+export async function surviveKill(player: Player, afterMs: number, version: string): Promise<void> {
+  player.start();
+  await pause(afterMs);
+  await player.kill();
+  player.start();
+  await player.window();
+  await player.update(version);
+}

@@ -5,7 +5,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { copyFolder, newCopy, writeCopies } from '../../app/updates/copies';
 import { pause } from '../drive/app';
-import { filesOf, Player, ReleaseSite, stampsOf } from '../drive/releasedCopy';
+import { filesOf, Player, ReleaseSite, stampsOf, surviveKill } from '../drive/releasedCopy';
 import { removeFolder } from '../drive/removeFolder';
 
 let site: ReleaseSite;
@@ -78,15 +78,7 @@ test('the download brings newer versions, restarts into them and keeps saves', L
 test.each([Math.random(), Math.random()])(
   'after a kill at %f of an update, the next start opens a window and updates',
   LONG,
-  async (moment) => {
-    const one = player();
-    one.start();
-    await pause(moment * updateMs);
-    await one.kill();
-    one.start();
-    await one.window();
-    await one.update('0.3.0');
-  },
+  (moment) => surviveKill(player(), moment * updateMs, '0.3.0'),
 );
 
 test('a new version that throws at its start is passed over, now and at later starts', LONG, async () => {

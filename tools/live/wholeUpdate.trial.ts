@@ -6,7 +6,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { pause } from '../drive/app';
-import { Player, ReleaseSite } from '../drive/releasedCopy';
+import { Player, ReleaseSite, surviveKill } from '../drive/releasedCopy';
 import { removeFolder } from '../drive/removeFolder';
 
 const KILLS = 20;
@@ -51,15 +51,7 @@ const LONG = { timeout: 300_000 };
 test.each(Array.from({ length: KILLS }, Math.random))(
   'after a kill at %f of an update, the next start opens a window and updates',
   LONG,
-  async (moment) => {
-    const one = player();
-    one.start();
-    await pause(moment * updateMs);
-    await one.kill();
-    one.start();
-    await one.window();
-    await one.update('0.2.0');
-  },
+  (moment) => surviveKill(player(), moment * updateMs, '0.2.0'),
 );
 
 const isRoot = process.getuid?.() === 0;

@@ -33,7 +33,7 @@ export interface Crew {
 export interface TownOptions {
   /** Stores what people think of the player. */
   readonly relations?: { note(person: string, event: 'slain' | 'crime', day: number): void };
-  /** What the player did to people of all towns; this one has the number `mapId`. */
+  /** The player's deeds in all towns, and the map id of this town. */
   readonly deeds?: { readonly mapId: number; readonly all: Deeds };
   /** Called for a killing, with whether there were witnesses. */
   readonly slay?: (resident: Resident, minutes: number, witnessed: boolean) => void;

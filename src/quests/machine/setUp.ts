@@ -275,6 +275,20 @@ function makePerson(
   };
 }
 
+/** State of a group of foes before the quest places it. */
+export const unplacedFoes = () => ({
+  at: null,
+  marker: -1,
+  waiting: null,
+  spawned: 0,
+  killCount: 0,
+  restrained: false,
+  team: 0,
+  infighting: false,
+  spells: [],
+  companion: false,
+});
+
 /** Foes with names of their own race. */
 const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[] }[] = [
   { race: 'orc', foes: [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord] },
@@ -296,16 +310,7 @@ function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Ques
     name: people ? drawName(people, sex, host.random) : host.drawName(sex),
     sex,
     count,
-    at: null,
-    marker: -1,
-    waiting: null,
-    spawned: 0,
-    killCount: 0,
-    restrained: false,
-    team: 0,
-    infighting: false,
-    spells: [],
-    companion: false,
+    ...unplacedFoes(),
   };
 }
 

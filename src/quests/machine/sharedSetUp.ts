@@ -10,7 +10,7 @@ import type { QuestDefinition } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import { Quest, type QuestCommons } from './quest';
 import type { QuestResource } from './resources';
-import { makeTasks } from './setUp';
+import { makeTasks, unplacedFoes } from './setUp';
 
 const name = line(120);
 const code = text(200);
@@ -128,19 +128,7 @@ function resourceOf(thing: SharedSetUp['things'][number], uid: number): QuestRes
       return record && { ...thing, record, at: null, marker: -1, permanent: false };
     }
     case 'Foe':
-      return {
-        ...thing,
-        at: null,
-        marker: -1,
-        waiting: null,
-        spawned: 0,
-        killCount: 0,
-        restrained: false,
-        team: 0,
-        infighting: false,
-        spells: [],
-        companion: false,
-      };
+      return { ...thing, ...unplacedFoes() };
     case 'Clock':
       return { ...thing, endsAt: null };
   }

@@ -408,8 +408,8 @@ export const RELAY_REQUESTS = {
       /** Looks in from across the border of a region, without being in the room. */
       halo: flag(),
       /**
-       * When the connection was opened, by the sender's clock. What an older one has sent may arrive later, after the
-       * network was away.
+       * When the connection was opened, by the sender's clock. After a network failure, a request from a previous
+       * connection may still arrive. It must not end the newer session.
        */
       opened: v.exactOptional(count(Number.MAX_SAFE_INTEGER)),
       /** Number of this request; the welcome repeats it. */

@@ -90,7 +90,7 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
     const buttons = [loss.press, t('cards.kingsGambit.press.cancel')];
     void messageBox(loss.text, { buttons, destroys: true }).then((choice) => {
       if (choice !== 0) return;
-      // Whoever gives up a game for two stays seated, and sees the result.
+      // After giving up a game for two, the player stays seated and sees the result.
       if (game === 'holdem') close();
       else host.giveUp();
     });

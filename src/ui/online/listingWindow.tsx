@@ -20,6 +20,33 @@ import { type MarketHost, moneyOf, tradeable } from './marketHost';
 import { moneyText } from './money';
 import { askBid } from './offerForm';
 
+/** Lets the player choose one of their pieces. */
+export function pickPiece(options: {
+  readonly title: string;
+  readonly pieces: readonly ItemRecord[];
+  /** Shown if there are no pieces. */
+  readonly nothing: string;
+  pick(item: ItemRecord): void;
+}): void {
+  const { title, pieces, nothing, pick } = options;
+  showWindow((close) => (
+    <Window title={title} size="middle" onClose={close}>
+      {pieces.map((item) => (
+        <ItemRow
+          key={itemId(item)}
+          item={item}
+          value={t('market.worth', { money: moneyText(item.value, 'gold') })}
+          onPress={() => {
+            close();
+            pick(item);
+          }}
+        />
+      ))}
+      {pieces.length === 0 && <p class="nothing">{nothing}</p>}
+    </Window>
+  ));
+}
+
 /** What the player decided; the board sends it to the service. */
 export interface ListingActions {
   buy(): void;
@@ -145,20 +172,5 @@ function choosePiece(
     if (most > 1) askAmount(itemLabel(item), most, (count) => void agree(item, count), { all: true });
     else void agree(item, 1);
   };
-  showWindow((close) => (
-    <Window title={t('market.whichGive')} size="middle" onClose={close}>
-      {own.map((item) => (
-        <ItemRow
-          key={itemId(item)}
-          item={item}
-          value={t('market.worth', { money: moneyText(item.value, 'gold') })}
-          onPress={() => {
-            close();
-            pick(item);
-          }}
-        />
-      ))}
-      {own.length === 0 && <p class="nothing">{t('market.haveNone')}</p>}
-    </Window>
-  ));
+  pickPiece({ title: t('market.whichGive'), pieces: own, nothing: t('market.haveNone'), pick });
 }

@@ -28,14 +28,14 @@ import {
 import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
 import { leftText } from '../crafts/stationWords';
-import { ItemPicture, ItemRow, itemId } from '../inventory/itemRow';
+import { ItemPicture } from '../inventory/itemRow';
 import { itemLabel, itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { qualityText, showListing, wishText } from './listingWindow';
+import { pickPiece, qualityText, showListing, wishText } from './listingWindow';
 import { type MarketHost, tradeable } from './marketHost';
 import { moneyText } from './money';
 import { askOffer } from './offerForm';
@@ -314,24 +314,12 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         ),
     });
   const chooseOwn = () =>
-    showWindow((done) => (
-      <Window title={t(view === 'auctions' ? 'market.auction' : 'market.sell')} size="middle" onClose={done}>
-        {own.map((item) => (
-          <ItemRow
-            key={itemId(item)}
-            item={item}
-            value={t('market.worth', { money: moneyText(item.value, 'gold') })}
-            onPress={() => {
-              done();
-              offer(item);
-            }}
-          />
-        ))}
-        {own.length === 0 && (
-          <p class="nothing">{t(view === 'auctions' ? 'market.noMasterwork' : 'gear.nothing')}</p>
-        )}
-      </Window>
-    ));
+    pickPiece({
+      title: t(view === 'auctions' ? 'market.auction' : 'market.sell'),
+      pieces: own,
+      nothing: t(view === 'auctions' ? 'market.noMasterwork' : 'gear.nothing'),
+      pick: offer,
+    });
 
   const collect = () => {
     const amount = page.value?.goldHeld ?? 0;

@@ -43,7 +43,7 @@ export class ElbowRoom {
     this.#put = [...this.world.body.pos];
   }
 
-  /** Looks at the nearest player, unless this one has begun to walk. */
+  /** Turns the camera to the nearest player, unless the user is already moving. */
   #turn(seconds: number, [x, , z]: Vec3, at: { readonly x: number; readonly z: number }): void {
     this.#untilTurn -= seconds;
     if (this.#untilTurn > 0) return;

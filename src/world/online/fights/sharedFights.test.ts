@@ -7,9 +7,9 @@ import { createFoe } from '../../../rules/foes/createFoe';
 import type { Body, MessageKind } from '../../../rules/online/messages';
 import { testFight } from '../../../scenes/foes/testFights';
 import type { Fights } from '../../fights/fights';
-import { testWorld } from '../../testWorld';
 import { foeStateOf } from './foeState';
 import { SharedFights } from './sharedFights';
+import { outdoorWorld } from './testGames';
 
 /** Ben's game outdoors, with an orc of his own, and two players beside him. */
 function outdoors() {
@@ -34,17 +34,7 @@ function outdoors() {
       return () => {};
     },
   } as unknown as RareziSessionClient;
-  const world = testWorld({
-    body: { pos: [0, 0, 0] },
-    controller: {
-      mode: 'exterior',
-      changing: false,
-      inner: { toScene: () => [0, 0, 0] },
-      left: new Emitter(),
-    },
-    departing: new Emitter(),
-    events: { foeDied: new Emitter() },
-  });
+  const world = outdoorWorld([0, 0, 0]);
   const fights = new SharedFights(
     world,
     { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights,

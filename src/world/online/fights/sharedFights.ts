@@ -37,7 +37,7 @@ const [SEND_RANGE_M, TAKE_OVER_RANGE_M] = [160, 90];
 const POSE_TOLERANCE_M = 40;
 /** Limit of foes outdoors that one player can create here. */
 const MAX_FOES_OF_PLAYER = 60;
-/** Milliseconds in which another game can claim a camp that this one has created as well. */
+/** Milliseconds after creating a camp in which another game can still claim it. */
 const CLAIM_MS = 5000;
 /** Metres up to which a player's shot counts. Generous, because both sides see each other with a delay. */
 const SHOT_RANGE_M = 120;

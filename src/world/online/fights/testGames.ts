@@ -3,7 +3,7 @@
 import { vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
 import { readStrict } from '../../../core/schema';
-import type { MutableVec3 } from '../../../core/units';
+import type { MutableVec3, Vec3 } from '../../../core/units';
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import { type MessageKind, messageOf } from '../../../rules/online/messages';
@@ -23,6 +23,20 @@ export interface TestGame extends TestFight, Line {
   readonly shared: SharedFights;
   readonly client: { status: string };
 }
+
+/** The parts of the world that fights in the open use. */
+export const outdoorWorld = (pos: Vec3) =>
+  testWorld({
+    body: { pos },
+    controller: {
+      mode: 'exterior',
+      changing: false,
+      inner: { toScene: () => [0, 0, 0] },
+      left: new Emitter(),
+    },
+    departing: new Emitter(),
+    events: { foeDied: new Emitter() },
+  });
 
 function startGame(id: string, other: string, line: () => Line): TestGame & { readonly peer: PeerRecord } {
   const fight = testFight(id.length);
@@ -55,17 +69,7 @@ function startGame(id: string, other: string, line: () => Line): TestGame & { re
       return () => {};
     },
   };
-  const world = testWorld({
-    body: { pos: fight.player.feet },
-    controller: {
-      mode: 'exterior',
-      changing: false,
-      inner: { toScene: () => [0, 0, 0] },
-      left: new Emitter(),
-    },
-    departing: new Emitter(),
-    events: { foeDied: new Emitter() },
-  });
+  const world = outdoorWorld(fight.player.feet);
   const fights = { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights;
   const shared = new SharedFights(world, fights, client as unknown as RareziSessionClient);
   return Object.assign(fight, {
