@@ -57,6 +57,8 @@ export interface StandingPerson {
   readonly nameSeed: number;
   /** The resident of a town; for others only the sprite is known. */
   readonly who?: Resident;
+  /** Here because of a quest, or a character of the story: never serves the house. */
+  readonly isOfStory?: true;
   readonly position: Vec3;
   readonly yaw: number;
   readonly scene: Scene;

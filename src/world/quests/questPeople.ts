@@ -87,6 +87,7 @@ export class QuestPeople {
       flat: { archive, record, position: [0, 0, 0] },
       factionId: role.faction,
       nameSeed,
+      isOfStory: true,
       position: at,
       yaw,
       scene,

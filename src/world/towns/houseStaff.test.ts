@@ -32,8 +32,22 @@ it.each([
     look: 'thiefMan',
     serves: false,
   },
-])('$who serves the house: $serves', ({ owner, faction, work, look, serves }) => {
+  {
+    who: 'an agent who waits at an inn for a quest',
+    owner: None,
+    faction: None,
+    work: null,
+    story: true,
+    look: 'nobleWoman',
+    serves: false,
+  },
+])('$who serves the house: $serves', ({ owner, faction, work, look, serves, story }) => {
   const site = { key: 7, building: { data: { factionId: owner } } };
-  const person = { factionId: faction, scene: { site }, ...(work === null ? {} : { who: { work } }) };
+  const person = {
+    factionId: faction,
+    scene: { site },
+    isOfStory: story,
+    ...(work === null ? {} : { who: { work } }),
+  };
   expect(servesHouse(person as unknown as Parameters<typeof servesHouse>[0], look)).toBe(serves);
 });

@@ -6,16 +6,16 @@ import type { StandingPerson } from '../../scenes/scene';
 /** Looks of people who are usually guests. */
 const GUESTS = /drinker|beggar|bard|dancer|boy|girl|old|sailor|farmer|thief/;
 
-type UnderRoof = Pick<StandingPerson, 'who' | 'factionId'> & {
+type UnderRoof = Pick<StandingPerson, 'who' | 'factionId' | 'isOfStory'> & {
   readonly scene: Pick<StandingPerson['scene'], 'site'>;
 };
 
 /**
  * People who work in the building, or belong to the faction that owns it. People of guild dens are not among
- * the town's residents.
+ * the town's residents. People of quests never do.
  */
-export function speaksForHouse({ who, factionId, scene: { site } }: UnderRoof): boolean {
-  if (!site) return false;
+export function speaksForHouse({ who, factionId, isOfStory, scene: { site } }: UnderRoof): boolean {
+  if (!site || isOfStory) return false;
   const owner = site.building.data.factionId;
   return !who || who.work === site.key || (owner > 0 && factionId === owner);
 }
