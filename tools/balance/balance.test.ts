@@ -4,6 +4,7 @@ import { seededRandom } from '../../src/core/random';
 import { CLASSES } from '../../src/rules/character/classes';
 import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { createFoe } from '../../src/rules/foes/createFoe';
+import { brokenCurves } from './encounters';
 import { fight } from './fight';
 import { makePerson } from './people';
 import { brokenRules } from './rules';
@@ -20,6 +21,10 @@ describe('balance', () => {
 
   it('an hour of work pays about as well as an hour of adventure', { timeout: 60_000 }, () => {
     expect(brokenWages(wages())).toEqual([]);
+  });
+
+  it('foes of a dungeon never become weaker when the player gains a level', () => {
+    expect(brokenCurves()).toEqual([]);
   });
 
   it('a fight with the same seed has the same course', () => {

@@ -1,6 +1,6 @@
 /**
- * `npm run balance`: simulates a hundred characters of every class and prints how they level and earn, and which foes
- * of the arena are too strong. Fails if a rule of the balance is broken.
+ * `npm run balance`: simulates a hundred characters of every class and prints how they level and earn, which foes
+ * of the arena are too strong, and how strong the foes of each kind of dungeon are. Fails if a rule of the balance is broken.
  */
 
 import { parseArgs } from 'node:util';
@@ -9,6 +9,7 @@ import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { arena } from './arena';
 import { careers } from './careers';
 import { duels } from './duels';
+import { brokenCurves, encounterRows } from './encounters';
 import { brokenRules } from './rules';
 import { brokenWages, wageRows, wages } from './wages';
 
@@ -21,8 +22,10 @@ for (const row of careers(100)) console.log(row);
 console.log('');
 for (const row of arena(20)) console.log(row);
 console.log('');
+for (const row of encounterRows()) console.log(row);
+console.log('');
 const paid = wages();
 for (const row of wageRows(paid)) console.log(row);
-const broken = [...brokenRules({ fights: 1000, lives: 100 }), ...brokenWages(paid)];
+const broken = [...brokenRules({ fights: 1000, lives: 100 }), ...brokenWages(paid), ...brokenCurves()];
 for (const promise of broken) console.error(`\n✘ ${promise}`);
 if (broken.length > 0) process.exitCode = 1;

@@ -44,6 +44,16 @@ const lucky = () => 0;
 const unlucky = () => 0.999;
 const side = { weapon: null };
 
+it('the claws of a werewolf hurt foes that only silver can hurt, and bare hands do not', () => {
+  const strikes = (transformed: boolean) => {
+    const ada = testCharacter({ level: 10 });
+    ada.racialOverride = { kind: 'werewolf', since: 0, fedAt: 0, transformed };
+    return calculateAttackDamage(ada, foe(FOE.Vampire), { random: lucky });
+  };
+  expect(strikes(false)).toBe(0);
+  expect(strikes(true)).toBeGreaterThan(0);
+});
+
 describe('a class bonus against a kind of foe', () => {
   const hunter = (level = 4): Entity => {
     const ada = testCharacter({ level });

@@ -5,12 +5,12 @@ import { t } from '../../text/textManager';
 import { attributeOf, skillOf, totalOf } from '../character/attributes';
 import { practise } from '../character/practise';
 import type { Entity, Skill } from '../entity';
-import { foeRow } from '../foes/foeTable';
+import { foeRow, grownForce } from '../foes/foeTable';
 import type { ItemRecord } from '../items/item';
 import { materialOf, WEAPON_MATERIAL } from '../items/materials';
 import { isTwoHanded, weaponKind } from '../items/weapons';
 import { reveal } from '../magic/activeEffects';
-import { onLycanthropeHit } from '../magic/lycanthropy';
+import { isTransformedLycanthrope, onLycanthropeHit } from '../magic/lycanthropy';
 import { type Blow, SWINGS } from './blow';
 import { armourAbsorption, calculateStruckBodyPart, damageEquipment } from './body';
 import { damageModifier } from './characterValues';
@@ -83,9 +83,13 @@ const NEEDED = {
   mithril: WEAPON_MATERIAL.Mithril,
 };
 
-/** Whether a weapon's material is too weak to hurt the target at all. Bare hands of people count as iron. */
+/**
+ * Whether a weapon's material is too weak to hurt the target at all. Bare hands of people count as iron. The claws of a
+ * player in beast form hurt everything, like those of other beasts.
+ */
 export function isMaterialTooWeak(attacker: Entity, target: Entity, weapon: ItemRecord | null): boolean {
-  if (target.isPlayer || target.race || (!attacker.race && !weapon)) return false;
+  const hasClaws = !attacker.race || isTransformedLycanthrope(attacker);
+  if (target.isPlayer || target.race || (hasClaws && !weapon)) return false;
   const needed = foeRow(target.careerIndex).material;
   // Young foes do not have this protection yet.
   if (needed === null || (target.grown ?? 1) < 1) return false;
@@ -234,7 +238,7 @@ export const calculateAttackDamage = formula(
     const times = backstabDamage(attacker, blow, random);
     if (times > 1 && attacker.isPlayer) say?.(successfulBackstabText());
     const force = times * (blow.critical ? criticalStrike(attacker).times : 1) * (soft ? SOFT_METAL : 1);
-    damage = onLycanthropeHit(attacker, Math.round(damage * force * (attacker.grown ?? 1)));
+    damage = onLycanthropeHit(attacker, Math.round(damage * force * grownForce(attacker)));
     damageEquipment(attacker, target, damage, part, weapon);
     if (weapon?.poison !== undefined) {
       onInflictPoison?.(attacker, target, weapon.poison);

@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
 import { DUNGEON } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
+import { createFoe } from './createFoe';
 import { drawAnyFoe, drawFoe, drawMaster } from './encounters';
+import { grownForce, growthTo } from './foeTable';
 
 const KINDS = Object.entries(DUNGEON);
 const LEVELS = [1, 6, 15, 25];
@@ -35,4 +38,14 @@ it("where any foe may appear, they match the player's level, and rare kinds are 
   expect(varied).toBeGreaterThan(KINDS.length * 2);
   const beginners = KINDS.map(([, place]) => drawAnyFoe(place, 1, seededRandom(place)).level);
   expect(Math.max(...beginners)).toBeLessThan(8);
+});
+
+it('a creature that grows to a level gets its health and damage, not more', () => {
+  const grown = (id: number) => createFoe(id, 22, seededRandom(1), growthTo(id, 22));
+  const spider = grown(FOE.Spider);
+  const vampire = grown(FOE.AncientVampire);
+  expect([spider.level, vampire.level]).toEqual([22, 22]);
+  expect(spider.maxHealth).toBeLessThan(vampire.maxHealth * 1.2);
+  // A spider's blow does 3 or 4 points, an ancient vampire's up to 25.
+  expect(4 * grownForce(spider)).toBeLessThan(25);
 });

@@ -3,7 +3,7 @@
 import encountersSource from '../../../data/tables/encounters.csv?raw';
 import type { LocationRecord } from '../../assets/records';
 import { isHumanFoe } from '../../core/codes/foes';
-import type { RandomSource } from '../../core/random';
+import { pick, pickWeighted, type RandomSource } from '../../core/random';
 import { list, readTable, text, whole } from '../../core/table';
 import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
@@ -27,6 +27,10 @@ export type EncounterPlace =
 
 /** Creatures this many levels below the player do not appear. */
 const MAX_LEVELS_BELOW = 12;
+/** The leading kinds of a place grow with the player, and stay this many levels below. */
+const GROWN_LEVELS_BELOW = 8;
+/** Growth from which a foe's name says that it is stronger than its kind. */
+const NAMED_GROWTH = 1.5;
 /** Levels that the far end of any place adds to its foes. */
 const DEPTH_LEVELS = 2;
 /** Chances of a common and of a rare kind: `least` at the entrance, plus `more` at the far end. */
@@ -39,8 +43,6 @@ const ADULT_LEVEL = 5;
 /** Below this player level, places with human foes count as more dangerous. */
 const BEGINNER_BELOW_LEVEL = 3;
 
-const levelOf = (foe: number, visitor: number) => (isHumanFoe(foe) ? visitor : foeRow(foe).level);
-
 function rowOf(place: EncounterPlace): (typeof ENCOUNTERS)[number] {
   const row = ENCOUNTERS.find(({ key }) => key === String(place));
   if (!row) throw new Error(`[tables] encounters: "${place}" is missing`);
@@ -50,41 +52,102 @@ function rowOf(place: EncounterPlace): (typeof ENCOUNTERS)[number] {
 /** Levels by which the foes of a place are above the player. */
 export const dangerOf = (place: EncounterPlace): number => rowOf(place).danger;
 
+type Row = (typeof ENCOUNTERS)[number];
+
+/** Rats and bats never grow. */
+const VERMIN_LEVEL = 1;
+
+/** The creature kinds that a place is known for: the strongest common and rare ones, and common ones that may lead. */
+function isLeading(foe: number, { common, rare, master }: Row): boolean {
+  if (isHumanFoe(foe)) return false;
+  const strongest = (foes: readonly number[]) =>
+    Math.max(...foes.filter((one) => !isHumanFoe(one)).map((one) => foeRow(one).level));
+  const { level } = foeRow(foe);
+  if (level <= VERMIN_LEVEL) return false;
+  if (common.includes(foe)) return level === strongest(common) || master.includes(foe);
+  return rare.includes(foe) && level === strongest(rare);
+}
+
+/** The level at which a player of level `visitor` meets a kind. */
+function levelOf(foe: number, visitor: number, row: Row): number {
+  if (isHumanFoe(foe)) return visitor;
+  const { level } = foeRow(foe);
+  return isLeading(foe, row) ? Math.max(level, visitor - GROWN_LEVELS_BELOW) : level;
+}
+
+export interface Encounter {
+  readonly foe: number;
+  readonly chance: number;
+  /** Factor on the strength of its kind. */
+  readonly grown: number;
+}
+
 /**
- * Draws a foe for a player's level. `depth` goes from 0 at the entrance to 1 at the far end and makes it
- * stronger.
+ * The foes that a player may meet, with their chances. `depth` goes from 0 at the entrance to 1 at the far end and makes
+ * them stronger.
  */
-export function drawFoe(place: EncounterPlace, level: number, random: RandomSource, depth = 0.5): Entity {
-  const { danger, weak, common, rare } = rowOf(place);
+export function encountersAt(place: EncounterPlace, level: number, depth: number): readonly Encounter[] {
+  const row = rowOf(place);
+  const { danger, weak, common, rare } = row;
   const most = Math.max(1, level + (danger + DEPTH_LEVELS) * depth);
   const noticed = (foes: readonly number[]) =>
-    foes.filter((foe) => levelOf(foe, level) >= level - MAX_LEVELS_BELOW);
-  const bearable = (foes: readonly number[]) => noticed(foes).filter((foe) => levelOf(foe, level) <= most);
-  const chance = random() - RARE.least - RARE.more * depth;
-  const wanted = chance < 0 ? rare : chance < COMMON.least + COMMON.more * depth ? common : [];
-  // If no drawn kind fits: strong players meet the common kinds, and beginners young foes of the weak kinds.
-  const kinds = [bearable(wanted), noticed(weak), bearable(common), weak].find((foes) => foes.length > 0);
-  const id = kinds?.[Math.floor(random() * kinds.length)] ?? 0;
-  const grown = Math.min(1, (most + 1) / ((isHumanFoe(id) ? ADULT_LEVEL : foeRow(id).level) + 1));
+    foes.filter((foe) => levelOf(foe, level, row) >= level - MAX_LEVELS_BELOW);
+  const bearable = (foes: readonly number[]) =>
+    noticed(foes).filter((foe) => levelOf(foe, level, row) <= most);
+  const rareChance = RARE.least + RARE.more * depth;
+  const commonChance = COMMON.least + COMMON.more * depth;
+  const draws = [
+    [rareChance, rare],
+    [commonChance, common],
+    [1 - rareChance - commonChance, []],
+  ] as const;
+  return draws.flatMap(([chance, wanted]) => {
+    // If no wanted kind fits: strong players meet the common kinds, and beginners young foes of the weak kinds.
+    const groups = [bearable(wanted), noticed(weak), bearable(common), bearable(rare), weak];
+    const kinds = groups.find((foes) => foes.length > 0) ?? [];
+    return kinds.map((foe) => ({
+      foe,
+      chance: chance / kinds.length,
+      grown: grownAt(foe, level, most, row),
+    }));
+  });
+}
+
+/** Below 1 for young foes, which no stronger player would meet; above 1 for leading kinds that the player has outgrown. */
+function grownAt(foe: number, level: number, most: number, row: Row): number {
+  const own = isHumanFoe(foe) ? ADULT_LEVEL : foeRow(foe).level;
+  if (most < own) return (most + 1) / (own + 1);
+  return isHumanFoe(foe) ? 1 : levelOf(foe, level, row) / own;
+}
+
+/** Draws a foe for a player's level. */
+export function drawFoe(place: EncounterPlace, level: number, random: RandomSource, depth = 0.5): Entity {
+  const { foe: id, grown } = pickWeighted(random, encountersAt(place, level, depth), ({ chance }) => chance);
   const foe = createFoe(id, level, random, grown);
-  if (grown < 1) foe.name = t(`foe.young.${foeRow(id).kind}`, { name: foe.name });
+  const age = grown < 1 ? 'young' : grown >= NAMED_GROWTH ? 'old' : null;
+  if (age) foe.name = t(`foe.${age}.${foeRow(id).kind}`, { name: foe.name });
   return foe;
 }
 
 /** Draws any foe of a place that is about as strong as the player, whether common or rare. */
 export function drawAnyFoe(place: EncounterPlace, level: number, random: RandomSource): Entity {
-  const { danger, weak, common, rare } = rowOf(place);
+  const row = rowOf(place);
+  const { danger, weak, common, rare } = row;
   const all = [...new Set([...weak, ...common, ...rare])];
-  const apart = (foe: number) => Math.abs(levelOf(foe, level) - level - danger);
+  const apart = (foe: number) => Math.abs(levelOf(foe, level, row) - level - danger);
   const nearest = Math.max(EVEN_MATCH_LEVELS, Math.min(...all.map(apart)));
-  const foes = all.filter((foe) => apart(foe) <= nearest);
-  return createFoe(foes[Math.floor(random() * foes.length)]!, level, random);
+  const id = pick(
+    random,
+    all.filter((foe) => apart(foe) <= nearest),
+  );
+  const grown = isHumanFoe(id) ? 1 : levelOf(id, level, row) / foeRow(id).level;
+  return createFoe(id, level, random, grown);
 }
 
 /** The master of a place: of a kind that lives there, and above the player's level. */
 export function drawMaster(place: EncounterPlace, level: number, random: RandomSource): Entity | null {
   const { master } = rowOf(place);
-  const id = master.find((foe) => levelOf(foe, level) >= level) ?? master.at(-1);
+  const id = master.find((foe) => isHumanFoe(foe) || foeRow(foe).level >= level) ?? master.at(-1);
   if (id === undefined) return null;
   const grown = isHumanFoe(id) ? 1 : (level + 1) / foeRow(id).level;
   return giveRank(createFoe(id, level + 1, random, grown), 'captain');

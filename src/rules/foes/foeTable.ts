@@ -62,6 +62,26 @@ export function foeRow(id: number): FoeRow {
   return foe;
 }
 
+/** Growth with which a creature of this kind reaches a level; 1 if it is above it, and for people. */
+export function growthTo(id: number, level: number): number {
+  const own = foeRow(id).level;
+  return own === 0 ? 1 : Math.max(1, level / own);
+}
+
+/** Damage of an average creature: a base, and an amount per level. */
+const [BASE_DAMAGE, DAMAGE_PER_LEVEL] = [2, 0.75];
+
+/**
+ * Damage factor of a foe that is weaker or stronger than its kind. A grown spider hits like other creatures of its new
+ * level, which is less than its growth in health.
+ */
+export function grownForce({ grown = 1, careerIndex }: Pick<Entity, 'grown' | 'careerIndex'>): number {
+  const level = byId.get(careerIndex)?.level ?? 0;
+  if (grown <= 1 || level === 0) return grown;
+  const damageAt = (at: number) => BASE_DAMAGE + DAMAGE_PER_LEVEL * at;
+  return damageAt(level * grown) / damageAt(level);
+}
+
 /** The foe that a sound belongs to; undefined for all other sounds. */
 export const foeOfVoice = (sound: number): FoeRow | undefined =>
   sound >= foeVoice(0, 0) && sound % 10 <= 2

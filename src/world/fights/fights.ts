@@ -15,6 +15,7 @@ import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
+import { growthTo } from '../../rules/foes/foeTable';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { isArrow, keepsCondition } from '../../rules/items/condition';
 import { takeOffBroken } from '../../rules/items/equip';
@@ -280,7 +281,8 @@ export class Fights implements FightHost, OwnFight {
     if (!spot || stage.life.over) return null;
     const [x, , z] = this.player.feet;
     const yaw = Math.atan2(x - spot[0], z - spot[2]);
-    const foe = stage.add(createFoe(id, level, stage.random), { feet: spot, yaw, owner: 'revenant' });
+    const entity = createFoe(id, level, stage.random, growthTo(id, level));
+    const foe = stage.add(entity, { feet: spot, yaw, owner: 'revenant' });
     if (!inside) foe.ai.struckBy(this.player, 0, stage);
     return foe;
   }
