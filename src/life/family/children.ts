@@ -2,7 +2,7 @@
 
 import { chanceOf, type RandomSource } from '../../core/random';
 import { drawName } from '../../rules/character/names';
-import { childrenOf, type Family, type FamilyMember, partnerOf } from './family';
+import { childrenOf, type Family, type FamilyMember, PLAYER_ID, partnerOf } from './family';
 
 /** Game days between two chances of a child. */
 const PERIOD_DAYS = 30;
@@ -40,7 +40,7 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
 }
 
 /** Game days until a child is grown up. Much shorter than in reality, so that players see it. */
-const GROWN_AFTER_DAYS = 360;
+export const GROWN_AFTER_DAYS = 360;
 const GROWN_LOOKS = {
   male: ['northManA', 'northManB'],
   female: ['northWomanA', 'northWomanB'],
@@ -80,6 +80,7 @@ function newChild(
     look: gender === 'male' ? 'boy' : 'girl',
     coat: 0,
     born: day,
+    parent: PLAYER_ID,
     home: at,
     minor: true,
   };

@@ -24,7 +24,7 @@ const bond = (stage: Bond['stage']): Bond => ({
   wedding: null,
 });
 const couple = (): Family => ({
-  members: [member(PLAYER_ID, 'player'), member('7.0', 'resident')],
+  members: [member(PLAYER_ID, 'player'), { ...member('7.0', 'resident'), partner: PLAYER_ID }],
   bond: bond('wed'),
   others: [],
 });
@@ -45,7 +45,8 @@ test('a family gets at most one child per month, and no more than six', () => {
   expect(wife.childDay).toBe(190);
   const child = rollChild(family, wife, at(220, 0.24, 0.1, 0.1, 0.1, 0.1, 0.1));
   expect(child).toMatchObject({ minor: true, surname: 'Millford', born: 220 });
-  for (let more = 0; more < 5; more++) family.members.push(member(`c${more}`, 'child'));
+  for (let more = 0; more < 5; more++)
+    family.members.push({ ...member(`c${more}`, 'child'), parent: PLAYER_ID });
   expect(rollChild(family, wife, at(290))).toBeNull();
   expect(wife.childDay).toBe(280);
   expect(rollChild({ ...couple(), bond: bond('betrothed') }, wife, at(400))).toBeNull();
@@ -81,9 +82,6 @@ test('only members of the household talk as family', () => {
   expect(familyTalk(family, 'stranger', 3)).toBeNull();
   expect(familyTalk(family, PLAYER_ID, 3)).toBeNull();
   expect(familyTalk(family, '7.0', 3)).toMatchObject({ name: 'Anna Millford', is: 'Married to you' });
-  // For an heir the same woman is a mother.
-  const heirs = { ...family, members: family.members.map((one) => ({ ...one, kin: true })), bond: null };
-  expect(familyTalk(heirs, '7.0', 3)).toMatchObject({ is: 'Your mother' });
 });
 
 test('a person who was courted earlier keeps their favour when the player returns', () => {

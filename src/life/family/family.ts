@@ -17,8 +17,14 @@ export interface FamilyMember {
   readonly race?: RaceKey;
   readonly job?: Job;
   readonly work?: { readonly town: number; readonly building: number };
-  /** Game day; 0 for those who joined the family as adults. */
+  /** Game day; 0 if it is not known. */
   readonly born: number;
+  /** Id of the parent through whom they belong to the family. */
+  readonly parent?: string;
+  /** Id of the member whom they married. */
+  readonly partner?: string;
+  /** Was the player's character, until an heir took over. */
+  readonly retired?: boolean;
   /** Building of the home, and the town's map number. */
   home: { readonly town: number; readonly door: number } | null;
   /** Has moved to the player's house. */
@@ -28,8 +34,6 @@ export interface FamilyMember {
   /** First day of the current period for the chance of a child. */
   childDay?: number;
   minor?: boolean;
-  /** Family of origin of an heir: a parent, brother or sister. */
-  kin?: boolean;
 }
 
 export interface Bond {
@@ -83,4 +87,4 @@ export function divorce(family: Family): void {
 }
 
 export const childrenOf = ({ members }: Family): FamilyMember[] =>
-  members.filter(({ kind, kin }) => kind === 'child' && !kin);
+  members.filter(({ kind, parent }) => kind === 'child' && parent === PLAYER_ID);

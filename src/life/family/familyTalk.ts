@@ -1,7 +1,9 @@
 /** Dialogue of family members. */
 
 import { t, wordingsOf } from '../../text/textManager';
+import { GROWN_AFTER_DAYS } from './children';
 import { childrenOf, type Family, type FamilyMember, memberOf } from './family';
+import { type Relation, relationTo } from './relations';
 
 export interface FamilyTalk {
   readonly person: FamilyMember;
@@ -18,20 +20,38 @@ export interface FamilyTalk {
 export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'surname'>): string =>
   surname ? `${given} ${surname}` : given;
 
-/** Relation to the player, and the set of texts that the member uses. */
-function placeOf({ kind, kin, gender, minor }: FamilyMember): readonly [kind: string, role: string] {
-  // The family in which an heir grew up: those who married into it are the parents.
-  if (kin && kind === 'resident') return [gender === 'male' ? 'father' : 'mother', 'kin'];
-  if (kin) return [gender === 'male' ? 'brother' : 'sister', minor ? 'child' : 'sibling'];
-  if (kind === 'resident') return ['spouse', 'spouse'];
-  return [gender === 'male' ? 'son' : 'daughter', minor ? 'child' : 'grown'];
+/** Text keys of a man's and a woman's relation to the player. */
+const NAMES: Readonly<Record<Relation, readonly [male: string, female: string]>> = {
+  spouse: ['spouse', 'spouse'],
+  child: ['son', 'daughter'],
+  parent: ['father', 'mother'],
+  grandparent: ['grandfather', 'grandmother'],
+  sibling: ['brother', 'sister'],
+  uncle: ['uncle', 'aunt'],
+  nephew: ['nephew', 'niece'],
+  cousin: ['cousin', 'cousin'],
+  relative: ['relative', 'relative'],
+};
+
+/** Game days after which a parent speaks as an old person: four times as many as a child needs to grow up. */
+const ELDER_AFTER_DAYS = 4 * GROWN_AFTER_DAYS;
+
+/** The set of texts that a member uses. */
+function roleOf(relation: Relation, { minor, born, retired }: FamilyMember, day: number): string {
+  if (minor) return 'child';
+  if (relation === 'spouse' || relation === 'sibling') return relation;
+  if (relation === 'child') return 'grown';
+  if (relation === 'grandparent' || (born !== 0 && day - born >= ELDER_AFTER_DAYS)) return 'elder';
+  if (retired) return 'retired';
+  return relation === 'parent' ? 'kin' : 'relative';
 }
 
 /** Null if the person is not in the family. */
 export function familyTalk(family: Family, id: string, day: number): FamilyTalk | null {
   const person = memberOf(family, id);
   if (!person || person.kind === 'player') return null;
-  const [kind, role] = placeOf(person);
+  const relation = relationTo(family, person);
+  const role = roleOf(relation, person, day);
   const children = childrenOf(family).length;
   // Members of a family say different things on the same day.
   const turn = day + [...id].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
@@ -42,9 +62,9 @@ export function familyTalk(family: Family, id: string, day: number): FamilyTalk 
   return {
     person,
     word: told('word'),
-    is: t(`family.is.${kind}`),
+    is: t(`family.is.${NAMES[relation][person.gender === 'male' ? 0 : 1]}`),
     name: memberName(person),
     lines: [told('line'), ...(role === 'spouse' ? [t('family.line.children', { n: children })] : [])],
-    refusal: t(`family.refusal.${role}`, { name: person.given }),
+    refusal: t(`family.refusal.${person.retired ? 'retired' : role}`, { name: person.given }),
   };
 }

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { testCharacter } from '../../rules/character/testCharacter';
 import { makeByName } from '../../rules/items/makeItem';
 import { type Family, type FamilyMember, PLAYER_ID } from './family';
+import { familyTalk } from './familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from './heir';
+import { withRelations } from './savedFamily';
 
 test("an heir starts as a new character with the parent's belongings", () => {
   const parent = { ...testCharacter('Thief'), level: 12, gold: 900 };
@@ -29,43 +31,82 @@ test("an heir starts as a new character with the parent's belongings", () => {
   expect(heir.wagonItems?.map(({ name }) => name)).toEqual(['Lamp Oil']);
 });
 
-test('own children come before siblings, and the former player stays in the family', () => {
-  const member = (id: string, more: Partial<FamilyMember> = {}): FamilyMember => ({
-    id,
-    kind: 'child',
-    given: id,
-    surname: 'Vale',
-    gender: 'female',
-    look: 'northWomanA',
-    coat: 0,
-    born: 1,
-    home: { town: 7, door: 3 },
-    ...more,
+const member = (id: string, more: Partial<FamilyMember> = {}): FamilyMember => ({
+  id,
+  kind: 'child',
+  given: id,
+  surname: 'Vale',
+  gender: 'female',
+  look: 'northWomanA',
+  coat: 0,
+  born: 1,
+  home: { town: 7, door: 3 },
+  ...more,
+});
+const born = (id: string, parent: string, more: Partial<FamilyMember> = {}) =>
+  member(id, { parent, ...more });
+const family = (...members: FamilyMember[]): Family => ({ members, bond: null, others: [] });
+const ada = member(PLAYER_ID, { kind: 'player', given: 'Ada', home: null });
+const relations = (of: Family, day = 2) =>
+  Object.fromEntries(of.members.map(({ id, given }) => [given, familyTalk(of, id, day)?.is]));
+
+test('an heir meets the parent who handed on the game, and later the grandparent', () => {
+  const first = family(
+    ada,
+    member('7/3.1', { kind: 'resident', given: 'Ben', gender: 'male', partner: PLAYER_ID }),
+    born('son', PLAYER_ID, { gender: 'male' }),
+    born('daughter', PLAYER_ID),
+    born('baby', PLAYER_ID, { minor: true }),
+  );
+  expect(heirsOf(first).map(({ id }) => id)).toEqual(['son', 'daughter']);
+  const second = familyOfHeir(first, first.members[2]!, null);
+  expect(relations(second)).toEqual({
+    son: undefined,
+    Ada: 'Your mother',
+    Ben: 'Your father',
+    daughter: 'Your sister',
+    baby: 'Your sister',
   });
-  const family: Family = {
-    members: [
-      member(PLAYER_ID, { kind: 'player', given: 'Ada', home: null }),
-      member('sister', { kin: true }),
-      member('son'),
-      member('baby', { minor: true }),
-    ],
-    bond: null,
-    others: [],
-  };
-  const [heir, next] = heirsOf(family);
-  expect([heir?.id, next?.id]).toEqual(['son', 'sister']);
-  for (const died of [null, 90]) {
-    const { members } = familyOfHeir(family, heir!, died);
-    const parent = members.find(({ given }) => given === 'Ada');
-    expect(parent).toMatchObject({ kind: 'resident', kin: true, home: died === null ? heir!.home : null });
-    expect([members.length, parent?.died ?? null]).toEqual([4, died]);
-    // The next generation has both.
-    const grandchild = member('child9');
-    const later = familyOfHeir(
-      { members: [...members, grandchild], bond: null, others: [] },
-      grandchild,
-      200,
-    );
-    expect(new Set(later.members.map(({ id }) => id)).size).toBe(5);
-  }
+  const mother = second.members.find(({ given }) => given === 'Ada')!;
+  expect(mother).toMatchObject({ retired: true, home: { town: 7, door: 3 } });
+  expect(familyTalk(second, mother.id, 2)?.refusal).toMatch(/The road is yours now/);
+
+  second.members.push(born('heir', PLAYER_ID));
+  expect(heirsOf(second).map(({ id }) => id)).toEqual(['heir', 'daughter']);
+  const third = familyOfHeir(second, second.members.at(-1)!, 90);
+  expect(relations(third)).toEqual({
+    heir: undefined,
+    son: 'Your father',
+    Ada: 'Your grandmother',
+    Ben: 'Your grandfather',
+    daughter: 'Your aunt',
+    baby: 'Your aunt',
+  });
+  expect(third.members.find(({ given }) => given === 'son')).toMatchObject({ died: 90 });
+  expect(third.members.find(({ given }) => given === 'Ada')).toMatchObject({ look: 'oldWoman' });
+  expect(new Set(third.members.map(({ id }) => id)).size).toBe(6);
+});
+
+test('a sister who goes on stays a sister', () => {
+  const second = familyOfHeir(
+    family(ada, born('son', PLAYER_ID), born('sister', PLAYER_ID)),
+    born('son', PLAYER_ID),
+    9,
+  );
+  second.members.push(born('nephew', PLAYER_ID, { gender: 'male' }));
+  const third = familyOfHeir(second, second.members.find(({ id }) => id === 'sister')!, null);
+  expect(relations(third)).toMatchObject({ Ada: 'Your mother', son: 'Your sister', nephew: 'Your nephew' });
+});
+
+test('families of older saves get their parents and partners', () => {
+  const saved = [
+    ada,
+    member('parent1', { kind: 'resident', given: 'Eve' }),
+    member('7/3.1', { kind: 'resident', given: 'Ben', gender: 'male' }),
+    member('child2', { given: 'Ida' }),
+  ];
+  const heirs = family(...withRelations(saved.map((one) => (one === ada ? one : { ...one, kin: true }))));
+  expect(relations(heirs)).toMatchObject({ Eve: 'Your mother', Ben: 'Your father', Ida: 'Your sister' });
+  const own = family(...withRelations(saved.filter(({ id }) => id !== 'parent1')));
+  expect(relations(own)).toMatchObject({ Ben: 'Married to you', Ida: 'Your daughter' });
 });

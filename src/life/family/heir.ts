@@ -8,38 +8,42 @@ import type { Entity } from '../../rules/entity';
 import type { ItemGroup } from '../../rules/items/item';
 import { addItemToList } from '../../rules/items/stacks';
 import { traitOf } from './children';
-import { type Family, type FamilyMember, memberOf, PLAYER_ID } from './family';
+import { type Family, type FamilyMember, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
+import { relationTo } from './relations';
 
-/** Adult living children who can take over: the player's own before brothers and sisters. */
+/** Adults born into the family who can take over: the player's own children before others. */
 export const heirsOf = ({ members }: Family): FamilyMember[] =>
   members
     .filter(({ kind, minor, died }) => kind === 'child' && !minor && died === undefined)
-    .sort((a, b) => Number(a.kin ?? false) - Number(b.kin ?? false));
+    .sort((a, b) => Number(b.parent === PLAYER_ID) - Number(a.parent === PLAYER_ID));
 
 /**
- * The family of an heir: siblings and all who live at home, without a partner. The previous player becomes one of its
- * members; `died` is the day of their death, or null.
+ * The family of an heir, who has no partner yet. The previous player stays as a retired member, or as a dead one if
+ * `died` is a day.
  */
 export function familyOfHeir(family: Family, heir: FamilyMember, died: number | null): Family {
-  const parent = memberOf(family, PLAYER_ID);
-  const others = family.members.filter(({ id }) => id !== heir.id && id !== PLAYER_ID);
-  const parents = parent && {
-    ...parent,
-    // Unique, as every generation adds one.
-    id: `parent${others.filter(({ id }) => id.startsWith('parent')).length + 1}`,
-    kind: 'resident' as const,
-    movedIn: true,
-    ...(died === null ? { home: heir.home } : { home: null, died }),
+  const others = family.members.filter(({ id }) => id !== heir.id);
+  // Unique, as every generation adds one.
+  const former = `parent${others.filter(({ id }) => id.startsWith('parent')).length + 1}`;
+  const renamed = (id: string) => (id === PLAYER_ID ? former : id === heir.id ? PLAYER_ID : id);
+  const placed = (member: FamilyMember): FamilyMember => {
+    const { id, parent, partner } = member;
+    return {
+      ...member,
+      id: renamed(id),
+      ...(parent === undefined ? {} : { parent: renamed(parent) }),
+      ...(partner === undefined ? {} : { partner: renamed(partner) }),
+      ...(id === PLAYER_ID ? { kind: 'resident', job: 'elder', movedIn: true } : {}),
+      ...(id === PLAYER_ID ? (died === null ? { home: heir.home, retired: true } : { died }) : {}),
+    };
   };
-  return {
-    members: [
-      { ...heir, id: PLAYER_ID, kind: 'player', home: null },
-      ...[...(parents ? [parents] : []), ...others].map((member) => ({ ...member, kin: true })),
-    ],
-    bond: null,
-    others: [],
-  };
+  const members = [{ ...placed(heir), kind: 'player' as const, home: null }, ...others.map(placed)];
+  const next: Family = { members, bond: null, others: [] };
+  for (const member of members)
+    if (relationTo(next, member) === 'grandparent')
+      member.look = member.gender === 'male' ? 'oldMan' : 'oldWoman';
+  return next;
 }
 
 const CLOTHES: readonly ItemGroup[] = ['MensClothing', 'WomensClothing'];

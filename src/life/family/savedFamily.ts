@@ -5,6 +5,7 @@ import { PERSON_LOOKS } from '../../core/codes/people';
 import { GENDERS, RACE_KEYS } from '../../core/codes/races';
 import { amount, count, moment, text } from '../../core/schema';
 import { JOBS } from '../towns/residents';
+import { type FamilyMember, PLAYER_ID } from './family';
 
 export const MEMBER = v.object({
   id: text(40),
@@ -20,11 +21,39 @@ export const MEMBER = v.object({
   born: v.optional(moment('days'), 0),
   home: v.nullable(v.object({ town: v.number(), door: v.number() })),
   childDay: v.exactOptional(moment('days')),
+  parent: v.exactOptional(text(40)),
+  partner: v.exactOptional(text(40)),
+  retired: v.exactOptional(v.boolean()),
   minor: v.exactOptional(v.boolean()),
+  /** Written by earlier versions for an heir's relatives, in place of `parent` and `partner`. */
   kin: v.exactOptional(v.boolean()),
   movedIn: v.exactOptional(v.boolean()),
   died: v.exactOptional(moment('days')),
 });
+
+/** Adds parents and partners to a family that was saved without them. */
+export function withRelations(members: readonly v.InferOutput<typeof MEMBER>[]): FamilyMember[] {
+  const isFormerPlayer = (id: string) => id.startsWith('parent');
+  const line = [
+    PLAYER_ID,
+    ...members
+      .map(({ id }) => id)
+      .filter(isFormerPlayer)
+      .sort()
+      .reverse(),
+  ];
+  return members.map(({ kin, ...member }) => {
+    const { id, kind, died, parent, partner } = member;
+    if (parent !== undefined || partner !== undefined) return member;
+    if (kind === 'player' || isFormerPlayer(id)) {
+      const before = line[line.indexOf(id) + 1];
+      const retired = kind !== 'player' && died === undefined;
+      return { ...member, ...(before ? { parent: before } : {}), ...(retired ? { retired } : {}) };
+    }
+    const nearest = (kin && line[1]) || PLAYER_ID;
+    return { ...member, ...(kind === 'child' ? { parent: nearest } : { partner: nearest }) };
+  });
+}
 
 export const BOND = v.object({
   with: text(40),

@@ -7,7 +7,7 @@ import { recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
 import { growUp } from '../../life/family/children';
-import { divorce, type FamilyMember, memberOf } from '../../life/family/family';
+import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { writeCharacter } from '../../rules/character/savedCharacter';
@@ -101,7 +101,7 @@ export class FamilyLife {
     for (const member of family.members) {
       if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
       member.died = today;
-      if (member.kind === 'resident' && !member.kin) this.world.living.forgetWedding();
+      if (member.partner === PLAYER_ID) this.world.living.forgetWedding();
       hudText(t('family.died', { name: member.given }));
     }
     const [house] = this.holdings.homes;
@@ -161,7 +161,7 @@ export class FamilyLife {
     const livesThere = ({ home }: FamilyMember) => home?.town === mapId && home.door === buildingKey;
     if (!family.members.some(livesThere)) return;
     const [other] = this.holdings.homes;
-    const spouse = family.members.find(({ kind, died }) => kind === 'resident' && died === undefined);
+    const spouse = family.members.find(({ partner, died }) => partner === PLAYER_ID && died === undefined);
     if (other) this.#moveTo({ town: other.mapId, door: other.buildingKey }, true);
     else this.#moveTo(oldHomeOf(spouse?.id ?? ''), false);
   }
@@ -240,7 +240,7 @@ export class FamilyLife {
     sections['townspeople'] = inheritedTownspeople(
       sections['townspeople'],
       // People speak of a parent, not of a brother or sister.
-      heir.kin ? null : { name, gender },
+      heir.parent === PLAYER_ID ? { name, gender } : null,
     );
     sections['holdings'] = withoutDefaults(sections['holdings']);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };

@@ -3,10 +3,11 @@
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { PERSON_LOOKS } from '../../core/codes/people';
+import { RACE_KEYS } from '../../core/codes/races';
 import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
-import { rollChild } from '../../life/family/children';
+import { GROWN_AFTER_DAYS, rollChild } from '../../life/family/children';
 import {
   type Ask,
   answerAsk,
@@ -26,7 +27,7 @@ import {
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { outingOf } from '../../life/family/outings';
-import { BOND, MEMBER } from '../../life/family/savedFamily';
+import { BOND, MEMBER, withRelations } from '../../life/family/savedFamily';
 import { personCardText } from '../../life/towns/personCard';
 import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
@@ -82,7 +83,7 @@ export class Household {
   }
 
   #player(): FamilyMember {
-    const { name, gender } = this.world.player;
+    const { name, gender, race } = this.world.player;
     const [given = name, ...rest] = name.split(' ');
     return {
       id: PLAYER_ID,
@@ -92,7 +93,8 @@ export class Household {
       gender,
       look: gender === 'female' ? 'northWomanA' : 'northManA',
       coat: 0,
-      born: 0,
+      race: RACE_KEYS.find((known) => known === race) ?? 'breton',
+      born: this.today - GROWN_AFTER_DAYS,
       home: null,
     };
   }
@@ -249,10 +251,11 @@ export class Household {
       gender,
       look,
       coat,
-      race,
+      race: RACE_KEYS.find((known) => known === race) ?? 'breton',
       job,
       ...(work === undefined ? {} : { work: { town, building: work } }),
-      born: 0,
+      born: this.today - GROWN_AFTER_DAYS,
+      partner: PLAYER_ID,
       home: oldHomeOf(key),
     });
   }
@@ -277,7 +280,8 @@ export class Household {
 
   readonly section = section(SAVED, {
     write: () => ({ ...this.#family, day: this.#day }),
-    load: ({ members, bond, others, day }) => {
+    load: ({ members: saved, bond, others, day }) => {
+      const members = withRelations(saved);
       const own = members.find(({ id }) => id === PLAYER_ID) ?? this.#player();
       this.#family = { members: [own, ...members.filter(({ id }) => id !== PLAYER_ID)], bond, others };
       this.#day = day;
