@@ -66,6 +66,21 @@ export const FOE = {
   Knight: 145,
 } as const;
 
+/** Foes that are women, in their figures and in texts. */
+const WOMEN: readonly number[] = [
+  FOE.Spriggan,
+  FOE.Nymph,
+  FOE.Harpy,
+  FOE.DaedraSeducer,
+  FOE.Lamia,
+  FOE.Sorceror,
+  FOE.Healer,
+  FOE.Acrobat,
+  FOE.Assassin,
+  FOE.Ranger,
+];
+export const isWomanFoe = (id: number): boolean => WOMEN.includes(id);
+
 export const FIRST_HUMAN_FOE = 128;
 
 export function isHumanFoe(id: number): boolean {

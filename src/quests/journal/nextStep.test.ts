@@ -37,6 +37,18 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('calls a foe by its own name if the texts do', () => {
+    const hunt = `place foe _beast_ at _house_
+
+_done_ task:
+killed _beast_
+
+${RETURN}`;
+    const play = start(hunt, { says: '=beast_ has stolen the spoons.' });
+    play.quest.known.add('_beast');
+    expect(card(play)).toContain(`Defeat ${play.quest.getFoe('_beast')?.name}: House`);
+  });
+
   it('leads back to a fight that the player has left', () => {
     const play = start(`pc at _cave_ set _there_
 

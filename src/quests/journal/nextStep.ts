@@ -7,7 +7,7 @@ import { hourText, MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import type { Quest, QuestTask } from '../machine/quest';
-import type { PersonResource } from '../machine/resources';
+import type { FoeResource, PersonResource } from '../machine/resources';
 import type { QuestSite } from '../questHost';
 import { isStory } from '../script/definition';
 import { isResting } from '../statements/foes';
@@ -17,6 +17,7 @@ import {
   both,
   type Deed,
   easier,
+  isAgainstFoe,
   LINK,
   longestFirst,
   type Need,
@@ -315,7 +316,9 @@ class Search {
     const foe = this.quest.getFoe(symbol);
     if (!foe || Number(minutes) > SOON_MINUTES) return WAITING;
     const isMet = foe.killCount > 0 || this.quest.known.has(symbol);
-    return step(isMet ? 'fight' : 'guard', symbol, null, foe.typeName);
+    return isMet
+      ? this.#against(foe, step('fight', symbol, null))
+      : step('guard', symbol, null, foe.typeName);
   }
 
   /**
@@ -438,7 +441,8 @@ class Search {
     const foe = this.quest.getFoe(carrier);
     if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned > 0) return null;
     const site = this.quest.getPlace(foe.at ?? '')?.siteDetails ?? null;
-    return step(site ? 'fetch' : 'search', item, site, foe.typeName, this.#nameOf(item));
+    if (site) return step('fetch', item, site, foe.typeName, this.#nameOf(item));
+    return this.#against(foe, step('search', item, null, '', this.#nameOf(item)));
   }
 
   #foe(symbol: string): Need | null {
@@ -447,10 +451,18 @@ class Search {
     if (foe.waiting && foe.at) {
       // Ambushes are not revealed.
       const isExpected = this.quest.known.has(symbol);
-      return this.#place(foe.at, isExpected ? 'slay' : 'go', '', isExpected ? foe.typeName : '', symbol);
+      const there = this.#place(foe.at, isExpected ? 'slay' : 'go', '', '', symbol);
+      return isExpected && there ? this.#against(foe, there) : there;
     }
-    if (foe.spawned > 0) return step('fight', symbol, null, foe.typeName);
+    if (foe.spawned > 0) return this.#against(foe, step('fight', symbol, null));
     return this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
+  }
+
+  /** Adds the foe's name to the steps about it. */
+  #against(foe: FoeResource, need: Need): Need {
+    const own = this.quest.ownNameOf(foe);
+    const call = own === null ? { name: foe.typeName } : { name: own, isOwnName: true as const };
+    return { ...need, steps: need.steps.map((one) => (isAgainstFoe(one.deed) ? { ...one, ...call } : one)) };
   }
 }
 

@@ -34,6 +34,8 @@ export interface Step {
   readonly symbol: string;
   /** Name of a person or foe. */
   readonly name: string;
+  /** `name` is a foe's own name, not that of its kind. */
+  readonly isOwnName?: true;
   /**
    * For `wait` the hour at which it ends, if known; for `rise` the required level; else the name of an item or spell.
    */
@@ -68,16 +70,26 @@ export const longestFirst = (a: Need | null, b: Need | null): number =>
 /** The cheaper one; null counts as impossible. */
 export const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
+/** Steps that name a foe. */
+export const isAgainstFoe = (deed: Deed): deed is 'slay' | 'fight' | 'search' =>
+  deed === 'slay' || deed === 'fight' || deed === 'search';
+
 /**
  * For example "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor". The town is left out if the player
  * is in it.
  */
-export function stepText({ deed, name, thing, site }: Step, { mapId }: Pick<Whereabouts, 'mapId'>): string {
+export function stepText(
+  { deed, name, isOwnName, thing, site }: Step,
+  { mapId }: Pick<Whereabouts, 'mapId'>,
+): string {
   const who = deed === 'slay' || deed === 'fetch' ? '' : name;
   const where = [
     who,
     site?.buildingName,
     site?.mapId === mapId && site.buildingName ? '' : site?.locationName,
   ];
-  return t(`quest.step.${deed}`, { name, thing, where: where.filter(Boolean).join(', ') });
+  const words = { name, thing, where: where.filter(Boolean).join(', ') };
+  return isOwnName && isAgainstFoe(deed)
+    ? t(`quest.step.${deed}.named`, words)
+    : t(`quest.step.${deed}`, words);
 }

@@ -192,3 +192,17 @@ export function fillText(
   const agreed = lines.map(({ text, centred }) => ({ centred, text: agree(text, quest) }));
   return { text: { lines: agreed }, named };
 }
+
+/** Symbols of the foes whose own names occur in the texts. */
+export function foesCalledByName({ messages, resources }: QuestDefinition): ReadonlySet<string> {
+  const foes = new Set(resources.flatMap(({ kind, symbol }) => (kind === 'Foe' ? symbol : [])));
+  const named = new Set<string>();
+  for (const { text } of [...messages.values()].flat(2)) {
+    for (const [, , prefix, run] of text.matchAll(CODE)) {
+      const found =
+        run && prefix === '=' && namedIn(run, (symbol) => (foes.has(symbol) ? symbol : undefined));
+      if (found) named.add(found.resource);
+    }
+  }
+  return named;
+}

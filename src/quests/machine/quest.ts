@@ -6,7 +6,7 @@ import { type Declaration, isStory, type QuestDefinition, type Variant } from '.
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
-import { fillText } from './macros';
+import { fillText, foesCalledByName } from './macros';
 import { makeQuestItem } from './questItems';
 import type {
   ClockResource,
@@ -107,6 +107,7 @@ export class Quest {
   private readonly asked: RaisedMessage[] = [];
   private mentioned: ReadonlySet<unknown> | undefined;
   private edges: readonly number[] | undefined;
+  #namedFoes: ReadonlySet<string> | undefined;
 
   constructor(
     readonly uid: number,
@@ -316,6 +317,12 @@ export class Quest {
       }
     }
     return false;
+  }
+
+  /** A foe's own name, if the quest's texts use it; otherwise null. */
+  ownNameOf({ symbol, name, count }: FoeResource): string | null {
+    this.#namedFoes ??= foesCalledByName(this.definition);
+    return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }
 
   /** Settings of a foe's creatures. */

@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
-import { FOE, isHumanFoe } from '../../core/codes/foes';
+import { FOE, isWomanFoe } from '../../core/codes/foes';
 import { BUILDING } from '../../core/codes/places';
 import { pick, rollBetween } from '../../core/random';
 import { drawName } from '../../rules/character/names';
@@ -294,13 +294,11 @@ const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[
   { race: 'orc', foes: [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord] },
   { race: 'giant', foes: [FOE.Giant] },
 ];
-const WOMEN: readonly number[] = [FOE.Nymph, FOE.Harpy, FOE.DaedraSeducer, FOE.Lamia];
 
 function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Quest): FoeResource {
   const type = tables.id('foes', name);
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
-  const isWoman = isHumanFoe(type) ? host.random() < 0.5 : WOMEN.includes(type);
-  const sex = isWoman ? 'female' : 'male';
+  const sex = isWomanFoe(type) ? 'female' : 'male';
   const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
   return {
     kind: 'Foe',

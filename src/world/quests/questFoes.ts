@@ -79,6 +79,12 @@ export class QuestFoes {
   ) {
     const { combat, events } = world;
     combat.speakToFoe.answer('quest', ({ quest }) => quest != null && engine().clickFoe(quest));
+    combat.foeCall.answer('quest', ({ quest: ref }) => {
+      const quest = ref && engine().getQuest(ref.uid);
+      const foe = quest?.getFoe(ref?.symbol ?? '');
+      const name = foe ? quest?.ownNameOf(foe) : null;
+      return name ? { name, about: '' } : null;
+    });
     this.#undo = [
       world.played.on((seconds) => this.#wakeUnaware(seconds)),
       events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),

@@ -34,5 +34,5 @@ export class Combat {
   /** The player talks to a foe that was ordered to wait. False if it has nothing to say. */
   readonly speakToFoe = answeredBy<[foe: Foe], boolean>()('quest');
   /** Name and description of a named foe. */
-  readonly foeCall = query<[foe: Foe], FoeCall>()('bands', 'arena');
+  readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena');
 }

@@ -89,7 +89,6 @@ export const CLASS_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'blade' },
   },
   [FOE.Sorceror]: {
-    female: true,
     hair: 'wild',
     hairColour: [RAMP.cream, 11],
     clothes: {
@@ -101,7 +100,6 @@ export const CLASS_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'spell', right: { swing: 0.35, out: 0.3, bend: 0.9 } },
   },
   [FOE.Healer]: {
-    female: true,
     hair: 'bun',
     hairColour: [RAMP.gold, 7],
     clothes: { ...robe(RAMP.cream, 11, RAMP.red, 6), hat: ['hood', cloth(RAMP.cream, 11)] },
@@ -182,7 +180,6 @@ export const CLASS_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'blade' },
   },
   [FOE.Acrobat]: {
-    female: true,
     build: { girth: 0.9 },
     hair: 'tail',
     hairColour: [RAMP.red, 6],
@@ -216,7 +213,6 @@ export const CLASS_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'thrust', lean: 0.16 },
   },
   [FOE.Assassin]: {
-    female: true,
     skin: BROWN,
     clothes: {
       top: cloth(RAMP.red, 3),
@@ -264,7 +260,6 @@ export const CLASS_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'bow' },
   },
   [FOE.Ranger]: {
-    female: true,
     skin: TANNED,
     hair: 'long',
     hairColour: [RAMP.wood, 4.6],

@@ -125,7 +125,6 @@ export const DAEDRA_LOOKS: Readonly<Record<number, Look>> = {
     more: (body) => horns(body, EBONY, 1.2),
   },
   [FOE.DaedraSeducer]: {
-    female: true,
     build: { height: 1.8 },
     skin: skin(RAMP.plum, 10),
     hair: 'long',

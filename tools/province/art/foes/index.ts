@@ -1,6 +1,6 @@
 /** The figure of every foe, by its id. */
 
-import { FOE } from '../../../../src/core/codes/foes';
+import { FOE, isWomanFoe } from '../../../../src/core/codes/foes';
 import { BEAR, HORSE, RAT, TIGER } from '../figures/animals';
 import { beastFigure } from '../figures/beast';
 import { CLASS_LOOKS } from '../figures/classes';
@@ -38,7 +38,7 @@ const FIGURES: Readonly<Record<number, Figure>> = {
 };
 
 export function foeFigure(foe: number): Figure {
-  const figure = FIGURES[foe] ?? (LOOKS[foe] && personFigure(LOOKS[foe]));
+  const figure = FIGURES[foe] ?? (LOOKS[foe] && personFigure({ ...LOOKS[foe], female: isWomanFoe(foe) }));
   if (!figure) throw new Error(`[foes] nobody paints foe ${foe}`);
   return figure;
 }

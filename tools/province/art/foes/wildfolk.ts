@@ -84,7 +84,6 @@ function serpent(material: Material) {
 
 export const WILD_LOOKS: Readonly<Record<number, Look>> = {
   [FOE.Spriggan]: {
-    female: true,
     build: { height: 1.9, girth: 0.96, reach: 1.14 },
     skin: BARK,
     hair: 'wild',
@@ -95,7 +94,6 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
     more: twigs,
   },
   [FOE.Nymph]: {
-    female: true,
     skin: skin(RAMP.skin, 11.4),
     hair: 'long',
     hairColour: [RAMP.grass, 6],
@@ -114,7 +112,6 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'spell', stride: 0.44 },
   },
   [FOE.Harpy]: {
-    female: true,
     build: { height: 1.75, girth: 0.95 },
     skin: skin(RAMP.skin, 9),
     hair: 'wild',
@@ -171,7 +168,6 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
     ],
   },
   [FOE.Lamia]: {
-    female: true,
     build: { height: 1.85 },
     legless: true,
     skin: DROWNED,
