@@ -12,6 +12,9 @@ export function hourText(minutes: number): string {
   return `${Math.floor(ofDay / 60)}:${String(ofDay % 60).padStart(2, '0')}`;
 }
 
+/** Real seconds that pass in a number of game minutes, unless the player rests. */
+export const playSeconds = (minutes: number): number => (minutes * 60) / GAME_SECONDS_PER_SECOND;
+
 export class WorldClock {
   /**
    * Game minutes by which the shared world's clock is ahead of the player's own. Resting and pausing do not change the

@@ -13,7 +13,7 @@ import { MATERIALS } from './items/materials';
 import { ITEM_TEMPLATES } from './items/templates';
 import { AFFIXES } from './loot/affixes';
 import { DISEASES } from './magic/diseases';
-import { EFFECTS, effectName, SUBJECTS } from './magic/effects';
+import { EFFECTS, ELEMENTS, effectName, SUBJECTS } from './magic/effects';
 import { POTIONS } from './magic/potions';
 import { SPELLS } from './magic/spells';
 
@@ -31,12 +31,16 @@ const rankTitles: Entries = GUILDS.flatMap(({ key, titles }) =>
   titles.map((title, rank) => [`guild.${key}.title${rank}`, title] as const),
 );
 
+/** A name for each subject of an effect, and for each element where it makes a difference. */
 const effectNames: Entries = EFFECTS.flatMap(({ key, on }, type) => {
-  const subjects: readonly string[] = SUBJECTS[on];
-  if (subjects.length === 0) return [[`effect.${key}.name`, effectName({ type })] as const];
-  return subjects.map(
-    (subject, subType) => [`effect.${key}.${subject}`, effectName({ type, subType })] as const,
-  );
+  const subjects: readonly string[] = on === '-' ? ['name'] : SUBJECTS[on];
+  return subjects.flatMap((subject, subType) => {
+    const usual = effectName({ type, subType });
+    const others = ELEMENTS.map(
+      (element, at) => [`effect.${key}.${subject}.${element}`, effectName({ type, subType }, at)] as const,
+    );
+    return [[`effect.${key}.${subject}`, usual] as const, ...others.filter(([, name]) => name !== usual)];
+  });
 });
 
 /** Materials that an item's name may begin with. */

@@ -6,10 +6,18 @@ import { hasAbility } from '../character/careerBits';
 import { practise } from '../character/practise';
 import { gatherConflux, specialisationBonusPct } from '../character/specialisations';
 import { heal, hurt, isDead, restoreFatigue, restoreMagicka } from '../character/vitals';
-import { ATTRIBUTES, type Attribute, type Entity, type SpellEffect, type SpellRecord } from '../entity';
-import { foeKind } from '../foes/foeTable';
+import {
+  type ActiveEffect,
+  ATTRIBUTES,
+  type Attribute,
+  type Entity,
+  RANGE,
+  type SpellEffect,
+  type SpellRecord,
+} from '../entity';
+import { foeKind, foeRow } from '../foes/foeTable';
 import { addEffect, endCalm, endEffects, reveal } from './activeEffects';
-import { restoreAttributes } from './attributeSlots';
+import { hasLostAttributes, restoreAttributes } from './attributeSlots';
 import type { EffectKey } from './effectKeys';
 import {
   chanceAt,
@@ -48,11 +56,11 @@ export function payForSpell(caster: Entity, spell: SpellRecord, now = 0): CastRe
 
 export interface SpellHit {
   readonly effect: SpellEffect;
-  /** "Damage Health". */
+  /** "Fortify Strength". */
   readonly name: string;
   /** Points of the effect. For effects that the caller has to carry out: the chance. */
   readonly magnitude: number;
-  readonly outcome: 'took' | 'resisted' | 'immune' | 'failed';
+  readonly outcome: 'took' | 'resisted' | 'immune' | 'failed' | 'needless';
 }
 
 export interface SpellOutcome {
@@ -76,17 +84,58 @@ function give(entity: Entity, pool: string, points: number): void {
   else heal(entity, points);
 }
 
+type Matches = (effect: ActiveEffect) => boolean;
+
+/** What cures of an ailment end. Weakness is no effect of its own: see `restoreAttributes`. */
+const AILMENTS: Readonly<Record<string, Matches>> = {
+  paralysis: ({ kind }) => kind === 'paralyze',
+  poison: ({ source }) => source.startsWith('poison:'),
+  disease: ({ kind }) => kind === 'disease',
+};
+const isOfSpell: Matches = ({ source }) => source.startsWith('spell:');
+
 function cure(target: Entity, ailment: string): void {
-  if (ailment === 'weakness') restoreAttributes(target);
-  else if (ailment === 'paralysis') endEffects(target, ({ kind }) => kind === 'paralyze');
-  else if (ailment === 'poison') endEffects(target, ({ source }) => source.startsWith('poison:'));
-  else endEffects(target, ({ kind }) => kind === 'disease');
+  const matches = AILMENTS[ailment];
+  if (matches) endEffects(target, matches);
+  else restoreAttributes(target);
+}
+
+const MAXIMA = { health: 'maxHealth', fatigue: 'maxFatigue', magicka: 'maxMagicka' } as const;
+
+/** Whether an effect would change nothing, because there is no illness, no magic or nothing left to take. */
+function isNeedless(target: Entity, effect: SpellEffect): boolean {
+  const has = (matches: Matches) => target.activeEffects.some((active) => !active.ended && matches(active));
+  const subject = subjectOf(effect);
+  switch (EFFECTS[effect.type]?.key) {
+    case 'heal':
+      return target[subject as Pool] >= target[MAXIMA[subject as Pool]];
+    case 'cure':
+      return !(AILMENTS[subject] ? has(AILMENTS[subject]) : hasLostAttributes(target));
+    case 'dispel':
+      return !has(isOfSpell);
+    case 'damage':
+    case 'leech':
+    case 'continuousDamage':
+      return subject !== 'health' && target[subject as Pool] <= 0;
+    case 'silence':
+      return !target.isPlayer && target.spells.length === 0;
+    case 'soulTrap':
+      return !target.isPlayer && foeRow(target.careerIndex).soul === 0;
+    default:
+      return false;
+  }
+}
+
+/** The effects of a spell on its caster, if none of them would change anything; otherwise null. */
+export function needlessOn(caster: Entity, { rangeType, effects }: SpellRecord): readonly SpellHit[] | null {
+  if (rangeType !== RANGE.self || !effects.every((effect) => isNeedless(caster, effect))) return null;
+  return effects.map((effect) => ({ effect, name: effectName(effect), magnitude: 0, outcome: 'needless' }));
 }
 
 interface Reach {
   readonly caster: Entity;
   readonly target: Entity;
-  readonly effect: SpellEffect;
+  readonly name: string;
   readonly row: EffectRow;
   readonly subject: string;
   readonly points: number;
@@ -113,7 +162,7 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
       cure(target, subject);
       return true;
     case 'dispel':
-      endEffects(target, (effect) => effect.source.startsWith('spell:'));
+      endEffects(target, isOfSpell);
       return true;
     case 'banish':
       hurt(target, target.health);
@@ -125,13 +174,13 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
 }
 
 function addLastingEffect(reach: Reach): void {
-  const { caster, target, effect, row, subject, points, minutes, source } = reach;
+  const { caster, target, name, row, subject, points, minutes, source } = reach;
   const stat = ATTRIBUTES.find((attribute) => attribute === subject);
   const laid = (bearer: Entity, kind: EffectKey, on: Attribute | undefined) =>
     addEffect(bearer, {
       kind,
       source,
-      name: effectName(effect),
+      name,
       magnitude: points,
       // Effects without a duration, such as calm, last until something else ends them.
       minutesLeft: minutes > 0 ? minutes : null,
@@ -150,15 +199,17 @@ function reachWith(
   random: RandomSource,
 ) {
   const row = EFFECTS[effect.type];
+  const name = effectName(effect, spell.element);
   const hit = (magnitude: number, outcome: SpellHit['outcome']): SpellHit => ({
     effect,
-    name: effectName(effect),
+    name,
     magnitude,
     outcome,
   });
   if (!row) return hit(0, 'failed');
   const subject = subjectOf(effect);
   if (row.on === 'kind' && foeKind(target) !== subject) return hit(0, 'immune');
+  if (isNeedless(target, effect)) return hit(0, 'needless');
   if (row.key === 'paralyze' && isParalysisImmune(target)) return hit(0, 'immune');
   const chance = chanceAt(effect, caster.level);
   if (row.figures.includes('c') && !row.flags.includes('world') && !percent(random, chance)) {
@@ -173,7 +224,7 @@ function reachWith(
   const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share * power)) : rolled;
   const minutes =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
-  const reach = { caster, target, effect, row, subject, points, minutes, source: `spell:${spell.name}` };
+  const reach = { caster, target, name, row, subject, points, minutes, source: `spell:${spell.name}` };
   if (row.flags.includes('hurts')) endCalm(target);
   if (!workAtOnce(reach)) addLastingEffect(reach);
   return hit(points, 'took');
@@ -195,6 +246,13 @@ function resistSpell(target: Entity, cost: number, random: RandomSource): SpellO
 
 export const isHostile = (spell: SpellRecord): boolean =>
   spell.effects.some((effect) => EFFECTS[effect.type]?.helps !== true);
+
+/** Whether a spell wounds or kills. Other hostile spells, such as a charm, are no attack on people. */
+export const isHarmful = (spell: SpellRecord): boolean =>
+  spell.effects.some(({ type }) => {
+    const row = EFFECTS[type];
+    return row?.flags.includes('hurts') || row?.key === 'banish';
+  });
 
 /** Applies a spell to a target that it has reached. */
 export function applySpell(
@@ -218,10 +276,10 @@ export function applySpell(
 }
 
 /**
- * Applies a charm spell to its caster if it hit no foe. Townspeople are no targets for spells: the charm
- * works on everybody who talks to the caster.
+ * Applies a charm spell to its caster if it hit no foe; null if it is no charm. Townspeople are no targets for
+ * spells: the charm works on everybody who talks to the caster.
  */
-export function charmPeople(caster: Entity, spell: SpellRecord): void {
+export function charmPeople(caster: Entity, spell: SpellRecord): SpellOutcome | null {
   const effects = spell.effects.filter(({ type }) => EFFECTS[type]?.key === 'charm');
-  if (effects.length > 0) applySpell(caster, caster, { ...spell, effects });
+  return effects.length > 0 ? applySpell(caster, caster, { ...spell, effects }) : null;
 }

@@ -10,7 +10,7 @@ const yes = (cell: string): boolean => cell === 'yes';
 const columns = {
   number: whole,
   key: oneOf(EFFECT_KEYS),
-  name: text,
+  names: (cell: string) => cell.split(';').map((name) => name.split('/')),
   school: oneOf(SKILLS),
   on: oneOf(['attribute', 'pool', 'element', 'ailment', 'kind', '-']),
   figures: text,
@@ -20,7 +20,6 @@ const columns = {
   each: yes,
   helps: yes,
   flags: list(oneOf(['hurts', 'world', 'secret'])),
-  words: text,
 };
 export type EffectRow = Row<typeof columns>;
 
@@ -31,6 +30,7 @@ export const POOLS = ['health', 'fatigue', 'magicka'] as const;
 export type Pool = (typeof POOLS)[number];
 export const ELEMENTS = ['fire', 'cold', 'poison', 'shock', 'magic'] as const;
 export type Element = (typeof ELEMENTS)[number];
+const MAGIC = ELEMENTS.indexOf('magic');
 
 /** What the subtype of an effect is an index of. */
 export const SUBJECTS = {
@@ -54,11 +54,13 @@ export function effectType(key: EffectKey): number {
   return type;
 }
 
-/** "Fortify Strength". */
-export function effectName(effect: SpellEffect): string {
-  const subject = subjectOf(effect) === 'magicka' ? 'spell points' : subjectOf(effect);
-  const capital = subject.charAt(0).toUpperCase() + subject.slice(1);
-  return (EFFECTS[effect.type]?.name ?? '').replace('#', capital);
+/** "Fortify Strength". Some names depend on the element of the spell: "Burning". */
+export function effectName(effect: SpellEffect, element = MAGIC): string {
+  const names = EFFECTS[effect.type]?.names ?? [];
+  const ofSubject = names[effect.subType ?? 0] ?? names[0] ?? [];
+  const name = ofSubject[element] ?? ofSubject[0] ?? '';
+  const subject = subjectOf(effect);
+  return name.replace('#', subject.charAt(0).toUpperCase() + subject.slice(1));
 }
 
 /** How many times the bonus per `per` levels applies. */

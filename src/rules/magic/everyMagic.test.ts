@@ -5,7 +5,7 @@
 
 import { describe, expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
-import { seededRandom } from '../../core/random';
+import { type RandomSource, seededRandom } from '../../core/random';
 import { attributeOf, isAffected, skillOf } from '../character/attributes';
 import { applyFall, breathSeconds, jumpPowerOf, magicMovementOf, paceOf } from '../character/exertion';
 import { lockWorkOf, workLock } from '../character/locks';
@@ -15,7 +15,7 @@ import { entityMaxEncumbrance } from '../combat/characterValues';
 import { damageSpan } from '../combat/damageRules';
 import { calculateEnemyPacification } from '../combat/pacify';
 import { wound } from '../combat/wound';
-import { type Attribute, type Entity, SKILLS, type SpellRecord } from '../entity';
+import { type Attribute, type Entity, SKILLS, type SpellEffect, type SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { attitudeOf } from '../guilds/factions';
 import { POWERS } from '../items/artifacts';
@@ -25,16 +25,17 @@ import { makeByName } from '../items/makeItem';
 import { wornItems } from '../items/worn';
 import { testCharacter } from '../testCharacter';
 import { passMinutes } from './activeEffects';
-import { applySpell, castRefusal, charmPeople } from './cast';
+import { applySpell, castRefusal, charmPeople, needlessOn } from './cast';
 import { contractDisease } from './diseases';
 import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
-import { EFFECTS, type Element, type Pool, subjectOf } from './effects';
+import { EFFECTS, type Element, type Pool, SUBJECTS, subjectOf } from './effects';
 import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
 import { inflictPoison } from './poisons';
 import { drinkable, makePotion, POTIONS } from './potions';
 import { catchSoul } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
+import { spellNotice } from './spellNotice';
 import { SPELLS, spellOf } from './spells';
 import { mendWorn, strikeSpells, useItem } from './useItem';
 import { reapplyHeldEnchantments } from './wornEffects';
@@ -57,7 +58,7 @@ const KINDS: Readonly<Record<string, number>> = {
   humanoid: FOE.Orc,
 };
 const foe = (id: number = FOE.Orc): Entity =>
-  Object.assign(createFoe(id, 1, seededRandom(1)), { magicka: 60, maxMagicka: 60 });
+  Object.assign(createFoe(id, 1, seededRandom(1)), { magicka: 60, maxMagicka: 60, spells: [spellOf(14)!] });
 
 const later = (entity: Entity): Entity => {
   const then = structuredClone(entity);
@@ -142,6 +143,52 @@ it.each(wares.flatMap((spell) => spell.effects.map((_, place) => [spell.name, pl
 it('every effect is available as a spell or item', () => {
   const sold = new Set(wares.flatMap(({ effects }) => effects.map(({ type }) => EFFECTS[type]!.key)));
   expect(EFFECT_KEYS.filter((key) => !sold.has(key))).toEqual([]);
+});
+
+describe('no spell is silent', () => {
+  const effects = EFFECTS.flatMap(({ key, on, flags }, type) => {
+    const given = { durationBase: 2, chanceBase: 50, magnitudeMin: 5, magnitudeMax: 5 };
+    const subjects: readonly string[] = on === '-' ? [''] : SUBJECTS[on];
+    if (flags.includes('world')) return [];
+    return subjects.map((subject, subType) => [key, subject, { type, subType, ...given }] as const);
+  });
+  const cast = (effect: SpellEffect, player: Entity, target: Entity, random: RandomSource) => {
+    const spell = { name: 'Test', element: 4, rangeType: 1, icon: 0, effects: [effect] };
+    const outcome = applySpell(player, target, spell, random);
+    return { outcome, notice: spellNotice(outcome, { player, target, name: 'Orc' }) };
+  };
+  /** Bars and icons on the screen. */
+  const seen = (player: Entity, target: Entity) =>
+    JSON.stringify([player.health, player.fatigue, player.magicka, player.activeEffects, target.health]);
+
+  it.each(effects)('%s %s shows or says what it has done', (key, subject, effect) => {
+    const player = ailing();
+    const { helps } = EFFECTS[effect.type]!;
+    const target = helps ? player : foe(KINDS[subject] ?? (subject === 'other' ? FOE.Gargoyle : FOE.Orc));
+    if (key === 'dispel') applySpell(target, target, spellOf(17)!, hit);
+    const before = seen(player, target);
+    const { outcome, notice } = cast(effect, player, target, hit);
+    expect(outcome.hits).toMatchObject([{ outcome: 'took' }]);
+    expect(notice !== null || seen(player, target) !== before).toBe(true);
+  });
+
+  it.each(effects)('%s %s says why it has done nothing', (_, subject, effect) => {
+    const player = Object.assign(testCharacter(), { activeEffects: [] });
+    for (const pool of ['Health', 'Fatigue', 'Magicka'] as const)
+      Object.assign(player, { [pool.toLowerCase()]: player[`max${pool}`] });
+    const thief = createFoe(subject === 'humanoid' ? FOE.GiantRat : FOE.Thief, 1, seededRandom(1));
+    const target = EFFECTS[effect.type]!.helps ? player : Object.assign(thief, { magicka: 0 });
+    const { outcome, notice } = cast(effect, player, target, () => 0.99);
+    if (outcome.hits[0]?.outcome !== 'took') expect(notice).toMatch(/^[A-Z].*[^}]$/);
+  });
+
+  it('a spell on the caster that has nothing to do is known before it is paid', () => {
+    const [cure, antidote] = [spellOf(61)!, spellOf(60)!];
+    const ada = Object.assign(testCharacter(), { health: 20, maxHealth: 60 });
+    expect([needlessOn(ada, cure)?.length, needlessOn(ada, antidote)]).toEqual([1, null]);
+    contractDisease(ada, 0, 0, hit);
+    expect(needlessOn(ada, cure)).toBeNull();
+  });
 });
 
 describe('a spell on a lock', () => {

@@ -36,7 +36,7 @@ export function inflictPoison(target: Entity, poison: number, random: RandomSour
       addEffect(target, {
         kind: row.key,
         source: `poison:${poison}`,
-        name: `${spell.name}: ${effectName(effect)}`,
+        name: `${spell.name}: ${effectName(effect, spell.element)}`,
         magnitude: points,
         minutesLeft: durationAt(effect, 1),
         ...(stat ? { stat } : { target: subject }),

@@ -59,14 +59,20 @@ export function consumeSoulVessel(
   return stars[0] ?? null;
 }
 
+/** What the next soul goes into: the star first. */
+export function findVessel({ items }: Entity): ItemRecord | undefined {
+  const isEmpty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number';
+  return (
+    items.find((item) => TESTS.isAzurasStar(item) && isEmpty(item)) ??
+    items.find((item) => TESTS.isSoulTrap(item) && isEmpty(item))
+  );
+}
+
 /** Traps the soul of a killed foe in an empty vessel, if a soul trap spell is active on it. */
 export function catchSoul(player: Entity, foe: Entity): ItemRecord | null {
   const trapped = foe.activeEffects.some(({ kind, ended, by }) => kind === 'soulTrap' && !ended && !by);
   if (!trapped || foeRow(foe.careerIndex).soul === 0) return null;
-  const empty = (item: ItemRecord) => typeof item.trappedSoulType !== 'number';
-  const vessel =
-    player.items.find((item) => TESTS.isAzurasStar(item) && empty(item)) ??
-    player.items.find((item) => TESTS.isSoulTrap(item) && empty(item));
+  const vessel = findVessel(player);
   if (!vessel) return null;
   if (countOf(vessel) > 1) {
     vessel.stackCount = countOf(vessel) - 1;

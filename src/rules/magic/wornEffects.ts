@@ -33,7 +33,8 @@ const pinnedTo = (item: ItemRecord) => `worn:${item.equipSlot ?? ''}`;
 
 /** Adds the effects of a spell that lasts while the item is worn, at their strength for level 1. */
 function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since: number): void {
-  for (const effect of spellOf(spellId)?.effects ?? []) {
+  const spell = spellOf(spellId);
+  for (const effect of spell?.effects ?? []) {
     const row = EFFECTS[effect.type];
     if (!row) continue;
     const subject = subjectOf(effect);
@@ -41,7 +42,7 @@ function castWhileHeld(entity: Entity, item: ItemRecord, spellId: number, since:
     addEffect(entity, {
       kind: row.key,
       source: pinnedTo(item),
-      name: effectName(effect),
+      name: effectName(effect, spell?.element),
       magnitude: row.figures.includes('m') ? magnitudeAt(effect, 1).max : chanceAt(effect, 1),
       minutesLeft: null,
       since,

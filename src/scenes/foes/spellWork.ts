@@ -2,11 +2,14 @@
 
 import { type Fighter, isDown, middleOf } from '../../combat/battlefield';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
-import { mayHarm } from '../../combat/foes/enemyTargets';
+import { fightsOurSide, mayHarm } from '../../combat/foes/enemyTargets';
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
-import { RANGE, type SpellRecord } from '../../rules/entity';
-import { applySpell, payForSpell } from '../../rules/magic/cast';
+import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
+import { applySpell, isHostile, payForSpell, type SpellOutcome } from '../../rules/magic/cast';
+import { EFFECTS } from '../../rules/magic/effects';
+import { spellNotice } from '../../rules/magic/spellNotice';
+import { t } from '../../text/textManager';
 import { EFFECT } from './bursts';
 import type { FightGround } from './fightGround';
 
@@ -28,6 +31,8 @@ const elementOf = ({ element }: SpellRecord): number => Math.min(4, Math.max(0, 
 export interface SpellHost {
   /** Game minutes. */
   minutes(): number;
+  say(line: string): void;
+  foeName(foe: Entity): string;
   /** Effects that the world has to carry out, such as opening or recall. */
   spellForWorld(spell: SpellRecord, caster: Fighter, target: Fighter | null): void;
 }
@@ -64,12 +69,35 @@ export class SpellWork {
       return;
     }
     fights.playAt(sound, from, 0.8);
-    if (spell.rangeType === RANGE.around) {
-      this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, attacker);
+    if (spell.rangeType === RANGE.self) this.reach(attacker, attacker, spell);
+    else if (spell.rangeType === RANGE.around) {
+      if (!this.#burst(attacker, spell, middleOf(attacker), AREA_REACH, true))
+        this.#missed(attacker, spell, 'spell.nobodyAround');
       this.host.spellForWorld(spell, attacker, null);
-    } else if (spell.rangeType === RANGE.self) this.reach(attacker, attacker, spell);
-    else if (target && this.#near(attacker, target)) this.reach(attacker, target, spell);
-    else this.host.spellForWorld(spell, attacker, null);
+    } else if (target && this.#near(attacker, target)) this.reach(attacker, target, spell);
+    else {
+      this.#missed(attacker, spell, 'spell.nobodyTouched');
+      this.host.spellForWorld(spell, attacker, null);
+    }
+  }
+
+  /** The player's spell has reached nobody. Charms and spells for the world need no foe. */
+  #missed(caster: Fighter, { effects }: SpellRecord, line: string): void {
+    const needsFoe = effects.every(({ type }) => {
+      const row = EFFECTS[type];
+      return row?.key !== 'charm' && !row?.flags.includes('world');
+    });
+    if (needsFoe && caster === this.fights.player) this.host.say(t(line));
+  }
+
+  /** Tells the player what cannot be seen. */
+  #tell(outcome: SpellOutcome, caster: Fighter, target: Fighter): void {
+    const { player } = this.fights;
+    const other = target === player ? caster : target;
+    if (caster !== player && target !== player) return;
+    const name = other === player ? '' : this.host.foeName(other.entity);
+    const notice = spellNotice(outcome, { player: player.entity, target: target.entity, name });
+    if (notice) this.host.say(notice);
   }
 
   #near(attacker: Fighter, target: Fighter): boolean {
@@ -86,6 +114,7 @@ export class SpellWork {
     const before = target.entity.health;
     const own = caster.entity.health;
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
+    this.#tell(outcome, caster, target);
     if (target !== caster) this.#showBurst(spell, middleOf(target), 1.1);
     if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
@@ -104,13 +133,21 @@ export class SpellWork {
     }
   }
 
-  /** Returns whether it reached anybody. */
-  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, spared: Fighter | null): boolean {
+  /** Helpful spells reach the caster and friends, all others the caster's foes. */
+  #isMeant(caster: Fighter, fighter: Fighter, spell: SpellRecord): boolean {
+    if (isHostile(spell)) return mayHarm(caster, fighter, this.fights);
+    const isFriend = fightsOurSide(fighter) === fightsOurSide(caster) && !fighter.entity.isPlayer;
+    return fighter === caster || isFriend;
+  }
+
+  /** Returns whether it reached anybody. Hostile spells around a caster spare them. */
+  #burst(caster: Fighter, spell: SpellRecord, at: Vec3, radius: number, sparesCaster = false): boolean {
     const { fights } = this;
+    const spared = sparesCaster && isHostile(spell) ? caster : null;
     let reached = false;
     this.#showBurst(spell, at, radius * 0.9);
     for (const fighter of [...fights.everybody()]) {
-      if (fighter === spared || isDown(fighter) || !mayHarm(caster, fighter, fights)) continue;
+      if (fighter === spared || isDown(fighter) || !this.#isMeant(caster, fighter, spell)) continue;
       const middle = middleOf(fighter);
       const away = Math.hypot(middle[0] - at[0], middle[1] - at[1], middle[2] - at[2]);
       if (away > radius + fighter.radius) continue;
@@ -128,7 +165,7 @@ export class SpellWork {
       this.reach(caster, target, spell);
       return;
     }
-    if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS, null)) return;
+    if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS)) return;
     if (spell.element !== 0) this.#showBurst(spell, at, 1);
     this.host.spellForWorld(spell, caster, null);
   }

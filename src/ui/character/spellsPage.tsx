@@ -26,7 +26,7 @@ export function SpellDetails({ caster, spell }: { readonly caster: Entity; reado
       <ul class="lines">
         {spell.effects.map((effect) => (
           <li key={`${effect.type}.${effect.subType}`}>
-            {effectLine(caster, effect)}
+            {effectLine(caster, effect, spell.element)}
             {growthLines(effect).map((line) => (
               <small key={line}>{line}</small>
             ))}

@@ -17,6 +17,7 @@ import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 import { attributeName, careerTraits } from './characterWords';
 import type { SheetPageProps } from './sheetHost';
+import { lastingText } from './spellWords';
 
 function Vital(props: { readonly entity: Entity; readonly pool: 'health' | 'fatigue' | 'magicka' }) {
   const { entity, pool } = props;
@@ -50,7 +51,7 @@ const effectOrSpell = (name: string): string => {
   return nameOf('effect', name);
 };
 
-/** From this many minutes on, the time left is shown in hours or days instead of rounds. */
+/** From this many game minutes on, the time left is shown in hours or days of the game. */
 const LONG_MINUTES = 180;
 
 function timeLeft({ minutesLeft, source }: ActiveEffect): string {
@@ -59,7 +60,7 @@ function timeLeft({ minutesLeft, source }: ActiveEffect): string {
     return t(source.startsWith('needs:') ? 'sheet.forNow' : 'sheet.lasts');
   }
   return minutesLeft < LONG_MINUTES
-    ? t('pause.effects.rounds', { n: Math.ceil(minutesLeft) })
+    ? t('pause.effects.left', { time: lastingText(minutesLeft) })
     : leftText(minutesLeft / 60);
 }
 

@@ -18,6 +18,7 @@ import {
   withFigure,
 } from '../../rules/magic/spellMaker';
 import { nameOf } from '../../rules/tableNames';
+import { lastingText } from '../character/spellWords';
 import { KeyButton } from '../parts/keyPrompt';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
@@ -25,25 +26,27 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
-const nameOfEffect = (effect: SpellEffect): string => nameOf('effect', effectName(effect));
+const nameOfEffect = (effect: SpellEffect, element?: number): string =>
+  nameOf('effect', effectName(effect, element));
 
 function EffectRows(props: {
   readonly effect: SpellEffect;
+  readonly element: number;
   onChange(effect: SpellEffect): void;
   onRemove(): void;
 }) {
-  const { effect, onChange, onRemove } = props;
+  const { effect, element, onChange, onRemove } = props;
   const subjects = subjectsOf(effect);
   return (
     <>
-      <Section title={nameOfEffect(effect)} />
+      <Section title={nameOfEffect(effect, element)} />
       {subjects.length > 0 && (
         <ChoiceRow
           label={t('make.subject')}
           value={effect.subType ?? 0}
           choices={subjects.map((_, subType) => ({
             value: subType,
-            label: nameOfEffect({ ...effect, subType }),
+            label: nameOfEffect({ ...effect, subType }, element),
           }))}
           onChange={(subType) => onChange({ ...effect, subType })}
         />
@@ -57,7 +60,7 @@ function EffectRows(props: {
             label={t(`make.figure.${figure}`)}
             {...{ min, max, value }}
             step={1}
-            text={String(value)}
+            text={figure === 'duration' ? lastingText(value) : String(value)}
             onChange={(wished) => onChange(withFigure(effect, figure, wished))}
           />
         );
@@ -122,6 +125,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
         <EffectRows
           key={`${effect.type} ${place}`}
           effect={effect}
+          element={element}
           onChange={(changed) => change({ effects: effects.with(place, changed) })}
           onRemove={() => change({ effects: effects.toSpliced(place, 1) })}
         />

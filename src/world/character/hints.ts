@@ -86,6 +86,11 @@ const HINTS: Readonly<Record<string, Hint>> = {
     when: (now) => now.fight && !holdsBow(now),
     done: (now) => now.hasStruck && !holdsBow(now),
   },
+  shield: {
+    keys: ['swingWeapon'],
+    when: ({ fights }) => fights.weapon.canBlock,
+    done: ({ fights }) => fights.weapon.guarding,
+  },
   walk: {
     keys: ['moveForwards', 'moveLeft', 'moveBackwards', 'moveRight'],
     when: () => true,

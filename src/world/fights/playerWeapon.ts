@@ -132,7 +132,7 @@ export class PlayerWeapon {
     this.#blows.aimed.update(this.fights.stage);
     const deed = arm.update(seconds, this.#readArmInput(seconds));
     if (deed) this.#carryOut(deed);
-    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.#canBlock;
+    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock;
     this.#bash(seconds);
     const { camera, bob } = world.control;
     const view = this.#view;
@@ -167,7 +167,7 @@ export class PlayerWeapon {
       if (sits) sitter.standUp();
       else this.#toggle();
     }
-    const behindShield = this.#canBlock && !isBow(arm.weapon);
+    const behindShield = this.canBlock && !isBow(arm.weapon);
     const swing = keys.swing(seconds, world.control.camera, behindShield);
     const isBound = isAffected(world.player, 'paralyze');
     this.#wish.held = keys.held && !isBound;
@@ -242,7 +242,7 @@ export class PlayerWeapon {
   }
 
   /** Whether holding the attack button raises a shield. */
-  get #canBlock(): boolean {
+  get canBlock(): boolean {
     const { racialOverride } = this.world.player;
     return readSetting('Gameplay', 'ShieldBlock') && isShield(this.#shield) && !racialOverride?.transformed;
   }

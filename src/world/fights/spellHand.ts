@@ -5,8 +5,10 @@ import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
-import { castRefusal, isHostile, payForSpell } from '../../rules/magic/cast';
+import { castRefusal, isHarmful, isHostile, needlessOn, payForSpell } from '../../rules/magic/cast';
+import { hitsNotice } from '../../rules/magic/spellNotice';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
+import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
@@ -39,21 +41,30 @@ export class SpellHand {
 
   /** Starts casting. The cost is paid when the spell is released. */
   request(spell: SpellRecord | null): void {
-    const { world } = this;
     if (!spell) {
       hudText(t('combat.noSpell'));
       return;
     }
     this.#next = spell;
     this.#queuedFor = 0;
-    const refusal = castRefusal(world.player, spell);
-    if (refusal) {
-      hudText(t(CAST_REFUSALS[refusal]));
-      world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
-      return;
-    }
+    if (this.#refuses(spell)) return;
     this.#queuedFor = CAST_SECONDS;
     this.update(0);
+  }
+
+  /** Says why the player cannot cast a spell, or need not. */
+  #refuses(spell: SpellRecord): boolean {
+    const { world } = this;
+    const { player } = world;
+    const refusal = castRefusal(player, spell);
+    const needless = needlessOn(player, spell);
+    const why = refusal
+      ? t(CAST_REFUSALS[refusal])
+      : needless && hitsNotice(needless, { player, target: player, name: '' });
+    if (!why) return false;
+    hudText(why);
+    world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);
+    return true;
   }
 
   /** Casts the last spell again, or the first known one. */
@@ -70,14 +81,20 @@ export class SpellHand {
     this.rig.element = clamp(this.#spell.element, 0, ELEMENT_COLOURS.length - 1);
   }
 
-  /** Releases the spell at the end of the cast. */
+  /** Releases the spell at the end of the cast, if it is still possible. */
   cast(): void {
-    if (this.#spell) this.#aim(this.#spell, 'cast');
+    if (this.#spell && !this.#refuses(this.#spell)) this.#aim(this.#spell, 'cast');
   }
 
   /** Releases an item's spell in the view direction. */
   release(spell: SpellRecord): void {
     this.#aim(spell, 'releaseSpell');
+  }
+
+  /** Another player, or a bystander whom the spell would hurt. A charm works on all people without hitting one. */
+  #markFor(spell: SpellRecord, reach: number): Creature | null {
+    const mark = isHostile(spell) ? this.blows.markWithin(reach) : null;
+    return mark?.rival || isHarmful(spell) ? mark : null;
   }
 
   #aim(spell: SpellRecord, way: 'cast' | 'releaseSpell'): void {
@@ -90,7 +107,7 @@ export class SpellHand {
       way === 'releaseSpell' || payForSpell(this.world.player, spell, clock.ownMinutes) === null;
     if (!target && others.castOnOther(spell, pays)) return;
     const reach = spell.rangeType === RANGE.touch ? TOUCH_RANGE_M : SHOT_RANGE_M;
-    const mark = !target && isHostile(spell) ? this.blows.markWithin(reach) : null;
+    const mark = target ? null : this.#markFor(spell, reach);
     if (mark && spell.rangeType === RANGE.touch) {
       if (pays()) this.blows.land(mark, spell);
       return;

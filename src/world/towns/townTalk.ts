@@ -16,6 +16,7 @@ import { practise } from '../../rules/character/practise';
 import { attitudeOf, factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import { charmPeople } from '../../rules/magic/cast';
+import { spellNotice } from '../../rules/magic/spellNotice';
 import { nameOf } from '../../rules/tableNames';
 import { KeySubjectHints } from '../../rules/talk/keySubjectHints';
 import { TalkTopics, type TopicEntry } from '../../rules/talk/talkTopics';
@@ -64,7 +65,10 @@ export class TownTalk {
     });
     doors.buildingName.answer('sign', (site) => this.#signOf(site));
     events.spellCast.on((spell, target) => {
-      if (!target) charmPeople(world.player, spell);
+      const { player } = world;
+      const outcome = target ? null : charmPeople(player, spell);
+      const notice = outcome && spellNotice(outcome, { player, target: player, name: '' });
+      if (notice) hudText(notice);
     });
     doors.admits.answer('openingHours', (site) => this.#closedDoor(site));
     boards.sheets.answer('holiday', () => {
