@@ -62,7 +62,7 @@ async function sitDown(player: Player, table: string): Promise<Sitting> {
 }
 
 async function stake({ player: { service, character } }: Sitting, gold: number): Promise<string> {
-  return textOf((await ask(service, 'stake', { character, gold }))['stake']);
+  return textOf((await ask(service, 'stake', { character, gold, place: 'The Otter' }))['stake']);
 }
 
 const goldOf = async ({ player: { service, character } }: Sitting) =>
@@ -174,7 +174,10 @@ test('a lost connection costs no seat, and a relay that ends pays every stake ba
   await until(() => ben.player.client.status === 'open');
   ben.send('look');
   await until(() => ben.state?.playing && ben.state.you !== null);
-  expect(await goldOf(ann)).toBe(0);
+  expect(await askAsPlayer(ann.player, 'cashOut')).toMatchObject({
+    gold: 0,
+    waiting: [{ place: 'The Otter', gold: 50 }],
+  });
   await service.stop();
   // Another process of the same service.
   const { storage, character } = ann.player;

@@ -217,7 +217,7 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     return { order };
   },
 
-  async stake(call, { gold, deck }) {
+  async stake(call, { gold, deck, place }) {
     const { sql, now } = call;
     const character = call.character.id;
     if (gold > MAX_STAKE_GOLD || (gold < 1 && !deck)) throw new Refusal('badStakes');
@@ -230,20 +230,23 @@ export const STAKES: Answers<'board' | 'vouch' | 'stake' | 'cashOut'> = {
     const deal = gold > 0 ? { id: newId(), gives: { ...NO_GOODS, gold }, gets: NO_GOODS } : null;
     if (deal && !(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsStakeFailed');
     const id = newId();
-    await sql`insert into stakes ${sql({ id, character, gold, deck: deck?.join(' ') ?? null, at: now })}`;
+    await sql`insert into stakes ${sql({ id, character, gold, deck: deck?.join(' ') ?? null, place, at: now })}`;
     return { deal, stake: id };
   },
 
-  /** Pays out all stakes that are free. */
+  /** Pays out all stakes that are free, and lists those in games that still run. */
   async cashOut(call) {
     const { sql } = call;
     const character = call.character.id;
     const home = await sql<{ gold: number; pays: number | null }[]>`
       delete from stakes where character = ${character} and ${isFree(sql)} returning gold, pays`;
+    const waiting = await sql<UnknownRecord[]>`
+      select place, sum(gold)::float8 as gold from stakes where character = ${character} and gold > 0
+      group by place order by min(at)`;
     const gold = home.reduce((sum, one) => sum + (one.pays ?? one.gold), 0);
-    if (gold === 0) return { gold, deal: null };
+    if (gold === 0) return { gold, deal: null, waiting };
     const deal = { id: newId(), gives: NO_GOODS, gets: { ...NO_GOODS, gold } };
     if (!(await carryOut(call, new Map([[character, deal]])))) throw new Refusal('cardsCashoutFailed');
-    return { gold, deal };
+    return { gold, deal, waiting };
   },
 };

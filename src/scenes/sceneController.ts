@@ -17,18 +17,6 @@ import type { BuildingSite, Scene, SceneHost, SceneMode } from './scene';
 import type { SceneArt } from './sceneArt';
 import { SceneMemory } from './sceneMemory';
 
-export const WORLD_CONTEXT = { Interior: 0, Dungeon: 1, Exterior: 2 } as const;
-export type WorldContext = (typeof WORLD_CONTEXT)[keyof typeof WORLD_CONTEXT];
-
-/** The player's location, for features that depend on it: recall marks, quests, homes. */
-export interface AnchorContext {
-  readonly worldContext: WorldContext;
-  readonly local: Vec3 | null;
-  readonly buildingKey: number;
-  readonly interior: BuildingSite | null;
-  readonly dungeon?: { readonly ins?: string; readonly whole: boolean };
-}
-
 export interface SceneDeps {
   readonly art: SceneArt;
   readonly origin: FloatingOrigin;
@@ -102,23 +90,6 @@ export class SceneController implements PositionHolder {
   /** The player's direction after leaving the inner scene. */
   get outsideYaw(): number {
     return this.#outside.yaw;
-  }
-
-  anchorContext(): AnchorContext {
-    const { scene } = this;
-    if (scene.mode === 'dungeon') {
-      const local: Vec3 = [...this.deps.body.pos];
-      // There is only one layout, the complete one.
-      return {
-        worldContext: WORLD_CONTEXT.Dungeon,
-        local,
-        buildingKey: 0,
-        interior: null,
-        dungeon: { whole: true },
-      };
-    }
-    const worldContext = scene.mode === 'interior' ? WORLD_CONTEXT.Interior : WORLD_CONTEXT.Exterior;
-    return { worldContext, local: null, buildingKey: scene.site?.key ?? 0, interior: scene.site };
   }
 
   offsetOrigin(dx: number, dz: number): void {

@@ -21,6 +21,8 @@ export interface TownPlaces {
   /** Building types by building key. */
   readonly types: ReadonlyMap<number, number>;
   readonly doors: ReadonlyMap<number, TownDoor>;
+  /** Building key of the knights' first hall; 0 if the town has none. */
+  readonly orderHall: number;
 }
 
 /** Travellers who stay in a town together. */

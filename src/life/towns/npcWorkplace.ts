@@ -15,12 +15,13 @@ const HALL_OF_WORK: ReadonlyMap<number, number> = new Map([
 const HALL_OF_LOOK = [
   [/^(fighter|mage|scholar|thief|assassin)/, BUILDING.GuildHall],
   [/^priest/, BUILDING.Temple],
+  [/^knight/, BUILDING.Palace],
 ] as const;
 
 /** The nearest matching hall to a point, in metres of the town; null if they belong to none. */
 export function npcWorkplace(
   { job, work, look }: Pick<Resident, 'job' | 'work' | 'look'>,
-  { types, doors }: TownPlaces,
+  { types, doors, orderHall }: TownPlaces,
   near: { readonly x: number; readonly z: number },
 ): TownDoor | null {
   if (job === 'guildsman') return doors.get(work ?? 0) ?? null;
@@ -29,9 +30,8 @@ export function npcWorkplace(
     [...doors.values()]
       .filter(({ building }) => types.get(building) === hall)
       .sort((a, b) => away(a) - away(b))[0] ?? null;
-  // Knights and courtiers are at court.
-  const court = job === 'courtier' || look.startsWith('knight') ? nearest(BUILDING.Palace) : null;
-  if (court) return court;
+  const order = doors.get(orderHall);
+  if (order && (job === 'courtier' || look.startsWith('knight'))) return order;
   const hall =
     HALL_OF_WORK.get(types.get(work ?? 0) ?? -1) ?? HALL_OF_LOOK.find(([who]) => who.test(look))?.[1];
   return hall === undefined ? null : nearest(hall);

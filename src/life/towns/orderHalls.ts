@@ -1,6 +1,6 @@
 /** Halls of knights: block data only marks them as such, and each region has its own order. */
 
-import type { TownBlock, TownBuilding } from '../../assets/records';
+import type { BuildingData, TownBlock, TownBuilding } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING } from '../../core/codes/places';
 import { GUILDS } from '../../rules/guilds/guilds';
@@ -9,6 +9,9 @@ const ORDERS = GUILDS.filter(({ kind }) => kind === 'order').map(({ faction }) =
 
 /** Faction of the order in a region. */
 export const orderOf = (region: number): number => ORDERS[region % ORDERS.length] ?? FACTION.KnightlyOrder;
+
+/** Whether a building belongs to any of the orders. */
+export const isOrderHall = ({ factionId }: BuildingData): boolean => ORDERS.includes(factionId);
 
 const isHall = ({ data }: TownBuilding): boolean => data.factionId === FACTION.KnightlyOrder;
 

@@ -63,7 +63,7 @@ function town(residents: readonly Resident[], options: TownOptions = {}): Living
     [3, BUILDING.GeneralStore],
   ]);
   const doors = new Map([...types.keys()].map((building) => [building, { building, x: 0, z: 0, yaw: 0 }]));
-  return new LivingTown({ types, doors }, residents, options);
+  return new LivingTown({ types, doors, orderHall: 0 }, residents, options);
 }
 
 test('workers of a tavern are not its lodgers, travellers are', () => {
@@ -239,13 +239,17 @@ test('a quest whose building is gone gets a similar one, and always the same', (
 
 test.each([
   ['a guildsman in his own hall', { job: 'guildsman', work: 2, look: 'mageMan' }, 2],
-  ['a knight at court', { job: 'hand', look: 'knightWoman' }, 4],
+  ['a knight in the hall of the order', { job: 'hand', look: 'knightWoman' }, 6, 6],
+  ['a courtier, too', { job: 'courtier', work: 4, look: 'nobleMan' }, 6, 6],
+  ['a knight at court if there is no such hall', { job: 'hand', look: 'knightWoman' }, 4],
   ['a servant of a temple in the nearest temple', { job: 'hand', work: 5, look: 'northManA' }, 5],
   ['a fighter without work in the nearest hall', { job: 'guest', look: 'fighterMan' }, 1],
   ['no ordinary worker', { job: 'hand', work: 3, look: 'northManA' }, undefined],
-] as const)('finds %s', (_, who, hall) => {
-  const types = [BUILDING.GuildHall, BUILDING.GuildHall, BUILDING.Tavern, BUILDING.Palace, BUILDING.Temple];
+] as const)('finds %s', (_, who, hall, orderHall?: number) => {
+  const { GuildHall, Tavern, Palace, Temple } = BUILDING;
+  const types = [GuildHall, GuildHall, Tavern, Palace, Temple, GuildHall];
   const places = {
+    orderHall: orderHall ?? 0,
     types: new Map(types.map((type, at) => [at + 1, type])),
     doors: new Map(types.map((_, at) => [at + 1, { building: at + 1, x: at * 10, z: 0, yaw: 0 }])),
   };

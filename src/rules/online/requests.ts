@@ -344,12 +344,12 @@ export const REQUESTS = {
   /** With a deck, the loser also pays one of its cards. */
   stake: {
     by: 'player',
-    body: own({ gold: sum, deck: v.exactOptional(list(text(60), 200)) }),
+    body: own({ gold: sum, deck: v.exactOptional(list(text(60), 200)), place: v.optional(line(200), '') }),
     once: true,
     weighsGoods: true,
     reply: ['deal', 'stake'],
   },
-  cashOut: { by: 'player', body: own({}), once: true, reply: ['deal', 'gold'] },
+  cashOut: { by: 'player', body: own({}), once: true, reply: ['deal', 'gold', 'waiting'] },
 
   // --- Renown
   arenaHall: { by: 'character', body: own({}), reply: ['hall'] },

@@ -5,6 +5,7 @@ import { FACTION } from '../../core/codes/factions';
 import { seededRandom } from '../../core/random';
 import { buildingKey } from '../../land/places/buildingKey';
 import type { TownDoor, TownPlaces } from '../../life/towns/livingTown';
+import { isOrderHall } from '../../life/towns/orderHalls';
 import type { Meeting, StreetSpot } from '../../life/towns/outings';
 import type { TownHouse } from '../../life/towns/residents';
 import { placedIn, placedPoint } from '../placing';
@@ -20,12 +21,14 @@ export function housesOf({ blocks }: TownPlan): TownHouse[] {
 }
 
 export function placesOf({ blocks }: TownPlan): TownPlaces {
+  let orderHall = 0;
   const types = new Map<number, number>();
   const doors = new Map<number, TownDoor>();
   for (const { block, column, row, x, z } of blocks) {
     for (const [index, building] of block.buildings.entries()) {
       const key = buildingKey(column, row, index);
       types.set(key, building.data.buildingType);
+      if (isOrderHall(building.data)) orderHall ||= key;
       const way = building.exterior.portals.find(({ to }) => to === 'interior');
       if (!way) continue;
       const { position, yaw } = placedIn(way, building);
@@ -37,7 +40,7 @@ export function placesOf({ blocks }: TownPlan): TownPlaces {
       });
     }
   }
-  return { types, doors };
+  return { types, doors, orderHall };
 }
 
 /** Metres from the stallkeeper to the customers, and between two customers. */

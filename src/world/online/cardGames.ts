@@ -1,7 +1,7 @@
 /** Card games with other players in taverns. The relay runs the game, and the service holds the stakes. */
 
 import { Emitter } from '../../core/emitter';
-import { recordOf, textOf, type UnknownRecord } from '../../core/loose';
+import { numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../core/loose';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { type AccountService, refusalText } from '../../net/account/accountService';
@@ -65,7 +65,7 @@ export class CardGames {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'controller' | 'data' | 'player' | 'streamer'>,
+    private readonly world: Uses<'body' | 'controller' | 'data' | 'placeName' | 'player' | 'streamer'>,
     private readonly client: RareziSessionClient,
     private readonly service: AccountService,
     private readonly character: string,
@@ -91,13 +91,23 @@ export class CardGames {
     return this.#motion.leanOf(peer, now);
   }
 
-  /** Collects gold from games that ended while the player was away. */
-  async collect(): Promise<void> {
+  /** Collects gold from games that ended while the player was away, and says where games still hold some. */
+  async begin(): Promise<void> {
+    const waiting = (await this.collect()).map(({ place, gold }) =>
+      t('cards.waits.at', { gold: numberOf(gold), place: textOf(place) || t('cards.waits.tavern') }),
+    );
+    if (waiting.length > 0) hudText(t('cards.waits', { places: waiting.join('; ') }));
+  }
+
+  /** Collects gold from games that have ended. Returns the places where games still hold some. */
+  async collect(): Promise<readonly UnknownRecord[]> {
     const answer = await this.service.ask('cashOut', { character: this.character });
+    const waiting = answer.ok ? recordsOf(answer['waiting']) : [];
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
-    if (!deal) return;
+    if (!deal) return waiting;
     this.settle(deal);
     hudText(t('cards.home', { gold: deal.gets.gold }));
+    return waiting;
   }
 
   #nameOf(game: TableGame, [x, , z]: Vec3): string {
@@ -210,7 +220,12 @@ export class CardGames {
     open.staking = true;
     open.changed.emit();
     const deck = forCard ? { deck: [...setup] } : {};
-    const answer = await this.service.ask('stake', { character: this.character, gold, ...deck });
+    const answer = await this.service.ask('stake', {
+      character: this.character,
+      gold,
+      place: this.world.placeName(),
+      ...deck,
+    });
     open.staking = false;
     const [deal] = answer.ok ? readDeals([answer['deal']]) : [];
     if (!answer.ok || (gold > 0 && !deal)) {

@@ -418,7 +418,7 @@ export class OnlineWorld {
     void this.#fellowship.begin();
     void this.#firmament.begin();
     this.#guild.begin();
-    void this.#cards.collect();
+    void this.#cards.begin();
     void this.#spoils.collect();
     if (this.world.player.health <= 1) void riseFromFall(this.world, this.fights);
     this.save();
