@@ -133,8 +133,9 @@ export interface QuestHost {
   /** Texts for `god`, `ruler`, `rulerTitle`, `order`, `oath` and `joke`, and the current `date`. */
   word(kind: HostWord): string;
 
-  tell(text: QuestText): void;
-  ask(question: QuestQuestion): void;
+  /** Both return false if the player does not see the text. */
+  tell(text: QuestText): unknown;
+  ask(question: QuestQuestion): unknown;
   note(text: QuestText): void;
   /** The journal, topics or companions of a quest have changed. */
   questChanged(uid: number): void;

@@ -131,15 +131,17 @@ const journal = () => {
     id: 1,
     name: 'It Got In Through the Kitchen',
     entries: [lines('There is a bear in a kitchen in Ashford. I have a day to persuade it to leave.')],
+    pages: [lines('"It got in through the kitchen," says Orla Fenn. "It will not get out the same way."')],
     next: 'Defeat the bear: House 4',
     isMainStory: false,
     companions: ['Wilard Woodham'],
     timeLeft: 1300,
     places: [{ where: 'The Woodham House, Ashford', note: null, find: null, town: 'Ashford' }],
   };
+  const pages = [['"That was no cat," says Wilard Woodham.']];
   const finished = [
-    { id: 2, name: 'Not a House Cat', outcome: 'won', endedAt: 9000, beginsAgain: false },
-    { id: 3, name: 'The Letter', outcome: 'lost', endedAt: 12000, beginsAgain: true },
+    { id: 2, name: 'Not a House Cat', verdict: 'won', pages, endedAt: 9000, beginsAgain: false },
+    { id: 3, name: 'The Letter', verdict: 'otherwise', pages: [], endedAt: 12000, beginsAgain: true },
   ] as const;
   const nothing = () => '';
   showQuestJournal(
@@ -149,6 +151,7 @@ const journal = () => {
       advice: () => [['LEVERS', 'If a passage ends in nothing, look for what can be pulled.']],
       strike: nothing,
       pinned: null,
+      followed: null,
       pin: nothing,
       shelved: () => [],
       hide: nothing,

@@ -8,7 +8,7 @@ import { openOffers } from '../talk/offers';
 import { answerTopic, questorGreeting, questRumour, questTopics } from '../talk/topics';
 import { abandonHunt, huntEntries, registerHuntJournal } from './hunts';
 import { journalActions } from './journalActions';
-import { journalModel } from './journalModel';
+import { type FinishedEntry, journalModel } from './journalModel';
 import { notebookPlaceLine } from './notebook';
 import { clockIsDeadline, taskFailsQuest, taskIsUsed, timeLeftOf } from './taskAnalysis';
 
@@ -204,6 +204,44 @@ clicked npc _friend_
     expect(taskFailsQuest(quest, '_limit')).toBe(true);
     expect(taskFailsQuest(quest, '_done')).toBe(false);
     expect(taskIsUsed(quest, { symbol: '_other' })).toBe(true);
+  });
+
+  it('keeps what was said, and tells a choice from a failure', () => {
+    const ending = (task: string) => {
+      const { engine, click, wait } = start(`Clock _limit_ 2.00:00
+
+log 1030 step 0
+start timer _limit_
+create npc _friend_
+
+_limit_ task:
+end quest
+
+_done_ task:
+clicked npc _friend_
+say 1011
+${task === 'wait' ? 'say 1012' : task}
+end quest
+
+_sold_ task:
+when _never_
+give pc nothing
+
+variable _never_
+`);
+      questSection(engine).load(questSection(engine).write());
+      if (task === 'wait') wait(50);
+      else click('_friend');
+      const [{ verdict, pages }] = journalModel({
+        active: [],
+        finished: engine.ended,
+        hidden: [],
+      }).finished as [FinishedEntry];
+      return [verdict, pages.flat().join()];
+    };
+    expect(ending('get item _gold_')).toEqual(['otherwise', '1011,1030']);
+    expect(ending('give pc _gold_')).toEqual(['won', '1004,1011,1030']);
+    expect(ending('wait')).toEqual(['lost', '1030']);
   });
 
   it('passes hunts to their owner', () => {

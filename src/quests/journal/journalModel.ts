@@ -1,16 +1,18 @@
 /** Data of the journal window: active, ended and hidden quests. */
 
-import type { EndedQuest } from '../machine/ending';
+import type { EndedQuest, Verdict } from '../machine/ending';
 import type { Quest } from '../machine/quest';
-import type { Outcome, QuestText } from '../questHost';
+import type { QuestText } from '../questHost';
 import type { NotebookLine } from './notebook';
 import { beginsAgain } from './restart';
 
 export interface ActiveEntry {
   readonly id: number;
   readonly name: string;
-  /** Newest last. */
+  /** The newest first. */
   readonly entries: readonly QuestText[];
+  /** What else the player has read of it, the newest first. */
+  readonly pages: readonly QuestText[];
   readonly isMainStory: boolean;
   /** The next thing to do, in one line; null if unknown. */
   readonly next: string | null;
@@ -25,7 +27,9 @@ export interface ActiveEntry {
 export interface FinishedEntry {
   readonly id: number;
   readonly name: string;
-  readonly outcome: Outcome;
+  readonly verdict: Verdict;
+  /** All that the player has read of it, as paragraphs, the newest first. */
+  readonly pages: readonly (readonly string[])[];
   readonly endedAt: number;
   /** Quests of the main story can be restarted after a failure. */
   readonly beginsAgain: boolean;
@@ -50,6 +54,12 @@ export interface JournalOptions {
   places?(quest: Quest): readonly NotebookLine[];
 }
 
+/** What is not in the journal's entries anyway. */
+function pagesBeside({ log, pages }: Quest): readonly QuestText[] {
+  const entries = new Set([...log.values()].map(({ of }) => of?.message));
+  return [...pages.values()].filter(({ of }) => !entries.has(of?.message)).reverse();
+}
+
 export function journalModel(
   { active, finished, hidden }: JournalInput,
   { next, timeLeft, places }: JournalOptions = {},
@@ -66,7 +76,8 @@ export function journalModel(
     .map(({ quest, todo }) => ({
       id: quest.uid,
       name: quest.title,
-      entries: [...quest.log.values()],
+      entries: [...quest.log.values()].reverse(),
+      pages: pagesBeside(quest),
       isMainStory: /^(S\d{7}|_BRISIEN)$/.test(quest.definition.key),
       next: todo,
       companions: [...quest.resources.values()].flatMap((resource) =>
@@ -85,7 +96,8 @@ export function journalModel(
       .map((ended) => ({
         id: ended.uid,
         name: ended.title,
-        outcome: ended.outcome,
+        verdict: ended.verdict ?? ended.outcome,
+        pages: (ended.pages ?? []).toReversed(),
         endedAt: ended.endedAt,
         beginsAgain: beginsAgain(ended, finished) && !running.has(ended.key),
       })),

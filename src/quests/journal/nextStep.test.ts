@@ -31,6 +31,9 @@ killed _beast_
 ${RETURN}`);
     // The quest has not mentioned a beast yet.
     expect(card(play)).toMatch(/^Go to House \d$/);
+    play.go('_house');
+    expect(card(play)).toBe('Defeat the giant rat');
+    play.go(null);
     play.quest.known.add('_beast');
     expect(card(play)).toMatch(/^Defeat the giant rat: House \d$/);
     play.kill();

@@ -8,6 +8,7 @@ import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource, PersonResource } from '../machine/resources';
+import { isAtSite } from '../machine/whereabouts';
 import type { QuestSite } from '../questHost';
 import { isStory } from '../script/definition';
 import { isResting } from '../statements/foes';
@@ -449,6 +450,9 @@ class Search {
     const foe = this.quest.getFoe(symbol);
     if (!foe) return null;
     if (foe.waiting && foe.at) {
+      const site = this.quest.getPlace(foe.at)?.siteDetails;
+      if (site && isAtSite(this.quest.commons.here, site))
+        return this.#against(foe, step('fight', symbol, site));
       // Ambushes are not revealed.
       const isExpected = this.quest.known.has(symbol);
       const there = this.#place(foe.at, isExpected ? 'slay' : 'go', '', '', symbol);

@@ -4,14 +4,23 @@ import { clockIsDeadline } from '../journal/taskAnalysis';
 import type { Outcome, QuestText } from '../questHost';
 import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
-import { gainsOf } from './gains';
+import type { Line } from '../statements/line';
+import { paragraphsOf } from '../talk/paragraphs';
+import { gainsOf, raisesStanding } from './gains';
 import type { Quest } from './quest';
+
+/** What the player reads of an ending. `otherwise`: they took another side, or said no. */
+export type Verdict = Outcome | 'otherwise';
 
 export interface EndedQuest {
   readonly uid: number;
   readonly key: string;
   readonly title: string;
   readonly outcome: Outcome;
+  /** Older saves have none. */
+  readonly verdict?: Verdict;
+  /** All that the player has read of it, as paragraphs, the newest last. Older saves have none. */
+  readonly pages?: readonly (readonly string[])[];
   readonly questor: string;
   readonly endedAt: number;
   readonly regionName: string;
@@ -33,6 +42,23 @@ function outcomeOf(quest: Quest): Outcome {
   if (quest.won) return 'won';
   if (quest.movedTheStory) return 'over';
   return quest.hasGoal || clockIsDeadline(quest, quest.endedBy) ? 'lost' : 'over';
+}
+
+/** Whether the task that ended the quest pays or praises the player, or is their refusal. */
+function isChoice(quest: Quest): boolean {
+  const task = quest.getTask(quest.endedBy);
+  if (!task || quest.getClock(task.symbol)) return false;
+  const isRefusal = ({ typeName, fields }: Line<Quest>) =>
+    typeName === 'Prompt' && fields['no'] === task.symbol;
+  return (
+    task.work.some((line) => line.typeName === 'GetItem' || raisesStanding(line)) ||
+    [...quest.tasks.values()].some(({ work }) => work.some(isRefusal))
+  );
+}
+
+export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
+  if (quest.movedTheStory) return 'won';
+  return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
 }
 
 /** Null if the quest is not listed among the ended ones. */
@@ -72,6 +98,8 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     // Without a name and a journal entry, the player never saw the quest.
     title: quest.log.size > 0 ? quest.title : quest.displayName,
     outcome,
+    verdict: verdictOf(quest, outcome),
+    pages: [...quest.pages.values()].map(paragraphsOf),
     questor: quest.questor,
     endedAt: quest.commons.time,
     regionName: quest.regionName,

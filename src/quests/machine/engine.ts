@@ -17,6 +17,20 @@ import { runTasks } from './update';
 const MAX_RUN_OUTS = 50;
 /** Ended quests whose last state is kept for friends who are away. */
 const MAX_ENDED_TOGETHER = 50;
+/** Reading a letter is no decision to do what it asks, and neither is entering a town. */
+const NO_DEEDS: readonly QuestEvent['kind'][] = ['usedItem', 'enters', 'exits'];
+
+const isDeed = (event: QuestEvent): boolean =>
+  !NO_DEEDS.includes(event.kind) && !('counted' in event && event.counted);
+
+/** A quest that somebody offers, ready to start: they repeat it, with the same names, for the rest of the day. */
+export interface StandingOffer {
+  /** The giver's id. */
+  readonly giver: string;
+  /** Game minute. */
+  readonly until: number;
+  readonly quest: Quest;
+}
 
 export class QuestEngine implements QuestCommons {
   /** Running quests in the order in which they were set up. */
@@ -25,6 +39,7 @@ export class QuestEngine implements QuestCommons {
   /** Quests that cannot run or were given up, by uid. */
   readonly shelved = new Map<number, ShelvedQuest>();
   readonly flags = new Set<number>();
+  offers: readonly StandingOffer[] = [];
   /** The last state of ended quests that friends did together, for those who were away. */
   readonly endedTogether = new Map<string, QuestNews>();
   /** A quest that friends do together has changed. */
@@ -32,6 +47,8 @@ export class QuestEngine implements QuestCommons {
   nextUid = 1;
   time = 0;
   jumping = false;
+  /** The current change follows from what the player does or says yes to, not from a letter or the time. */
+  isByPlayer = false;
   here: Whereabouts;
 
   /** Number of messages and questions so far. */
@@ -55,6 +72,7 @@ export class QuestEngine implements QuestCommons {
     this.flags.clear();
     this.ended.length = 0;
     this.endedTogether.clear();
+    this.offers = [];
     this.later.length = 0;
     this.nextUid = 1;
     this.time = this.host.now();
@@ -78,6 +96,17 @@ export class QuestEngine implements QuestCommons {
 
   journalChanged(uid: number): void {
     this.host.questChanged(uid);
+  }
+
+  /** Runs `work` as something that the player does. */
+  byPlayer(work: () => void): void {
+    const before = this.isByPlayer;
+    this.isByPlayer = true;
+    try {
+      work();
+    } finally {
+      this.isByPlayer = before;
+    }
   }
 
   /** Runs `work` with the current time and place. After the outermost call, runs the deferred work. */
@@ -114,7 +143,9 @@ export class QuestEngine implements QuestCommons {
         commons: this,
         tables: this.library.tablesOf(key),
         questor,
-        isTaken: (mapId, buildingKey) => this.usesSite(mapId, buildingKey),
+        isTaken: (mapId, buildingKey) =>
+          this.usesSite(mapId, buildingKey) ||
+          this.offers.some(({ quest }) => quest.usesSite(mapId, buildingKey)),
       });
       this.nextUid++;
       // A main quest may have been lost before, and already given something.
@@ -130,30 +161,34 @@ export class QuestEngine implements QuestCommons {
 
   /** Whether a running quest uses a building, or one of its people lives there. */
   usesSite(mapId: number, buildingKey: number): boolean {
-    for (const { resources } of this.quests.values()) {
-      for (const resource of resources.values()) {
-        const site =
-          resource.kind === 'Place'
-            ? resource.siteDetails
-            : resource.kind === 'Person' && resource.at !== null
-              ? resource.home
-              : null;
-        if (site?.mapId === mapId && site.buildingKey === buildingKey) return true;
-      }
-    }
+    for (const quest of this.quests.values()) if (quest.usesSite(mapId, buildingKey)) return true;
     return false;
+  }
+
+  /** Adds a running quest. Quests run in the order of their uids. */
+  add(quest: Quest): void {
+    this.offers = this.offers.filter((offer) => offer.quest !== quest);
+    this.quests.set(quest.uid, quest);
+    for (const [uid, other] of [...this.quests]) {
+      if (uid <= quest.uid) continue;
+      this.quests.delete(uid);
+      this.quests.set(uid, other);
+    }
   }
 
   /** Starts a quest that was set up. For an accepted offer it shows the first messages. */
   startQuestImmediate(quest: Quest, accepted = false): Quest {
     if (this.quests.has(quest.uid)) throw new Error('An item with the same key has already been added.');
-    this.runUpdate(() => {
-      quest.start();
-      this.quests.set(quest.uid, quest);
-      if (accepted) quest.say(1002);
-      this.host.onQuestStarted(quest.uid);
-      this.update(quest, []);
-    });
+    const start = () =>
+      this.runUpdate(() => {
+        quest.start();
+        this.add(quest);
+        if (accepted) quest.say(1002);
+        this.host.onQuestStarted(quest.uid);
+        this.update(quest, []);
+      });
+    if (accepted) this.byPlayer(start);
+    else start();
     return quest;
   }
 
@@ -175,9 +210,12 @@ export class QuestEngine implements QuestCommons {
 
   /** Passes events of the same moment to all quests. */
   handle(...events: QuestEvent[]): void {
-    this.runUpdate(() => {
-      for (const quest of [...this.quests.values()]) this.update(quest, events);
-    });
+    const pass = () =>
+      this.runUpdate(() => {
+        for (const quest of [...this.quests.values()]) this.update(quest, events);
+      });
+    if (events.some(isDeed)) this.byPlayer(pass);
+    else pass();
   }
 
   /** Sets a flag that all quests share. */
@@ -362,18 +400,21 @@ export class QuestEngine implements QuestCommons {
       this.messageCount++;
       const { together } = quest;
       if (together) together.told[raised.message] = (together.told[raised.message] ?? 0) + 1;
-      if (!raised.choices) this.host.tell(text);
+      let isSeen: unknown;
+      if (!raised.choices) isSeen = this.host.tell(text);
       else {
         const question = { ...raised, text };
         quest.questions.push(question);
-        this.putQuestion(quest, question);
+        isSeen = this.putQuestion(quest, question);
       }
+      if (isSeen !== false) quest.keepPage(text);
     }
   }
 
-  putQuestion(quest: Quest, question: RaisedMessage): void {
+  /** Returns false if the player does not see it. */
+  putQuestion(quest: Quest, question: RaisedMessage): unknown {
     const { choices = [], text } = question;
-    this.host.ask({
+    return this.host.ask({
       lines: text?.lines ?? [],
       of: { quest: quest.definition.key, message: question.message },
       choices: choices.map(({ label }) => label),
@@ -387,10 +428,12 @@ export class QuestEngine implements QuestCommons {
     // Ignore an answer to a question of a game that was loaded away.
     if (at < 0 || this.quests.get(quest.uid) !== quest) return;
     quest.questions.splice(at, 1);
-    this.runUpdate(() => {
-      quest.setTask(task);
-      this.update(quest, quest.questions.length > 0 ? [] : quest.waitingEvents.splice(0));
-    });
+    this.byPlayer(() =>
+      this.runUpdate(() => {
+        quest.setTask(task);
+        this.update(quest, quest.questions.length > 0 ? [] : quest.waitingEvents.splice(0));
+      }),
+    );
   }
 
   /** Ends a quest. Without an `outcome` it is not listed among the ended ones. */

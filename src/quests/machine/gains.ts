@@ -8,7 +8,7 @@ import type { Quest, QuestTask } from './quest';
 
 const gainId = ({ symbol }: QuestTask, { fields }: Line<Quest>) => `${symbol} ${fields['person'] ?? 'law'}`;
 
-const raisesStanding = ({ typeName, fields }: Line<Quest>): boolean =>
+export const raisesStanding = ({ typeName, fields }: Line<Quest>): boolean =>
   (typeName === 'ChangeRepute' || typeName === 'LegalRepute') && Number(fields['amount']) > 0;
 
 /** All gains of this quest, including earlier runs of it. */

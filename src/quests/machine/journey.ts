@@ -23,8 +23,11 @@ export const beginningOf = ({ tasks }: Quest): readonly Task<Quest>[] => {
   return first ? [first] : [];
 };
 
-/** Sites outside this town where a person, foe or item waits, one for each place on the map. Rewards do not count. */
-export function sitesAhead(quest: Quest): readonly QuestSite[] {
+/**
+ * Sites outside this town where a person, foe or item waits, one for each place on the map. Rewards do not count.
+ * `only` limits them to the sites of some people and places.
+ */
+export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly QuestSite[] {
   const places = namedIn(
     quest.tasks.values(),
     ['PlaceNpc', 'PlaceFoe', 'PlaceItem', 'CreateNpcAt', 'PcAt'],
@@ -34,6 +37,7 @@ export function sitesAhead(quest: Quest): readonly QuestSite[] {
   const made = namedIn(quest.tasks.values(), ['CreateNpc'], 'person');
   const away = new Map<number, QuestSite>();
   for (const resource of quest.resources.values()) {
+    if (only && !only.has(resource.symbol)) continue;
     const site =
       resource.kind === 'Place' && places.has(resource.symbol)
         ? resource.siteDetails

@@ -59,7 +59,8 @@ type ResourceOf<K extends ResourceKind> = Extract<QuestResource, { kind: K }>;
 const FIRST_LETTER = 100;
 const WINNING = new Set(['GivePc', 'GivePcNothing']);
 const OFFER = 1000;
-const ONCE_PER_UPDATE = new Set([1002, 1003, 1004]);
+const NOT_YET = 1003;
+const ONCE_PER_UPDATE = new Set([1002, NOT_YET, 1004]);
 
 export class Quest {
   readonly tasks = new Map<string, QuestTask>();
@@ -89,6 +90,11 @@ export class Quest {
 
   /** Journal entries by step, with the text of the time at which they were written. */
   readonly log = new Map<number, QuestText>();
+  /**
+   * All that the player has read of it, for the journal: messages and journal entries by their number, the newest last.
+   * A repeated message replaces its earlier text.
+   */
+  readonly pages = new Map<number, QuestText>();
   /** Resources that can be asked about only after they became known. */
   readonly linked = new Set<string>();
   readonly known = new Set<string>();
@@ -248,6 +254,20 @@ export class Quest {
     return this.resource('Clock', symbol);
   }
 
+  /** Whether it uses a building, or one of its people lives there. */
+  usesSite(mapId: number, buildingKey: number): boolean {
+    for (const resource of this.resources.values()) {
+      const site =
+        resource.kind === 'Place'
+          ? resource.siteDetails
+          : resource.kind === 'Person' && resource.at !== null
+            ? resource.home
+            : null;
+      if (site?.mapId === mapId && site.buildingKey === buildingKey) return true;
+    }
+    return false;
+  }
+
   /** Whether talking to this person can still have an effect. */
   waitsFor(symbol: string): boolean {
     const isAbout = ({ fields }: Line<Quest>) => fields['person'] === symbol;
@@ -355,7 +375,16 @@ export class Quest {
   writeDown(step: number, text: QuestText): void {
     this.log.delete(step);
     this.log.set(step, text);
+    this.keepPage(text);
     this.commons.journalChanged(this.uid);
+  }
+
+  /** The giver's impatience is not worth reading again. */
+  keepPage(text: QuestText): void {
+    const message = text.of?.message;
+    if (message === undefined || message === NOT_YET) return;
+    this.pages.delete(message);
+    this.pages.set(message, text);
   }
 
   getMessage(id: number): readonly Variant[] | undefined {

@@ -4,7 +4,7 @@ import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
 import type { EndedQuest } from './ending';
-import type { QuestEngine } from './engine';
+import type { QuestEngine, StandingOffer } from './engine';
 import { gainsOf } from './gains';
 import type { Quest } from './quest';
 import { QUEST_MOMENTS, readQuest, type SavedQuest, type ShelvedQuest, writeQuest } from './savedQuests';
@@ -17,7 +17,10 @@ interface SavedQuests {
   readonly shelved: readonly ShelvedQuest[];
   readonly ended: readonly SavedEnding[];
   readonly endedTogether?: readonly QuestNews[];
+  readonly offers?: readonly SavedOffer[];
 }
+
+type SavedOffer = Omit<StandingOffer, 'quest'> & { readonly quest: Json };
 
 type SavedEnding = Omit<EndedQuest, 'outcome'> & { readonly outcome?: Outcome; readonly won?: boolean };
 
@@ -32,6 +35,7 @@ export function questSection(engine: QuestEngine): SaveSection {
         ...QUEST_MOMENTS.map((path) => `shelved.*.quest.${path}`),
         'shelved.*.since',
         'ended.*.endedAt',
+        'offers.*.until',
       ],
     },
     write: () => {
@@ -42,6 +46,7 @@ export function questSection(engine: QuestEngine): SaveSection {
         shelved: [...engine.shelved.values()],
         ended: engine.ended,
         endedTogether: [...engine.endedTogether.values()],
+        offers: engine.offers.map(({ quest, ...offer }) => ({ ...offer, quest: writeQuest(quest) })),
       };
       return JSON.parse(JSON.stringify(saved)) as Json;
     },
@@ -66,7 +71,16 @@ function loadQuests(engine: QuestEngine, saved: Partial<SavedQuests>): void {
       shelve(engine, raw);
     }
   }
-  const uids = [...engine.quests.keys(), ...engine.shelved.keys(), ...engine.ended.map(({ uid }) => uid)];
+  engine.offers = (saved.offers ?? []).flatMap(({ quest: raw, ...offer }) => {
+    const quest = revive(engine, raw);
+    return quest ? { ...offer, quest } : [];
+  });
+  const uids = [
+    ...engine.quests.keys(),
+    ...engine.shelved.keys(),
+    ...engine.ended.map(({ uid }) => uid),
+    ...engine.offers.map(({ quest }) => quest.uid),
+  ];
   engine.nextUid = Math.max(saved.nextUid ?? 1, ...uids.map((uid) => uid + 1));
   for (const quest of engine.quests.values()) repeatQuestions(engine, quest);
 }
@@ -133,13 +147,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
     returned++;
   }
   engine.shelved.delete(uid);
-  engine.quests.set(uid, quest);
-  // Quests run in the order of their uids.
-  for (const [later, other] of [...engine.quests]) {
-    if (later <= uid) continue;
-    engine.quests.delete(later);
-    engine.quests.set(later, other);
-  }
+  engine.add(quest);
   repeatQuestions(engine, quest);
   return { ok: true, quest, returned };
 }

@@ -70,15 +70,17 @@ export class QuestSharing {
     if (own?.log.size === 0) engine.tearDown(own, false);
     else if (own) putAside(engine, own);
     beginTogether(quest, news.id, this.self);
-    engine.runUpdate(() => {
-      quest.startedAt = engine.time;
-      engine.quests.set(quest.uid, quest);
-      takeNews(quest, news, true);
-      engine.host.onQuestStarted(quest.uid);
-      // What the giver says to those who accept.
-      if (news.told[1002]) quest.say(1002);
-      engine.update(quest, []);
-    });
+    engine.byPlayer(() =>
+      engine.runUpdate(() => {
+        quest.startedAt = engine.time;
+        engine.quests.set(quest.uid, quest);
+        takeNews(quest, news, true);
+        engine.host.onQuestStarted(quest.uid);
+        // What the giver says to those who accept.
+        if (news.told[1002]) quest.say(1002);
+        engine.update(quest, []);
+      }),
+    );
     return quest;
   }
 

@@ -55,6 +55,7 @@ export interface SavedQuest {
   readonly resources: readonly QuestResource[];
   readonly tasks: readonly SavedTask[];
   readonly log: readonly (readonly [number, QuestText])[];
+  readonly pages?: readonly QuestText[];
   readonly linked: readonly string[];
   readonly known: readonly string[];
   readonly rumours: readonly number[];
@@ -93,6 +94,7 @@ export function writeQuest(quest: Quest): Json {
     resources: [...quest.resources.values()],
     tasks: [...quest.tasks.values()].map(writeTask),
     log: [...quest.log],
+    pages: [...quest.pages.values()],
     linked: [...quest.linked],
     known: [...quest.known],
     rumours: [...quest.rumours],
@@ -144,6 +146,7 @@ export function readQuest(
     task.setActions(actions.map(readAction).filter((action) => action !== null));
   }
   for (const [step, text] of saved.log) quest.log.set(step, text);
+  for (const text of saved.pages ?? []) quest.keepPage(text);
   for (const symbol of saved.linked) quest.linked.add(symbol);
   for (const symbol of saved.known) quest.known.add(symbol);
   for (const message of saved.rumours) quest.rumours.add(message);

@@ -7,8 +7,8 @@ export interface PackRow {
   /** The guild or social group that offers it, or `None`. */
   readonly group: string;
   /**
-   * `N` for non-members, `M` for members, `P` for a letter of invitation, a temple's letter, or `M` and `F` for the
-   * player's sex.
+   * `N` for non-members, `M` for members, `L` for non-members and members of a low rank, `P` for a letter of invitation,
+   * a temple's letter, or `M` and `F` for the player's sex.
    */
   readonly membership: string;
   /** Below 10 a rank or level, from 10 on a reputation. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { QuestEngine } from '../machine/engine';
-import { putAside, reclaimQuest } from '../machine/questSaves';
+import { putAside, questSection, reclaimQuest } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
 import { QuestLibrary } from '../script/library';
 import {
@@ -57,6 +57,10 @@ _done_ task:
 	give pc nothing
 	end quest
 `;
+/** The giver names the place of the errand, and not the priest who may be needed. */
+const HAUNT = ERRAND.replace('Well?', 'In ___far_.')
+  .replace('\nPlace _far_', '\nPerson _priest_ group Cleric remote\nPlace _far_')
+  .replace('\n_done_', '\n_blessed_ task:\n\tclicked npc _priest_\n\n_done_');
 /** The giver pays for a delivery, and nothing at the end. */
 const PARTS = ERRAND.replace('killed 1 _orc_\n\tgive pc _gold_', 'clicked npc _giver_\n\tget item _gold_');
 const SCHEMA = 'schema: *name, group, membership, minReq, flag, notes, level, until\n';
@@ -77,7 +81,7 @@ function begin(rows = LIST) {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({
-    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL },
+    scripts: { EASY: ERRAND, HARD: ERRAND, TAME: VERMIN, TAME2: VERMIN, PARTS, PARCEL, HAUNT },
     list: SCHEMA + rows,
   });
   return { game, engine: new QuestEngine(completeHost(game), library) };
@@ -153,16 +157,42 @@ it('offers no deadly quest if there is another', () => {
   expect(drawOffer(begin('HARD, Merchants, N, 0, 0, , 0, 3\n').engine, HOST, player(1))).not.toBeNull();
 });
 
-it('offers new quests before those already done', () => {
-  const { engine } = begin('TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, N, 0, 0, , 0, 0\n');
+it('offers new quests before those already done, and none again within a week', () => {
+  const { game, engine } = begin(
+    'TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, N, 0, 0, , 0, 0\n',
+  );
   const giver = { ...HOST, group: 'FightersGuild' };
   const done = Array.from({ length: 6 }, () => {
     const quest = drawOffer(engine, giver, player(3))!;
     engine.startQuestImmediate(quest);
     engine.tearDown(quest);
+    game.minutes += 4 * 1440;
     return quest.definition.key;
   });
   expect(done.every((key, at) => key !== done[at + 1])).toBe(true);
+  game.minutes -= 4 * 1440;
+  expect(drawOffer(engine, giver, player(3))).toBeNull();
+});
+
+it('repeats the same offer with the same names until the next day, also after loading', () => {
+  const { game, engine } = begin(
+    'TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, N, 0, 0, , 0, 0\n',
+  );
+  const giver = { ...HOST, group: 'FightersGuild' };
+  const offered = () => drawOffer(engine, giver, player(3))?.getFoe('_orc')?.name;
+  const first = offered();
+  questSection(engine).load(questSection(engine).write());
+  expect([offered(), offered()]).toEqual([first, first]);
+  game.minutes += 1440;
+  expect(offered()).not.toBe(first);
+});
+
+it('gives some errands for strangers to members of a low rank, too', () => {
+  const { engine } = begin('TAME, FightersGuild, N, 0, 0, , 0, 0\nTAME2, FightersGuild, L, 0, 0, , 0, 0\n');
+  const giver = { ...HOST, group: 'FightersGuild' };
+  const open = (rank: number | null) =>
+    openOffers(engine, giver, { ...player(3), rank }).map(({ name }) => name);
+  expect([null, 0, 5].map(open)).toEqual([['TAME', 'TAME2'], ['TAME2'], []]);
 });
 
 it('shows reward, destination and danger before the player accepts', () => {
@@ -177,6 +207,7 @@ it('shows reward, destination and danger before the player accepts', () => {
   expect(offer(6, 'PARTS')).toMatch(/^50 gold · /);
   // The destination is a place where something waits, not one that is named as a reward.
   expect(offer(6)).toMatch(/to Place 1 of kind/);
+  expect(offer(6, 'HAUNT')).toMatch(/to Place 2 of kind/);
   expect(offer(6, 'PARCEL')).toMatch(/^30 gold · .+ on the road, to Place 1 /);
 });
 

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
-import type { NpcFacts } from '../questHost';
+import type { NpcFacts, QuestText } from '../questHost';
 import type { PackRow } from '../script/packList';
 import { isDeadly, termsOf } from './terms';
 
@@ -28,6 +28,10 @@ export interface Applicant {
 
 const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', Noble: 'Nobility' };
 const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
+/** Members up to this rank also get the errands for strangers that suit them, as there are few others. */
+const MAX_LOW_RANK = 1;
+/** Game minutes for which nobody offers a quest again that has ended. */
+const REPEAT_AFTER = 7 * MINUTES_PER_DAY;
 /** From this value on, a requirement is a reputation. */
 const FIRST_REPUTATION = 10;
 
@@ -38,8 +42,8 @@ function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
   if (isSocial) {
     if (membership === 'M' && player.sex !== 'male') return false;
     if (membership === 'F' && player.sex !== 'female') return false;
-  } else if (membership === 'N') {
-    if (player.rank !== null) return false;
+  } else if (membership === 'N' || membership === 'L') {
+    if (player.rank !== null && (membership === 'N' || player.rank > MAX_LOW_RANK)) return false;
   } else if (player.rank === null || (membership !== 'M' && membership !== giver.temple)) return false;
   if (minReq >= FIRST_REPUTATION) return player.reputation >= minReq;
   return (isSocial ? player.level : (player.rank ?? 0)) >= minReq;
@@ -49,6 +53,8 @@ function suits(row: PackRow, giver: QuestGiver, player: Applicant): boolean {
 export function openOffers(engine: QuestEngine, giver: QuestGiver, player: Applicant): readonly PackRow[] {
   const taken = new Set([...engine.quests.values()].map(({ definition }) => definition.key));
   for (const { key, isPaid } of engine.shelved.values()) if (isPaid) taken.add(key);
+  const now = engine.host.now();
+  for (const { key, endedAt } of engine.ended) if (now - endedAt < REPEAT_AFTER) taken.add(key);
   return engine.library.rows.filter((row) => {
     if ((SAME_GROUP[row.group] ?? row.group) !== giver.group || taken.has(row.name)) return false;
     if (row.flag === 'X' && player.wantsAdult === false) return false;
@@ -114,18 +120,41 @@ function newFirst({ ended, host }: QuestEngine, rows: readonly PackRow[]): reado
   return lots.sort((a, b) => a.lot - b.lot).map(({ row }) => row);
 }
 
-/** Sets up a quest to offer, a deadly one only if there is no other. Null if there is no work today. */
+/** What this giver has offered today already. */
+function standingOffers(engine: QuestEngine, { npc }: QuestGiver): readonly Quest[] {
+  const now = engine.host.now();
+  engine.offers = engine.offers.filter(({ until }) => until > now);
+  return engine.offers.filter(({ giver }) => giver === npc).map(({ quest }) => quest);
+}
+
+/** The giver will offer the same quest again until midnight. */
+function keepOffer(engine: QuestEngine, { npc: giver }: QuestGiver, quest: Quest | null): Quest | null {
+  const until = (Math.floor(engine.host.now() / MINUTES_PER_DAY) + 1) * MINUTES_PER_DAY;
+  if (quest) engine.offers = [...engine.offers, { giver, until, quest }];
+  return quest;
+}
+
+/** The quest that the player has chosen among several. Null if it finds no place. */
+export function offerOf(engine: QuestEngine, giver: QuestGiver, key: string): Quest | null {
+  const same = standingOffers(engine, giver).find(({ definition }) => definition.key === key);
+  return same ?? keepOffer(engine, giver, engine.setUp(key, giver));
+}
+
+/** The quest that the giver offers today, a deadly one only if there is no other. Null if there is no work. */
 export function drawOffer(engine: QuestEngine, giver: QuestGiver, player: Applicant): Quest | null {
   if (!givesWork(engine, giver, player)) return null;
   const first = firstErrands(engine, giver, player);
   const rows = first.length > 0 ? first : openOffers(engine, giver, player);
+  const isOpen = ({ definition }: Quest) => rows.some(({ name }) => name === definition.key);
+  const same = standingOffers(engine, giver).find(isOpen);
+  if (same) return same;
   let deadly: Quest | null = null;
   for (const { name } of newFirst(engine, rows)) {
     const quest = engine.setUp(name, giver);
-    if (quest && !isDeadly(quest, player.level)) return quest;
+    if (quest && !isDeadly(quest, player.level)) return keepOffer(engine, giver, quest);
     deadly ??= quest;
   }
-  return deadly;
+  return keepOffer(engine, giver, deadly);
 }
 
 /** Who offered work in each house. People of one group have the same quests, so only one of them offers any. */
@@ -171,13 +200,20 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
     title: quest.displayName,
     lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text, centred: true }))],
     choices: ['yes', 'no'],
-    answer: (choice) => answerOffer(engine, quest, choice === 0),
+    answer: (choice) => answerOffer(engine, quest, offer, choice === 0),
   });
 }
 
 /** Yes starts the quest, no drops it. */
-export function answerOffer(engine: QuestEngine, quest: Quest, isAccepted: boolean): void {
+export function answerOffer(
+  engine: QuestEngine,
+  quest: Quest,
+  offer: QuestText | null,
+  isAccepted: boolean,
+): void {
   const refusal = quest.wording(1001);
-  if (isAccepted) engine.startQuestImmediate(quest, true);
-  else if (refusal) engine.host.tell(refusal);
+  if (isAccepted) {
+    if (offer) quest.keepPage(offer);
+    engine.startQuestImmediate(quest, true);
+  } else if (refusal) engine.host.tell(refusal);
 }

@@ -4,7 +4,10 @@ import { foeRow } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
 import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
+import type { QuestSite } from '../questHost';
 
+/** Messages of the giver: the offer, and the answer to those who accept it. */
+const [OFFER, ACCEPTED] = [1000, 1002];
 /** Foes up to this many levels above the player's count as fair. */
 const MAX_FAIR_LEVELS = 2;
 
@@ -19,7 +22,7 @@ function paidInParts(quest: Quest): number {
 
 /** Gold that the offer promises, even if the giver is lying. */
 function promised(quest: Quest): number {
-  const offer = quest.getMessage(1000)?.flat() ?? [];
+  const offer = quest.getMessage(OFFER)?.flat() ?? [];
   const sums = [...quest.resources.values()].flatMap((item) =>
     item.kind === 'Item' && offer.some(({ text }) => text.includes(`${item.symbol}_`)) ? (item.gold ?? 0) : 0,
   );
@@ -37,9 +40,17 @@ function rewardOf(quest: Quest): string {
   return t(given.length > 0 ? 'quest.terms.thing' : 'quest.terms.name');
 }
 
+/** People and places that the giver names. Others may never be needed. */
+function namedByGiver(quest: Quest): ReadonlySet<string> {
+  const texts = [OFFER, ACCEPTED].flatMap((message) => quest.getMessage(message)?.flat() ?? []);
+  const symbols = [...quest.resources.keys()];
+  return new Set(symbols.filter((symbol) => texts.some(({ text }) => text.includes(`${symbol}_`))));
+}
+
 /** The farthest destination. */
 function placeOf(quest: Quest): string {
-  const [far] = [...sitesAhead(quest)].sort((a, b) => b.daysAway - a.daysAway);
+  const farthest = (sites: readonly QuestSite[]) => sites.toSorted((a, b) => b.daysAway - a.daysAway)[0];
+  const far = farthest(sitesAhead(quest, namedByGiver(quest))) ?? farthest(sitesAhead(quest));
   if (!far) return t('quest.terms.here');
   return t('quest.terms.far', { town: far.locationName, days: Math.ceil(far.daysAway) });
 }

@@ -26,6 +26,8 @@ export interface JournalHost {
   strike(note: Note): void;
   /** The tracked quest's uid as text; null to track the one that changed last. */
   readonly pinned: string | null;
+  /** Uid of the tracked quest. */
+  readonly followed: number | null;
   pin(id: number | null): void;
   /** Hidden quests and those whose script is missing, each with a line about it. */
   shelved(): readonly { readonly id: number; readonly line: string }[];
@@ -67,12 +69,35 @@ function ConfirmButton(props: {
   );
 }
 
+/** Everything that was said and written in a quest, shown at the press of a button. */
+function Pages({ pages }: { readonly pages: readonly (readonly string[])[] }) {
+  const isOpen = useSignal(false);
+  if (pages.length === 0) return null;
+  return (
+    <>
+      <div class="buttons">
+        <Button onPress={() => (isOpen.value = !isOpen.value)}>
+          {t(isOpen.value ? 'quest.journal.closePages' : 'quest.journal.pages')}
+        </Button>
+      </div>
+      {isOpen.value &&
+        pages.map((rows, at) => (
+          <blockquote key={at} class="page">
+            {rows.map((row) => (
+              <p key={row}>{row}</p>
+            ))}
+          </blockquote>
+        ))}
+    </>
+  );
+}
+
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   /** The action that waits for its second press. */
   const armed = useSignal<QuestAction | null>(null);
   const more = useSignal(false);
-  const { id, name, next, entries, companions, timeLeft, places } = entry;
+  const { id, name, next, entries, pages, companions, timeLeft, places } = entry;
   const share = host.share(id);
   const isPinned = host.pinned === String(id);
   const twice = (deed: QuestAction) => () => {
@@ -115,31 +140,42 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
           </>
         )}
       </div>
+      <Pages pages={pages.map(paragraphsOf)} />
     </section>
   );
 }
 
-/** Main quests and errands, each under a heading. If there is only one kind, the headings are omitted. */
+/**
+ * The tracked quest, then main quests and errands, the newest first and each kind under a heading. If there is only one
+ * kind, the headings are omitted.
+ */
 function Lasting(props: {
   readonly entries: readonly ActiveEntry[];
   readonly host: JournalHost;
   readonly act: Act;
 }) {
-  const { entries, ...rest } = props;
+  const { entries: active, ...rest } = props;
+  const followed = active.find(({ id }) => id === props.host.followed);
+  const entries = active.filter((entry) => entry !== followed).reverse();
   const parts = [
     ['pause.journal.main', entries.filter(({ isMainStory }) => isMainStory)],
     ['pause.journal.side', entries.filter(({ isMainStory }) => !isMainStory)],
   ] as const;
-  return parts.map(
-    ([heading, part]) =>
-      part.length > 0 && (
-        <section key={heading}>
-          {part.length < entries.length && <h2 class="part">{t(heading)}</h2>}
-          {part.map((entry) => (
-            <Active key={entry.id} entry={entry} {...rest} />
-          ))}
-        </section>
-      ),
+  return (
+    <>
+      {followed && <Active key={followed.id} entry={followed} {...rest} />}
+      {parts.map(
+        ([heading, part]) =>
+          part.length > 0 && (
+            <section key={heading}>
+              {part.length < entries.length && <h2 class="part">{t(heading)}</h2>}
+              {part.map((entry) => (
+                <Active key={entry.id} entry={entry} {...rest} />
+              ))}
+            </section>
+          ),
+      )}
+    </>
   );
 }
 
@@ -164,21 +200,23 @@ function Bounty(props: { readonly hunt: Hunt; readonly host: JournalHost; readon
 const ENDINGS = {
   won: 'pause.journal.completedAt',
   lost: 'quest.journal.lostAt',
+  otherwise: 'quest.journal.otherwiseAt',
   over: 'pause.journal.endedAt',
 } as const;
 
 function Finished(props: { readonly entry: FinishedEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
-  const { id, name, outcome, endedAt, beginsAgain } = entry;
+  const { id, name, verdict, pages, endedAt, beginsAgain } = entry;
   return (
     <section class="quest">
       <h3>{name}</h3>
-      <p class="author">{t(ENDINGS[outcome], { when: dateText(endedAt) })}</p>
+      <p class="author">{t(ENDINGS[verdict], { when: dateText(endedAt) })}</p>
       {beginsAgain && (
         <div class="buttons">
           <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>
         </div>
       )}
+      <Pages pages={pages} />
     </section>
   );
 }
@@ -295,7 +333,10 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
               {line} <Button onPress={act(() => host.reclaim(id))}>{t('quest.journal.reclaim')}</Button>
             </p>
           ))}
-        {isEnded && finished.map((entry) => <Finished key={entry.id} entry={entry} host={host} act={act} />)}
+        {isEnded &&
+          finished
+            .toReversed()
+            .map((entry) => <Finished key={entry.id} entry={entry} host={host} act={act} />)}
         {page.value === 'notes' && <Notes notes={host.notes()} host={host} act={act} />}
         {page.value === 'advice' && <Advice pages={host.advice()} />}
       </article>

@@ -59,3 +59,30 @@ end quest
   journal.pin(99);
   expect(journal.tracked()?.text).toBe('Read it');
 });
+
+test('what the player said yes to stays on the tracker when letters come, until they do something else', () => {
+  const { engine, quest, click } = start(`create npc _friend_
+
+_done_ task:
+clicked npc _friend_
+log 1030 step 0
+`);
+  const journal = new QuestJournalHost(
+    engine,
+    () => true,
+    () => null,
+  );
+  engine.host.questChanged = (uid) => journal.noteChange(uid, engine.isByPlayer);
+  const giver = { npc: 'baker', name: 'Orla Fenn', sex: 'female', faction: 41, site: null } as const;
+  const errand = engine.setUp('T', giver)!;
+  engine.startQuestImmediate(errand, true);
+  journal.noteChange(errand.uid, true);
+  journal.noteChange(quest.uid);
+  const followed = () => {
+    journal.tracked();
+    return journal.followed;
+  };
+  expect(followed()).toBe(errand.uid);
+  click('_friend');
+  expect(followed()).toBe(quest.uid);
+});

@@ -40,6 +40,7 @@ const SAVED = savedForm('questJournal', {
   hidden: list(v.number(), 500),
   pinned: v.nullable(text(20)),
   changed: v.optional(v.number(), 0),
+  chosen: v.optional(v.number(), 0),
   clearedAt: v.optional(moment('minutes'), -1),
   notes: list(v.object({ at: moment('minutes'), rows: list(text(500), 20) }), 1000),
 });
@@ -51,7 +52,11 @@ export class QuestJournalHost implements JournalHost {
   pinned: string | null = null;
   /** Destination of the tracked quest. */
   goal: QuestSite | null = null;
+  /** Uid of the tracked quest. */
+  followed: number | null = null;
   #changed = 0;
+  /** The quest that the player last said yes to, or did something for. */
+  #chosen = 0;
   /** Quests that ended before this time have been removed from the archive. */
   #clearedAt = -1;
   readonly #actions;
@@ -189,24 +194,28 @@ export class QuestJournalHost implements JournalHost {
   }
 
   /** A quest began or has a new journal entry. */
-  noteChange(uid: number): void {
+  noteChange(uid: number, isByPlayer = false): void {
     this.#changed = uid;
+    if (isByPlayer) this.#chosen = uid;
   }
 
   /**
-   * The quest on the tracker: the pinned one, otherwise the side quest that changed last, the one with the
-   * nearest deadline, and finally the main quest.
+   * The quest on the tracker: the pinned one, otherwise the one that the player chose to do. Without such a quest, the
+   * side quest that changed last, the one with the nearest deadline, and finally the main quest.
    */
   tracked(): TrackedQuest | null {
     const pressing = this.pinned === null ? this.pressing() : null;
+    this.followed = null;
     if (pressing) {
       this.goal = pressing.site;
       return pressing;
     }
     const { active } = this.model();
     const changed = active.find(({ id }) => id === this.#changed);
+    const chosen = active.find(({ id }) => id === this.#chosen);
     const entry =
       active.find(({ id }) => String(id) === this.pinned) ??
+      (chosen && (!chosen.isMainStory || this.#isActionable(chosen)) ? chosen : null) ??
       (changed?.isMainStory === false ? changed : null) ??
       this.#mostPressing(active) ??
       (changed && this.#isActionable(changed) ? changed : null) ??
@@ -225,7 +234,8 @@ export class QuestJournalHost implements JournalHost {
       return { ...meanwhile, timeLeft: null };
     }
     if (!entry) return null;
-    const newest = entry.entries.at(-1);
+    this.followed = entry.id;
+    const [newest] = entry.entries;
     const told = newest ? paragraphsOf(newest).join(' ').replace(DATE_PREFIX, '') : '';
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };
   }
@@ -235,14 +245,16 @@ export class QuestJournalHost implements JournalHost {
       hidden: [...this.#hidden],
       pinned: this.pinned,
       changed: this.#changed,
+      chosen: this.#chosen,
       clearedAt: this.#clearedAt,
       notes: this.#notes,
     }),
-    load: ({ hidden, pinned, changed, clearedAt, notes }) => {
+    load: ({ hidden, pinned, changed, chosen, clearedAt, notes }) => {
       this.#hidden.clear();
       for (const uid of hidden) this.#hidden.add(uid);
       this.pinned = pinned;
       this.#changed = changed;
+      this.#chosen = chosen;
       this.#clearedAt = clearedAt;
       this.#notes = notes;
     },

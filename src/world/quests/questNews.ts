@@ -1,5 +1,6 @@
 /** Quest news for the player: messages, the tracker on the screen, and the journal window. */
 
+import { type Verdict, verdictOf } from '../../quests/machine/ending';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
@@ -14,6 +15,8 @@ import type { QuestJournalHost } from './questJournalHost';
 
 /** Game minutes for which a quest counts as new. */
 const NEW_MINUTES = 5;
+/** Announced only for quests that have been in the journal. */
+const ENDINGS_OF_STORIES: readonly string[] = ['lost', 'over', 'otherwise'] satisfies Verdict[];
 
 export class QuestNews {
   readonly #tracker: QuestTracker;
@@ -50,13 +53,14 @@ export class QuestNews {
     return this.#changed.size > 0;
   }
 
-  changed(uid: number): void {
-    this.journal.noteChange(uid);
+  changed(uid: number, isByPlayer: boolean): void {
+    this.journal.noteChange(uid, isByPlayer);
     this.#changed.add(uid);
   }
 
   ended(uid: number, outcome: Outcome): void {
-    this.#announce(uid, outcome);
+    const quest = this.engine.getQuest(uid);
+    if (quest) this.#announce(uid, verdictOf(quest, outcome));
   }
 
   /** Shows one message per changed quest. */
@@ -76,11 +80,11 @@ export class QuestNews {
   }
 
   /** Quests without a title or journal entries run unnoticed. */
-  #announce(uid: number, news: 'begun' | 'entry' | Outcome): void {
+  #announce(uid: number, news: 'begun' | 'entry' | Verdict): void {
     const { displayName: name, log } = this.engine.getQuest(uid) ?? {};
     if (
       !name ||
-      ((news === 'lost' || news === 'over') && log?.size === 0) ||
+      (ENDINGS_OF_STORIES.includes(news) && log?.size === 0) ||
       !readSetting('Gameplay', 'QuestHerald')
     )
       return;

@@ -11,6 +11,7 @@ import {
   givesWork,
   HouseOffers,
   jobsOf,
+  offerOf,
   offerQuest,
   openOffers,
   type QuestGiver,
@@ -126,7 +127,7 @@ export class QuestTalk {
           name,
         ]),
       );
-      const take = (index: number) => offer(engine.setUp([...jobs.values()][index]!, giver));
+      const take = (index: number) => offer(offerOf(engine, giver, [...jobs.values()][index]!));
       if (jobs.size > 1) {
         this.#offers.add(giver);
         pickFromList([...jobs.keys()], take, giver.name);

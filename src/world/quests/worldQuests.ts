@@ -146,8 +146,10 @@ export class WorldQuests {
       whereabouts: () => travels.whereabouts(),
       moveTo: (site, marker) => void travels.moveTo(site, marker),
       mountCurrentSite: () => this.#staging.update(),
-      questChanged: (uid) => this.#news.changed(uid),
-      onQuestStarted: () => {},
+      questChanged: (uid) => this.#news.changed(uid, this.engine.isByPlayer),
+      onQuestStarted: (uid) => {
+        if (this.engine.isByPlayer) this.#journal.noteChange(uid, true);
+      },
       onQuestEnded: (uid, outcome) => {
         if (outcome) this.#news.ended(uid, outcome);
         this.#rememberGiver(uid, outcome);
@@ -211,7 +213,7 @@ export class WorldQuests {
     const { engine, world } = this;
     world.quests.useItem.answer('quest', (ref) => {
       const hasText = engine.use(ref);
-      // The tracker follows the letter that was read last.
+      // Without another errand, the tracker follows the letter that was read last.
       if (hasText) this.#journal.noteChange(ref.uid);
       return this.#story.used(ref) || hasText;
     });

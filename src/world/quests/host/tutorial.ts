@@ -21,21 +21,21 @@ export function withoutTutorialPages(
   explain: (wanted: boolean) => void,
 ): Pick<QuestHost, 'tell' | 'ask'> {
   return {
-    tell: (text) => {
-      if (!isPage(text)) tell(text);
-    },
+    tell: (text) => !isPage(text) && tell(text),
     ask: (question) => {
       const { answer, of } = question;
-      if (isPage(question)) queueMicrotask(() => answer(0));
-      else if (of?.quest !== TUTORIAL) ask(question);
-      else
-        ask({
-          ...question,
-          answer: (choice) => {
-            explain(choice === 0);
-            answer(choice);
-          },
-        });
+      if (isPage(question)) {
+        queueMicrotask(() => answer(0));
+        return false;
+      }
+      if (of?.quest !== TUTORIAL) return ask(question);
+      return ask({
+        ...question,
+        answer: (choice) => {
+          explain(choice === 0);
+          answer(choice);
+        },
+      });
     },
   };
 }

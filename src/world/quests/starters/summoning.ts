@@ -95,7 +95,7 @@ export class Summoning {
       picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
       choices: [t('quest.answer.yes'), t('quest.answer.no')],
     });
-    answerOffer(engine, quest, choice === 0);
+    answerOffer(engine, quest, offer, choice === 0);
   }
 
   /** The prince's quest, or null if it is running or was completed: each artifact exists only once. */
