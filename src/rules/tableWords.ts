@@ -12,6 +12,7 @@ import { CRIMES } from './law/law';
 import { setWords } from './loot/itemSets';
 import { powerTexts } from './magic/enchanting';
 import { tableNames } from './tableNames';
+import { placeWords } from './talk/talkTopics';
 
 /** Every such text by its key, for translators and the check of translations. */
 export const tableWords = (): ReadonlyMap<string, string> =>
@@ -20,6 +21,7 @@ export const tableWords = (): ReadonlyMap<string, string> =>
     ...tableNames,
     ...setWords,
     ...powerTexts,
+    ...placeWords,
     ...SKILL_TABLE.flatMap(({ key, name, use, help }) => [
       [`skill.${key}.name`, name] as const,
       [`skill.${key}.use`, use] as const,

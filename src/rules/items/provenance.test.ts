@@ -10,16 +10,8 @@ const provenance = { from: 'Orc', place: 'the crypt' };
 test.each<{ name: string; changes: Partial<ItemRecord>; intact: boolean }>([
   { name: 'is plain', changes: {}, intact: true },
   { name: 'has an enchantment', changes: { enchantments: [sharp] }, intact: false },
-  {
-    name: 'is rare with its standard enchantment',
-    changes: { rarity: 'rare', enchantments: [sharp] },
-    intact: true,
-  },
-  {
-    name: 'is rare with a stronger enchantment',
-    changes: { rarity: 'rare', enchantments: [{ ...sharp, param: 3 }] },
-    intact: false,
-  },
+  { name: 'is rare, as it was found', changes: { rarity: 'rare', affixes: [{ id: 'keen' }] }, intact: true },
+  { name: 'holds a gem', changes: { rarity: 'rare', affixes: [{ id: 'keen', gem: 1 }] }, intact: false },
   { name: 'was enchanted by an enchanter', changes: { customEnchantments: [sharp] }, intact: false },
 ])('provenance of an item that $name: intact is $intact', ({ changes, intact }) => {
   const blade = { ...makeByName('Broadsword'), provenance, ...changes };

@@ -24,6 +24,9 @@ export interface Concealed {
 export const PLAIN: ConcealmentVisual = { kind: 'plain' };
 const HIDDEN: ConcealmentVisual = { kind: 'hidden' };
 const ROUND = Math.PI * 2;
+/** How concealed actors are drawn: not at all, as a shimmer, or so that nobody overlooks them. */
+export type ConcealedLook = 'none' | 'shimmer' | 'clear';
+const CLEAR_OPACITY = 0.75;
 /** Opacity of invisible actors, and the minimum for other concealed ones. */
 const INVISIBLE_OPACITY = 0.14;
 const MIN_OPACITY = 0.34;
@@ -33,17 +36,17 @@ const REVEAL_SECONDS = 0.9;
 export const isConcealed = (entity: Entity): boolean =>
   isAffected(entity, 'invisibility') || isAffected(entity, 'chameleon') || isAffected(entity, 'shadow');
 
-/** `drawn` is false if concealed actors are not drawn at all. */
-export function concealmentVisual(actor: Concealed, drawn: boolean, seconds: number): ConcealmentVisual {
+export function concealmentVisual(actor: Concealed, look: ConcealedLook, seconds: number): ConcealmentVisual {
   const { entity, hitAt, phase } = actor;
   if (!isConcealed(entity)) return PLAIN;
-  if (!drawn) return HIDDEN;
+  if (look === 'none') return HIDDEN;
   const since = seconds - hitAt;
   if (since >= 0 && since < REVEAL_SECONDS) {
     return { kind: 'conceal', visual: { mode: 'reveal', share: 1 - since / REVEAL_SECONDS } };
   }
   const half = Math.min(90, totalOf(entity, 'chameleon') + totalOf(entity, 'shadow')) / 100;
-  const alpha = isAffected(entity, 'invisibility') ? INVISIBLE_OPACITY : Math.max(MIN_OPACITY, 1 - half);
+  const faint = isAffected(entity, 'invisibility') ? INVISIBLE_OPACITY : Math.max(MIN_OPACITY, 1 - half);
+  const alpha = look === 'clear' ? CLEAR_OPACITY : faint;
   return { kind: 'conceal', visual: { mode: 'shade', alpha, t: seconds % ROUND, phase } };
 }
 

@@ -2,6 +2,7 @@
 
 import placesSource from '../../../data/tables/talkPlaces.csv?raw';
 import { optional, readTable, text, whole } from '../../core/table';
+import { translate } from '../../text/textManager';
 
 export interface TalkBuilding {
   readonly buildingKey: number;
@@ -33,6 +34,9 @@ export interface TalkDeps {
 }
 
 const REGIONAL = readTable('talkPlaces', placesSource, { kind: whole, region: optional(whole), name: text });
+const keyOf = ({ kind }: { readonly kind: number }) => `place.${kind}.name`;
+/** Names of the places that a town may lack, by their text keys. */
+export const placeWords = REGIONAL.map((row) => [keyOf(row), row.name] as const);
 const FIRST_OF_A_REGION = 8;
 const LAST_OF_A_REGION = 17;
 const FIRST_OF_A_FACTION = 20;
@@ -92,7 +96,7 @@ export class TalkTopics {
 
   addRegionalBuildingTalkItem(index: number, list: TopicEntry[]): void {
     const row = REGIONAL[index];
-    if (row) list.push({ label: row.name, regional: index, knows: null });
+    if (row) list.push({ label: translate(keyOf(row), row.name), regional: index, knows: null });
   }
 
   /** Adds types of building that the town lacks. */

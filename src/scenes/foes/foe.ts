@@ -6,7 +6,12 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
-import { concealedOpacity, concealmentVisual, PLAIN } from '../../rules/magic/concealment';
+import {
+  type ConcealedLook,
+  concealedOpacity,
+  concealmentVisual,
+  PLAIN,
+} from '../../rules/magic/concealment';
 import { readSetting } from '../../systems/settings/settings';
 import type { Creature } from '../people/creatures';
 import { type FoeOwner, isSharedOwner, OWNERS } from './foeOwner';
@@ -38,6 +43,11 @@ export interface FoeEntry {
  * surrendered and can be killed or spared. `leaves`: it was spared.
  */
 export type Stance = 'free' | 'waits' | 'yielded' | 'leaves';
+
+const concealedLook = (): ConcealedLook => {
+  if (readSetting('Video', 'ShowConcealed')) return 'clear';
+  return readSetting('Video', 'EnhancedCombatVisuals') ? 'shimmer' : 'none';
+};
 
 export class Foe implements Creature {
   readonly kind = 'foe';
@@ -180,7 +190,7 @@ export class Foe implements Creature {
       ? PLAIN
       : concealmentVisual(
           { entity: this.entity, hitAt: this.#hitAt, phase: this.#phase },
-          readSetting('Video', 'EnhancedCombatVisuals'),
+          concealedLook(),
           this.#seconds,
         );
     figure.opacity = concealedOpacity(look);

@@ -54,6 +54,8 @@ export const OPTIONS = {
     EnhancedEnvironments: onOff(true),
     /** Invisible characters appear as a shimmer. */
     EnhancedCombatVisuals: onOff(true),
+    /** Invisible and other concealed enemies are drawn clearly. */
+    ShowConcealed: onOff(false),
     /** Other players are 2D figures instead of 3D bodies. */
     BillboardLook: onOff(false),
     Grass: choice('full', ['off', 'quarter', 'half', 'full']),

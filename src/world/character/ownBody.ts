@@ -92,7 +92,7 @@ export class OwnBody {
   #conceal(seconds: number): number {
     this.#concealed.entity = this.world.player;
     this.#seconds += seconds;
-    return concealedOpacity(concealmentVisual(this.#concealed, true, this.#seconds));
+    return concealedOpacity(concealmentVisual(this.#concealed, 'shimmer', this.#seconds));
   }
 
   #dress(seconds: number): void {
