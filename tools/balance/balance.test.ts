@@ -6,6 +6,7 @@ import { useCombatModules } from '../../src/rules/combat/overhaul';
 import { createFoe } from '../../src/rules/foes/createFoe';
 import { brokenCurves } from './encounters';
 import { fight } from './fight';
+import { brokenLoot } from './loot';
 import { makePerson } from './people';
 import { brokenRules } from './rules';
 import { brokenWages, wages } from './wages';
@@ -25,6 +26,10 @@ describe('balance', () => {
 
   it('foes of a dungeon never become weaker when the player gains a level', () => {
     expect(brokenCurves()).toEqual([]);
+  });
+
+  it('loot is as often magic, rare and legendary as docs/rules.md says', { timeout: 60_000 }, () => {
+    expect(brokenLoot(500)).toEqual([]);
   });
 
   it('a fight with the same seed has the same course', () => {

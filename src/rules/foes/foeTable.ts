@@ -1,7 +1,7 @@
 /** Base values of every foe. Animals and monsters have a fixed level, humans get about the player's. */
 
 import foesSource from '../../../data/tables/foes.csv?raw';
-import { FOE } from '../../core/codes/foes';
+import { FOE, isHumanFoe } from '../../core/codes/foes';
 import { foeVoice } from '../../core/codes/sounds';
 import {
   type Cell,
@@ -92,4 +92,15 @@ export const foeOfVoice = (sound: number): FoeRow | undefined =>
 export function foeKind(entity: Entity): FoeRow['kind'] {
   if (entity.racialOverride?.kind === 'vampire' && !entity.racialOverride.ended) return 'undead';
   return entity.isPlayer || entity.race ? 'humanoid' : (byId.get(entity.careerIndex)?.kind ?? 'other');
+}
+
+/** People count like creatures of this level, whatever their own. */
+const PERSON_MIGHT = 6;
+/** A captain counts like a creature ten levels above its kind. */
+const MIGHT_PER_RANK = 5;
+
+/** How great a foe is, for its loot: by its kind and rank only, so it never follows the player's level. */
+export function mightOf({ careerIndex, grown = 1, rank = 0 }: Entity): number {
+  const kind = isHumanFoe(careerIndex) ? PERSON_MIGHT : foeRow(careerIndex).level;
+  return kind * Math.min(1, grown) + rank * MIGHT_PER_RANK;
 }

@@ -5,7 +5,7 @@ import { MATERIALS } from './materials';
 
 /** Points of luck above or below the average that count as one level. */
 const LUCK_PER_LEVEL = 20;
-const AVERAGE_LUCK = 50;
+export const AVERAGE_LUCK = 50;
 
 /** Returns the code of a material. */
 export function drawMaterial(

@@ -43,7 +43,7 @@ function letter(): ItemRecord {
   return buyLetter(customer, account, 50_000)!;
 }
 
-const LOOT_ROWS = lootSource.split('\n').flatMap((row) => /^(\w+),(?!gold)/.exec(row)?.[1] ?? []);
+const LOOT_ROWS = lootSource.split('\n').flatMap((row) => /^(\w+),(?=\d)/.exec(row)?.[1] ?? []);
 
 const SOURCES: Readonly<Record<string, () => readonly ItemRecord[]>> = {
   'every kind': () => {

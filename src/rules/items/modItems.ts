@@ -15,6 +15,7 @@ const MOD_ITEMS = readTable('modItems', modItemsSource, {
   setting: oneOf(['newWeapons', 'newArmor', 'boatParts']),
   name: text,
   like,
+  rarity: optional(whole),
   weight: number,
   value: number,
   armour: whole,
@@ -42,7 +43,7 @@ export function registerModItems(isOn: (mod: string, setting: string) => boolean
     registerModPotion(curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] });
   for (const row of MOD_ITEMS) {
     if (!isOn(row.mod, row.setting)) continue;
-    const { index, name, weight, value, armour, damage, tempo } = row;
+    const { index, name, weight, value, armour, damage, tempo, rarity } = row;
     registerCustomTemplates([
       {
         ...row.like,
@@ -50,6 +51,7 @@ export function registerModItems(isOn: (mod: string, setting: string) => boolean
         name,
         baseWeight: weight,
         value,
+        rarity: rarity ?? row.like.rarity,
         armour,
         like: row.like.index,
         place: -1,

@@ -10,14 +10,19 @@ import { weaponKind } from '../items/weapons';
 import { makeMagicItem } from '../magic/magicItems';
 import { makePotion, potionsAt } from '../magic/potions';
 import { switches } from '../switches';
-import type { SetPiece } from './rarity';
+import type { SetPiece } from './itemSets';
 
 export interface Find {
-  /** Level of the place or foe. */
+  /** Level of the place or foe: for materials, gold and kinds, never for the rarity. */
   readonly level: number;
+  /** The finder's luck. */
   readonly luck?: number;
   /** The place's danger: see encounters.csv. */
   readonly danger?: number;
+  /** How great the foe is (`mightOf`); for containers it is in loot.csv. */
+  readonly might?: number;
+  /** A foe has it on its body, so it is small. */
+  readonly carried?: boolean;
   /** A set piece that the finder has foreseen. */
   readonly seen?: SetPiece | undefined;
 }
@@ -59,6 +64,13 @@ export function drawArmour({ level, luck }: Find, random: RandomSource): ItemRec
   return makeArmour(kind.index, drawMaterial('armour', level, random, luck));
 }
 
+/** Fine clothes are rare outside shops. */
+const drawWornClothing = ({ level }: Find, random: RandomSource): ItemRecord =>
+  makeClothing(
+    drawKind([...templatesOf('MensClothing'), ...templatesOf('WomensClothing')], level, random).index,
+    random,
+  );
+
 export function drawClothing(random: RandomSource): ItemRecord {
   const group: ItemGroup = random() < 0.5 ? 'MensClothing' : 'WomensClothing';
   return makeClothing(pick(random, templatesOf(group)).index, random);
@@ -68,9 +80,18 @@ export function drawPotion({ level }: Find, random: RandomSource): ItemRecord {
   return makePotion(pick(random, potionsAt(level)));
 }
 
-export function drawOf(groups: readonly ItemGroup[], { level }: Find, random: RandomSource): ItemRecord {
-  return makeItem(drawKind(groups.flatMap(templatesOf), level, random).index);
+export function drawOf(
+  groups: readonly ItemGroup[],
+  { level }: Find,
+  random: RandomSource,
+  maxKg = Infinity,
+): ItemRecord {
+  const kinds = groups.flatMap(templatesOf).filter(({ baseWeight }) => baseWeight <= maxKg);
+  return makeItem(drawKind(kinds, level, random).index);
 }
+
+export const drawJewel = (find: Find, random: RandomSource): ItemRecord =>
+  drawOf(['Jewellery'], find, random);
 
 export const INGREDIENTS: readonly ItemGroup[] = [
   'Herbs',
@@ -89,25 +110,29 @@ export const GOODS: readonly ItemGroup[] = ['UselessItems2', 'UselessItems1', 'D
 export type FindKind =
   'weapon' | 'armour' | 'clothing' | 'potion' | 'ingredient' | 'treasure' | 'book' | 'goods' | 'magic';
 
+/** Weight limit in kilograms for what foes carry: an imp has no bear pelt. */
+const CARRIED_KG = { ingredient: 0.5, treasure: 0.5, goods: 2 } as const;
+
 /** Draws an item of a kind for a level. */
 export function drawFind(kind: FindKind, find: Find, random: RandomSource): ItemRecord {
+  const maxKg = (what: keyof typeof CARRIED_KG) => (find.carried ? CARRIED_KG[what] : Infinity);
   switch (kind) {
     case 'weapon':
       return drawWeapon(find, random);
     case 'armour':
       return drawArmour(find, random);
     case 'clothing':
-      return drawClothing(random);
+      return drawWornClothing(find, random);
     case 'potion':
       return drawPotion(find, random);
     case 'ingredient':
-      return drawOf(INGREDIENTS, find, random);
+      return drawOf(INGREDIENTS, find, random, maxKg('ingredient'));
     case 'treasure':
-      return drawOf(TREASURE, find, random);
+      return drawOf(TREASURE, find, random, maxKg('treasure'));
     case 'book':
       return drawBook(random);
     case 'goods':
-      return drawOf(GOODS, find, random);
+      return drawOf(GOODS, find, random, maxKg('goods'));
     case 'magic':
       return makeMagicItem(find.level, random);
   }

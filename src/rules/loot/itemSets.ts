@@ -28,6 +28,12 @@ export interface SetTier {
   readonly recover: number | null;
 }
 
+/** A piece by its index in the set. */
+export interface SetPiece {
+  readonly set: string;
+  readonly place: number;
+}
+
 export interface ItemSet {
   readonly key: string;
   readonly name: string;

@@ -2,20 +2,16 @@
 
 import { pick, type RandomSource } from '../../core/random';
 import { t } from '../../text/textManager';
+import { AVERAGE_LUCK } from '../items/drawMaterial';
 import type { ItemRecord, Rarity } from '../items/item';
 import { makeByName } from '../items/makeItem';
 import { materialOf } from '../items/materials';
 import { templateOf } from '../items/templates';
 import { switches } from '../switches';
 import { AFFIXES, type AffixRow, affixRow, type LootRarity } from './affixes';
-import { ITEM_SETS } from './itemSets';
+import type { Find } from './drawItems';
+import { ITEM_SETS, type SetPiece } from './itemSets';
 import type { Marvel } from './marvels';
-
-/** A set piece by its index in the set. */
-export interface SetPiece {
-  readonly set: string;
-  readonly place: number;
-}
 
 export const lootRarityOn = (): boolean => switches.lootRarity;
 
@@ -115,21 +111,38 @@ export function makeLegendary(random: RandomSource, seen?: SetPiece): ItemRecord
   return item;
 }
 
-/**
- * Draws a rarity by the foe's level, the place's danger and the finder's luck. The finder's level does not
- * count.
- */
+/** Might from which loot always has a magic item, and a rare one. */
+const GREAT = { magic: 10, rare: 20 } as const;
+/** From this might on, a weaker foe may have a magic piece too: one percent for each point. */
+const STRONG = 5;
+
+/** The rarity that the best piece of a find has at least; null if all may be plain. */
+export function leastRarity({ might = 0 }: Find, random: RandomSource): 'magic' | 'rare' | null {
+  if (might >= GREAT.rare) return 'rare';
+  const isMagic = might >= GREAT.magic || (might >= STRONG && random() * 100 < might);
+  return isMagic ? 'magic' : null;
+}
+
+/** Each point of a place's danger adds this much might. */
+const MIGHT_PER_DANGER = 3;
+/** Chance of each rarity for one piece, in percent per point of might. */
+const CHANCES = { legendary: 0.03, rare: 0.3, magic: 1.5 } as const;
+/** The same for the best piece of a find, which is magic at least. */
+const BEST_CHANCES = { legendary: 0.1, rare: 0.8, magic: 0 } as const;
+
+/** Draws a rarity by what had the item, where, and the finder's luck. No level counts. */
 export function rollRarity(
-  foeLevel: number,
-  danger: number,
-  luck: number,
+  { might = 0, danger = 0, luck = AVERAGE_LUCK }: Find,
   random: RandomSource,
+  least: LootRarity | null = null,
 ): LootRarity | null {
-  const reach = (foeLevel + danger * 2) * (0.5 + luck / 100);
-  const roll = random() * 1000;
-  if (roll < reach * 0.4) return 'legendary';
-  if (roll < reach * 2) return 'rare';
-  return roll < reach * 8 ? 'magic' : null;
+  const reach = (might + danger * MIGHT_PER_DANGER) * (0.5 + luck / (2 * AVERAGE_LUCK));
+  const chances = least ? BEST_CHANCES : CHANCES;
+  const roll = random() * 100;
+  if (roll < reach * chances.legendary) return 'legendary';
+  if (roll < reach * (chances.legendary + chances.rare)) return 'rare';
+  if (roll < reach * (chances.legendary + chances.rare + chances.magic)) return 'magic';
+  return least;
 }
 
 /**

@@ -13,8 +13,8 @@ import { addItemToList, takeFromList } from '../items/stacks';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { LOOT_RARITIES, type LootRarity, TECHNIQUE } from './affixes';
 import { isSettable } from './gems';
-import { ITEM_SETS, type ItemSet, setOf } from './itemSets';
-import { openLines, plainName, rarityName, type SetPiece } from './rarity';
+import { ITEM_SETS, type ItemSet, type SetPiece, setOf } from './itemSets';
+import { openLines, plainName, rarityName } from './rarity';
 
 export interface Price {
   readonly gold: number;

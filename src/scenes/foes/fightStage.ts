@@ -500,8 +500,7 @@ export class FightStage implements FightGround, PositionHolder {
     foe._diedAt = this.host.minutes();
     const soul = killer === player ? catchSoul(player.entity, entity) : null;
     if (killer === player) specialisationKillRestore(player.entity, entity);
-    const better = this.danger + (entity.rank ?? 0) * 2;
-    foe.loot.push(...lootOfFoe(entity, player.entity, this.random, better));
+    foe.loot.push(...lootOfFoe(entity, player.entity, this.random, this.danger));
     this.#leaveFight(foe);
     this.#showRemains(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);

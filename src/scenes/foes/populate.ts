@@ -10,7 +10,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { dangerOf, drawAnyFoe, drawFoe, drawMaster, encounterPlaceOf } from '../../rules/foes/encounters';
 import { holdsThings } from '../../rules/items/containerFlats';
 import { makeByName } from '../../rules/items/makeItem';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { InnerScene } from '../innerScene';
@@ -139,7 +139,7 @@ export function fillChests(
     const key = `chest${index}`;
     const isLoot = what.archive === LOOT_ARCHIVE;
     const isBody = isLoot && BODIES.includes(what.record);
-    const find = { level, danger: stage.danger };
+    const find = { ...findFor(stage.player.entity, stage.danger), level };
     const items =
       holder === best
         ? rollLoot('hoard', { ...find, level: level + GUARDED_LEVELS }, random)

@@ -33,7 +33,7 @@ import {
 } from '../../life/events/dailyGate';
 import { createFoe } from '../../rules/foes/createFoe';
 import { foeRow } from '../../rules/foes/foeTable';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
@@ -310,7 +310,7 @@ export class Breach {
       const [x, , z] = this.#rite(middle);
       const [px, , pz] = world.body.pos;
       const casket = this.#onGround(x + CASKET[0], z + CASKET[1]);
-      this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player.level);
+      this.#casket.update(site, stage, casket, Math.hypot(x - px, z - pz), world.player);
     }
     this.#updatePortal(site);
   }
@@ -395,7 +395,7 @@ export class Breach {
       this.#strengthen(lord, LORD_HEALTH * match);
       // Without spells: against a player of low level the lord only fights at close range.
       if (match < 1) lord.spells = [];
-      const loot = rollLoot('chest', { level: player.level + 4 }, random);
+      const loot = rollLoot('hoard', findFor(player), random);
       const entry = { feet: middle, yaw: Math.PI, owner: 'breach', site: site.key, loot } as const;
       const { figure } = stage.add(lord, { ...entry, key: lordKey(site.key) });
       if (figure) figure.scale *= LORD_SIZE;

@@ -3,8 +3,9 @@
 import { lwRng } from '../../core/maths/seed';
 import type { Vec3 } from '../../core/units';
 import type { DailyGateSite } from '../../life/events/dailyGate';
+import type { Entity } from '../../rules/entity';
 import { countOf } from '../../rules/items/stacks';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
@@ -27,13 +28,17 @@ export class RiteCasket {
     this.#pile = null;
   }
 
-  update(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, level: number): void {
+  update(site: DailyGateSite, { piles }: FightStage, [x, y, z]: Vec3, away: number, finder: Entity): void {
     const key = `breach:${site.key}/casket`;
     const known = this.#pile;
     if (known?.key === key && thingsIn(known) !== this.#itemCount) this.takenOn = site.day;
     this.#pile = [...piles.all].find((pile) => pile.key === key) ?? null;
     if (!this.#pile && away <= FILL_DISTANCE && this.takenOn !== site.day) {
-      const loot = rollLoot('chest', { level: level + 2 }, lwRng('casket', site.key));
+      const loot = rollLoot(
+        'chest',
+        { ...findFor(finder), level: finder.level + 2 },
+        lwRng('casket', site.key),
+      );
       const options = { key, label: t('breach.casket'), record: 1, noStore: true };
       this.#pile = piles.seedPile(loot, [x, y + HEIGHT, z], options);
     }

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { ItemRecord } from '../../rules/items/item';
+import { testCharacter } from '../../rules/testCharacter';
 import type { Fights } from '../fights/fights';
 import { testWorld } from '../testWorld';
 import { RoadRemains } from './roadRemains';
@@ -21,7 +22,7 @@ it.each([
   const world = testWorld({
     drawing: new Emitter(),
     origin: new FloatingOrigin(),
-    player: { level: 5 },
+    player: testCharacter({ level: 5 }),
     body: { pos: [0, 0, 0] },
     streamer: { isReadyAt: () => true, pixelAt: () => ({ x: 0, y: 0 }) },
     townOn: () => null,

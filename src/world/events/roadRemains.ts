@@ -4,7 +4,7 @@ import { mat4 } from 'gl-matrix';
 import { lwRng } from '../../core/maths/seed';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Remains } from '../../life/roads/wayfarers';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import type { ItemPile, ItemPiles } from '../../scenes/foes/itemPiles';
 import type { Stage } from '../../scenes/stage';
@@ -90,7 +90,7 @@ export class RoadRemains {
       [-GROUND_RADIUS, GROUND_RADIUS].map((north) => world.groundHeight(x + east, z + north)),
     );
     const at: MutableVec3 = [x, Math.min(y, ...corners) - lowestOf(positions), z];
-    const items = rollLoot('heap', { level: world.player.level }, lwRng('load', remains.key));
+    const items = rollLoot('heap', findFor(world.player), lwRng('load', remains.key));
     const pile = piles.seedPile(items, [x + LOAD_DISTANCE, beside, z], {
       key: `${SOLID}:${remains.key}`,
       owner: SOLID,

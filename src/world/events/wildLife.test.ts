@@ -3,6 +3,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
 import type { MutableVec3 } from '../../core/units';
+import { testCharacter } from '../../rules/testCharacter';
 import type { WildStage } from '../../scenes/exterior/wildStage';
 import { testFight } from '../../scenes/foes/testFights';
 import type { Fights } from '../fights/fights';
@@ -33,7 +34,7 @@ function game() {
     played,
     clock,
     body: { pos },
-    player: { level: 1 },
+    player: testCharacter(),
     controller: { mode: 'exterior' },
     streamer: { current: { x: 5, y: 5 }, loaded: new Map([['5,5', { wild: CAMP }]]) as never },
     wildsAreHeld: true,

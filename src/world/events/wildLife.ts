@@ -7,7 +7,7 @@ import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, whole } from '../../core/schema';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { t } from '../../text/textManager';
@@ -141,7 +141,7 @@ export class WildLife {
     let laid = 0;
     for (const [index, { kind, who, position, record }] of posts.entries()) {
       if (kind !== 'loot') continue;
-      const items = rollLoot(pick(random, who), { level: player.level }, random);
+      const items = rollLoot(pick(random, who), findFor(player), random);
       laid += items.length;
       stage.piles.seedPile(items, wild.toScene(position), {
         key: `${key}/pile${index}`,

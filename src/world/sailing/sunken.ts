@@ -9,7 +9,7 @@ import { pixelKey, type Vec3 } from '../../core/units';
 import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { savedItems } from '../../rules/items/readItem';
-import { rollLoot } from '../../rules/loot/lootTables';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -112,7 +112,8 @@ export class Sunken {
     const { stage } = this.fights;
     if (!stage) return;
     const isCove = modSettingsOf(SEA_MOD)['General.TreasureCove'] === true;
-    const find = { level: this.world.player.level + (inWreck ? 4 : 2), danger: isCove ? COVE_DANGER : 0 };
+    const { player } = this.world;
+    const find = { ...findFor(player, isCove ? COVE_DANGER : 0), level: player.level + (inWreck ? 4 : 2) };
     const items = this.#found.get(key) ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
     this.#found.set(key, items);
     this.#laid.set(key, JSON.stringify(items));
