@@ -248,7 +248,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
       act(field);
     }
     this.#untilCheck -= seconds;
-    if (this.#untilCheck <= 0) {
+    // A blow that nothing stops falls first, even if the foe is calmed or its target dies.
+    if (this.#untilCheck <= 0 && !this.attack.isIron) {
       this.#untilCheck += SENSES_INTERVAL_UNITS * CLASSIC_UPDATE_INTERVAL;
       if (calm || this.#isPeaceful) this.#forget();
       else if (!bound) this.#look(field);

@@ -1,10 +1,12 @@
 /** Blows and shots of foes: windup, strike in the direction aimed at, and a pause. */
 
+import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import {
   BLOW_TUNING,
   type BlowGuard,
+  type BlowShape,
   blowStrikes,
   buildBlow,
   type FoeAction,
@@ -26,7 +28,7 @@ import { isBow } from '../../rules/items/weapons';
 import { type Battlefield, type Fighter, isDown } from '../battlefield';
 import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
-import { enemyArrowOrigin, mayHarm, missileAimDirection } from './enemyTargets';
+import { enemyArrowOrigin, isHitInMark, mayHarm, missileAimDirection } from './enemyTargets';
 
 export const MELEE_TIMER_MIN_MS = 350;
 export const MELEE_TIMER_MAX_MS = 1100;
@@ -143,11 +145,29 @@ export class EnemyAttack {
         },
         field,
       );
-    if (isStrong && random() < (behind ? 0.8 : 0.12)) {
+    if (isStrong && random() < (behind ? 0.8 : 0.12) && !this.#hitsComrade(RING_BLOW_SHAPE, field)) {
       telegraph('ring', 'iron');
       field.cry(foe, 1);
-    } else if (random() < HEAVY_CHANCE) telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
+    } else if (random() < HEAVY_CHANCE && !this.#hitsComrade(this.#sweep, field))
+      telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
     else this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
+  }
+
+  get #sweep(): BlowShape {
+    const { reach } = enemyBasics[this.foe.entity.careerIndex]!;
+    return { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
+  }
+
+  /** Foes begin no blow that would hit their own side. During the windup, others may still step into the mark. */
+  #hitsComrade({ outer, sweep = Math.PI * 2 }: BlowShape, field: Battlefield): boolean {
+    const { foe } = this;
+    return field.fighters.some(
+      (other) =>
+        other !== foe &&
+        !mayHarm(foe, other, field) &&
+        flatDistance(foe.feet, other.feet) <= outer &&
+        Math.abs(yawBetween(foe.yaw, yawTo(foe, other))) <= sweep / 2,
+    );
   }
 
   /** Starts drawing the bow. */
@@ -170,9 +190,7 @@ export class EnemyAttack {
       if (!startRingBlow(foe, this, FORCE.ring, field.seconds))
         buildBlow(foe, foe._tac, 'ring', RING_BLOW_SHAPE, guard, FORCE.ring, field.seconds);
     } else if (does === 'sweep') {
-      const { reach } = enemyBasics[foe.entity.careerIndex]!;
-      const shape = { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
-      buildBlow(foe, foe._tac, 'arc', shape, guard, FORCE.sweep, field.seconds);
+      buildBlow(foe, foe._tac, 'arc', this.#sweep, guard, FORCE.sweep, field.seconds);
     }
   }
 
@@ -243,11 +261,11 @@ export class EnemyAttack {
     for (const one of hit) field.strike(foe, one, dealt);
   }
 
-  /** All in the mark of a telegraphed blow whom the foe can hurt. */
+  /** All who stand in the mark of a telegraphed blow, also other foes. */
   *#standingIn(blow: TelegraphedBlow, target: Fighter | null, field: Battlefield): Generator<Fighter> {
     const { foe } = this;
     for (const one of [field.player, ...field.fighters, ...field.otherPlayers]) {
-      if (one === foe || isDown(one) || (one !== target && !mayHarm(foe, one, field))) continue;
+      if (one === foe || isDown(one) || (one !== target && !isHitInMark(foe, one, field))) continue;
       if (blowStrikes(blow, one.feet) && Math.abs(one.feet[1] - foe.feet[1]) < foe.height) yield one;
     }
   }

@@ -55,6 +55,13 @@ export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield
     fightsOurSide(a) !== fightsOurSide(b) ||
     ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b)));
 
+/**
+ * Whether a telegraphed blow of `a` hits `b`, who stands in its mark. It spares nobody but friends of the player, if
+ * `a` is one of them. Foes of another player's game hit each other there.
+ */
+export const isHitInMark = (a: Fighter, b: Fighter, field: Pick<Battlefield, 'infighting'>): boolean =>
+  mayHarm(a, b, field) || (!a.isPuppet && !fightsOurSide(a) && !fightsOurSide(b));
+
 const away = (a: Fighter, b: Fighter): number =>
   Math.hypot(a.feet[0] - b.feet[0], (a.feet[1] - b.feet[1]) * 2, a.feet[2] - b.feet[2]);
 

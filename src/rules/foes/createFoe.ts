@@ -23,6 +23,9 @@ const CREATURE_SKILL_PER_LEVEL = 3;
 const PERSON_SKILL = 24;
 const PERSON_SKILL_PER_LEVEL = 3;
 const PERSON_BASE_HEALTH = 12;
+/** One or two spells that exhaust put a foe of the caster's level to sleep. */
+const BASE_STAMINA = 30;
+const STAMINA_PER_LEVEL = 5;
 const CASTER_MAGICKA = 30;
 const CASTER_MAGICKA_PER_LEVEL = 8;
 
@@ -103,6 +106,7 @@ export function createFoe(
   const known = grown < MIN_CASTER_STRENGTH ? [] : foe.spells;
   const spells = known.map(spellOf).filter((spell): spell is KnownSpell => spell !== undefined);
   const magicka = spells.length > 0 ? CASTER_MAGICKA + CASTER_MAGICKA_PER_LEVEL * level : 0;
+  const stamina = BASE_STAMINA + STAMINA_PER_LEVEL * level;
   const entity: Entity = {
     isPlayer: false,
     name: foe.name,
@@ -119,8 +123,8 @@ export function createFoe(
     skillUses: {},
     health,
     maxHealth: health,
-    fatigue: 100,
-    maxFatigue: 100,
+    fatigue: stamina,
+    maxFatigue: stamina,
     magicka,
     maxMagicka: magicka,
     activeEffects: [],

@@ -29,6 +29,7 @@ import { applySpell, castRefusal, charmPeople, needlessOn } from './cast';
 import { contractDisease } from './diseases';
 import { EFFECT_KEYS, type EffectKey, type WORN_KEYS } from './effectKeys';
 import { EFFECTS, type Element, type Pool, SUBJECTS, subjectOf } from './effects';
+import { fallsAsleep } from './exhaustion';
 import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
 import { inflictPoison } from './poisons';
@@ -189,6 +190,15 @@ describe('no spell is silent', () => {
     contractDisease(ada, 0, 0, hit);
     expect(needlessOn(ada, cure)).toBeNull();
   });
+});
+
+it('spells that exhaust put a foe to sleep, and it wakes up rested', () => {
+  const [orc, ada] = [foe(), testCharacter()];
+  const sleep = spellOf(51)!;
+  for (let cast = 0; !fallsAsleep(orc) && cast < 3; cast++) applySpell(ada, orc, sleep, () => 0.99);
+  expect([paceOf(orc), fallsAsleep(orc)]).toEqual([0, false]);
+  passMinutes(orc, 0, 5);
+  expect([paceOf(orc) > 0, orc.fatigue]).toEqual([true, orc.maxFatigue]);
 });
 
 describe('a spell on a lock', () => {

@@ -22,7 +22,9 @@ const isVisible = (key: EffectKey, subject: string): boolean =>
 
 function noticeOf({ effect, name: english, outcome }: SpellHit, parties: SpellParties): string | null {
   const { player, target, name } = parties;
-  const { key = 'heal', on = '-' } = EFFECTS[effect.type] ?? {};
+  const row = EFFECTS[effect.type];
+  if (!row) return null;
+  const { key, on, flags } = row;
   const subject = subjectOf(effect);
   const args = { name, effect: nameOf('effect', english) };
   /** The text for this subject, for this effect, or for any. */
@@ -33,6 +35,8 @@ function noticeOf({ effect, name: english, outcome }: SpellHit, parties: SpellPa
   const isOwn = target === player;
   switch (outcome) {
     case 'took':
+      // Doors and places answer for themselves.
+      if (flags.includes('world')) return null;
       if (isOwn) return particular('spell.onYou');
       if (key === 'soulTrap' && !findVessel(player)) return t('spell.noVessel');
       return isVisible(key, subject) ? null : particular('spell.onFoe');

@@ -35,6 +35,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { makeArrows } from '../../rules/items/makeItem';
 import { lootOfFoe } from '../../rules/loot/lootTables';
 import { passMinutes } from '../../rules/magic/activeEffects';
+import { fallsAsleep } from '../../rules/magic/exhaustion';
 import { inflictPoison } from '../../rules/magic/poisons';
 import { catchSoul } from '../../rules/magic/soulVessels';
 import { t } from '../../text/textManager';
@@ -251,6 +252,7 @@ export class FightStage implements FightGround, PositionHolder {
     const { health } = entity;
     passMinutes(entity, from, this.#effectsUntil);
     if (isPuppet) entity.health = health;
+    fallsAsleep(entity);
   }
 
   /** Distance to the nearest player, as the sum of both axes. */
@@ -282,7 +284,8 @@ export class FightStage implements FightGround, PositionHolder {
 
   /** Resolves a blow that has reached its target. Returns the health lost. */
   hit(attacker: Fighter, target: Fighter, blow: Blow, force = 1): number {
-    this.mercy.rouse(target);
+    // Others may be hit by accident.
+    if (mayHarm(attacker, target, this)) this.mercy.rouse(target);
     return this.#reportHit(attacker, target, this.#resolveBlow(attacker, target, blow, force));
   }
 

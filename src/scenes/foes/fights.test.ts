@@ -342,9 +342,47 @@ describe('several foes', () => {
     for (const { ai } of [mutineer, mate]) Object.assign(ai, { team: 21, feuds: true });
     fight.pass(20, () => isDown(loyal.ai));
     expect(loyal.entity.health).toBeLessThan(loyal.entity.maxHealth);
-    expect([mutineer.ai.target, mate.ai.target].filter((target) => target && target !== loyal.ai)).toEqual(
-      [],
+    expect([mutineer.ai.target === mate.ai, mate.ai.target === mutineer.ai]).toEqual([false, false]);
+  });
+
+  it('are all hurt in the mark of a telegraphed blow, also those of the same side, who bear no grudge', () => {
+    const fight = testFight(2);
+    const { stage, player } = fight;
+    const warlord = fight.add(FOE.OrcWarlord, 0, 2);
+    const [friend, comrade, distant] = [
+      fight.add(FOE.Knight, 2, 2),
+      fight.add(FOE.Orc, -2, 2),
+      fight.add(FOE.Orc, -9, 2),
+    ];
+    friend.ai.ourSide = true;
+    for (const { ai } of stage.foes) ai._armedTargeting = false;
+    const bodies = [player, friend, comrade, distant].map(({ entity }) =>
+      Object.assign(entity, { health: 900, maxHealth: 900 }),
     );
+    warlord.ai.struckBy(player, 0, stage);
+    // Some blows miss.
+    for (let blow = 0; blow < 9; blow++) {
+      warlord.ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 }, stage);
+      fight.pass(4, () => !warlord.ai.attack.busy);
+    }
+    expect(bodies.map(({ health }) => health < 900)).toEqual([true, true, true, false]);
+    expect(comrade.ai.target).toBeNull();
+  });
+
+  it('finish an iron blow, whatever hits them', () => {
+    const { stage, player, add, pass } = testFight(2);
+    const { ai } = add(FOE.OrcWarlord, 0, 2);
+    const [x, , z] = ai.feet;
+    ai.struckBy(player, 0, stage);
+    ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 }, stage);
+    const blow = ai.publishedBlow;
+    pass(0.5);
+    ai.push(5, 1, 0);
+    ai.struckBy(player, ai.entity.maxHealth * 0.9, stage);
+    pass(0.3);
+    expect([ai.publishedBlow === blow, apart(ai.feet, [x, 0, z]) < 0.1]).toEqual([true, true]);
+    pass(0.3);
+    expect(ai.publishedBlow).toBeNull();
   });
 
   it('leave the player for an ally of the player, who never hurts the player', () => {

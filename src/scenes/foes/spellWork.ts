@@ -8,6 +8,7 @@ import type { Vec3 } from '../../core/units';
 import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
 import { applySpell, isHostile, payForSpell, type SpellOutcome } from '../../rules/magic/cast';
 import { EFFECTS } from '../../rules/magic/effects';
+import { fallsAsleep } from '../../rules/magic/exhaustion';
 import { spellNotice } from '../../rules/magic/spellNotice';
 import { t } from '../../text/textManager';
 import { EFFECT } from './bursts';
@@ -81,7 +82,7 @@ export class SpellWork {
     }
   }
 
-  /** The player's spell has reached nobody. Charms and spells for the world need no foe. */
+  /** The player's spell has hit no target. Charms and spells for the world need no foe. */
   #missed(caster: Fighter, { effects }: SpellRecord, line: string): void {
     const needsFoe = effects.every(({ type }) => {
       const row = EFFECTS[type];
@@ -96,7 +97,9 @@ export class SpellWork {
     const other = target === player ? caster : target;
     if (caster !== player && target !== player) return;
     const name = other === player ? '' : this.host.foeName(other.entity);
-    const notice = spellNotice(outcome, { player: player.entity, target: target.entity, name });
+    const notice = fallsAsleep(target.entity)
+      ? t('spell.asleep', { name })
+      : spellNotice(outcome, { player: player.entity, target: target.entity, name });
     if (notice) this.host.say(notice);
   }
 

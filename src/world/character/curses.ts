@@ -58,7 +58,9 @@ export class Curses {
     });
     this.#undo = [
       events.spellCast.on(({ effects }) => {
-        if (liveLycanthropy(world.player) && effects.some(({ type }) => type === SHAPECHANGE)) this.#change();
+        if (!effects.some(({ type }) => type === SHAPECHANGE)) return;
+        if (liveLycanthropy(world.player)) this.#change();
+        else hudText(t('life.beast.none'));
       }),
       events.foeDied.on(({ entity }, byPlayer) => {
         if (byPlayer && entity.affinity === 'Human') this.#satisfyHunger();
