@@ -8,7 +8,7 @@ import { currentLanguage, t, translate } from '../text/textManager';
 import { WOODS } from './crafts/stuffs';
 import { FOES } from './foes/foeTable';
 import { FACTIONS } from './guilds/factions';
-import { GUILDS } from './guilds/guilds';
+import { GUILDS, guildNameKey, titleKey } from './guilds/guilds';
 import { MATERIALS } from './items/materials';
 import { ITEM_TEMPLATES } from './items/templates';
 import { AFFIXES } from './loot/affixes';
@@ -27,8 +27,8 @@ const keyed = <Row>(
 ) => rows.map((row) => [`${family}.${of(row)}.name`, name(row)] as const);
 
 /** Titles are listed by rank. */
-const rankTitles: Entries = GUILDS.flatMap(({ key, titles }) =>
-  titles.map((title, rank) => [`guild.${key}.title${rank}`, title] as const),
+const rankTitles: Entries = GUILDS.flatMap((guild) =>
+  guild.titles.map((title, rank) => [titleKey(guild, rank), title] as const),
 );
 
 /** A name for each subject of an effect, and for each element where it makes a difference. */
@@ -101,7 +101,7 @@ const FAMILIES = {
     ({ id }) => id,
     ({ name }) => name,
   ),
-  guild: [...GUILDS.map(({ text, name }) => [`chapters.guild.${text}`, name] as const), ...rankTitles],
+  guild: [...GUILDS.map((guild) => [guildNameKey(guild), guild.name] as const), ...rankTitles],
   effect: effectNames,
 } satisfies Record<string, Entries>;
 export type NameFamily = keyof typeof FAMILIES;

@@ -24,6 +24,7 @@ const site = v.object({
   mapId: count(Number.MAX_SAFE_INTEGER),
   buildingKey: number,
   buildingName: name,
+  buildingType: v.exactOptional(number),
   locationName: name,
   regionName: name,
   daysAway: figure,

@@ -3,7 +3,7 @@
 import guildsSource from '../../../data/tables/guilds.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
-import { engineText, fillPlaces } from '../../text/textManager';
+import { engineText, fillPlaces, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
 import type { Membership } from './membership';
@@ -56,6 +56,10 @@ const columns = {
 export type GuildRow = Row<typeof columns>;
 
 export const GUILDS: readonly GuildRow[] = readTable('guilds', guildsSource, columns);
+
+/** Text keys of a guild's name and of its titles. */
+export const guildNameKey = ({ text }: GuildRow): string => `chapters.guild.${text}`;
+export const titleKey = ({ key }: GuildRow, rank: number): string => `guild.${key}.title${rank}`;
 
 /** The part of a guild that decides about services. */
 export interface Guild {
@@ -222,7 +226,9 @@ export function affiliationRows(
     ...memberships.map(({ guild, rank }) => {
       const row = rowOf({ name: guild });
       const reputation = row ? reputationWith(character, row.faction) : 0;
-      return { cells: line(row?.name ?? guild, fillPlaces(format, row?.titles[rank] ?? '', reputation)) };
+      if (!row) return { cells: line(guild, fillPlaces(format, '', reputation)) };
+      const title = translate(titleKey(row, rank), row.titles[rank] ?? '');
+      return { cells: line(translate(guildNameKey(row), row.name), fillPlaces(format, title, reputation)) };
     }),
   ];
 }

@@ -1,6 +1,6 @@
 /** Finds towns, buildings and dungeons for quests. */
 
-import type { LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
+import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
@@ -34,6 +34,10 @@ const SHOPS: readonly number[] = [
   BUILDING.WeaponSmith,
 ];
 const HOUSES: readonly number[] = [BUILDING.House1, BUILDING.House2, BUILDING.House3, BUILDING.House4];
+
+/** A guild's hideout looks like a house, but no family lives there. */
+const isDen = ({ factionId, buildingType }: BuildingData): boolean =>
+  factionId > 0 && HOUSES.includes(buildingType);
 
 /** Building classes of the quest scripts: 0 any, 1 houses, 2 shops. */
 const CLASSES: readonly (readonly number[])[] = [[...HOUSES, ...SHOPS, BUILDING.Tavern], HOUSES, SHOPS];
@@ -105,6 +109,7 @@ export class QuestSites {
       ...this.#site(location, 'Building'),
       buildingKey: key,
       buildingName: this.nameOf({ building, location, key }),
+      buildingType: building.data.buildingType,
     };
   }
 
@@ -170,23 +175,21 @@ export class QuestSites {
     const { mapId } = location.mapTableData;
     const suits = this.buildings(location).filter(({ building: { data }, key }) => {
       if (isTaken(mapId, key)) return false;
-      // A guild's hideout looks like a house, but no family lives there.
-      const isDen = data.factionId > 0 && HOUSES.includes(data.buildingType);
-      if (type === -1) return !isDen && (CLASSES[detail]?.includes(data.buildingType) ?? false);
-      return data.buildingType === type && (detail === 0 ? !isDen : data.factionId === detail);
+      if (type === -1) return !isDen(data) && (CLASSES[detail]?.includes(data.buildingType) ?? false);
+      return data.buildingType === type && (detail === 0 ? !isDen(data) : data.factionId === detail);
     });
     return suits.length > 0 ? this.of(pick(random, suits)) : null;
   }
 
   /**
    * Adapts loaded quests to towns that have changed since the save: a building that is gone is replaced by
-   * another, and renamed ones get their new name.
+   * another that no quest uses, and renamed ones get their new name.
    */
-  rehouse(quests: Iterable<Quest>): void {
+  rehouse(quests: Iterable<Quest>, isTaken: SiteQuery['isTaken']): void {
     for (const { resources } of quests) {
       for (const [symbol, resource] of resources) {
         if (resource.kind !== 'Place' || resource.siteDetails.siteType !== 'Building') continue;
-        const { mapId, buildingKey: oldKey } = resource.siteDetails;
+        const { mapId, buildingKey: oldKey, buildingType: oldType = -1 } = resource.siteDetails;
         const location = this.#onPixel(mapId);
         const sites = location ? this.buildings(location) : [];
         if (sites.length === 0) continue;
@@ -196,11 +199,12 @@ export class QuestSites {
           resources.set(symbol, { ...resource, siteDetails });
           continue;
         }
-        const houses = sites.map(({ key, building }) => ({
-          buildingKey: key,
-          buildingType: building.data.buildingType,
-        }));
-        const other = reassignQuestBuilding({ mapId, oldKey, oldType: -1 }, houses);
+        const houses = sites
+          .filter(({ building }) => !isDen(building.data))
+          .map(({ key, building }) => ({ buildingKey: key, buildingType: building.data.buildingType }));
+        const other = reassignQuestBuilding({ mapId, oldKey, oldType }, houses, {
+          isActiveQuestBuilding: ({ buildingKey }) => isTaken(mapId, buildingKey),
+        });
         const site = sites.find(({ key }) => key === other?.buildingKey);
         if (site) resources.set(symbol, { ...resource, siteDetails: this.of(site) });
       }

@@ -352,7 +352,7 @@ export class WorldQuests {
         },
         load: (raw) => {
           running.load(raw);
-          this.sites.rehouse(this.engine.quests.values());
+          this.sites.rehouse(this.engine.quests.values(), (mapId, key) => this.engine.usesSite(mapId, key));
           this.#givers.update();
         },
       },

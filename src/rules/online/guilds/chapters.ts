@@ -3,8 +3,8 @@
  * rank. The two highest ranks are chairs, which go to the members with the most Merit each week.
  */
 
-import { currentLanguage, t } from '../../../text/textManager';
-import { GUILDS } from '../../guilds/guilds';
+import { currentLanguage, t, translate } from '../../../text/textManager';
+import { GUILDS, guildNameKey } from '../../guilds/guilds';
 
 /** The highest rank of a review, the rank of a chapter's council, and that of its Master. */
 export const [MAX_REVIEW_RANK, COUNCIL, HEAD] = [7, 8, 9] as const;
@@ -18,8 +18,10 @@ export const MAX_MERIT = 30;
 export const MERIT_HOURLY = 60;
 
 /** Null if it is not a classic guild. */
-export const guildDisplayName = (guild: string): string | null =>
-  GUILDS.find(({ key }) => key === guild)?.name ?? null;
+export function guildDisplayName(guild: string): string | null {
+  const row = GUILDS.find(({ key }) => key === guild);
+  return row ? translate(guildNameKey(row), row.name) : null;
+}
 
 const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1);
 

@@ -145,7 +145,7 @@ export class SharedQuests {
   #join(offer: SharedQuest): Quest | null {
     const quest = this.#sharing.join(offer);
     // Houses have the names that this game gives them.
-    if (quest) this.quests.sites.rehouse([quest]);
+    if (quest) this.quests.sites.rehouse([quest], (mapId, key) => this.quests.engine.usesSite(mapId, key));
     return quest;
   }
 
