@@ -10,9 +10,9 @@ const rowsOf = (table) =>
     .slice(1)
     .map((row) => row.split(','));
 
-/** Keys of a table's rows, except attributes and skills, which are handled by kind. */
+const HANDLED_BY_KIND = ['attribute', 'attributes', 'skill'];
 const keysOf = (table) =>
-  rowsOf(table).flatMap(([, key, kind]) => (kind === 'attribute' || kind === 'skill' ? [] : [key]));
+  rowsOf(table).flatMap(([, key, kind]) => (HANDLED_BY_KIND.includes(kind) ? [] : [key]));
 
 /** The source of folders that act on effects. Code that only displays them (`ui`) does not count. */
 const sourceOf = (...folders) =>

@@ -8,6 +8,9 @@ import { OPERANDS, type OperandKind, type OperandName } from '../../src/quests/s
 import { createStatement } from '../../src/quests/statements/registry';
 import type { QuestAction } from '../../src/quests/statements/statement';
 import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
+import { hasGift } from '../../src/rules/magic/gifts';
+import { MEANS_ANOTHER } from './exceptions';
+import { findWrongPronouns } from './pronouns';
 
 export interface Fault {
   readonly line: number;
@@ -60,6 +63,7 @@ class ScriptCheck {
 
   run(): readonly Fault[] {
     this.checkMessages();
+    this.checkPronouns();
     this.checkSymbols();
     for (const resource of this.definition.resources) this.checkDeclaration(resource);
     for (const line of this.lines) this.checkLine(line);
@@ -101,6 +105,14 @@ class ScriptCheck {
     }
   }
 
+  private checkPronouns(): void {
+    const lines = this.text.split(/\r?\n/);
+    for (const { message, text } of findWrongPronouns(this.definition, this.tables)) {
+      if (MEANS_ANOTHER.includes(`${this.definition.key} ${message}`)) continue;
+      this.fault(lines.findIndex((line) => messageHeading(line) === message) + 1, text);
+    }
+  }
+
   private checkText(line: number, text: string): void {
     for (const [whole, letters] of text.matchAll(/%([A-Za-z]+\d?[a-z]*)/g)) {
       if (letters && codeIn(letters) === null) this.fault(line, `${whole} is no code`);
@@ -137,11 +149,17 @@ class ScriptCheck {
       if (!this.tables.row(table, name)) this.fault(line, `no table has "${name}"`);
     };
     if (resource.kind === 'Foe') missing('foes', resource.name);
-    if (resource.kind === 'Person') missing('factions', resource.name);
+    if (resource.kind === 'Person') {
+      missing('factions', resource.name);
+      if (resource.lives) this.checkSymbol(line, 'place', resource.lives);
+    }
     if (resource.kind === 'Place') for (const name of resource.names) missing('places', name);
     if (resource.kind === 'Item') {
       this.checkMessage(line, resource.used);
-      if ('name' in resource.item) missing('items', resource.item.name);
+      const { item } = resource;
+      if (item.by === 'gift') {
+        if (!hasGift(item.name)) this.fault(line, `there is no gift "${item.name}"`);
+      } else if ('name' in item) missing('items', item.name);
     }
     const isNamed = this.lines.some(({ action }) => Object.values(action.fields).flat().includes(symbol));
     if (!isNamed && !this.text.includes(`${symbol.replace(/^_/, '')}_`, this.text.indexOf('QRC:'))) {

@@ -51,6 +51,8 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['QuestFail is message 1003', 'QBN:', 'QuestFail:  [1004]\nText\n\nQBN:'],
   ['is read as a comment', '\nQBN:', '-- Yours, Mara\n\nQBN:'],
   ['is no code', '%pcf', '%xyz'],
+  ['%g comes before any name', '%pcf', '%g'],
+  ['"she" may mean _friend, a man or a woman', '_friend_ waits', '_friend_ says that she waits'],
   ['names nothing', '__house_', '__hosue_'],
   ['asks a clock', '=time_', '_time_'],
   ['there is no task _clik', 'set _click_', 'set _clik_'],

@@ -6,6 +6,7 @@ import { ITEM_GROUPS, type ItemRecord } from '../../rules/items/item';
 import { makeArtifact, makeClothing, makeGold, makeItem } from '../../rules/items/makeItem';
 import { templateAt } from '../../rules/items/templates';
 import { drawArmour, drawArms, drawPotion, foundKinds } from '../../rules/loot/drawItems';
+import { makeGift } from '../../rules/magic/gifts';
 import { makeMagicItem } from '../../rules/magic/magicItems';
 import { POTION_TEMPLATE } from '../../rules/magic/potions';
 import type { ItemClass } from '../script/definition';
@@ -47,6 +48,7 @@ export function makeQuestItem(
     const amount = rollBetween(random, least, most) * (item.range ? 1 : Math.min(level, RICHEST_LEVEL));
     return { record: makeGold(amount), gold: amount };
   }
+  if (item.by === 'gift') return { record: { ...makeGift(item.name), questItem: true }, gold: null };
   const [group = -1, place = -1] =
     item.by === 'number' ? [item.group, item.place] : (tables.row('items', item.name) ?? []);
   if (group < 0)

@@ -23,6 +23,7 @@ import type { QuestTables } from '../script/tables';
 import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
 import { beginningOf, journeyDays, namedIn } from './journey';
+import { nameLetter } from './letters';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
@@ -50,10 +51,14 @@ export function setUpQuest(wanted: SetUp): Quest {
   const standing = new Set(
     [...namedIn(quest.tasks.values(), MEETINGS, 'person')].filter((person) => !later.has(person)),
   );
-  for (const resource of definition.resources) {
-    if (resource.kind === 'Clock') continue;
+  const add = (resource: Declaration | undefined) => {
+    if (!resource || resource.kind === 'Clock' || quest.resources.has(resource.symbol)) return;
+    // Their home comes first.
+    if (resource.kind === 'Person') add(quest.declarations.get(resource.lives));
     quest.resources.set(resource.symbol, make(resource, quest, places, standing));
-  }
+  };
+  definition.resources.forEach(add);
+  for (const resource of definition.resources) if (resource.kind === 'Item') nameLetter(quest, resource);
   // Clocks come last, as their length depends on the distances.
   const journey = journeyDays(quest);
   for (const resource of definition.resources) {
@@ -204,7 +209,7 @@ function tradeOf(name: string): string {
 }
 
 function makePerson(
-  { symbol, identity, name, sex: wantedSex, looks, face, scope }: PersonDeclaration,
+  { symbol, identity, name, sex: wantedSex, looks, face, scope, lives }: PersonDeclaration,
   quest: Quest,
   sites: SiteFinder,
   stands: boolean,
@@ -257,7 +262,9 @@ function makePerson(
     };
   }
   const faction = kind === -1 ? number : host.factionOfType(kind === -2 ? number : -1);
-  const home = sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
+  const home =
+    quest.getPlace(lives)?.siteDetails ??
+    sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
   return {

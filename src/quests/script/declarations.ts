@@ -62,7 +62,8 @@ type Base = Pick<Declaration, 'symbol' | 'line'>;
 function readItem(words: Words, base: Base): ItemDeclaration {
   let item: ItemClass;
   const word = words.next('its kind');
-  if (word === 'artifact') item = { by: 'artifact', name: words.next('the name of the artifact') };
+  if (word === 'artifact' || word === 'gift')
+    item = { by: word, name: words.next(`the name of the ${word}`) };
   else if (word === 'gold') {
     let range: [number, number] | null = null;
     if (words.take('range')) {
@@ -95,6 +96,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     sex: null as PersonDeclaration['sex'],
     looks: null as PersonDeclaration['looks'],
     scope: 'remote' as PersonDeclaration['scope'],
+    lives: '',
     atHome: false,
     anyInfo: 0,
     rumors: 0,
@@ -122,6 +124,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     female: () => (person.sex = 'female'),
     local: () => (person.scope = 'local'),
     remote: () => (person.scope = 'remote'),
+    lives: () => (person.lives = symbolName(words.next('their home'))),
     atHome: () => (person.atHome = true),
     anyInfo: () => (person.anyInfo = words.message('anyInfo')),
     rumors: () => (person.rumors = words.message('rumors')),

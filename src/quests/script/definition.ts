@@ -25,7 +25,7 @@ interface Declared {
 }
 
 export type ItemClass =
-  | { readonly by: 'name' | 'artifact'; readonly name: string }
+  | { readonly by: 'name' | 'artifact' | 'gift'; readonly name: string }
   | { readonly by: 'gold'; readonly range: readonly [number, number] | null }
   | { readonly by: 'number'; readonly group: number; readonly place: number };
 
@@ -47,6 +47,8 @@ export interface PersonDeclaration extends Declared {
   /** Null draws them at random. */
   readonly looks: PersonLook | null;
   readonly scope: 'local' | 'remote';
+  /** Symbol of the place where they live; empty for a random home that suits them. */
+  readonly lives: string;
   readonly atHome: boolean;
 }
 

@@ -21,7 +21,7 @@ import { templateNamed } from './templates';
 const powerColumns = {
   number: whole,
   key: text,
-  kind: oneOf(['cast', 'attribute', 'skill', 'value', 'flag']),
+  kind: oneOf(['cast', 'attribute', 'attributes', 'skill', 'value', 'flag']),
   points: number,
   price: optional(number),
   side: optional(text),
@@ -38,7 +38,8 @@ export function powerType(key: string): number {
   return type;
 }
 
-const power: Cell<Enchantment> = (cell) => {
+/** Reads a power with its strength, such as `Luck:10`. */
+export const power: Cell<Enchantment> = (cell) => {
   const [key = '', strength = ''] = cell.split(':');
   return { type: powerType(key), param: whole(strength) };
 };

@@ -10,6 +10,7 @@ import { put } from '../crafts/stores';
 import { newWork } from '../crafts/workRecord';
 import { rollLoot } from '../loot/lootTables';
 import { makeRecipe } from '../magic/brewing';
+import { GIFTS, makeGift } from '../magic/gifts';
 import { makePotion, POTIONS } from '../magic/potions';
 import { accountOf, buyLetter } from '../property/accounts';
 import { stockShop } from '../shops/stock';
@@ -51,6 +52,7 @@ const SOURCES: Readonly<Record<string, () => readonly ItemRecord[]>> = {
     const kinds = ITEM_GROUPS.filter((group) => group !== 'Artifacts').flatMap(templatesOf);
     return kinds.map(({ index }) => makeItem(index));
   },
+  'the main story': () => GIFTS.map(({ name }) => makeGift(name)),
   artifacts: () => ARTIFACTS.map(({ index }) => makeArtifact(index)),
   'potions, recipes and books': () => [
     ...POTIONS.map(({ key }) => makePotion(key)),

@@ -258,6 +258,7 @@ it.each(POWERS.map((power, type) => [power.key, type] as const).filter(([key]) =
     equipItem(bearer, cuirass);
     const figure = (): number => {
       if (kind === 'attribute') return attributeOf(bearer, key.toLowerCase() as Attribute);
+      if (kind === 'attributes') return attributeOf(bearer, 'willpower');
       const skill = SKILLS.find((known) => known === key);
       return skill ? skillOf(bearer, skill) : WORN[key as WornKey](bearer);
     };

@@ -63,6 +63,8 @@ function layPower(entity: Entity, item: ItemRecord, { type, param }: Enchantment
   if (power.kind === 'attribute') {
     const stat = oneOf(ATTRIBUTES)(power.key.toLowerCase());
     addPower(entity, { ...common, kind: 'fortify', stat });
+  } else if (power.kind === 'attributes') {
+    for (const stat of ATTRIBUTES) addPower(entity, { ...common, kind: 'fortify', stat });
   } else if (power.kind === 'skill') {
     addPower(entity, { ...common, kind: 'fortifySkill', target: oneOf(SKILLS)(power.key) });
   } else addPower(entity, { ...common, kind: oneOf(WORN_KEYS)(power.key) });
