@@ -13,7 +13,7 @@ import { addFurniture } from './furniture';
 import { peopleOfRooms } from './interior/roomLife';
 import { addLadders } from './ladders';
 import { type Part, partsOf, StandingPeople } from './people/standingPeople';
-import type { BuildingSite, Scene, SceneHost, SceneMode, Spot, StandingPerson } from './scene';
+import type { BuildingSite, OwnBed, Scene, SceneHost, SceneMode, Spot, StandingPerson } from './scene';
 import type { SceneArt } from './sceneArt';
 import { Stage } from './stage';
 import { type Found, type PlacedPart, StagedGroup } from './stagedGroup';
@@ -37,8 +37,9 @@ export interface InnerPlan {
   readonly exitName: string;
   /** Textures that replace the original ones. */
   readonly swaps?: ReadonlyMap<string, string>;
-  /** Additional seats that the owner has placed. */
+  /** Additional seats and beds that the owner has placed. */
   readonly seats?: readonly Spot[];
+  readonly beds?: readonly OwnBed[];
 }
 
 export interface Arrival {
@@ -131,6 +132,7 @@ export class InnerScene implements Scene {
       minutes: Math.floor(this.#peopledAt / 2) * 60,
       wet: this.#peopledAt % 2 === 1,
       seats: this.plan.seats ?? [],
+      beds: this.plan.beds ?? [],
     };
     return peopleOfRooms(this, site, this.#group, host.peopleOf(location), climate, hour);
   }

@@ -26,13 +26,18 @@ export interface HouseLook {
   readonly swaps: ReadonlyMap<string, string> | null;
   /** The original furniture was removed. */
   readonly bare: boolean;
-  /** Additional seats, in the rooms' coordinates. */
+  /** Additional seats and beds, in the rooms' coordinates. */
   readonly seats: readonly Spot[];
+  readonly beds: readonly OwnBed[];
 }
 
 export interface Spot {
   readonly position: Vec3;
   readonly yaw: number;
+}
+
+export interface OwnBed extends Spot {
+  readonly modelId: number;
 }
 
 export interface Scene {
@@ -59,6 +64,8 @@ export interface StandingPerson {
   readonly who?: Resident;
   /** Here because of a quest, or a character of the story: never serves the house. */
   readonly isOfStory?: true;
+  /** Set while somebody sleeps and sees nothing: gets them out of bed. */
+  readonly wake?: () => void;
   readonly position: Vec3;
   readonly yaw: number;
   readonly scene: Scene;

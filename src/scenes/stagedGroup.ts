@@ -1,6 +1,6 @@
 /** Adds parts of a scene that belong together (a town block, a house, a dungeon), and releases them. */
 
-import type { PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
+import type { CpuMesh, PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
 import { lookOfPicture } from '../core/codes/people';
 import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
@@ -80,6 +80,10 @@ export class StagedGroup implements PositionHolder {
     );
     if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));
     this.#stands = true;
+  }
+
+  meshOf(model: number): CpuMesh {
+    return this.stage.art.data.mesh(model);
   }
 
   *#putUpPart(placed: PlacedPart, statics: PlacedMesh[]): Steps<void> {

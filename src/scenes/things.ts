@@ -6,7 +6,18 @@ import type { ColliderQueries } from '../physics/collider';
 import type { LockWork } from '../rules/character/locks';
 
 export type ThingKind =
-  'person' | 'creature' | 'door' | 'portal' | 'lever' | 'loot' | 'ladder' | 'sign' | 'bed' | 'seat' | 'thing';
+  | 'person'
+  | 'sleeper'
+  | 'creature'
+  | 'door'
+  | 'portal'
+  | 'lever'
+  | 'loot'
+  | 'ladder'
+  | 'sign'
+  | 'bed'
+  | 'seat'
+  | 'thing';
 
 export interface Thing {
   readonly kind: ThingKind;

@@ -91,6 +91,7 @@ import { TownLedger } from './towns/townLedger';
 import { TownServices } from './towns/townServices';
 import { TownTalk } from './towns/townTalk';
 import { TownWater } from './towns/townWater';
+import { Trespass } from './towns/trespass';
 import { offerPassages } from './travel/carriages';
 import { goForaging } from './travel/foragingWork';
 import { OwnMark } from './travel/ownMark';
@@ -220,6 +221,7 @@ async function buildWorld(
   features.add({ end: tellOfLawless(world) });
   features.add(new Sneaking(world, fights, stage));
   features.add(new Thieving(world, fights));
+  features.add(new Trespass(world, fights));
   features.add(new WildPlaces(world));
   features.add(new Herds(world));
   const events = features.add(beginWorldEvents(world, fights, life, fires, supplies));

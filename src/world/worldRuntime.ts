@@ -684,6 +684,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const { who, scene } = person;
     const trade = tradeAt(scene.site?.key, who);
     const name = this.personName(person);
+    if (person.wake) return t('person.asleep', { name });
     return trade === null ? name : t('person.atWork', { name, trade });
   };
 

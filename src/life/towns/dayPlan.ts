@@ -42,12 +42,31 @@ function outdoors(person: Person, day: number, hour: number, wet: boolean): Wher
   return hour > 12 && drinks(person, day) ? 'tavern' : 'home';
 }
 
+/** Earliest and latest hour at which people get up. */
+const [RISE_FROM, RISE_UNTIL] = [5.5, 7.5];
+/** The same for going to bed. */
+const [BED_FROM, BED_UNTIL] = [21.5, 23.5];
+/** Children go to bed earlier by this many hours. */
+const CHILD_BED_HOURS = 2;
+
+const risesAt = (seed: number, day: number): number =>
+  RISE_FROM + chance(seed, day, 0) * (RISE_UNTIL - RISE_FROM);
+
+/** Whether somebody who is at home is in bed. Guards never are. */
+export function isAsleep({ seed, job }: Person, minutes: number): boolean {
+  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  const hour = (minutes % MINUTES_PER_DAY) / 60;
+  if (job === 'guard') return false;
+  const bedtime = BED_FROM + chance(seed, day, 8) * (BED_UNTIL - BED_FROM);
+  return hour < risesAt(seed, day) || hour >= bedtime - (job === 'child' ? CHILD_BED_HOURS : 0);
+}
+
 /** Called for a whole town at once, so it must not allocate memory. */
 export function whereabouts(person: Resident, minutes: number, wet: boolean): Whereabouts {
   const { seed, job, work, homely } = person;
   const day = Math.floor(minutes / MINUTES_PER_DAY);
   const hour = (minutes % MINUTES_PER_DAY) / 60;
-  if (hour < 5.5 + chance(seed, day, 0) * 2) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
+  if (hour < risesAt(seed, day)) return job === 'guest' && hour < 1 ? 'tavern' : 'home';
   if (homely && hour >= HOME_FROM_HOUR) return 'home';
   if (work !== undefined) {
     const keeps = job !== 'hand';

@@ -3,6 +3,7 @@ import { BUILDING } from '../../core/codes/places';
 import { runToEnd } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
+import { isAsleep } from './dayPlan';
 import { Deeds } from './deeds';
 import { LivingTown, type TownOptions } from './livingTown';
 import { npcWorkplace } from './npcWorkplace';
@@ -254,4 +255,13 @@ test.each([
     doors: new Map(types.map((_, at) => [at + 1, { building: at + 1, x: at * 10, z: 0, yaw: 0 }])),
   };
   expect(npcWorkplace(who, places, { x: 0, z: 0 })?.building).toBe(hall);
+});
+
+test('by night people are in bed, except guards, and children go there earlier', () => {
+  const asleep = (job: Resident['job'], hour: number) =>
+    Array.from({ length: 50 }, (_, seed) => isAsleep({ seed, job }, 20 * 1440 + hour * 60)).filter(Boolean)
+      .length;
+  expect([0, 3, 12, 18].map((hour) => asleep('hand', hour))).toEqual([50, 50, 0, 0]);
+  expect(asleep('guard', 3)).toBe(0);
+  expect(asleep('child', 21)).toBeGreaterThan(asleep('hand', 21));
 });

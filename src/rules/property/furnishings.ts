@@ -51,11 +51,12 @@ export const FURNISHINGS = readTable('furnishings', furnishingsSource, {
 export type Furnishing = (typeof FURNISHINGS)[number];
 
 const byKey = new Map(FURNISHINGS.map((row) => [row.key, row]));
-const models = new Set(FURNISHINGS.map(({ model }) => model));
+const byModel = new Map(FURNISHINGS.map((row) => [row.model, row]));
 
 export const furnishingOf = (key: string): Furnishing | undefined => byKey.get(key);
+export const furnishingOfModel = (modelId: number): Furnishing | undefined => byModel.get(modelId);
 /** Whether a model is a piece of furniture that can be removed from a house. */
-export const isFurniture = (modelId: number): boolean => models.has(modelId);
+export const isFurniture = (modelId: number): boolean => byModel.has(modelId);
 
 /** An object in a room: a piece from the catalogue, or one of the player's items. */
 export interface PlacedPiece {

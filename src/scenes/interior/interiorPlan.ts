@@ -43,6 +43,6 @@ export function interiorPlan(site: BuildingSite, look: HouseLook | null = null):
     waterLevel: null,
     exitName: t('world.look.wayOut'),
     ...(look?.swaps ? { swaps: look.swaps } : {}),
-    ...(look ? { seats: look.seats } : {}),
+    ...(look ? { seats: look.seats, beds: look.beds } : {}),
   };
 }

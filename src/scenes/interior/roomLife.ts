@@ -4,21 +4,26 @@ import type { Climate } from '../../core/codes/places';
 import { SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
+import { isAsleep } from '../../life/towns/dayPlan';
 import type { LivingTown } from '../../life/towns/livingTown';
+import { isOpen } from '../../life/towns/openingHours';
 import type { Resident } from '../../life/towns/residents';
+import { furnishingOfModel } from '../../rules/property/furnishings';
 import { switches } from '../../rules/switches';
-import { type Part, partsOf } from '../people/standingPeople';
-import { AT_ORIGIN, type Place } from '../placing';
-import type { BuildingSite, Scene, Spot } from '../scene';
+import { type Lying, type Part, partsOf } from '../people/standingPeople';
+import { AT_ORIGIN, type Place, placedPoint } from '../placing';
+import type { BuildingSite, OwnBed, Scene, Spot } from '../scene';
 import type { StagedGroup } from '../stagedGroup';
+import { sidesOf } from './sleeper';
 
 export interface Hour {
   /** The player's position, whose seat stays free; null before the player enters. */
   readonly kept: Vec3 | null;
   readonly minutes: number;
   readonly wet: boolean;
-  /** Seats that the owner of the house has placed. */
+  /** Seats and beds that the owner of the house has placed. */
   readonly seats: readonly Spot[];
+  readonly beds: readonly OwnBed[];
 }
 
 interface Seat {
@@ -26,6 +31,7 @@ interface Seat {
   readonly yaw: number;
   /** False for a standing position. */
   readonly sits: boolean;
+  readonly bed?: Lying;
   locate(): Vec3;
 }
 
@@ -37,11 +43,11 @@ const sitsDown = ({ job, look }: Resident): boolean =>
 
 export function peopleOfRooms(
   scene: Scene,
-  { key }: BuildingSite,
+  { key, building }: BuildingSite,
   group: StagedGroup,
   living: LivingTown,
   climate: Climate,
-  { minutes, wet, kept, seats: own }: Hour,
+  { minutes, wet, kept, seats: own, beds: ownBeds }: Hour,
 ): Map<string, Part> {
   const present = living.peopleIn(key, minutes, wet);
   const isFree = ({ locate }: Seat) => {
@@ -50,12 +56,19 @@ export function peopleOfRooms(
   };
   const seats = seatsOf(group, own, key + Math.floor(minutes / 240)).filter(isFree);
   const floor = standsOf(group).filter(isFree);
+  const beds = bedsOf(group, ownBeds).filter(isFree);
+  const waits = (res: Resident) => living.waitsIn(res) === key;
+  const isClosed = !isOpen(building.data.buildingType, (minutes / 60) % 24);
+  const sleeps = (res: Resident) => isClosed && res.home === key && !waits(res) && isAsleep(res, minutes);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));
     // Ships and other places outside the town's plan always have their people.
     if (!res && living.places.types.has(key)) continue;
-    const seat = res && sitsDown(res) ? seats.pop() : undefined;
+    const bed = res && sleeps(res) ? beds.pop() : undefined;
+    // Without a visible bed, people sleep in another room.
+    if (res && !bed && sleeps(res)) continue;
+    const seat = bed ?? (res && sitsDown(res) ? seats.pop() : undefined);
     parts.set(id, {
       ...part,
       ...(res ? { who: res } : {}),
@@ -63,14 +76,15 @@ export function peopleOfRooms(
       ...seat,
     });
   }
-  const waits = (res: Resident) => living.waitsIn(res) === key;
   for (const res of present) {
     if (res.place?.building === key) continue;
     // Employees without a visible task are in another room.
     if (!waits(res) && res.work === key && res.home !== key) continue;
     if (!waits(res) && res.home === key && !switches.peopleAtHome && !res.homely) continue;
     // Guests only come if there is a seat. Residents, and people who wait for the player, may also stand.
-    const seat = seats.pop() ?? (res.home === key || waits(res) ? floor.pop() : undefined);
+    const bed = sleeps(res) ? beds.pop() : undefined;
+    if (!bed && sleeps(res) && !res.homely) continue;
+    const seat = bed ?? seats.pop() ?? (res.home === key || waits(res) ? floor.pop() : undefined);
     if (!seat) continue;
     parts.set(res.id, {
       look: res.look,
@@ -90,6 +104,37 @@ const placed = (group: StagedGroup, what: string, { position, yaw }: Spot, place
   sits: what.startsWith('seat'),
   locate: () => group.toScene(position, place),
 });
+
+/** Metres from a bed's head end: to its middle, and to the floor at its foot. Then the height of its mattress. */
+const [BED_MIDDLE, BED_FOOT, BED_HEIGHT] = [1.1, 2.5, 0.42];
+
+/** Places in all beds, of the house and of its owner. */
+function bedsOf(group: StagedGroup, own: readonly OwnBed[]): Seat[] {
+  const rooms = group.parts.flatMap(({ part, place }) =>
+    part.models
+      .filter(({ modelId }) => furnishingOfModel(modelId)?.type === 'beds')
+      .map((bed) => ({ bed, place })),
+  );
+  const beds = [...rooms, ...own.map((bed) => ({ bed, place: AT_ORIGIN }))];
+  return beds.flatMap(({ bed, place }, index) =>
+    sidesOf(group.meshOf(bed.modelId)).map((side): Seat => {
+      const at = (along: number, height: number) =>
+        group.toScene(placedPoint([side, height, along], bed), place);
+      return {
+        spot: `bed${index}/${side}`,
+        yaw: place.yaw + bed.yaw,
+        sits: false,
+        bed: {
+          model: bed.modelId,
+          side,
+          locate: () => group.toScene(bed.position, place),
+          bedside: () => at(BED_FOOT, 0),
+        },
+        locate: () => at(BED_MIDDLE, BED_HEIGHT),
+      };
+    }),
+  );
+}
 
 /** Standing positions for people without a seat. */
 const standsOf = (group: StagedGroup): Seat[] =>

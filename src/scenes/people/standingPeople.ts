@@ -4,16 +4,30 @@ import { figureArchive, lookOfPicture, type PersonLook } from '../../core/codes/
 import type { Climate } from '../../core/codes/places';
 import { shiftPoint } from '../../core/maths/points';
 import { lengthOf, yawBetween } from '../../core/maths/scalar';
+import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { coatFor } from '../../life/towns/resident';
 import { hasStory, type Resident, seedHere } from '../../life/towns/residents';
-import type { Figure } from '../../render/types';
+import type { Figure, Releasable } from '../../render/types';
+import { sleeperIn } from '../interior/sleeper';
+import { placeMatrix } from '../placing';
 import type { Scene, SceneHost, StandingPerson } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
 import { USE_REACH } from '../things';
 import type { Creature } from './creatures';
+
+/** A place in a bed. */
+export interface Lying {
+  readonly model: number;
+  /** Metres from the middle line of the bed. */
+  readonly side: number;
+  /** Position of the bed in the scene. */
+  locate(): Vec3;
+  /** Where the person stands after getting up. */
+  bedside(): Vec3;
+}
 
 /** A person and their place. */
 export interface Part {
@@ -23,6 +37,8 @@ export interface Part {
   readonly nameSeed: number;
   readonly who?: Resident;
   readonly sits: boolean;
+  /** Set for a person in bed. */
+  readonly bed?: Lying;
   /** Unique among the places of the scene. */
   readonly spot: string;
   readonly yaw: number;
@@ -33,6 +49,7 @@ export interface Part {
 /** Distance in metres at which people look at the player. */
 const LOOK_DISTANCE_M = 2.6;
 const TURN_RATE = 5;
+const LYING_HEIGHT_M = 0.6;
 /** Seconds of fading in and out. */
 const FADE_SECONDS = 0.8;
 /** Seconds for which an attack keeps people standing, and its radius in metres. */
@@ -111,18 +128,19 @@ export class StandingPeople {
     if (this.#actors.has(id)) return;
     const archive = coatedArchive(figureArchive(part.look), part.coat);
     const { art, creatures, things } = this.stage;
-    const { sits, yaw } = part;
+    const { sits, yaw, bed } = part;
     const feet: MutableVec3 = [...part.locate()];
     const person: StandingPerson = {
       flat: { archive, record: 0, position: feet },
       factionId: part.factionId,
       nameSeed: part.nameSeed,
       ...(part.who ? { who: part.who } : {}),
+      ...(bed ? { wake: () => this.#wake(id) } : {}),
       position: feet,
       yaw,
       scene: this.scene,
     };
-    const height = sits ? 1.35 : 1.8;
+    const height = bed ? LYING_HEIGHT_M : sits ? 1.35 : 1.8;
     const isGuard = part.look.startsWith('guard');
     const isChild = part.look === 'boy' || part.look === 'girl';
     const { location } = this.scene;
@@ -153,7 +171,7 @@ export class StandingPeople {
     };
     creatures.add(creature);
     const silence = things.add({
-      kind: 'person',
+      kind: bed ? 'sleeper' : 'person',
       position: [...feet],
       radius: 0.4,
       height,
@@ -162,7 +180,9 @@ export class StandingPeople {
       name: () => this.host.personLabel(person),
       use: () => this.host.talkTo(person),
     });
+    const covers = bed ? this.#cover(bed, yaw) : null;
     const leave = () => {
+      covers?.release();
       silence();
       creatures.remove(creature);
       if (creature.figure) this.#going.push(creature.figure);
@@ -170,6 +190,7 @@ export class StandingPeople {
     const actor: Actor = { person, part, creature, shown, side: [0, 0], aside: 0, pushed: 0, silence, leave };
     this.#actors.set(id, actor);
     this.#updateList();
+    if (bed) return;
     await art.showArchives([archive]);
     if (this.#actors.get(id) !== actor) return;
     creature.figure = art.renderer.createFigure(archive);
@@ -177,9 +198,27 @@ export class StandingPeople {
     if (comes) creature.figure.opacity = 0;
   }
 
-  /** People in a room do not flee: they stand up and watch the player. */
+  /** Shows a sleeper's shape in bed. */
+  #cover({ model, side, locate }: Lying, yaw: number): Releasable {
+    const { renderer, data } = this.stage.art;
+    const mesh = sleeperIn(data.mesh(model), side);
+    const matrix = placeMatrix({ position: [0, 0, 0], yaw });
+    return runToEnd(renderer.createStatics([{ mesh, matrix }], locate));
+  }
+
+  /** Puts a sleeper on their feet beside the bed. They stay up until the rooms are filled with other people. */
+  #wake(id: string): void {
+    const { part } = this.#actors.get(id) ?? {};
+    if (!part?.bed) return;
+    const { bed, ...up } = part;
+    this.#sendOff(id);
+    void this.#bring(id, { ...up, locate: () => bed.bedside() }, true);
+  }
+
+  /** People in a room do not flee: they wake, stand up and watch the player. */
   #struck({ creature, silence }: Actor, fatal: boolean): void {
     this.#alarm = ALARM_SECONDS;
+    for (const actor of this.#everybody) if (actor.creature !== creature || !fatal) actor.person.wake?.();
     if (!fatal) return;
     creature.dead = true;
     if (creature.figure) creature.figure.pose = 'dead';
@@ -215,6 +254,7 @@ export class StandingPeople {
         Math.abs(player[0] - feet[0]) > IDLE_BEYOND_M || Math.abs(player[2] - feet[2]) > IDLE_BEYOND_M;
       if (isFar && figure && !figure.inSight && figure.opacity === 1 && this.#alarm === 0) continue;
       if (figure && figure.opacity < 1) figure.opacity = Math.min(1, figure.opacity + seconds / FADE_SECONDS);
+      if (part.bed) continue;
       const dx = player[0] - feet[0];
       const dz = player[2] - feet[2];
       const away = lengthOf(dx, dz);

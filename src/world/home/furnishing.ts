@@ -85,8 +85,13 @@ export class Furnishing {
     homes.look.answer('furnishing', ({ location, key }) => {
       const house = this.#houses.get(roomsOf(location.mapTableData.mapId, key));
       if (!house) return null;
-      const seats = house.pieces.filter((piece) => furnishingOf(piece.key)?.gives?.kind === 'seat');
-      return { swaps: retextureSets(null, house.style, true), bare: house.bare, seats };
+      const giving = (use: 'seat' | 'bed') =>
+        house.pieces.filter((piece) => furnishingOf(piece.key)?.gives?.kind === use);
+      const { style, bare } = house;
+      const beds = giving('bed').map(({ key: piece, position, yaw }) => {
+        return { position, yaw, modelId: furnishingOf(piece)?.model ?? 0 };
+      });
+      return { swaps: retextureSets(null, style, true), bare, seats: giving('seat'), beds };
     });
     this.#undo = [
       controller.entered.on((scene) => void this.#enter(scene)),

@@ -8,6 +8,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import type { Foe } from '../../scenes/foes/foe';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
+import type { BuildingSite } from '../../scenes/scene';
 import type { Aim } from '../../scenes/things';
 
 export interface Looted {
@@ -27,6 +28,10 @@ export class Events {
   readonly personSlain = new Emitter<[creature: Creature]>();
   /** The player has broken a law, here or in another region. */
   readonly crime = new Emitter<[crime: string, region?: number]>();
+  /** The player has forced the door of a building that is closed to them, and goes in. */
+  readonly brokeIn = new Emitter<[site: BuildingSite]>();
+  /** Somebody has called the watch because of the player. */
+  readonly watchCalled = new Emitter();
   /** The player wakes in a cell of the arena. */
   readonly sentenced = new Emitter();
   /** The town that the player is in is free of raiders, and the player had a part in it. */

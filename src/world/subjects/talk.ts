@@ -7,14 +7,26 @@ import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 
 export class Talk {
   /** The player talks to a person. True if a feature has handled it. */
-  readonly begins = query<[person: StandingPerson], true>()('thieving', 'curse', 'quest', 'giant', 'town');
+  readonly begins = query<[person: StandingPerson], true>()(
+    'thieving',
+    'curse',
+    'trespass',
+    'quest',
+    'giant',
+    'town',
+  );
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');
   /** What somebody is to the player, such as their spouse. */
   readonly relation = query<[person: StandingPerson], string>()('household');
   /** Whether the player is courting somebody, or engaged to them. */
   readonly isCourted = query<[person: StandingPerson], true>()('household');
   /** Replaces the usual greeting. */
-  readonly greeting = query<[person: StandingPerson], string>()('household', 'quest', 'wayfarers');
+  readonly greeting = query<[person: StandingPerson], string>()(
+    'trespass',
+    'household',
+    'quest',
+    'wayfarers',
+  );
   /** The question for work. */
   readonly work = query<[person: StandingPerson], TalkTopic>()('quest');
   /** Topics besides the person's trade and the town. */

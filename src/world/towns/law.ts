@@ -45,6 +45,8 @@ import type { WorldRuntime } from '../worldRuntime';
 const NOTICE_DELAY_S = 3;
 const HALT_DISTANCE = 16;
 const HUNTERS = 2;
+/** Game minutes for which guards who were called wait for the player in the street. */
+const CALLED_MINUTES = 60;
 /** Seconds between checks for guards near the player. */
 const CHECK_INTERVAL_S = 1;
 
@@ -63,6 +65,8 @@ export class Law {
   /** Keys of guards whom the player has struck. Each is charged once. */
   readonly #struck = new Set<string>();
   #busy = false;
+  /** Game minute until which called guards wait. */
+  #calledUntil = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -83,6 +87,9 @@ export class Law {
       }),
       events.foeDied.on(({ owner }, byPlayer) => {
         if (byPlayer && owner === 'watch') this.#charge('Murder', this.#region);
+      }),
+      events.watchCalled.on(() => {
+        this.#calledUntil = world.clock.ownMinutes + CALLED_MINUTES;
       }),
       world.played.on((seconds) => this.#update(seconds)),
     ];
@@ -112,15 +119,23 @@ export class Law {
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inStreet = world.controller.mode === 'exterior' && isTown(type);
     const about = [world.player, this.#region, world.clock.ownMinutes] as const;
-    const isSought = inStreet && !this.#busy && isWanted(...about) && mayChallenge(...about);
-    const guard = isSought ? this.#guardNear() : null;
-    this.#noticed = guard ? this.#noticed + seconds : 0;
-    if (!guard) return;
+    const isSought =
+      inStreet &&
+      !this.#busy &&
+      // The watch waits until a beast is a person again.
+      !racialSuppressCrime(world.player) &&
+      isWanted(...about) &&
+      mayChallenge(...about);
+    const isAwaited = world.clock.ownMinutes < this.#calledUntil;
+    const guardAt = isSought ? (this.#guardNear()?.feet ?? (isAwaited ? world.body.pos : null)) : null;
+    this.#noticed = guardAt ? this.#noticed + seconds : 0;
+    if (!guardAt) return;
     if (this.#noticed < NOTICE_DELAY_S || fights.enemiesNearby || anyWindowOpen()) return;
     this.#noticed = 0;
     recordChallenge(...about);
     this.#busy = true;
-    world.playAt(SOUND.Halt, guard.feet);
+    this.#calledUntil = 0;
+    world.playAt(SOUND.Halt, guardAt);
     void this.#arrest().finally(() => {
       this.#busy = false;
     });

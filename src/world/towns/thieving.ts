@@ -92,7 +92,9 @@ export class Thieving {
     });
     doors.breakIn.answer('thieving', (site, closed, work) => {
       if (!work && this.mode !== 'steal') return closed;
-      return this.#breakIn(site, work ?? { by: 'picks' });
+      const refusal = this.#breakIn(site, work ?? { by: 'picks' });
+      if (!refusal) world.events.brokeIn.emit(site);
+      return refusal;
     });
     doors.doorName.answer('thieving', (site, name) =>
       this.mode === 'steal' && doors.refusal(site) ? lockLabel(world, name, this.#lockOf(site)) : name,
@@ -138,7 +140,8 @@ export class Thieving {
     const minutes = this.world.clock.ownMinutes;
     const season = Math.floor(minutes / DAY_MINUTES / SEASON_DAYS);
     const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + season * 7919);
-    fillChests(stage, inner, { level: site.building.data.quality / 3, random, owner: HOUSEHOLD });
+    const level = Math.max(1, Math.round(site.building.data.quality / 3));
+    fillChests(stage, inner, { level, random, owner: HOUSEHOLD });
     if (!modEnabled('foraging')) return;
     const fill = { containerType: 'HouseContainers', buildingType: site.building.data.buildingType };
     for (const pile of stage.piles.ofOwner(HOUSEHOLD)) {
@@ -201,7 +204,7 @@ export class Thieving {
     return null;
   }
 
-  #pickPocket({ flat, who, nameSeed, factionId, scene }: StandingPerson): void {
+  #pickPocket({ flat, who, nameSeed, factionId, scene, wake }: StandingPerson): void {
     const { player, clock, events } = this.world;
     const at = clock.ownMinutes;
     const last = this.#purses.get(nameSeed);
@@ -213,7 +216,8 @@ export class Thieving {
     const rich = factionId === 0 ? 1 : 2;
     const look = who?.look ?? lookOfPicture(uncoated(flat.archive).archive, flat.record);
     const victim = bystander(look, player.level, seededRandom(nameSeed));
-    const caught = Math.random() * 100 >= calculatePickpocketingChance(player, victim);
+    // A sleeper is as easy to rob as somebody without any level.
+    const caught = Math.random() * 100 >= calculatePickpocketingChance(player, wake ? null : victim);
     this.#purses.set(nameSeed, { at, caught });
     if (!caught) {
       const gold = Math.round((2 + Math.random() * 10 * Math.sqrt(player.level)) * rich);
@@ -221,6 +225,7 @@ export class Thieving {
       hudText(t('steal.purse', { gold }));
     } else {
       hudText(t('steal.caught'));
+      wake?.();
       if (who && scene.location)
         this.world.peopleOf(scene.location).wronged('theft', who, this.world.body.eye);
       events.crime.emit('Pickpocketing');
