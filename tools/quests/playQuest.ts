@@ -6,11 +6,15 @@ import { type Step, stepText } from '../../src/quests/journal/steps';
 import { QuestEngine } from '../../src/quests/machine/engine';
 import type { QuestEvent } from '../../src/quests/machine/events';
 import type { Quest, QuestTask } from '../../src/quests/machine/quest';
+import { inWorld, syncQuestItems } from '../../src/quests/machine/questPack';
 import { questSection } from '../../src/quests/machine/questSaves';
+import type { ItemResource } from '../../src/quests/machine/resources';
 import { completeHost, insideOf, TestGame, townOf } from '../../src/quests/machine/testGame';
-import type { Outcome, QuestSite } from '../../src/quests/questHost';
+import { liesAt, standsAt, waitAt } from '../../src/quests/machine/whereabouts';
+import type { Outcome, QuestRef, QuestSite } from '../../src/quests/questHost';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import type { QuestAction } from '../../src/quests/statements/statement';
+import { pickUp, putAway } from '../../src/rules/items/pack';
 
 export type PlayedTo = Outcome | 'left' | 'endless';
 
@@ -224,21 +228,37 @@ export class Player {
     return this.running.flatMap(({ dailyEdges }) => dailyEdges.map(hoursTo));
   }
 
-  private siteOfPerson(quest: Quest, symbol: string): QuestSite | null {
-    const person = quest.getPerson(symbol);
-    return (person?.at && quest.getPlace(person.at)?.siteDetails) || person?.home || null;
+  /** Takes an item that lies at a place or on a body, as in the game: it goes into the pack, and the quest notices. */
+  private take(quest: Quest, { symbol, gold, record }: ItemResource): void {
+    const ref = quest.ref(symbol);
+    if (gold !== null) {
+      this.engine.pickUp(ref);
+      return;
+    }
+    const heap = [inWorld(record, ref)];
+    pickUp(this.game.hero, heap[0]!, heap);
+    syncQuestItems(this.engine, this.game.hero);
+  }
+
+  /** Puts an item down, if the game lets the player do that. */
+  private putDown({ uid, symbol }: QuestRef): void {
+    const { hero } = this.game;
+    const item = hero.items.find(({ quest }) => quest?.uid === uid && quest.symbol === symbol);
+    if (!item || !putAway(hero, item, [])) this.story.push(`  (${symbol} cannot be put down)`);
+    syncQuestItems(this.engine, hero);
   }
 
   talkTo(quest: Quest, symbol: string): PlayerAction | null {
     const person = quest.getPerson(symbol);
     if (!person || person.hidden || person.destroyed || person.npc === '') return null;
+    const site = standsAt(quest, person);
     const isAtHome = person.isIndividualNPC && individualOf(person.faction)?.home != null;
-    if (!person.at && !isAtHome && !person.isQuestor) return null;
+    if (!site && !isAtHome && !person.isQuestor) return null;
     return {
       text: `Speak to ${person.name} (${symbol})`,
       times: 1,
       do: () => {
-        this.go(this.siteOfPerson(quest, symbol));
+        this.go(site ?? person.home);
         this.engine.handle({ kind: 'talk', faction: person.faction });
         this.engine.clickPerson(person.npc);
       },
@@ -249,7 +269,7 @@ export class Player {
     const foe = quest.getFoe(symbol);
     const living = (foe?.waiting ?? 0) + (foe?.spawned ?? 0);
     if (!foe || living === 0) return null;
-    const place = foe.waiting && foe.at ? quest.getPlace(foe.at)?.siteDetails : null;
+    const place = waitAt(quest, foe);
     const { uid } = quest;
     const wound: QuestEvent = { kind: 'injured', uid, symbol };
     return {
@@ -301,7 +321,7 @@ export class Player {
           times: 1,
           do: () => {
             this.go(site);
-            this.engine.putDown({ uid, symbol: symbol('item') });
+            this.putDown({ uid, symbol: symbol('item') });
           },
         };
       }
@@ -371,14 +391,14 @@ export class Player {
         if (item.kind === 'Foe') add(this.fight(quest, item.symbol, true));
         if (item.kind !== 'Item' || !item.at) continue;
         const foe = item.at.startsWith('foe ') ? quest.getFoe(item.at.slice(4)) : undefined;
-        const place = item.at.startsWith('place ') ? quest.getPlace(item.at.slice(6)) : undefined;
-        if (!place && !(foe && foe.killCount > 0)) continue;
+        const site = liesAt(quest, item);
+        if (!site && !(foe && foe.killCount > 0)) continue;
         add({
           text: `Take ${item.record.name} (${item.symbol})`,
           times: 1,
           do: () => {
-            if (place) this.go(place.siteDetails);
-            this.engine.pickUp({ uid: quest.uid, symbol: item.symbol });
+            if (site) this.go(site);
+            this.take(quest, item);
           },
         });
       }

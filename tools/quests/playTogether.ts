@@ -40,8 +40,12 @@ class Friend {
     seed: number,
     private readonly isSaving: boolean,
   ) {
-    const releaseItem = (_: QuestRef) => void this.kept++;
-    this.game = Object.assign(new TestGame(seed), { releaseItem });
+    this.game = new TestGame(seed);
+    const { releaseItem } = this.game;
+    this.game.releaseItem = (ref: QuestRef) => {
+      this.kept++;
+      releaseItem(ref);
+    };
     this.player = new Player(library, { seed, saving: isSaving }, this.game);
     this.sharing = this.#attach();
   }

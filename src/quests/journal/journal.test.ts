@@ -97,7 +97,7 @@ describe('a quest whose script is gone', () => {
     const without = new QuestEngine(completeHost(game), begin([]).library);
     questSection(without).load(saved);
     expect(without.getAllActiveQuestIds()).toEqual([]);
-    expect(game.pack.size).toBe(0);
+    expect(game.pack.length).toBe(0);
     game.minutes += 5000;
     without.passTime();
 
@@ -107,7 +107,7 @@ describe('a quest whose script is gone', () => {
     const { ok, text } = journalActions(back, store).reclaim(String(quest.uid));
     expect([ok, text]).toEqual([true, 'Reclaimed: The Locked Box. Its item is back in your pack.']);
     expect(store.unhideQuest).toHaveBeenCalledWith(quest.uid);
-    expect(game.pack.size).toBe(1);
+    expect(game.pack.length).toBe(1);
     game.minutes += 2000;
     back.passTime();
     expect(game.outcomes).toEqual([]);
@@ -123,7 +123,7 @@ describe('the journal', () => {
     const { uid } = journalActions(engine, store).restart(quest.uid);
     expect(engine.getAllActiveQuestIds()).toEqual([uid]);
     expect(store.pinned).toBe(String(uid));
-    expect(game.pack.size).toBe(1);
+    expect(game.pack.length).toBe(1);
     expect(engine.ended).toEqual([]);
   });
 
@@ -138,7 +138,7 @@ change repute with _friend_ by +10
 `);
     const talk = (uid: number) => {
       engine.clickPerson(engine.getQuest(uid)?.getPerson('_friend')?.npc ?? '');
-      return [game.purse, [...game.reputations.values()], game.pack.size];
+      return [game.purse, [...game.reputations.values()], game.pack.length];
     };
     let { uid } = quest;
     const once = talk(uid);
@@ -155,9 +155,9 @@ change repute with _friend_ by +10
 
   it('restores a lost item', () => {
     const { game, engine } = running();
-    game.pack.clear();
+    game.hero.items = [];
     expect(journalActions(engine, { pinned: null, unhideQuest: () => {} }).repair().items).toBe(1);
-    expect(game.pack.size).toBe(1);
+    expect(game.pack.length).toBe(1);
   });
 
   it('throws for a second quest with the same uid', () => {

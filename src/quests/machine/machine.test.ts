@@ -172,7 +172,7 @@ end quest saying 1017
 `);
     play.wait(3);
     expect(play.heard()).toBe('1017');
-    expect([...play.game.pack.keys()]).toEqual([`${play.quest.uid}:_thing`]);
+    expect(play.game.pack).toEqual(['_thing']);
     expect(play.game.outcomes).toEqual(['lost']);
   });
 
@@ -243,12 +243,12 @@ get item _thing_
 `);
     play.click('_friend');
     expect(play.heard()).toBe('1020');
-    expect(play.game.pack.size).toBe(0);
+    expect(play.game.pack.length).toBe(0);
     play.answer(1);
     expect(play.heard()).toBe('1023');
     play.click('_friend');
     expect(play.game.questions).toHaveLength(0);
-    expect(play.game.pack.size).toBe(1);
+    expect(play.game.pack.length).toBe(1);
   });
 
   it('counts a wound and a death of the same blow separately', () => {
@@ -353,7 +353,7 @@ end quest
     play.wait(2);
     expect(play.heard()).toBe('1017');
     expect(play.game.outcomes).toEqual(['lost']);
-    expect(play.game.pack.size).toBe(0);
+    expect(play.game.pack.length).toBe(0);
   });
 
   it('runs all clocks of one long rest in order, each at its own time', () => {

@@ -14,7 +14,7 @@ function witness({ game, heard }: Play): () => string {
   let purse = game.purse;
   let repute = 0;
   return () => {
-    const has = new Set([...game.pack.keys()].map((key) => key.replace(/^\d+:/, '')));
+    const has = new Set(game.pack);
     const foes = game.spawns.splice(0).map(({ foe }) => foe);
     const liked = [...game.reputations.values()].reduce((sum, value) => sum + value, 0);
     const noticed = [

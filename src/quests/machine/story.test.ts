@@ -81,7 +81,7 @@ _late_ task:
 	end quest
 `;
   engine.library.loadQuestPack({ scripts: { 'S0000003.txt': link } });
-  const owned = () => [game.purse, game.pack.size];
+  const owned = () => [game.purse, game.pack.length];
   const lose = () => {
     game.minutes += 2 * 1440;
     engine.passTime();

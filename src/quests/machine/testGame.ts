@@ -3,6 +3,7 @@
 import { type RandomSource, seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import type { ItemRecord } from '../../rules/items/item';
+import { testCharacter } from '../../rules/testCharacter';
 import { individualOf } from '../individuals';
 import type {
   FoeOrders,
@@ -15,6 +16,7 @@ import type {
   SiteQuery,
   Whereabouts,
 } from '../questHost';
+import { questPack } from './questPack';
 
 const HOME_TOWN = 1000;
 
@@ -93,7 +95,6 @@ const QUIET: QuestHost = {
 export const completeHost = (game: Partial<QuestHost>): QuestHost => ({ ...QUIET, ...game });
 
 export const textOf = ({ lines }: QuestText): string => lines.map(({ text }) => text).join('\n');
-export const refKey = ({ uid, symbol }: QuestRef): string => `${uid}:${symbol}`;
 
 export class TestGame implements Partial<QuestHost> {
   readonly random: RandomSource;
@@ -103,7 +104,8 @@ export class TestGame implements Partial<QuestHost> {
   readonly said: string[] = [];
   readonly notes: string[] = [];
   readonly questions: QuestQuestion[] = [];
-  readonly pack = new Map<string, ItemRecord>();
+  /** Carries the quests' items as in the game. */
+  readonly hero = testCharacter();
   readonly reputations = new Map<number, number>();
   /** Reputation with factions that have no value yet. */
   standing = 0;
@@ -198,9 +200,21 @@ export class TestGame implements Partial<QuestHost> {
   takeItems = (_group: number, _place: number, count: number) => {
     this.goods -= count;
   };
-  addToPack = (item: ItemRecord, ref: QuestRef) => this.pack.set(refKey(ref), item);
-  removeFromPack = (ref: QuestRef) => this.pack.delete(refKey(ref));
-  carriesQuestItem = (ref: QuestRef) => this.pack.has(refKey(ref));
+  readonly #carried = questPack(() => this.hero);
+  addToPack = this.#carried.addToPack;
+  removeFromPack = this.#carried.removeFromPack;
+  carriesQuestItem = this.#carried.carriesQuestItem;
+  /** Symbols of items that belong to the player now. */
+  readonly #owned = new WeakMap<ItemRecord, string>();
+  releaseItem = (ref: QuestRef) => {
+    const item = this.hero.items.find(({ quest }) => quest?.uid === ref.uid && quest.symbol === ref.symbol);
+    if (item) this.#owned.set(item, ref.symbol);
+    this.#carried.releaseItem(ref);
+  };
+  /** Symbols of the items that the player has from quests. */
+  get pack(): readonly string[] {
+    return this.hero.items.flatMap((item) => item.quest?.symbol ?? this.#owned.get(item) ?? []);
+  }
 
   reputation = (faction: number) => this.reputations.get(faction) ?? this.standing;
   changeReputation = (faction: number, by: number) => {

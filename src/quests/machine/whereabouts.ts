@@ -1,7 +1,8 @@
-/** Tests whether the player is at a place, and whether named people are at home. */
+/** Tests whether the player is at a place, and finds the places of a quest's people, items and foes. */
 
 import type { QuestSite, Whereabouts } from '../questHost';
 import type { Quest } from './quest';
+import type { FoeResource, ItemResource, PersonResource } from './resources';
 
 export function isAtSite(here: Whereabouts, site: QuestSite): boolean {
   if (here.mapId !== site.mapId) return false;
@@ -16,6 +17,26 @@ export function isAtSite(here: Whereabouts, site: QuestSite): boolean {
 export function isAtKind(here: Whereabouts, [domain, kind = -1]: readonly number[]): boolean {
   if (domain === 1) return here.insideDungeon && (kind === -1 || here.dungeonType === kind);
   return domain === 2 && here.locationType >= 0 && (kind === -1 || here.locationType === kind);
+}
+
+/** Where a quest shows a person. Null for those who are nowhere, or where they always are. */
+export function standsAt(
+  quest: Quest,
+  { at, home, hidden, destroyed, isIndividualNPC }: PersonResource,
+): QuestSite | null {
+  if (hidden || destroyed || at === null) return null;
+  if (at === 'home') return isIndividualNPC ? null : home;
+  return quest.getPlace(at)?.siteDetails ?? null;
+}
+
+/** Where an item lies. */
+export function liesAt(quest: Quest, { at }: ItemResource): QuestSite | null {
+  return (at?.startsWith('place ') && quest.getPlace(at.slice('place '.length))?.siteDetails) || null;
+}
+
+/** Where foes wait for the player. */
+export function waitAt(quest: Quest, { at, waiting }: FoeResource): QuestSite | null {
+  return ((waiting ?? 0) > 0 && at !== null && quest.getPlace(at)?.siteDetails) || null;
 }
 
 /**

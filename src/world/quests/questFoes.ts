@@ -9,6 +9,7 @@ import { readTable, text, whole } from '../../core/table';
 import type { Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
+import { inWorld } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
 import { applySpell } from '../../rules/magic/cast';
@@ -160,7 +161,7 @@ export class QuestFoes {
     foeCarries: (ref, item, thing) => {
       const foes = this.#of(ref);
       const carrier = foes.find(({ dead }) => !dead) ?? foes.at(-1);
-      if (carrier) (carrier.pile?.items ?? carrier.loot).push({ ...item, quest: thing });
+      if (carrier) (carrier.pile?.items ?? carrier.loot).push(inWorld(item, thing));
     },
     freeFoes: (uid) => {
       for (const { orders, life } of this.#pending) if (orders.ref.uid === uid) life.end();
@@ -337,7 +338,7 @@ export class QuestFoes {
     const quest = this.engine().getQuest(uid);
     for (const item of quest?.resources.values() ?? []) {
       if (item.kind !== 'Item' || item.at !== `foe ${symbol}` || this.#isCarried(uid, item.symbol)) continue;
-      loot.push({ ...item.record, quest: { uid, symbol: item.symbol } });
+      loot.push(inWorld(item.record, { uid, symbol: item.symbol }));
     }
   }
 

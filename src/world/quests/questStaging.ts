@@ -7,8 +7,9 @@ import { hasStory } from '../../life/towns/residents';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
+import { inWorld } from '../../quests/machine/questPack';
 import type { ItemResource } from '../../quests/machine/resources';
-import { isFromHome } from '../../quests/machine/whereabouts';
+import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { factionOf } from '../../rules/guilds/factions';
 import { GOLD_RECORD, HEAP_RECORD } from '../../scenes/foes/itemPiles';
@@ -65,25 +66,19 @@ export class QuestStaging {
   }
 
   #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
-    const isHere = (place: string | null) => {
-      const site = place === null ? undefined : quest.getPlace(place)?.siteDetails;
-      return site !== undefined && isSiteOf(scene, site);
-    };
+    const isHere = (site: QuestSite | null) => site !== null && isSiteOf(scene, site);
     const key = (symbol: string, place: string | null) => `${quest.uid}:${symbol}:${place}`;
     for (const resource of quest.resources.values()) {
       const { symbol } = resource;
-      if (resource.kind === 'Person' && !resource.hidden && !resource.destroyed) {
-        const { at, home, isIndividualNPC, marker } = resource;
-        const atHome = at === 'home' && !isIndividualNPC && home !== null && isSiteOf(scene, home);
-        if (!atHome && !isHere(at)) continue;
-        wanted.set(key(symbol, at), () => ({
-          takeDown: this.people.show(scene, resource, this.#spot(scene, marker)),
+      if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
+        wanted.set(key(symbol, resource.at), () => ({
+          takeDown: this.people.show(scene, resource, this.#spot(scene, resource.marker)),
         }));
-      } else if (resource.kind === 'Item') {
-        const place = resource.at?.startsWith('place ') ? resource.at.slice('place '.length) : null;
-        if (!isHere(place)) continue;
-        wanted.set(key(symbol, place), () => ({ takeDown: this.#item(scene, resource, quest.ref(symbol)) }));
-      } else if (resource.kind === 'Foe' && (resource.waiting ?? 0) > 0 && isHere(resource.at)) {
+      } else if (resource.kind === 'Item' && isHere(liesAt(quest, resource))) {
+        wanted.set(key(symbol, resource.at), () => ({
+          takeDown: this.#item(scene, resource, quest.ref(symbol)),
+        }));
+      } else if (resource.kind === 'Foe' && isHere(waitAt(quest, resource))) {
         wanted.set(key(symbol, resource.at), () =>
           this.foes.place(
             quest.orders(resource),
@@ -149,7 +144,7 @@ export class QuestStaging {
     if (!piles) return () => {};
     const { position } = this.#spot(scene, item.marker, 'questItem');
     if (item.gold !== null) return this.#gold(scene, position, item, ref);
-    const record = { ...item.record, quest: ref };
+    const record = inWorld(item.record, ref);
     const pile = piles.seedPile([record], position, {
       owner: 'quest',
       label: record.name,

@@ -3,6 +3,7 @@
 import { residentOf } from '../../life/towns/resident';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
+import { syncQuestItems } from '../../quests/machine/questPack';
 import { isAtSite } from '../../quests/machine/whereabouts';
 import type { QuestSite, QuestText } from '../../quests/questHost';
 import {
@@ -34,7 +35,6 @@ import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
 import type { QuestMessages } from './host/messages';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
-import { syncQuestItems } from './questItems';
 import { wayTo } from './questMarks';
 import type { QuestPeople } from './questPeople';
 import type { QuestSites } from './questSites';

@@ -1,13 +1,13 @@
 /** Answers the quest engine's questions about the player: character, items and reputation. */
 
 import type { RandomSource } from '../../../core/random';
-import type { QuestHost, QuestRef } from '../../../quests/questHost';
+import { questPack } from '../../../quests/machine/questPack';
+import type { QuestHost } from '../../../quests/questHost';
 import { attributeOf, skillOf } from '../../../rules/character/attributes';
 import { raceOf } from '../../../rules/character/races';
 import { ATTRIBUTES, SKILLS } from '../../../rules/entity';
 import { reputationWith } from '../../../rules/guilds/factions';
 import { membershipIn } from '../../../rules/guilds/guilds';
-import { unequipItem } from '../../../rules/items/equip';
 import { ITEM_GROUPS, type ItemRecord } from '../../../rules/items/item';
 import { countOf, takeFromList } from '../../../rules/items/stacks';
 import { templateNamed, templateOf } from '../../../rules/items/templates';
@@ -36,12 +36,6 @@ const FIREWOOD = templateNamed('Firewood').index;
 export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random: RandomSource) {
   const player = () => world.player;
   const aboutToMove = watchStanding(player, () => world.others.standing);
-  const isIt =
-    ({ uid, symbol }: QuestRef) =>
-    ({ quest }: ItemRecord) =>
-      quest?.uid === uid && quest.symbol === symbol;
-  const itemOf = (ref: QuestRef) =>
-    player().items.find(isIt(ref)) ?? (player().wagonItems ?? []).find(isIt(ref));
   const isKind = (item: ItemRecord, group: number, place: number) =>
     place === WOOD_BUNDLE
       ? item.templateIndex === FIREWOOD
@@ -84,27 +78,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
         left -= taken ? countOf(taken) : 0;
       }
     },
-    addToPack: (item, ref) => {
-      const carried = itemOf(ref);
-      // Picked up from a pile or a body, the item has no `drops` flag yet, so its reference is replaced.
-      if (carried) carried.quest = ref;
-      else player().items.push({ ...item, questItem: true, quest: ref });
-    },
-    removeFromPack: (ref) => {
-      for (const list of [player().items, player().wagonItems ?? []]) {
-        const item = list.find(isIt(ref));
-        if (!item) continue;
-        unequipItem(player(), item);
-        takeFromList(list, item, countOf(item));
-      }
-    },
-    carriesQuestItem: (ref) => itemOf(ref) !== undefined,
-    releaseItem: (ref) => {
-      const item = itemOf(ref);
-      if (!item) return;
-      delete item.questItem;
-      delete item.quest;
-    },
+    ...questPack(player),
     reputation: (faction) => reputationWith(player(), faction),
     changeReputation: (faction, by) => {
       aboutToMove();
