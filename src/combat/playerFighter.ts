@@ -23,6 +23,8 @@ const NOISE_DECAY = 0.3;
 export class PlayerFighter implements Noticeable {
   seen = 1;
   heard = 1;
+  /** Foes do not notice the player. */
+  isSpectator = false;
   /** A noise that foes hear even if the player sneaks. It fades within seconds. */
   #noise = 0;
 
@@ -69,6 +71,7 @@ export class PlayerFighter implements Noticeable {
     this.seen = visibilityFactor(this.entity, showing);
     this.heard = Math.max(hearingFactor(this.entity, showing), this.#noise);
     this.#noise *= NOISE_DECAY ** seconds;
+    if (this.isSpectator) this.seen = this.heard = 0;
   }
 
   makeNoise(loudness: number): void {

@@ -188,7 +188,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     const champions = ['Ulfgar', 'Brisienna', 'Wilard Woodham'];
     const others = Promise.resolve([]);
     const board = { progress, bout: nextBout(progress), foe: 'Orc', champions, you: 'Ysolde', gold: 90 };
-    mountArenaWindow({ ...board, others, fight: nothing });
+    mountArenaWindow({ ...board, others, fight: nothing, watch: nothing });
   },
   house: ({ items }) =>
     void showDecorPanel({

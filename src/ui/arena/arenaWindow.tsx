@@ -24,6 +24,8 @@ export interface ArenaHost extends Ladder {
   /** Cards about other players; empty in the offline game. */
   readonly others: Promise<readonly HallCard[]>;
   fight(): void;
+  /** Takes the player to a seat in the stands. */
+  watch(): void;
 }
 
 export function arenaHallCard({ title, sub, rows, empty }: HallCard) {
@@ -92,6 +94,14 @@ export function mountArenaWindow(host: ArenaHost): () => void {
           }}
         />
       )}
+      <ActionRow
+        label={t('arena.watch')}
+        note={t('arena.watch.note')}
+        onPress={() => {
+          closeAllWindows();
+          host.watch();
+        }}
+      />
       {arenaHallCard(hall)}
       <Others cards={host.others} />
     </Window>

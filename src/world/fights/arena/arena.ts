@@ -33,6 +33,7 @@ import { ArenaHouse, OWN_SIDE } from './arenaHouse';
 import { Keepers } from './keepers';
 import { Pit } from './pit';
 import { Sand } from './sand';
+import { Stands } from './stands';
 
 /** Health fraction after a lost bout. */
 const REVIVED_HEALTH = 0.3;
@@ -50,6 +51,7 @@ export class Arena {
   readonly #sand: Sand;
   readonly #keepers: Keepers;
   readonly #pit: Pit;
+  readonly #stands: Stands;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -61,6 +63,7 @@ export class Arena {
     this.#sand = new Sand(world, fights, this.#house);
     this.#keepers = new Keepers(world, fights, this.#house);
     this.#pit = new Pit(world, fights, this.#house, this.#sand, this.#keepers);
+    this.#stands = new Stands(world, fights, this.#house);
     services.counters.set(BUILDING.Town4, () => [
       {
         label: t('arena.ladder.topic'),
@@ -91,9 +94,10 @@ export class Arena {
       played.on((seconds) => {
         this.#sand.update(seconds);
         this.#pit.update(seconds);
+        this.#stands.update(seconds);
       }),
       controller.left.on(() => {
-        for (const part of [this.#sand, this.#keepers, this.#pit]) part.leave();
+        for (const part of [this.#sand, this.#keepers, this.#pit, this.#stands]) part.leave();
       }),
     ];
   }
@@ -137,6 +141,7 @@ export class Arena {
       fight: () => {
         if (bout) void this.#beginBout(bout);
       },
+      watch: () => void this.#stands.enter(),
     });
   }
 

@@ -3,23 +3,18 @@
 import { SOUND } from '../../../core/codes/sounds';
 import { ITEM_WORLD_ARCHIVE } from '../../../core/codes/textures';
 import { clamp } from '../../../core/maths/scalar';
-import type { Vec3 } from '../../../core/units';
 import { crowdReaction } from '../../../rules/arena/crowd';
 import { createFoe } from '../../../rules/foes/createFoe';
-import { makeByName } from '../../../rules/items/makeItem';
 import type { Foe } from '../../../scenes/foes/foe';
 import { t } from '../../../text/textManager';
-import { itemName } from '../../../ui/inventory/itemWords';
 import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import type { Fights } from '../fights';
 import { type ArenaHouse, OTHER_SIDE } from './arenaHouse';
+import { throwFromStands } from './throwing';
 
 /** Seconds after a bout until its opponent is removed. */
 const CLEARED_AFTER_S = 12;
-const REFUSE = ['Skull', 'Bandage', 'Torch'] as const;
-const FLOWERS = 'Red Flowers';
-const THROW_RANGE_M = 7;
 /** Change of the crowd's mood per bout, and of the player's popularity after a win or a loss. */
 const MOOD_PER_BOUT = 0.2;
 const [FAVOUR_FOR_WIN, FAVOUR_FOR_LOSS] = [0.25, -0.2];
@@ -149,22 +144,7 @@ export class Sand {
     if (!stage) return;
     const you = this.world.player.name;
     const crowd = { mood: this.#mood, favour: { [you]: this.#favour } };
-    const { flowers, refuse } = crowdReaction(crowd, [you], [foe]);
-    const [x, y, z] = this.world.body.pos;
-    for (let n = 0; n < flowers + refuse; n++) {
-      const item = makeByName(n < flowers ? FLOWERS : REFUSE[n % REFUSE.length]!);
-      const angle = stage.random() * Math.PI * 2;
-      const away = 1 + stage.random() * THROW_RANGE_M;
-      const at: Vec3 = [x + Math.sin(angle) * away, y, z + Math.cos(angle) * away];
-      stage.piles.seedPile([item], at, {
-        owner: 'arena',
-        label: itemName(item),
-        archive: ITEM_WORLD_ARCHIVE,
-        record: item.templateIndex,
-        size: 0.35,
-        unsaved: true,
-      });
-    }
+    throwFromStands(stage, this.world.body.pos, crowdReaction(crowd, [you], [foe]));
   }
 
   update(seconds: number): void {
