@@ -34,6 +34,8 @@ export interface FoeEntry {
   /** For foes that are looked up by key, or need the same key in several players' games. */
   readonly key?: string;
   readonly loot?: ItemRecord[];
+  /** Whether saves contain it. Default: as its owner has it. */
+  readonly saved?: boolean;
   /** Overrides the sprite of its kind. */
   readonly archive?: number;
 }
@@ -84,16 +86,16 @@ export class Foe implements Creature {
     readonly figure: Figure | null,
     /** Items on its remains. */
     readonly loot: ItemRecord[],
-    { owner, quest = null, site = '' }: Pick<FoeEntry, 'owner' | 'quest' | 'site'>,
+    { owner, quest = null, site = '', saved = OWNERS[owner].saved }: FoeEntry,
   ) {
     this.key = ai.key;
     if (figure) figure.scale = ai.entity.stature ?? 1;
     this.owner = owner;
-    ai.meetsOthers = isSharedOwner(owner);
+    ai.meetsOthers = isSharedOwner(owner, this.key);
     this.quest = quest;
     this.site = site;
     this.stays = OWNERS[owner].stays;
-    this.saved = OWNERS[owner].saved;
+    this.saved = saved;
   }
 
   /** It has surrendered, whatever happened afterwards. */
@@ -109,7 +111,7 @@ export class Foe implements Creature {
   /** Detaches it from its owner: it attacks the player or wanders around. */
   leaveOwner(): void {
     this.owner = 'wanderer';
-    this.ai.meetsOthers = isSharedOwner(this.owner);
+    this.ai.meetsOthers = isSharedOwner(this.owner, this.key);
     this.stays = OWNERS.wanderer.stays;
     this.saved = OWNERS.wanderer.saved;
   }

@@ -35,6 +35,28 @@ export const OWNERS = {
 } as const satisfies Record<string, Keeping>;
 export type FoeOwner = keyof typeof OWNERS;
 
-export const isSharedOwner = (owner: FoeOwner): boolean => 'shared' in OWNERS[owner];
+/** A foe in a quest that friends do together has the same key in all their games. */
+interface FriendsFoe {
+  /** Id of the quest, the same for all friends. */
+  readonly quest: string;
+  readonly symbol: string;
+  /** Differs for each foe of the symbol. */
+  readonly mark: string;
+}
+
+export const friendsFoeKey = ({ quest, symbol, mark }: FriendsFoe): string =>
+  `quest:${quest}/${symbol}/${mark}`;
+
+/** Null for other foes. */
+export function readFriendsFoe(key: string): FriendsFoe | null {
+  const [, quest, symbol, mark] = /^quest:(.+)\/(.+)\/(.+)$/.exec(key) ?? [];
+  return quest && symbol && mark ? { quest, symbol, mark } : null;
+}
+
+export const isFriendsFoe = (key: string): boolean => readFriendsFoe(key) !== null;
+
+/** Whether other players see a foe of this owner and fight it as well. */
+export const isSharedOwner = (owner: FoeOwner, key: string): boolean =>
+  'shared' in OWNERS[owner] || (owner === 'quest' && isFriendsFoe(key));
 
 export const isOwner = (name: unknown): name is FoeOwner => typeof name === 'string' && name in OWNERS;

@@ -77,8 +77,8 @@ export class Wanderers {
     for (const foe of [...stage.foes]) {
       const away = flatDistance(foe.feet, stage.player.feet);
       if (away > REMOVE_DISTANCE_M && foe.isForgotten) stage.remove(foe);
-      if (away < BRING_BACK_DISTANCE_M || foe.dead || foe.owner !== 'quest' || foe.stance !== 'free')
-        continue;
+      const isSent = foe.owner === 'quest' && foe.stance === 'free' && !foe.dead && !foe.ai.isPuppet;
+      if (away < BRING_BACK_DISTANCE_M || !isSent) continue;
       const spot = openSpot(stage, at, NEAR_M, FAR_M);
       if (spot) foe.ai.place(spot);
     }

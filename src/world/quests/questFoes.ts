@@ -12,9 +12,11 @@ import type { QuestEngine } from '../../quests/machine/engine';
 import { inWorld } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
 import { createFoe } from '../../rules/foes/createFoe';
+import type { ItemRecord } from '../../rules/items/item';
 import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
-import type { Foe } from '../../scenes/foes/foe';
+import type { Foe, FoeEntry } from '../../scenes/foes/foe';
+import { friendsFoeKey, readFriendsFoe } from '../../scenes/foes/foeOwner';
 import type { Fights } from '../fights/fights';
 import type { Sailing } from '../sailing/sailing';
 import type { Uses } from '../uses';
@@ -25,6 +27,8 @@ const CLOSE_M = [2.2, 6] as const;
 
 /** Metres that a foe's floor may be higher or lower than the player's. */
 const MAX_STEP_M = 1.8;
+/** Marks foes that a quest has sent to the player. A random number follows, as each friend's game sends its own. */
+const SENT = 'sent';
 const PLAYERS_TEAM = 1;
 const MIN_LEVELS = readTable('haunts', hauntsSource, { quest: text, level: whole });
 /** Seconds in which foes that wait in a place do not notice a player who comes in. */
@@ -35,6 +39,8 @@ export interface ShownEntry {
   takeDown(): void;
   /** Must stay for now, although the quest no longer wants it here. */
   isBusy?(): boolean;
+  /** Must be replaced, as friends do the quest together by now. */
+  isOutdated?(): boolean;
 }
 
 /** Ordered foes whose sprites are still loading. */
@@ -86,6 +92,7 @@ export class QuestFoes {
       const name = foe ? quest?.ownNameOf(foe) : null;
       return name ? { name, about: '' } : null;
     });
+    combat.friendsFoe.answer('quest', (key) => this.#friendsFoe(key));
     this.#undo = [
       world.played.on((seconds) => this.#wakeUnaware(seconds)),
       events.foeStruck.on((foe, lost) => this.#struck(foe, lost)),
@@ -94,9 +101,11 @@ export class QuestFoes {
         if (!ref) return;
         this.saveWounds();
         if (this.#killedByQuest.has(foe)) return;
+        // If a friend's game controls the foe, that one counts its death.
+        const deaths = foe.ai.isPuppet ? [] : [{ kind: 'killed', ...ref } as const];
         // The hit that kills also counts as an injury.
-        if (byPlayer) engine().handle({ kind: 'injured', ...ref }, { kind: 'killed', ...ref });
-        else engine().handle({ kind: 'killed', ...ref });
+        if (byPlayer) engine().handle({ kind: 'injured', ...ref }, ...deaths);
+        else engine().handle(...deaths);
       }),
     ];
   }
@@ -150,6 +159,8 @@ export class QuestFoes {
       for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
     },
     killFoes: (ref, most = Number.POSITIVE_INFINITY) => {
+      // A friend has killed some. Those who are fought together here have fallen, or will.
+      if (most < Number.POSITIVE_INFINITY && this.#of(ref).some(({ ai }) => ai.isPuppet)) return;
       if (most === Number.POSITIVE_INFINITY)
         for (const coming of this.#pendingOf(ref)) coming.areKilled = true;
       for (const foe of this.#livingOf(ref).slice(0, most)) this.#kill(foe);
@@ -196,7 +207,10 @@ export class QuestFoes {
     // The group is not saved: the quest knows its size and places it again at the next visit.
     const group: Foe[] = [];
     const life = this.#bring(orders, count, around, group);
+    const isShared = () => this.#keyOf(orders.ref, '0') !== null;
+    const wasShared = isShared();
     return {
+      isOutdated: () => isShared() !== wasShared,
       // A foe that is fighting stays until the fight is over, even if the quest has moved it.
       isBusy: () => group.some((foe) => foe.ai.target !== null && this.living.includes(foe)),
       // The dead stay where they are.
@@ -290,21 +304,41 @@ export class QuestFoes {
       life.end();
       const { wounds = [] } = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol) ?? {};
       for (const [number, { locate, yaw }] of spots.entries()) {
-        const entry = { feet: locate(), yaw, owner: 'quest', quest: ref } as const;
-        const foe = stage.add(createFoe(kind, level, random), entry);
-        foe.saved = group === null;
+        const key = this.#keyOf(ref, group ? `${number}` : `${SENT}${Math.floor(random() * 1e6)}`);
+        // A friend who is here already may have sent it.
+        const known = key && stage.foes.find((foe) => foe.key === key);
+        if (known) {
+          group?.push(known);
+          continue;
+        }
+        const entry = { feet: locate(), yaw, owner: 'quest', quest: ref, saved: group === null } as const;
+        const foe = stage.add(createFoe(kind, level, random), key ? { ...entry, key } : entry);
         if (group) {
           foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));
           foe.ai.calmed = true;
           this.#unaware.set(foe, UNAWARE_S);
         }
-        this.#equip(foe.loot, ref);
+        foe.loot.push(...this.#placedOn(ref));
         this.#command(foe, coming.orders);
         if (coming.areKilled) this.#kill(foe);
         group?.push(foe);
       }
     });
     return life;
+  }
+
+  /** Null if the player does the quest alone. */
+  #keyOf({ uid, symbol }: QuestRef, mark: string): string | null {
+    const { together } = this.engine().getQuest(uid) ?? {};
+    return together ? friendsFoeKey({ quest: together.id, symbol, mark }) : null;
+  }
+
+  #friendsFoe(key: string): Pick<FoeEntry, 'quest' | 'loot' | 'saved'> | null {
+    const { quest: id, symbol, mark } = readFriendsFoe(key) ?? {};
+    const quest = [...this.engine().quests.values()].find(({ together }) => together?.id === id);
+    if (!quest || !symbol || !quest.getFoe(symbol)) return null;
+    const ref = quest.ref(symbol);
+    return { quest: ref, loot: this.#placedOn(ref), saved: mark?.startsWith(SENT) ?? false };
   }
 
   #kill(foe: Foe): void {
@@ -333,13 +367,13 @@ export class QuestFoes {
     }
   }
 
-  /** Gives the first foe of a kind the items that the quest has placed on it. */
-  #equip(loot: unknown[], { uid, symbol }: QuestRef): void {
-    const quest = this.engine().getQuest(uid);
-    for (const item of quest?.resources.values() ?? []) {
-      if (item.kind !== 'Item' || item.at !== `foe ${symbol}` || this.#isCarried(uid, item.symbol)) continue;
-      loot.push(inWorld(item.record, { uid, symbol: item.symbol }));
-    }
+  /** Items that the quest has placed on a foe, and that no other foe of its kind carries yet. */
+  #placedOn({ uid, symbol }: QuestRef): ItemRecord[] {
+    return [...(this.engine().getQuest(uid)?.resources.values() ?? [])].flatMap((item) =>
+      item.kind === 'Item' && item.at === `foe ${symbol}` && !this.#isCarried(uid, item.symbol)
+        ? inWorld(item.record, { uid, symbol: item.symbol })
+        : [],
+    );
   }
 
   #isCarried(uid: number, symbol: string): boolean {

@@ -57,8 +57,8 @@ export class QuestStaging {
       for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
       this.#collectIndividuals(inner, wanted);
     }
-    for (const [key, { takeDown, isBusy }] of this.#shown) {
-      if (wanted.has(key) || isBusy?.()) continue;
+    for (const [key, { takeDown, isBusy, isOutdated }] of this.#shown) {
+      if ((wanted.has(key) && !isOutdated?.()) || isBusy?.()) continue;
       takeDown();
       this.#shown.delete(key);
     }

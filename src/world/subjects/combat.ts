@@ -4,7 +4,7 @@ import { answeredBy, query } from '../../core/query';
 import type { Swing } from '../../rules/combat/blow';
 import type { SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
-import type { Foe } from '../../scenes/foes/foe';
+import type { Foe, FoeEntry } from '../../scenes/foes/foe';
 import type { Creature } from '../../scenes/people/creatures';
 import type { TrapKind } from '../../scenes/stage';
 
@@ -33,6 +33,11 @@ export class Combat {
   readonly alone = answeredBy<[], boolean>()('arena');
   /** The player talks to a foe that was ordered to wait. False if it has nothing to say. */
   readonly speakToFoe = answeredBy<[foe: Foe], boolean>()('quest');
+  /**
+   * The quest of a foe that friends fight together, by its key, and what the quest has placed on it. Null if the player
+   * does not do that quest.
+   */
+  readonly friendsFoe = query<[key: string], Pick<FoeEntry, 'quest' | 'loot' | 'saved'>>()('quest');
   /** Name and description of a named foe. */
   readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena');
 }

@@ -37,9 +37,9 @@ export interface FoeState {
   readonly ours: boolean;
 }
 
-/** Of those who fight for the player, only the sailors of a boarding are shared. */
-export const isShared = ({ ai, owner }: Foe): boolean =>
-  isSharedOwner(owner) && (!ai.ourSide || owner === 'boarding');
+/** Of those who fight for the player, only the sailors of a boarding and allies of a quest are shared. */
+export const isShared = ({ ai, owner, key }: Foe): boolean =>
+  isSharedOwner(owner, key) && (!ai.ourSide || owner === 'boarding' || owner === 'quest');
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
@@ -90,7 +90,7 @@ function readOne(row: UnknownRecord): FoeState | null {
     at.every((part) => isNumber(part) && Math.abs(part) < MAX_COORDINATE);
   if (typeof name !== 'string' || !FOES.some(({ id }) => id === kind) || !isPlace || !isNumber(yaw))
     return null;
-  if (!isOwner(owner) || !isSharedOwner(owner)) return null;
+  if (!isOwner(owner) || !isSharedOwner(owner, name)) return null;
   return {
     name: name.slice(0, 100),
     kind: kind as number,

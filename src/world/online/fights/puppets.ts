@@ -14,7 +14,7 @@ import { pictureOf } from '../../../rules/online/frames';
 import { LASTING_HARM } from '../../../rules/online/kindSpell';
 import { type Body, MAX_EFFECTS, MAX_LOST_HEALTH } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
-import type { Foe } from '../../../scenes/foes/foe';
+import type { Foe, FoeEntry } from '../../../scenes/foes/foe';
 import { createFoeOf, type FoeState } from './foeState';
 
 /** How fast a puppet moves to its received position, per second. */
@@ -68,6 +68,8 @@ export class Puppets {
     private readonly fighterOf: (id: string) => Fighter | null = () => null,
     /** The most foes that are created for one player. */
     private readonly maxFoes = Number.POSITIVE_INFINITY,
+    /** What else this game knows of a foe that it creates. */
+    private readonly entryOf: (name: string) => Partial<FoeEntry> = () => ({}),
   ) {}
 
   /** Living foes of this owner, and those still loading. */
@@ -136,9 +138,9 @@ export class Puppets {
     this.stage.remove(foe);
   }
 
-  /** Call when no other player is here: this game controls all foes. */
-  end(): void {
-    if (this.#all.size > 0) for (const foe of this.stage.foes) this.takeOver(foe);
+  /** Call when no other game can control these foes: this one does from now on. */
+  end(which: (foe: Foe) => boolean = () => true): void {
+    if (this.#all.size > 0) for (const foe of this.stage.foes) if (which(foe)) this.takeOver(foe);
   }
 
   /** Creates or updates a puppet. `corner` is the scene position of the room's corner. */
@@ -155,7 +157,11 @@ export class Puppets {
       return;
     }
     if (health <= 0) {
-      if (!foe.dead) this.stage.setDead(foe, true);
+      if (!foe.dead) {
+        // Its death is counted by its owner, not here.
+        if (!this.has(name)) this.#bind(foe, owner, news, now);
+        this.stage.setDead(foe, true);
+      }
       this.#all.delete(name);
       return;
     }
@@ -223,7 +229,8 @@ export class Puppets {
     }
     if (stage.life.over || stage.foes.some(({ key }) => key === name)) return;
     const feet: MutableVec3 = [at[0] + corner[0], at[1] + corner[1], at[2] + corner[2]];
-    const { figure } = stage.add(createFoeOf(news), { feet, yaw, key: name, owner, site });
+    const entry = { ...this.entryOf(name), feet, yaw, key: name, owner, site };
+    const { figure } = stage.add(createFoeOf(news), entry);
     if (figure && size !== 1) figure.scale = size;
   }
 

@@ -1,7 +1,7 @@
 /**
- * Shared fights. One game controls each foe: in a dungeon the host's, outdoors that of the player it came to. Other
- * games show a puppet, repeat its attacks against their own player, and send what the player does to it to the owner.
- * If a player leaves, others take over their foes.
+ * Shared fights. One game controls each foe: the host's those who live in a dungeon, and for all others that of the
+ * player they came to. Other games show a puppet, repeat its attacks against their own player, and send what the player
+ * does to it to the owner. If a player leaves, others take over their foes.
  */
 
 import type { Fighter } from '../../../combat/battlefield';
@@ -14,6 +14,7 @@ import { addEffect } from '../../../rules/magic/activeEffects';
 import { type Body, MAX_FOE_ACTS, MAX_GONE } from '../../../rules/online/messages';
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
+import { isFriendsFoe } from '../../../scenes/foes/foeOwner';
 import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
 import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
@@ -64,8 +65,8 @@ export class SharedFights {
   #doors: SharedDoors | null = null;
   #sentAt = 0;
   #sentAllAt = 0;
-  /** Fighters on decks, who leave when the fight is over. Others of the same ship must not take them over. */
-  #boarders: readonly Foe[] = [];
+  /** Fighters on decks, and foes of quests: once they have left, no other game may take them over. */
+  #leavers: readonly Foe[] = [];
   /** Since when this game has controlled each foe. */
   readonly #ownSince = new WeakMap<Foe, number>();
   /** When the player came into the room, or was connected again. */
@@ -75,7 +76,9 @@ export class SharedFights {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'controller' | 'data' | 'departing' | 'events' | 'streamer'>,
+    private readonly world: Uses<
+      'body' | 'combat' | 'controller' | 'data' | 'departing' | 'events' | 'streamer'
+    >,
     private readonly fights: Fights,
     private readonly client: RareziSessionClient,
   ) {
@@ -100,10 +103,9 @@ export class SharedFights {
       client.on('world', (from, { foes, moved, whole }) => {
         if (!this.#inDungeon || client.isHost()) return;
         this.#doors?.apply(moved);
-        this.#take(from, foes, whole);
+        this.#take(from, foes, true, whole);
       }),
       client.on('foes', (from, { foes, gone = [] }) => {
-        if (this.#inDungeon) return;
         this.#take(from, foes, false);
         for (const foe of [...(this.#puppets?.ownedBy(from) ?? [])])
           if (gone.includes(foe.key)) this.#puppets?.remove(foe);
@@ -121,10 +123,13 @@ export class SharedFights {
     return this.world.controller.mode === 'dungeon';
   }
 
-  /** Whether foes here are shared. Those in houses are not. */
   get #isShared(): boolean {
-    const { mode, changing } = this.world.controller;
-    return mode !== 'interior' && !changing && this.client.status === 'open';
+    return !this.world.controller.changing && this.client.status === 'open';
+  }
+
+  /** Whether the dungeon's host controls the foe with this key. The host may not do the quest of its other players. */
+  #isHosted(key: string): boolean {
+    return this.#inDungeon && !isFriendsFoe(key);
   }
 
   #enter(stage: FightStage): Puppets {
@@ -138,6 +143,7 @@ export class SharedFights {
       (to, foe, harm) => this.client.send('foeHurt', { ...harm, foe }, to),
       (id) => (id === this.client.id ? stage.player : this.#fighterOf(id)),
       this.#inDungeon ? undefined : MAX_FOES_OF_PLAYER,
+      (name) => this.world.combat.friendsFoe.first(name) ?? {},
     );
     this.#puppets = puppets;
     if (this.#inDungeon)
@@ -173,13 +179,10 @@ export class SharedFights {
     const now = performance.now();
     puppets.follow(seconds, corner);
     this.#updateOthers(stage);
-    if (this.#inDungeon) {
-      if (!client.isHost()) return;
-      // The previous host has left: this game controls all foes.
-      puppets.end();
-    } else
-      for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
-        this.#takeOverOrRemove(puppets, foe);
+    // The previous host has left.
+    if (client.isHost()) puppets.end(({ key }) => this.#isHosted(key));
+    for (const foe of puppets.withoutUpdateSince(now - ABANDONED_AFTER_MS))
+      if (!this.#isHosted(foe.key)) this.#takeOverOrRemove(puppets, foe);
     this.#sendActions(stage, puppets);
     if (now - this.#sentAt < UPDATE_INTERVAL_MS) return;
     this.#sentAt = now;
@@ -197,7 +200,7 @@ export class SharedFights {
   #takeOverOrRemove(puppets: Puppets, foe: Foe): void {
     // Fighters on the deck of a player who has left would fall into the sea.
     const isNear = flatDistance(foe.feet, this.world.body.pos) < TAKE_OVER_RANGE_M;
-    if (isNear && foe.owner !== 'boarding') puppets.takeOver(foe);
+    if ((isNear && foe.owner !== 'boarding') || isFriendsFoe(foe.key)) puppets.takeOver(foe);
     else puppets.remove(foe);
   }
 
@@ -207,8 +210,9 @@ export class SharedFights {
     this.#damageLimit.forget(id);
     const puppets = this.#puppets;
     if (this.#stage) this.#stage.otherPlayers = [];
-    if (puppets && !this.#inDungeon && !this.#stage?.life.over)
-      for (const foe of puppets.ownedBy(id)) this.#takeOverOrRemove(puppets, foe);
+    if (puppets && !this.#stage?.life.over)
+      for (const foe of puppets.ownedBy(id))
+        if (!this.#isHosted(foe.key)) this.#takeOverOrRemove(puppets, foe);
   }
 
   #forgetFighter(id: string): void {
@@ -254,7 +258,7 @@ export class SharedFights {
       if ((this.#sentActions.get(foe) ?? null) === action) continue;
       // Attacks that ended before anybody could see them are over.
       const isOver = action !== null && attack.phase !== 'windup' && !caster.busy;
-      const isSeen = this.client.peers.size > 0 && !foe.dead && isShared(foe) && !puppets.has(foe.key);
+      const isSeen = this.client.peers.size > 0 && !foe.dead && this.#controls(foe, puppets);
       if (isSeen && !isOver) changed.push(foe);
       else this.#sentActions.set(foe, action);
     }
@@ -268,7 +272,12 @@ export class SharedFights {
       for (const foe of sent) this.#sentActions.set(foe, foe.ai.action);
   }
 
-  /** Foes of dungeons and events have the same key in all games. Others are prefixed with the player's id. */
+  /** Whether this game tells others of the foe. */
+  #controls(foe: Foe, puppets: Puppets): boolean {
+    return isShared(foe) && !puppets.has(foe.key) && (!this.#isHosted(foe.key) || this.client.isHost());
+  }
+
+  /** Foes of dungeons, events and quests have the same key in all games. Others are prefixed with the player's id. */
   #nameOf({ key }: { readonly key: string }): string {
     return this.#inDungeon || SHARED_NAME.test(key) ? key : `${this.client.id}/${key}`;
   }
@@ -278,9 +287,11 @@ export class SharedFights {
     const all = this.#isPeopled && now - this.#sentAllAt > FULL_UPDATE_INTERVAL_MS;
     if (all) this.#sentAllAt = now;
     const rows: UnknownRecord[] = [];
+    const hosted: UnknownRecord[] = [];
     for (const foe of stage.foes) {
-      if (!isShared(foe) || puppets.has(foe.key)) continue;
-      if (!this.#inDungeon && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
+      if (!this.#controls(foe, puppets)) continue;
+      const isHosted = this.#isHosted(foe.key);
+      if (!isHosted && flatDistance(foe.feet, world.body.pos) > SEND_RANGE_M) continue;
       const row = foeStateOf(foe, this.#nameOf(foe), this.#corner, {
         after: this.#idOf(foe.ai.target),
         held: this.#isHeld(foe, now),
@@ -288,19 +299,18 @@ export class SharedFights {
       const text = JSON.stringify(row);
       if (!all && this.#sentRows.get(foe.key) === text) continue;
       this.#sentRows.set(foe.key, text);
-      rows.push(row);
+      (isHosted ? hosted : rows).push(row);
     }
-    if (!this.#inDungeon) {
-      const left = this.#boarders.filter((foe) => !stage.foes.includes(foe));
-      const gone = left.slice(0, MAX_GONE).map((foe) => this.#nameOf(foe));
-      const isSent = rows.length + gone.length === 0 || client.send('foes', { foes: rows, gone });
-      if (isSent)
-        this.#boarders = stage.foes.filter(({ owner, key }) => owner === 'boarding' && !puppets.has(key));
-      return;
-    }
+    const left = this.#leavers.filter((foe) => !stage.foes.includes(foe));
+    const gone = left.slice(0, MAX_GONE).map((foe) => this.#nameOf(foe));
+    if (rows.length + gone.length === 0 || client.send('foes', { foes: rows, gone }))
+      this.#leavers = stage.foes.filter(
+        ({ owner, key }) => (owner === 'boarding' || isFriendsFoe(key)) && !puppets.has(key),
+      );
+    if (!this.#inDungeon || !client.isHost()) return;
     const moved = all ? (this.#doors?.moved ?? []) : [];
     // Also sent without foes: other games would create the usual inhabitants otherwise.
-    if (all || rows.length > 0) client.send('world', { foes: rows, moved, whole: all });
+    if (all || hosted.length > 0) client.send('world', { foes: hosted, moved, whole: all });
   }
 
   /** The shared key of a pile; null for one that belongs to the player alone. */
@@ -320,7 +330,9 @@ export class SharedFights {
   get kept(): Pick<Body<'keep'>, 'foes' | 'moved'> | null {
     const stage = this.#stage;
     if (!stage || stage.life.over || !this.#isPeopled) return null;
-    const foes = stage.foes.filter(isShared).map((foe) => foeStateOf(foe, foe.key, this.#corner));
+    const foes = stage.foes
+      .filter((foe) => isShared(foe) && this.#isHosted(foe.key))
+      .map((foe) => foeStateOf(foe, foe.key, this.#corner));
     return { foes, moved: this.#doors?.moved ?? [] };
   }
 
@@ -330,23 +342,26 @@ export class SharedFights {
     const stage = this.#stage;
     if (!puppets || !stage) return;
     this.#doors?.apply(moved);
-    this.#take('', foes, true);
+    this.#take('', foes, true, true);
     puppets.follow(1, this.#corner);
     for (const foe of stage.foes) if (puppets.has(foe.key)) foe.ai.update(0, stage);
-    puppets.end();
+    puppets.end(({ key }) => this.#isHosted(key));
   }
 
   // --- Foes whose minds are with others
 
-  /** `whole`: there are no other foes than these. */
-  #take(from: string, rows: readonly UnknownRecord[], whole: boolean): void {
+  /** `isHosts`: these foes are the host's. `whole`: it has no others. */
+  #take(from: string, rows: readonly UnknownRecord[], isHosts: boolean, whole = false): void {
     const puppets = this.#puppets;
     const stage = this.#stage;
     if (!puppets || !stage || stage.life.over || !this.#isShared) return;
-    const told = readFoeStates(rows);
+    const told = readFoeStates(rows).filter(
+      ({ name, owner }) => this.#isHosted(name) === isHosts && (owner !== 'quest' || this.#isAgainst(name)),
+    );
     if (whole) {
       const known = new Set(told.map(({ name }) => name));
-      for (const foe of [...stage.foes]) if (isShared(foe) && !known.delete(foe.key)) puppets.remove(foe);
+      for (const foe of [...stage.foes])
+        if (isShared(foe) && this.#isHosted(foe.key) && !known.delete(foe.key)) puppets.remove(foe);
     }
     const corner = roomCorner(this.world, this.#corner);
     const now = performance.now();
@@ -354,11 +369,16 @@ export class SharedFights {
       Math.max(stage.player.entity.level, this.client.recordOf(from)?.look?.level ?? 1) +
       (this.#inDungeon ? MAX_ABOVE_IN_DUNGEONS : MAX_ABOVE_OUTSIDE);
     for (const news of told)
-      if (this.#inDungeon || this.#mayControl(stage, puppets, from, news, now))
+      if (isHosts || this.#mayControl(stage, puppets, from, news, now))
         puppets.place(from, limitLevel(news, level), corner, now);
   }
 
-  /** Outdoors, a player controls foes near them, but none whose owner is here. */
+  /** Whether the player does the quest that this foe belongs to. */
+  #isAgainst(name: string): boolean {
+    return this.world.combat.friendsFoe.first(name) !== null;
+  }
+
+  /** A player controls foes near them, but none whose owner is here. */
   #mayControl(stage: FightStage, puppets: Puppets, from: string, news: FoeState, now: number): boolean {
     const { name } = news;
     // A foe that this game has created is sent as `id/key`. Nobody else uses its key alone.
@@ -369,7 +389,7 @@ export class SharedFights {
     return !isTaken && this.#givesWay(stage, puppets, from, news, now);
   }
 
-  /** Outdoors, a player can only send foes near them. */
+  /** A player can only send foes near them. */
   #isBeside(from: string, { at }: FoeState): boolean {
     const pose = this.client.recordOf(from)?.pose;
     return pose ? Math.hypot(pose.x - at[0], pose.z - at[2]) < SEND_RANGE_M + POSE_TOLERANCE_M : false;

@@ -10,6 +10,7 @@ import { type MessageKind, messageOf } from '../../../rules/online/messages';
 import { type TestFight, testFight } from '../../../scenes/foes/testFights';
 import type { Fights } from '../../fights/fights';
 import { testWorld } from '../../testWorld';
+import type { WorldRuntime } from '../../worldRuntime';
 import { SharedFights } from './sharedFights';
 
 const FRAME_S = 1 / 60;
@@ -20,6 +21,8 @@ interface Line {
 }
 
 export interface TestGame extends TestFight, Line {
+  readonly world: WorldRuntime;
+  readonly fights: Fights;
   readonly shared: SharedFights;
   readonly client: { status: string };
 }
@@ -35,7 +38,6 @@ export const outdoorWorld = (pos: Vec3) =>
       left: new Emitter(),
     },
     departing: new Emitter(),
-    events: { foeDied: new Emitter() },
   });
 
 function startGame(id: string, other: string, line: () => Line): TestGame & { readonly peer: PeerRecord } {
@@ -73,7 +75,7 @@ function startGame(id: string, other: string, line: () => Line): TestGame & { re
   const fights = { stage: fight.stage, peopled: Promise.resolve() } as unknown as Fights;
   const shared = new SharedFights(world, fights, client as unknown as RareziSessionClient);
   return Object.assign(fight, {
-    ...{ id, peer, client, shared },
+    ...{ id, peer, client, world, fights, shared },
     receive(kind: MessageKind, from: string, body: unknown) {
       const valid = readStrict(messageOf(kind).body, body);
       if (valid === undefined) throw new Error(`${kind} is not valid`);
