@@ -187,8 +187,9 @@ NAME is a module of tools/bench/figures, or a part of a name in it.`,
 };
 
 export const together = {
-  does: 'Plays an evening of two friends in a shared world.',
+  does: 'Plays an evening of two friends in a shared world, or only the parts with a word in their name.',
   runs: ['scripts/together.mjs'],
+  words: '[fight | dungeon | duel | market | work | breach | cards | boat]',
   windows: true,
   develops: true,
 };

@@ -1,8 +1,11 @@
-// Plays an evening in the shared world with two real games, by keyboard: npm run together
+// Plays an evening in the shared world with two real games, by keyboard: npm run together -- [WORD]
 import { installService } from './install.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';
 import { fail, run } from './steps.mjs';
+
+// Only the parts with this word in their name.
+const parts = process.argv.slice(2).flatMap((word) => ['-t', word]);
 
 try {
   await installService();
@@ -14,6 +17,7 @@ try {
     '--config',
     'scripts/long.config.ts',
     'together',
+    ...parts,
   ]);
 } catch (error) {
   fail(error);

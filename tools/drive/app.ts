@@ -167,7 +167,14 @@ export async function value<T>(page: Session, expression: string): Promise<T> {
   return result.value as T;
 }
 
-const KEY_CODES: Readonly<Record<string, number>> = { Enter: 13, Escape: 27, Tab: 9, Space: 32, F10: 121 };
+const KEY_CODES: Readonly<Record<string, number>> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  Space: 32,
+  F10: 121,
+};
 
 /** Presses a key by its code: `Escape`, or `KeyW:800` to hold it for 800 ms. */
 export async function press(page: Session, wish: string): Promise<void> {

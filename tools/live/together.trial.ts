@@ -1,266 +1,401 @@
 /**
- * An evening of two players, by keyboard: from their accounts through a dungeon, a trade, a journey, work that they do
- * together, a fall at a breach and a hand of cards to a voyage home in one boat. In the middle of a fight one game is
- * killed, and rejoins the party.
+ * An evening of two friends, by keyboard: npm run together. Each test is a part that can also be the first: it goes on
+ * with the players of the part before, or begins with new ones.
  */
 
-import { expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { until } from '../drive/app';
 import { acceptOffer } from '../drive/friends';
 import type { KeyPlayer } from '../drive/keyPlayer';
 import { Newcomer } from '../drive/newcomer';
-import { hostFriends } from './hostFriends';
+import { temporaryFolder } from '../drive/onlinePlayer';
+import { removeFolder } from '../drive/removeFolder';
+import { CHAT, TwoFriends } from '../drive/twoFriends';
+import { host } from '../online/host';
 
-const friendsHere = hostFriends();
-
+const TOWN = 'Corvelline';
 const BOAT = 'Large Boat';
+/** The quest hint. */
+const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent ?? ''`;
+/** Quest hints of errands. */
+const HAS_WORK = /^(Take|Speak|Go back|Defeat|Find|Be at) (?!a room|a way)/;
+const BREACH = "Ruvaz's Breach";
+const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.markedAt(${JSON.stringify(BREACH)}) === 0`;
 /** The cheapest action that keeps the player in the hand, or '' if it is not their turn. */
 const CHEAPEST_MOVE = `[...document.querySelectorAll('.layer:not([inert]) button:not([disabled])')]
   .map(({ textContent }) => textContent).find((text) => /^(Check|Call)/.test(text)) ?? ''`;
-/** The quest hint. */
-const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent ?? ''`;
-const IS_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
+const IS_HAND_OVER = `document.querySelector('.layer:not([inert])').textContent.includes('Next hand')`;
+/** Won duels that give a beginner the renown for a guild. */
+const DUELS = 5;
 
-const BREACH = "Ruvaz's Breach";
-/** The news tells of it. It is gone for some minutes of each hour. */
-const BREACH_TIMEOUT_S = 600;
-const IS_BREACH_KNOWN = `hands.world.talk.rumour.all(Math.random) && hands.markedAt(${JSON.stringify(BREACH)}) !== null`;
-const IS_AT_BREACH = `hands.look().mode === 'exterior' && hands.markedAt(${JSON.stringify(BREACH)}) === 0`;
-/** Quest hints of errands. */
-const HAS_WORK = /^(Take|Speak|Go back|Defeat|Find|Be at) (?!a room|a way)/;
+const folder = temporaryFolder();
+let friends: TwoFriends;
 
-test('two players fight, loot, trade, travel, work, play cards and sail home, and a killed game can rejoin', async () => {
-  const friends = friendsHere();
-  const ann = await friends.join(1);
-  let ben = await friends.join(2);
-  const [annsName, bensName] = [(await friends.characterOf(1)).name, (await friends.characterOf(2)).name];
-  const both = <T>(deed: (player: KeyPlayer) => Promise<T>) => Promise.all([deed(ann), deed(ben)]);
-  const bothLook = () => both((player) => player.look());
+beforeAll(async () => {
+  friends = new TwoFriends(await host(folder), folder);
+});
+afterEach(async ({ task }) => {
+  // The next part begins with new players.
+  if (task.result?.state === 'fail') await friends.closeGames();
+  else expect(friends.errors).toEqual([]);
+});
+afterAll(async () => {
+  await friends.end();
+  removeFolder(folder);
+});
 
-  await ann.waitForObject('person', bensName);
-  expect(await ann.act('use', 'person', bensName)).toBe(true);
-  await ann.waitForWindow(bensName);
-  await ann.choose('Invite to your party');
-  await acceptOffer(ben, annsName);
-  await both((player) => player.waitForTextIn('.party', bensName));
+const part = (name: string, play: () => Promise<void>) => test(name, { retry: 0, timeout: 1_800_000 }, play);
+const both = <T>(deed: (player: KeyPlayer) => Promise<T>) => friends.both(deed);
+const bothLook = () => both((player) => player.look());
+const purses = async () => (await bothLook()).map(({ gold }) => gold);
+const distance = (player: KeyPlayer, name: string) =>
+  player.read<number>(`hands.distance('person', ${JSON.stringify(name)})`);
 
-  // One game is killed in the middle of their first fight. The other player fights on.
-  await both((player) => player.act('fight', 'Rat', 'blood'));
-  await friends.kill(2);
-  while (await ann.act('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
-  ben = await friends.rejoin(2);
-  await both((player) => player.waitForTextIn('.party', annsName));
-  await until('both to have the same foes', async () => {
-    const [one, other] = await bothLook();
-    return (one.foes === 1 && other.foes === 1) || undefined;
-  });
-  await ben.wait(5);
-  await ben.closeWindows();
-  expect(await ann.act('use', 'lever')).toBe(true);
-  await both((player) => player.act('fight', 'Skeletal'));
-  await until('both to see that all have fallen', async () => {
-    return (await bothLook()).every(({ foes }) => foes === 0) || undefined;
-  });
-
-  // Both take everything at the same moment, and each item must go to only one of them.
-  for (const player of [ann, ben]) {
-    expect(await player.act('use', 'loot', 'Chest')).toBe(true);
-    await player.wait(2);
-    await player.closeWindows();
-  }
-  const before = await bothLook();
-  await both((player) => player.press('KeyE'));
-  await until('the chest', async () => (await both((one) => one.title())).includes('Chest') || undefined, 60);
-  await both((player) => player.wait(2));
-  await both((player) => player.press('KeyE'));
-  // The second request finds the chest empty a moment later.
-  await both((player) => player.wait(2));
-  await both((player) => player.closeWindows());
-  const found = (await bothLook()).flatMap(({ carried }, at) =>
-    carried.filter((name) => !before[at]!.carried.includes(name)),
+part('fight: a killed game comes back to it, and what they find is divided', async () => {
+  await friends.meet();
+  const { ann, annsName } = friends;
+  await friends.step(
+    'both fight, and a game is killed',
+    async () => {
+      await both((player) => player.act('fight', 'Rat', 'blood'));
+      await friends.killBensGame(async () => {
+        while (await ann.act('fight', 'Rat')) if ((await ann.look()).foes === 1) break;
+      });
+    },
+    240,
   );
-  expect(found.length).toBeGreaterThan(0);
-  expect(new Set(found).size).toBe(found.length);
+  const { ben } = friends;
+  await friends.step('both have the same foes', () =>
+    until('one foe', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined, 60),
+  );
+  await friends.step('both fight behind the grating', async () => {
+    await ben.wait(5);
+    await ben.closeWindows();
+    await friends.pullLever();
+    await both((player) => player.act('fight', 'Skeletal'));
+    await until(
+      'all to have fallen',
+      async () => (await bothLook()).every(({ foes }) => foes === 0) || undefined,
+    );
+  });
+  await friends.step('both empty a chest at once', async () => {
+    for (const player of [ann, ben]) {
+      expect(await player.act('use', 'loot', 'Chest')).toBe(true);
+      await player.wait(2);
+      await player.closeWindows();
+    }
+    const before = await bothLook();
+    await both((player) => player.press('KeyE'));
+    await until(
+      'the chest',
+      async () => (await both((one) => one.title())).includes('Chest') || undefined,
+      60,
+    );
+    await both((player) => player.wait(2));
+    await both((player) => player.press('KeyE'));
+    // The second request finds the chest empty a moment later.
+    await both((player) => player.wait(2));
+    await both((player) => player.closeWindows());
+    // Each item goes to one of them only.
+    const found = (await bothLook()).flatMap(({ carried }, at) =>
+      carried.filter((name) => !before[at]!.carried.includes(name)),
+    );
+    expect(found.length).toBeGreaterThan(0);
+    expect(new Set(found).size).toBe(found.length);
+  });
+  await friends.step('a trade', async () => {
+    const [rich = 0, poor = 0] = await purses();
+    await friends.chooseFor('Offer a trade');
+    await acceptOffer(ben, `${annsName} would like to trade`);
+    await both((player) => player.waitForText('Agree'));
+    await ann.choose('Gold');
+    await ann.choose('Do it');
+    await ann.choose('Agree');
+    await ben.waitForText('agrees');
+    await ben.choose('Agree');
+    await both((player) => player.waitForWindow(''));
+    const [left = 0, grown = 0] = await purses();
+    expect([left < rich, left + grown]).toEqual([true, rich + poor]);
+  });
+});
 
-  const purses = async () => (await bothLook()).map(({ gold }) => gold);
-  const [rich = 0, poor = 0] = await purses();
-  expect(await ann.act('use', 'person', bensName)).toBe(true);
-  await ann.waitForWindow(bensName);
-  await ann.choose('Offer a trade');
-  await acceptOffer(ben, 'would like to trade');
-  await both((player) => player.waitForText('Agree'));
-  await ann.choose('Gold');
-  await ann.choose('Do it');
-  await ann.choose('Agree');
-  await ben.waitForText('agrees');
-  await ben.choose('Agree');
-  await both((player) => player.waitForWindow(''));
-  const [left = 0, grown = 0] = await purses();
-  expect([left < rich, left + grown]).toEqual([true, rich + poor]);
+part('a dungeon of their own', async () => {
+  await friends.goOutside();
+  const { ann, ben, annsName } = friends;
+  await friends.step('Ann enters the dungeon for the party', async () => {
+    expect(await ann.act('use', 'portal')).toBe(true);
+    await ann.choose('Only you and your party');
+    await until('Ann to be inside', async () => (await ann.look()).mode === 'dungeon' || undefined, 60);
+  });
+  await friends.step('Ben follows her', async () => {
+    await ben.wait(3);
+    expect(await ben.act('use', 'portal')).toBe(true);
+    await ben.choose(`Follow ${annsName}`);
+    await ben.waitForObject('person', annsName);
+  });
+  await friends.goOutside();
+});
 
-  expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
-
-  // Ann enters a dungeon of the party's own, and Ben finds her there.
-  expect(await ann.act('use', 'portal')).toBe(true);
-  await ann.choose('Only you and your party');
-  await until('Ann to be inside', async () => (await ann.look()).mode === 'dungeon' || undefined, 60);
-  await ben.wait(3);
-  expect(await ben.act('use', 'portal')).toBe(true);
-  await ben.choose(`Follow ${annsName}`);
-  await ben.waitForObject('person', annsName);
-  expect(await both((player) => player.goThrough('Way out', 'exterior'))).toEqual([true, true]);
-
-  const setOut = async (place: string) => {
-    await ann.press('KeyV');
-    await ann.waitForWindow('Travel Map');
-    // The search field is above the list.
-    await ann.press('ArrowUp');
-    await ann.type(place);
-    await ann.press('ArrowDown');
-    await ann.press('Enter');
-    await ann.choose('Set out');
-    await acceptOffer(ben, `Travel to ${place}`);
+part('duels: who refuses a trade does not lose, and won duels bring renown', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben, annsName, bensName } = friends;
+  const begin = async () => {
+    await ben.waitForTextIn('.offers', 'challenges you');
+    await ben.press('KeyY');
+    await both((player) => player.waitForTextIn('.offers', '% health'));
   };
-  const travel = async (town: string) => {
-    await setOut(town);
-    const areThere = async () => (await bothLook()).every(({ place }) => place.includes(town)) || undefined;
-    await until(`both to be in ${town}`, () => areThere().catch(() => undefined), 300);
+  const isOver = () =>
+    both((player) =>
+      player.read<boolean>(`!document.querySelector('.offers')?.textContent.includes('% health')`),
+    );
+  const giveUp = async () => {
+    // On a busy machine the key may be down for less time than it was held.
+    while (!(await isOver()).every(Boolean)) await ben.press('KeyZ:2200');
+    // For a moment after a duel, players cannot be talked to.
+    await both((player) => player.wait(3));
   };
-  await travel('Corvelline');
-  // Once the gate is open, both can enter.
-  for (const player of [ann, ben]) await player.enterCity();
+  await friends.step('a duel with an offer of trade', async () => {
+    await friends.chooseFor('Challenge to a duel');
+    await friends.chooseFor('Offer a trade');
+    await begin();
+    await ben.waitForTextIn('.offers', `${annsName} would like to trade`);
+    await ben.press('KeyO');
+    await ann.waitForTextIn('body', `${bensName} would rather not trade`);
+    await both((player) => player.wait(1));
+    expect(await isOver()).toEqual([false, false]);
+    await giveUp();
+  });
+  for (let duel = 2; duel <= DUELS; duel++)
+    await friends.step(`duel ${duel}`, async () => {
+      await friends.chooseFor('Challenge to a duel');
+      await begin();
+      await giveUp();
+    });
+  await friends.step('both choose a username', () => both((player) => friends.register(player)));
+  await friends.step('Ann founds a guild', async () => {
+    await ann.press('KeyJ');
+    await ann.choose('Guild');
+    await ann.waitForText('Found a guild');
+    await ann.choose('Found a guild');
+    await ann.waitForText('Its sign');
+    await ann.type('The Lame Cooks');
+    await ann.press('Tab');
+    await ann.type('COOK');
+    await ann.choose('Found a guild');
+    await ann.waitForText('stands. Ask others');
+    await ann.closeWindows();
+  });
+  await friends.step('Ben joins it', async () => {
+    await friends.chooseFor('Ask into your guild');
+    await acceptOffer(ben, 'to join the guild The Lame Cooks');
+    await ann.waitForTextIn('body', `${bensName}`);
+    await ben.press('KeyJ');
+    await ben.choose('Guild');
+    await ben.waitForText('2 members');
+    await ben.closeWindows();
+  });
+});
 
-  // Ann finds work, and Ben does it with her. Both are paid.
+part('the market: Ben buys what Ann sells', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben } = friends;
+  const openMarket = async (player: KeyPlayer) => {
+    expect(await player.act('use', 'sign', 'Notice board')).toBe(true);
+    await player.waitForText('Market');
+    await player.choose('Market');
+    await player.waitForText('Offer something from your pack');
+  };
+  const WARE = `[...document.querySelectorAll('.layer:not([inert]) .item .name')].at(0)?.textContent ?? ''`;
+  const ware = await friends.step('Ann puts something up', async () => {
+    await openMarket(ann);
+    await ann.choose('Offer something');
+    await ann.waitForText('worth');
+    const name = await ann.read<string>(WARE);
+    await ann.choose(name);
+    await ann.waitForText('Put it up');
+    // Of several pieces, the number comes before the price.
+    if (await ann.read<boolean>(`document.querySelectorAll('.market-form input').length > 1`))
+      await ann.press('Tab');
+    for (let digit = 0; digit < 4; digit++) await ann.press('Backspace');
+    await ann.type('7');
+    await ann.choose('Put it up');
+    await ann.waitForText('hangs on the market now');
+    await ann.closeWindows();
+    return name;
+  });
+  await friends.step('Ben buys it', async () => {
+    const { gold } = await ben.look();
+    await openMarket(ben);
+    await ben.waitForText(ware);
+    await ben.choose(ware);
+    await ben.choose('Buy it for');
+    await ben.waitForText('is yours');
+    await ben.closeWindows();
+    const after = await ben.look();
+    expect(after.carried).toContain(ware);
+    expect(after.gold).toBeLessThan(gold);
+  });
+  await friends.step('Ann collects her gold', async () => {
+    await ann.waitForTextIn('body', 'is sold');
+    await openMarket(ann);
+    await ann.choose('Collect');
+    await ann.waitForText('into your account');
+    await ann.closeWindows();
+  });
+});
+
+part('work that both are paid for', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben } = friends;
+  const hintOf = (player: KeyPlayer) => player.read<string>(HINT);
   const newcomer = new Newcomer(ann);
-  await until(
-    'Ann to find work',
+  await friends.step(
+    'Ann looks for work',
     async () => {
       await ann.closeWindows();
-      if (HAS_WORK.test(await ann.read<string>(HINT))) return true;
-      await newcomer.playStep();
-      return undefined;
+      while (!HAS_WORK.test(await hintOf(ann))) {
+        await newcomer.playStep();
+        await ann.closeWindows();
+      }
     },
-    600,
+    400,
   );
-  await ann.press('KeyL');
-  await ann.choose('Share with the party');
-  await acceptOffer(ben, 'Do it together');
-  await both((player) => player.closeWindows());
-  const hints = () => both((player) => player.read<string>(HINT));
-  await until('both to have the same work', async () => {
-    const [hers, his] = await hints();
-    return (hers !== '' && hers === his) || undefined;
+  await friends.step('Ben joins in', async () => {
+    await ann.press('KeyL');
+    await ann.choose('Share with the party');
+    await acceptOffer(ben, 'Do it together');
+    await both((player) => player.closeWindows());
+    await until('both to have the same work', async () => {
+      const [hers, his] = await both(hintOf);
+      return (hers !== '' && hers === his) || undefined;
+    });
   });
   const unpaid = await purses();
   const worker = new Newcomer(ben);
-  await until(
-    'the pay',
+  await friends.step(
+    'Ben does it, and both are paid',
     async () => {
-      await worker.playStep();
-      return (await purses()).every((gold, at) => gold > unpaid[at]!) || undefined;
+      while (!(await purses()).every((gold, at) => gold > unpaid[at]!)) await worker.playStep();
+      const [hers, his] = (await purses()).map((gold, at) => gold - unpaid[at]!);
+      expect(his).toBe(hers);
+      await both((player) => player.closeWindows());
     },
-    900,
+    600,
   );
-  const [hers, his] = (await purses()).map((gold, at) => gold - unpaid[at]!);
-  expect(his).toBe(hers);
-  await both((player) => player.closeWindows());
-  for (const player of [ann, ben])
-    if ((await player.look()).mode !== 'exterior') expect(await player.goThrough('', 'exterior')).toBe(true);
+});
 
-  // At a breach Ben falls twice. Ann helps him up, and then he rises alone, far from the foes.
-  await until(
-    'a breach',
-    async () => (await ann.read<boolean>(IS_BREACH_KNOWN)) || undefined,
-    BREACH_TIMEOUT_S,
-  );
-  await setOut(BREACH);
-  await until(
-    'both to be at the breach',
-    async () => {
-      const isThere = (player: KeyPlayer) => player.read<boolean>(`(${IS_AT_BREACH})`).catch(() => false);
-      return (await both(isThere)).every(Boolean) || undefined;
-    },
-    300,
-  );
-  await ben.read('hands.fall()');
-  await ann.waitForTextIn('.party .down', bensName);
-  expect(await ann.act('use', 'person', bensName)).toBe(true);
-  await ann.choose('Help them up');
-  await until('Ben to stand', async () => (await ben.look()).health > 0 || undefined);
-  await ann.closeWindows();
-  await ben.read('hands.fall()');
-  await ben.waitForText('Rise now');
-  await ben.choose('Rise now');
-  await ben.waitForWorld();
-  await until('Ben to be far away', async () => {
-    const away = await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`);
-    return away > 100 || undefined;
+part('the service restarts, and Ben falls at a breach', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben, annsName, bensName } = friends;
+  await friends.step('Ann chooses a username', () => friends.register(ann));
+  await friends.step('the service restarts', async () => {
+    const before = await bothLook();
+    await friends.restartService('--developers', friends.usernameOf(ann));
+    while (!(await ben.read<string>(CHAT)).includes('Still there?')) {
+      await friends.say('Still there?');
+      await ben.wait(1);
+    }
+    await both((player) => player.waitForTextIn('.party', bensName));
+    const after = await bothLook();
+    expect(after.map(({ place, gold, carried }) => ({ place, gold, carried }))).toEqual(
+      before.map(({ place, gold, carried }) => ({ place, gold, carried })),
+    );
   });
-  // He comes back to her side.
-  await ben.press('KeyJ');
-  await ben.choose(annsName);
-  await ben.choose('Set out');
-  await ben.waitForWorld();
-  await until('Ben to be back', async () => {
-    const away = await ben.read<number>(`hands.distance('person', ${JSON.stringify(annsName)})`);
-    return away < 10 || undefined;
+  await friends.step('Ann opens a breach', async () => {
+    await friends.say('/event breach');
+    await both((player) => player.waitForTextIn('body', 'The sky tears open'));
   });
-  await travel('Corvelline');
-  for (const player of [ann, ben]) await player.enterCity();
+  await friends.travel(BREACH, (player) => player.read<boolean>(IS_AT_BREACH));
+  await friends.step('Ben falls, and Ann helps him up', async () => {
+    await ben.read('hands.fall()');
+    await ann.waitForTextIn('.party .down', bensName);
+    await friends.chooseFor('Help them up');
+    await until('Ben to stand', async () => (await ben.look()).health > 0 || undefined);
+    await ann.closeWindows();
+  });
+  await friends.step('Ben falls again, and rises far away', async () => {
+    await ben.read('hands.fall()');
+    await ben.waitForText('Rise now');
+    await ben.choose('Rise now');
+    await ben.waitForWorld();
+    await until('Ben to be far away', async () => (await distance(ben, annsName)) > 100 || undefined);
+  });
+  await friends.step('Ben travels to Ann', async () => {
+    await ben.press('KeyJ');
+    await ben.choose(annsName);
+    await ben.choose('Set out');
+    await ben.waitForWorld();
+    await until('Ben to be back', async () => (await distance(ben, annsName)) < 10 || undefined);
+  });
+});
 
-  expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
-  const [inn = ''] = (await ann.look()).place.split(',');
-  expect(await ben.goThrough(inn, 'interior')).toBe(true);
-  for (const player of [ann, ben]) {
-    expect(await player.act('use', 'thing', 'Play cards')).toBe(true);
-    await player.waitForText('Play another player');
-    await player.choose("Hold'em");
-    await player.waitForText('Sit at the table');
-    await player.choose('Sit at the table');
-    await player.waitForText('Ready');
-  }
-  await both((player) => player.choose('Ready'));
-  await both((player) => player.waitForText('Fold'));
-  await until(
-    'the end of the hand',
-    async () => {
+part('a hand of cards', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben } = friends;
+  await friends.step('both go to the inn', async () => {
+    expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
+    const [inn = ''] = (await ann.look()).place.split(',');
+    expect(await ben.goThrough(inn, 'interior')).toBe(true);
+  });
+  await friends.step('both sit down to play', async () => {
+    for (const player of [ann, ben]) {
+      expect(await player.act('use', 'thing', 'Play cards')).toBe(true);
+      await player.waitForText('Play another player');
+      await player.choose("Hold'em");
+      await player.waitForText('Sit at the table');
+      await player.choose('Sit at the table');
+      await player.waitForText('Ready');
+    }
+    await both((player) => player.choose('Ready'));
+    await both((player) => player.waitForText('Fold'));
+  });
+  await friends.step('they play a hand', async () => {
+    while (!(await both((player) => player.read<boolean>(IS_HAND_OVER))).some(Boolean))
       for (const player of [ann, ben]) {
-        if (await player.read<boolean>(IS_OVER)) return true;
         const stays = await player.read<string>(CHEAPEST_MOVE);
         if (stays) await player.choose(stays);
       }
-      return undefined;
-    },
-    120,
-  );
-  await both((player) => player.closeWindows());
-  expect(await both((player) => player.goThrough('', 'exterior'))).toEqual([true, true]);
+    await both((player) => player.closeWindows());
+  });
+});
 
-  await travel('Yarbridge');
-  await both((player) => player.read('hands.go(seaHands.quay())'));
-  // The player with more gold after the card game hires the boat.
+part('a voyage in one boat', async () => {
+  await friends.goToTown('Yarbridge');
+  await friends.step('both go to the quay', () => both((player) => player.read('hands.go(seaHands.quay())')));
+  const { ann, ben, annsName, bensName } = friends;
+  // The player with more gold hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
-  const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
-  await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
-  await captain.choose(`Hire a ${BOAT}`);
-  await captain.waitForText('lies by the quay');
-  await captain.closeWindows();
-  expect(await captain.act('use', 'thing', BOAT)).toBe(true);
-  await guest.waitForObject('thing', `${BOAT} of ${owner}`);
-  expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
-  await guest.waitForTextIn('body', 'You sit down in the boat');
-  await captain.read('seaHands.calmSea()');
+  await friends.step('a boat is hired', async () => {
+    const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
+    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
+    await captain.choose(`Hire a ${BOAT}`);
+    await captain.waitForText('lies by the quay');
+    await captain.closeWindows();
+  });
+  await friends.step('both go aboard', async () => {
+    expect(await captain.act('use', 'thing', BOAT)).toBe(true);
+    await guest.waitForObject('thing', `${BOAT} of ${owner}`);
+    expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
+    await guest.waitForTextIn('body', 'You sit down in the boat');
+  });
   const areTogether = () =>
     until(
       'the friend to sit in the same boat',
-      async () =>
-        (await guest.read<number>(`hands.distance('person', ${JSON.stringify(owner)})`)) < 10 || undefined,
+      async () => (await distance(guest, owner)) < 10 || undefined,
       30,
     );
-  expect(await captain.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
-  await areTogether();
-  expect(await captain.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
-  await areTogether();
-  expect([...ann.app.errors, ...ben.app.errors]).toEqual([]);
-}, 3_600_000);
+  await friends.step('they sail out', async () => {
+    await captain.read('seaHands.calmSea()');
+    expect(await captain.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
+    await areTogether();
+  });
+  await friends.step(
+    'they sail home',
+    async () => {
+      expect(await captain.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
+      await areTogether();
+    },
+    300,
+  );
+});

@@ -11,6 +11,8 @@ import type { WorldRuntime } from '../worldRuntime';
 /** Metres within which a corner counts as reached, and two destinations as the same. */
 const CORNER_REACHED_M = 1.3;
 const SAME_GOAL_M = 2;
+/** Metres from which the bot walks straight to a gate, if it is outside the town. */
+const BEFORE_GATE_M = 40;
 /** Greatest number of cells that are searched: enough for the largest town. */
 const MAX_CELLS = 200_000;
 
@@ -36,6 +38,8 @@ export class StreetWay {
     const [west, level, south] = town.corner;
     const here: PathPoint = [world.body.pos[0] - west, world.body.pos[2] - south];
     const goal: PathPoint = [to[0] - west, to[2] - south];
+    // The streets would lead to the other side of a closed gate.
+    if (isWithin(BEFORE_GATE_M, here, goal) && !isWithin(0.1, here, entryOf(town, here))) return null;
     if (!isWithin(SAME_GOAL_M, goal, this.#goal)) {
       this.#goal = goal;
       this.#corners = [...(this.#grid?.findWay(entryOf(town, here), goal, MAX_CELLS)?.pts ?? [])];
