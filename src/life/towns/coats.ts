@@ -10,6 +10,8 @@ import { RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 /** A recoloured figure's archive is the original one plus this number for each coat. */
 const ARCHIVES_PER_COAT = 10_000;
 const DARK_SKIN = 8;
+/** Only the skin is changed: to that of a vampire. */
+export const PALE_COAT = 16;
 
 type Trade = readonly [from: Ramp, to: Ramp, lighter?: number];
 
@@ -53,6 +55,11 @@ export const COAT_COUNT = CLOTHS.length;
 /** Replaces light skin by dark skin. */
 const SUNBURNT: Trade = [RAMP.skin, RAMP.tan, -4];
 
+const BLOODLESS: readonly Trade[] = [
+  [RAMP.skin, RAMP.cream, 1],
+  [RAMP.tan, RAMP.stone, 1],
+];
+
 export const coatOf = (cloth: number, darkSkin: boolean): number =>
   (cloth % COAT_COUNT) + (darkSkin ? DARK_SKIN : 0);
 
@@ -62,7 +69,10 @@ function paletteOf(coat: number): Uint8Array {
   let palette = palettes.get(coat);
   if (!palette) {
     palette = Uint8Array.from({ length: 256 }, (_, index) => index);
-    const trades = [...(CLOTHS[coat % DARK_SKIN] ?? []), ...(coat >= DARK_SKIN ? [SUNBURNT] : [])];
+    const trades =
+      coat === PALE_COAT
+        ? BLOODLESS
+        : [...(CLOTHS[coat % DARK_SKIN] ?? []), ...(coat >= DARK_SKIN ? [SUNBURNT] : [])];
     for (const [from, to, lighter = 0] of trades) {
       for (let shade = 0; shade < SHADES; shade++) {
         palette[from * SHADES + shade] = to * SHADES + Math.min(SHADES - 2, Math.max(0, shade + lighter));

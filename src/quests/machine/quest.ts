@@ -250,6 +250,12 @@ export class Quest {
   getFoe(symbol: string): FoeResource | undefined {
     return this.resource('Foe', symbol);
   }
+  /** Whether a task waits for the player to talk to this foe. */
+  listensToFoe(symbol: string): boolean {
+    return [...this.tasks.values()].some(({ actions }) =>
+      actions.some(({ typeName, fields }) => typeName === 'ClickedFoe' && fields['foe'] === symbol),
+    );
+  }
   getClock(symbol: string): ClockResource | undefined {
     return this.resource('Clock', symbol);
   }

@@ -111,15 +111,18 @@ export function createLycanthropyCurse(
   return curse;
 }
 
-/**
- * Transforms the character, or back: voluntarily once a day, at any time with the ring or at full moon. False
- * if it is not possible now.
- */
-export function morphSelf(character: Entity, now: number, byMoon = false): boolean {
+/** Whether the character can call the beast, once a day or at any time with the ring, or send it away. */
+export function mayMorph(character: Entity, now: number): boolean {
   const curse = liveLycanthropy(character);
   if (!curse) return false;
   const rested = curse.changedAt === undefined || now - curse.changedAt >= ONCE_PER_DAY;
-  if (!curse.transformed && !rested && !byMoon && !isWearingHircineRing(character)) return false;
+  return curse.transformed === true || rested || isWearingHircineRing(character);
+}
+
+/** Transforms the character, or back. At full moon always. False if it is not possible now. */
+export function morphSelf(character: Entity, now: number, byMoon = false): boolean {
+  const curse = liveLycanthropy(character);
+  if (!curse || !(byMoon || mayMorph(character, now))) return false;
   if (!curse.transformed) curse.changedAt = now;
   curse.transformed = !curse.transformed;
   lycanthropeAdvantages(character);
@@ -143,10 +146,10 @@ export const isHungry = (character: Entity, now: number): boolean => {
   return curse !== null && !isWearingHircineRing(character) && now - curse.fedAt > NEED_TO_KILL_PERIOD;
 };
 
-/** Maximum health, which falls while a kill is overdue. */
+/** Maximum health, which falls while a kill is overdue, except while the beast is out and hunts. */
 export function currentMaxHealth(character: Entity, now: number): number {
   const curse = liveLycanthropy(character);
-  if (!curse || !isHungry(character, now)) return character.maxHealth;
+  if (!curse || curse.transformed || !isHungry(character, now)) return character.maxHealth;
   const lost = (now - curse.fedAt - NEED_TO_KILL_PERIOD) * NEED_TO_KILL_HEALTH_LOSS_PER_MINUTE;
   return Math.max(NEED_TO_KILL_HEALTH_LIMIT_MINIMUM, Math.floor(character.maxHealth - lost));
 }

@@ -29,7 +29,7 @@ import type { EffectKind } from './effectKeys';
 import { EFFECTS, effectType } from './effects';
 import { ItemMaker, itemEnchantmentPower } from './enchanting';
 import { isDiseaseImmune, isParalysisImmune } from './immunities';
-import { createLycanthropyCurse, grantLycanthropySpell, morphSelf } from './lycanthropy';
+import { createLycanthropyCurse, currentMaxHealth, grantLycanthropySpell, morphSelf } from './lycanthropy';
 import {
   drink,
   makePotion,
@@ -275,6 +275,11 @@ describe('lycanthropy', () => {
     expect([morphSelf(ada, 10), attributeOf(ada, 'strength')]).toEqual([true, 70]);
     expect([morphSelf(ada, 20), attributeOf(ada, 'strength')]).toEqual([true, 50]);
     expect([morphSelf(ada, 30), morphSelf(ada, 10 + 1440)]).toEqual([false, true]);
+    // Hunger takes health, but not from the beast that hunts.
+    const hungry = 40 * 1440;
+    expect(currentMaxHealth(ada, hungry)).toBe(ada.maxHealth);
+    morphSelf(ada, hungry);
+    expect(currentMaxHealth(ada, hungry)).toBeLessThan(ada.maxHealth);
   });
 
   it('gives its spell once, whatever name the record has', () => {

@@ -28,7 +28,8 @@ const SKILLS: readonly Skill[] = [
   'HandToHand',
 ];
 const SKILL_GIFT = 30;
-const SUN_PER_MINUTE = 2;
+/** Fraction of the maximum health that a minute of sunlight costs. */
+const SUN_PER_MINUTE = 1 / 20;
 
 export function liveVampirism(character: Entity): RacialOverride | null {
   const override = character.racialOverride;
@@ -75,7 +76,8 @@ export function feed(character: Entity, now: number): void {
 
 /** Applies minutes of sunlight; true if they killed the vampire. */
 export function standInSun(character: Entity, minutes: number): boolean {
-  return liveVampirism(character) !== null && hurt(character, SUN_PER_MINUTE * minutes);
+  const lost = Math.max(1, Math.round(character.maxHealth * SUN_PER_MINUTE * minutes));
+  return liveVampirism(character) !== null && hurt(character, lost);
 }
 
 export function cureVampirism(character: Entity, options: Pick<CureOptions, 'advanceMinutes'> = {}): boolean {

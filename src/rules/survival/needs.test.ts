@@ -4,6 +4,7 @@ import { seededRandom } from '../../core/random';
 import { attributeOf } from '../character/attributes';
 import type { Entity } from '../entity';
 import { makeByName } from '../items/makeItem';
+import { createVampirism } from '../magic/vampirism';
 import { type NeedsRule, switches } from '../switches';
 import { testCharacter } from '../testCharacter';
 import { drinkFromSkin, eat, eatOnTheRoad } from './eat';
@@ -56,6 +57,13 @@ describe("a character's needs", () => {
     expect(figures('casual')).toEqual([false, true, false]);
     expect(figures('hard')).toEqual([true, false, true]);
     expect(livedFor(60, 'off').activeEffects).toEqual([]);
+  });
+
+  it('do not make a vampire hungry or thirsty', () => {
+    const ada = testCharacter();
+    createVampirism(ada, 0);
+    updateNeeds(ada, 0, 60 * 60, mild, never);
+    expect((['food', 'water'] as const).map((need) => stageOf(ada, need, 60 * 60))).toEqual([0, 0]);
   });
 
   it('are satisfied by bread, water and a bed, which ends their effects', () => {

@@ -13,6 +13,7 @@ import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
 import type { SurvivalRecord } from '../lifeRecords';
 import { addEffect, endEffects } from '../magic/activeEffects';
 import { contractDisease, diseaseNamed } from '../magic/diseases';
+import { liveVampirism } from '../magic/vampirism';
 import { switches } from '../switches';
 import { spoil } from './food';
 import { ensureSurvival } from './survivalRecord';
@@ -38,6 +39,8 @@ const columns = {
 type NeedRow = Row<typeof columns>;
 const ROWS = readTable('needs', needsSource, columns);
 
+/** Names of the last stage speak of death, which only the hard rule brings. */
+const WORST_MILD_NAME = 2;
 /** Points of each attribute lost per stage, under the hard rule. */
 const STAGE_COSTS = 6;
 /** Fraction of the fatigue lost per stage under the casual rule, and its maximum. */
@@ -114,6 +117,11 @@ export function updateNeeds(
   }
   const hours = (to - from) / 60;
   record.thirst += hours * (HOT_LANDS.includes(airs.climate) ? HEAT_THIRST : 1);
+  if (liveVampirism(entity)) {
+    // Vampires need neither bread nor water.
+    record.lastAte = to;
+    record.thirst = 0;
+  }
   record.drunk = Math.max(0, record.drunk - hours / 2);
   const mends = airs.byFire ? FIRE_FACTOR : 1;
   const wetting = airs.inWater ? 1 : airs.sheltered ? 0 : airs.rain;
@@ -153,7 +161,8 @@ function updateEffects(
       record.notes[need] = stage;
       endEffects(entity, ({ source }) => source === sourceOf(need));
       for (const effect of effectsOf(row, stage)) {
-        const common = { source: sourceOf(need), name: names[stage] ?? '', minutesLeft: null };
+        const name = names[switches.needs === 'hard' ? stage : Math.min(stage, WORST_MILD_NAME)] ?? '';
+        const common = { source: sourceOf(need), name, minutesLeft: null };
         addEffect(entity, { ...common, ...effect });
       }
       if (stage > (typeof before === 'number' ? before : 0)) told.push({ need, stage });

@@ -8,14 +8,21 @@ import { liveVampirism } from '../magic/vampirism';
 /** Level from which people have heard of the player. */
 const FAMOUS_LEVEL = 15;
 const WOUNDED = 0.4;
+/** Legal reputation below which people speak of what the player has done. */
+const BAD_REPUTATION = -7;
 
 /** Text groups `talk.remark.*`, the most striking first. */
 export function remarksOn(player: Entity, region: number): string[] {
+  const { charges, reputation } = standingIn(player, region);
+  const tried = player.standing?.graceUntil[region];
   const seen = {
     wounded: player.health < player.maxHealth * WOUNDED,
     vampire: liveVampirism(player) !== null,
     beast: liveLycanthropy(player) !== null && !isTransformedLycanthrope(player),
-    wanted: standingIn(player, region).charges.length > 0,
+    wanted: charges.length > 0,
+    // Who has been before a court is known for it.
+    convict: charges.length === 0 && reputation < BAD_REPUTATION && tried !== undefined,
+    thief: charges.length === 0 && reputation < BAD_REPUTATION && tried === undefined,
     famous: player.level >= FAMOUS_LEVEL,
   };
   return Object.entries(seen).flatMap(([what, isSeen]) => (isSeen ? what : []));

@@ -86,3 +86,14 @@ export function planJourney(
   const aboard = travelShip && bySea > 0;
   return { minutes: Math.round(minutes), days, gold: Math.round(inns + ships), bySea, aboard };
 }
+
+/** Hours between which vampires do not arrive: they wait under a roof until the sun is down. */
+const [SUNRISE, SUNSET] = [5, 20];
+
+/** The journey of a vampire, who must not arrive in the sun. */
+export function untilDark(plan: JourneyPlan, now: number): JourneyPlan {
+  const ofDay = (now + plan.minutes) % MINUTES_PER_DAY;
+  if (ofDay < SUNRISE * 60 || ofDay >= SUNSET * 60) return plan;
+  const minutes = plan.minutes + Math.ceil(SUNSET * 60 - ofDay);
+  return { ...plan, minutes, days: Math.max(1, Math.ceil(minutes / MINUTES_PER_DAY)) };
+}

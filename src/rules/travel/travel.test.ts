@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
-import { planJourney, type TravelLand } from './journey';
+import { planJourney, type TravelLand, untilDark } from './journey';
 import { travelLoadingCaption } from './loadingCaption';
 import { applyTravelMapFilters, travelMap } from './mapFilters';
 
@@ -52,4 +52,18 @@ it.each([
   ['waking the dead', 'Waking the dead'],
 ])('at the loading stage %s, the player reads "%s"', (stage, caption) => {
   expect(travelLoadingCaption(stage)).toBe(caption);
+});
+
+it('a vampire arrives after dark, also when that takes another day', () => {
+  const plan = { minutes: 600, days: 1, gold: 0, bySea: 0, aboard: false };
+  const arrival = (now: number) => {
+    const { minutes, days } = untilDark(plan, now);
+    return [((now + minutes) / 60) % 24, days];
+  };
+  // Leaves at 2:00, 14:00 and 21:00.
+  expect([2, 14, 21].map((hour) => arrival(hour * 60))).toEqual([
+    [20, 1],
+    [0, 1],
+    [20, 1],
+  ]);
 });

@@ -66,6 +66,8 @@ export interface FightHost extends MercyHost, SpellHost {
   sparksAt(middle: Vec3): Vec3 | null;
   say(line: string): void;
   foeName(foe: Entity): string;
+  /** Whether words may calm a foe. */
+  mayParley(foe: Foe): boolean;
   openPile(pile: ItemPile): void;
   /** Text shown on the pile. */
   pileSign(pile: ItemPile): string;
@@ -393,6 +395,8 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   parley(foe: Fighter): boolean {
+    const body = this.foes.find(({ ai }) => ai === foe);
+    if (body && !this.host.mayParley(body)) return false;
     const calm = calculateEnemyPacification(this.player.entity, foe.entity, this.random);
     if (calm) this.host.say(t('combat.calmed', { name: this.host.foeName(foe.entity) }));
     return calm;

@@ -128,6 +128,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     minutes: () => 0,
     say: nothing,
     foeName: (foe: Entity) => foe.name,
+    mayParley: () => true,
     openPile: nothing,
     pileSign: () => '',
     playerStruck: (lost: number) => void log.push(`struck for ${lost} at ${stage.seconds.toFixed(2)}`),

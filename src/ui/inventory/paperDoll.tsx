@@ -2,11 +2,13 @@
 
 import { RACE_KEYS, type RaceKey } from '../../core/codes/races';
 import { faceArchive, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
+import { PALE_COAT } from '../../life/towns/coats';
 import type { Entity } from '../../rules/entity';
 import { itemDyeColor } from '../../rules/items/equipRules';
 import { DRAWING_ORDER } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { drawnAs } from '../../rules/items/templates';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { Picture, type PictureLayer } from '../parts/picture';
 
 export const raceKeyOf = (race: string): RaceKey => RACE_KEYS.find((key) => key === race) ?? RACE_KEYS[0];
@@ -36,10 +38,11 @@ export const wornLayers = (
 
 export function PaperDoll({ entity, label }: { readonly entity: Entity; readonly label?: string }) {
   const worn = wornLayers(entity.gender, (slot) => entity.equip.slots[slot]);
+  const body = bodyLayer(entity.race, entity.gender, entity.face);
   return (
     <Picture
       class="doll"
-      layers={[bodyLayer(entity.race, entity.gender, entity.face), ...worn]}
+      layers={[liveVampirism(entity) ? { ...body, coat: PALE_COAT } : body, ...worn]}
       label={label ?? entity.name}
     />
   );

@@ -95,8 +95,10 @@ export class BodilyNeeds {
 
   pass(from: number, to: number): void {
     const { player } = this.world;
-    for (const { need, stage } of updateNeeds(player, from, to, this.surroundings(), Math.random))
-      hudText(t(`life.need.${need}.${stage}`));
+    for (const { need, stage } of updateNeeds(player, from, to, this.surroundings(), Math.random)) {
+      const isMild = stage === 3 && switches.needs !== 'hard';
+      hudText(t(`life.need.${need}.${isMild ? 'mild' : stage}`));
+    }
     if (switches.needs !== 'off' && this.#standsInFreshWater() && drinkAtWater(player, to))
       hudText(t('life.drank'));
   }

@@ -394,6 +394,10 @@ export class Fights implements FightHost, OwnFight {
     return (foe && this.world.combat.foeCall.first(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
   }
 
+  mayParley(foe: Foe): boolean {
+    return this.world.combat.isResolute.first(foe) === null;
+  }
+
   foeName(foe: Entity): string {
     return this.#labelOf(foe).name;
   }

@@ -6,6 +6,8 @@ import { SOUND } from '../../core/codes/sounds';
 import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
 import { castRefusal, isHarmful, isHostile, needlessOn, payForSpell } from '../../rules/magic/cast';
+import { effectType } from '../../rules/magic/effects';
+import { liveLycanthropy, mayMorph } from '../../rules/magic/lycanthropy';
 import { hitsNotice } from '../../rules/magic/spellNotice';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
 import type { Creature } from '../../scenes/people/creatures';
@@ -15,6 +17,7 @@ import type { Uses } from '../uses';
 import type { OwnFight } from './ownFight';
 import { type PlayerBlows, SHOT_RANGE_M } from './playerBlows';
 
+const SHAPECHANGE = effectType('shapechange');
 export const CAST_REFUSALS = {
   silenced: 'combat.silenced',
   held: 'combat.held',
@@ -58,9 +61,15 @@ export class SpellHand {
     const { player } = world;
     const refusal = castRefusal(player, spell);
     const needless = needlessOn(player, spell);
-    const why = refusal
-      ? t(CAST_REFUSALS[refusal])
-      : needless && hitsNotice(needless, { player, target: player, name: '' });
+    const isBeastTired =
+      liveLycanthropy(player) !== null &&
+      spell.effects.some(({ type }) => type === SHAPECHANGE) &&
+      !mayMorph(player, world.clock.ownMinutes);
+    const why = isBeastTired
+      ? t('life.beast.notYet')
+      : refusal
+        ? t(CAST_REFUSALS[refusal])
+        : needless && hitsNotice(needless, { player, target: player, name: '' });
     if (!why) return false;
     hudText(why);
     world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);

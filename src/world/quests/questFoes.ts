@@ -86,6 +86,11 @@ export class QuestFoes {
   ) {
     const { combat, events } = world;
     combat.speakToFoe.answer('quest', ({ quest }) => quest != null && engine().clickFoe(quest));
+    // Sent to fight, unless the quest waits for a conversation with them.
+    combat.isResolute.answer('quest', ({ quest: ref }) => {
+      const quest = ref && engine().getQuest(ref.uid);
+      return (quest && !quest.listensToFoe(ref.symbol)) || null;
+    });
     combat.foeCall.answer('quest', ({ quest: ref }) => {
       const quest = ref && engine().getQuest(ref.uid);
       const foe = quest?.getFoe(ref?.symbol ?? '');

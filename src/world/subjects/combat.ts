@@ -38,6 +38,8 @@ export class Combat {
    * does not do that quest.
    */
   readonly friendsFoe = query<[key: string], Pick<FoeEntry, 'quest' | 'loot' | 'saved'>>()('quest');
+  /** Whether words cannot calm a foe. */
+  readonly isResolute = query<[foe: Foe], true>()('quest');
   /** Name and description of a named foe. */
   readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena');
 }

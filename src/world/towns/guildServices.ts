@@ -32,6 +32,8 @@ const MAGIC_ON_SALE = 9;
 const SOUL_TRAPS = 3;
 const BOOKS_TO_READ = 8;
 /** Discount in percent per rank on enchanting. */
+/** The fence buys everything, and haggles as badly as the simplest shop. */
+const FENCE_QUALITY = 1;
 const DISCOUNT_PER_RANK = 4;
 const SECRET_PRICE = 60;
 /** Armour that an order gives to its members, one piece per rank. */
@@ -86,7 +88,7 @@ export class GuildServices {
         ),
       ],
       BuySoulTraps: () => [this.#sells(site, t('guild.souls'), SOUL_WARES)],
-      SellStolen: () => [this.#sells(site, t('guild.fence'), null, () => true)],
+      SellStolen: () => [this.#sells(site, t('guild.fence'), null, () => true, FENCE_QUALITY)],
       Library: () => [opens(t('guild.library'), () => this.#library(site))],
       Spymaster: () => [this.#secret()],
       GiftOfArmour: () => [this.#armour(row, rank)],
@@ -99,12 +101,12 @@ export class GuildServices {
     label: string,
     ware: Ware | null,
     buys: (item: ItemRecord) => boolean = () => false,
+    quality = site.building.data.quality,
   ): TalkTopic {
     const { world, ledger } = this;
     return {
       label,
       answer: () => {
-        const { quality } = site.building.data;
         const shelves = ledger.shelves(site, world.clock.ownMinutes, ware ?? NOTHING_YET);
         const shop = { building: BUILDING.GuildHall, quality, shelves, buys };
         mountEnhancedTrade({ title: label, customer: world.player, shop });

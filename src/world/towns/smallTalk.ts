@@ -37,6 +37,8 @@ const REMARK_CHANCE = 0.3;
 
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
+  /** What somebody has remarked on since the game was loaded. */
+  readonly #remarked = new Set<string>();
 
   constructor(private readonly world: World) {}
 
@@ -77,8 +79,15 @@ export class SmallTalk {
       // Guards do not offer to look away.
       (what) => what !== 'wanted' || voiceOf(speaker) !== 'guard',
     );
-    if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && random() < REMARK_CHANCE) {
-      const lines = wordingsOf(`talk.remark.${pick(random, remarks)}`);
+    // What nobody has spoken of yet is said by the next person.
+    const unsaid = remarks.filter((what) => !this.#remarked.has(what));
+    const speaksUp = unsaid.length > 0 || random() < REMARK_CHANCE;
+    if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && speaksUp) {
+      const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
+      this.#remarked.add(what);
+      const voice = voiceOf(speaker);
+      const own = wordingsOf(`talk.remark.${what}.${voice}`);
+      const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
       return t(this.#repertoire.choose(lines, random) ?? '');
     }
     const { air } = WEATHER[this.world.weather()];

@@ -307,7 +307,13 @@ export class TownServices {
   /** Treatment of wounds and diseases, as far as the guild offers each. */
   #healing(row: GuildRow): TalkTopic {
     const { player } = this.world;
-    return this.#list(t('serve.heal'), t('serve.nothingToHeal'), () => [
+    const curse = player.racialOverride?.ended ? undefined : player.racialOverride?.kind;
+    const nothing = curse
+      ? curse === 'vampire'
+        ? 'serve.noCure.vampire'
+        : 'serve.noCure.beast'
+      : 'serve.nothingToHeal';
+    return this.#list(t('serve.heal'), t(nothing), () => [
       ...(mayUse(player, row, 'Healing') && healingPrice(player) > 0
         ? [
             {

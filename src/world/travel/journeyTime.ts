@@ -1,12 +1,14 @@
 /** Journeys on the travel map: length, and their effects on the player other than the new position. */
 
 import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { recoverHour } from '../../rules/survival/recovery';
 import {
   type JourneyChoices,
   type JourneyPlan,
   planJourney,
   type TravelLand,
+  untilDark,
 } from '../../rules/travel/journey';
 import { travelMap } from '../../rules/travel/mapFilters';
 import type { WorldData } from '../../scenes/worldData';
@@ -42,11 +44,13 @@ export function planFromHere(
 ): JourneyPlan {
   const { data, streamer, mount, sea } = world;
   const choices = { ...options, travelShip: options.travelShip && sailsTo(world, to) };
-  return planJourney(streamer.current, to, travelLand(data), choices, {
+  const plan = planJourney(streamer.current, to, travelLand(data), choices, {
     ownsShip: sea.ownsShip(),
     landPace: mount.journeyPace(),
     ...passageSettings(),
   });
+  // In the shared world the journey takes no time.
+  return liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan;
 }
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */

@@ -8,6 +8,7 @@ import { book } from '../../core/schema';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
 import { poisonWarning } from '../../rules/magic/poisons';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
 import type { JourneyPlan } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
@@ -270,7 +271,9 @@ export class PlayerMaps {
         // In the shared world the journey takes no time.
         const minutes = world.minutes() + (world.sharesLand ? 0 : plan.minutes);
         const isLate = kind === 'towns' && areGatesLocked((minutes / 60) % 24);
-        return t(isLate ? 'travel.arrivesLate' : 'travel.arrives', { hour: hourText(minutes) });
+        const isVampire = liveVampirism(world.player) !== null && !world.sharesLand;
+        const key = isVampire ? 'travel.arrivesDark' : isLate ? 'travel.arrivesLate' : 'travel.arrives';
+        return t(key, { hour: hourText(minutes) });
       },
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: goesOneself()

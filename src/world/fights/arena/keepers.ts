@@ -55,6 +55,12 @@ export class Keepers {
     this.#led = new LedWalk(world);
   }
 
+  /** Whether a guard is alive to bar the way. Also true before they have come. */
+  get areThere(): boolean {
+    const guards = [...this.#posts.keys()];
+    return guards.length === 0 || guards.some(({ dead }) => !dead);
+  }
+
   /** The player is being led by the guards. */
   get leading(): boolean {
     return this.#led.under;
@@ -125,6 +131,7 @@ export class Keepers {
 
   /** The guards lead the player into the cell; `update` then locks it. */
   shutIn(): void {
+    if (!this.areThere) return;
     const { pos } = this.world.body;
     this.#locks = true;
     if (!this.#escort || (this.#cell && flatDistance(pos, this.#cell.centre) < CELL_RADIUS_M)) return;

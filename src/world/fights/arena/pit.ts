@@ -186,16 +186,18 @@ export class Pit {
     else this.#noticeEscape(term, seconds);
   }
 
-  /** Barred by guards during the day. At night the lock can be picked; failing wakes the guards. */
+  /** Barred by guards during the day. At night the lock can be picked; failing wakes the guards, if any are alive. */
   #tryGate(why: string): string | null {
     const { player } = this.world;
-    if (!this.holds || this.#open || this.sand.busy) return why;
+    const isGuarded = this.keepers.areThere;
+    if (!this.holds || (this.#open && isGuarded) || this.sand.busy) return why;
     if (needsMoreSkill(player, this.#gate)) return t('arena.pit.exitBeyond');
     buzz('lock');
     if (workLock(player, this.#gate, { by: 'picks' })) {
       hudText(t('arena.pit.exitPicked'));
       return null;
     }
+    if (!isGuarded) return t('arena.pit.nobodyHears');
     this.keepers.shutIn();
     return t('arena.pit.guardsWake');
   }

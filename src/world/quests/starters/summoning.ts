@@ -61,7 +61,8 @@ export class Summoning {
         topics: () =>
           WISHES.map(([prince, quest]): TalkTopic => {
             const name = factionOf(prince)?.name ?? '';
-            return { label: name, answer: () => this.#call(name, quest), ends: true };
+            const note = t(`summon.prince.${prince}`);
+            return { label: name, note, answer: () => this.#call(name, quest), ends: true };
           }),
       },
     ];
