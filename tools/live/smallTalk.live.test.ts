@@ -21,6 +21,8 @@ import { SmallTalk } from '../../src/world/towns/smallTalk';
 
 const NOON = 10 * 1440 + 12 * 60;
 const ASKED = 20;
+const MIN_DIFFERENT = 10;
+const MIN_WORDINGS = 8;
 
 const read = (name: string) => readFileSync(`build/province/${name}`);
 const maps = new MapsFile(read(MAPS_FILE));
@@ -32,10 +34,17 @@ const towns = maps.regions.flatMap(({ index, mapTable }) =>
   ),
 );
 
+/** Tells texts apart that differ by more than names and numbers. */
+const withoutNames = (text: string): string => text.replace(/\p{Lu}[\p{L}'-]*|\d+/gu, '');
+
 /** Greetings and first news of people in the street. */
 function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
   const events = query<[random: RandomSource], string>()('breach');
-  events.answer('breach', (random) => tAny('breach.rumour', random, { place: 'Lorenmoor', lord: 'Ruvaz' }));
+  let told = 0;
+  // Each time about another place, so that only the wordings can be the same.
+  events.answer('breach', (random) =>
+    tAny('breach.rumour', random, { place: `Place${++told}`, lord: 'Ruvaz' }),
+  );
   const world = {
     talk: { rumour: events },
     clock: { hour: 12 },
@@ -54,20 +63,24 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
   });
 }
 
-it('twenty people in the street of a town tell at least ten different things', () => {
+it('twenty people in the street of a town tell ten different things, in eight wordings', () => {
   const dull: string[] = [];
+  let counted = 0;
   for (const location of towns) {
     const plan = planTown(location, (name) => blocks.getTownBlock(name));
     const people = runToEnd(createResidents(housesOf(plan), location.mapTableData.mapId, CLIMATE.Woodlands));
     const town = new LivingTown(placesOf(plan), people);
     for (const weather of ['sunny', 'rain', 'snow'] as const) {
       const said = ask(town, location, weather);
+      if (said.length === ASKED) counted++;
       for (const what of ['greeting', 'news'] as const) {
         const different = new Set(said.map((one) => one[what])).size;
-        if (said.length === ASKED && different < 10)
-          dull.push(`${location.name}, ${weather}: ${different} different ${what}s`);
+        const wordings = new Set(said.map((one) => withoutNames(one[what]))).size;
+        if (said.length === ASKED && (different < MIN_DIFFERENT || wordings < MIN_WORDINGS))
+          dull.push(`${location.name}, ${weather}: ${different} different ${what}s, ${wordings} wordings`);
       }
     }
   }
+  expect(counted).toBeGreaterThan(0);
   expect(dull).toEqual([]);
 });

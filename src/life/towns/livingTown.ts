@@ -271,6 +271,13 @@ export class LivingTown {
       this.options.relations?.note(id, 'crime', this.#today);
   }
 
+  /** The player was seen taking things from a house: its people remember it, first of all one who saw it. */
+  houseRobbed(building: number, position: Vec3): void {
+    const isOfHouse = ({ home, work }: Resident) => home === building || work === building;
+    const victim = [...this.witnesses(position, ''), ...this.people()].find(isOfHouse);
+    if (victim) this.wronged('theft', victim, position);
+  }
+
   /**
    * The player killed somebody: those who shared their home and witnesses remember it. Returns the resident's id, or
    * null if the body is not from this town.

@@ -129,6 +129,19 @@ test('the person concerned, their family and their neighbours speak of what the 
   expect(elsewhere.deedToldBy(victim)).toBeNull();
 });
 
+test('things taken from a house under the eyes of a guest are taken from its people', () => {
+  const [guest, owner] = [somebody('guest', { seed: 1, home: 3 }), somebody('owner', { seed: 2, home: 2 })];
+  const heard: string[] = [];
+  const here = town([guest, owner], {
+    deeds: { mapId: 7, all: new Deeds() },
+    relations: { note: (person, event) => heard.push(`${person} ${event}`) },
+  });
+  here.watching.add(() => [guest]);
+  here.houseRobbed(2, [0, 0, 0]);
+  expect(here.deedToldBy(owner)).toMatchObject({ relation: 'own', deed: { kind: 'theft', name: 'owner' } });
+  expect(heard).toEqual(['owner crime', 'guest crime']);
+});
+
 test('both sides tell of the same debt or quarrel, and not of people who are gone', () => {
   const people = Array.from({ length: 60 }, (_, at) => somebody(`${at}`, { seed: at * 77, home: 100 + at }));
   const here = town(people);

@@ -1,10 +1,11 @@
 /** What people say of their own accord: greetings, news, and facts about themselves. */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
 import { DAYS_PER_YEAR } from '../../land/weather/season';
 import { FALLS, WEATHER } from '../../land/weather/weather';
-import type { ToldDeed } from '../../life/towns/deeds';
+import type { Deed, ToldDeed } from '../../life/towns/deeds';
 import { greetingsFor } from '../../life/towns/greetings';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { newsOf } from '../../life/towns/news';
@@ -39,6 +40,8 @@ export class SmallTalk {
   readonly #repertoire = new Repertoire();
   /** What somebody has remarked on since the game was loaded. */
   readonly #remarked = new Set<string>();
+  /** The deed that each person opened with last, and the day. */
+  readonly #lastTold = new WeakMap<Resident, { readonly deed: Deed; readonly day: number }>();
 
   constructor(private readonly world: World) {}
 
@@ -63,9 +66,8 @@ export class SmallTalk {
     { card, mood, random }: { card: PersonCard | null; mood: number; random: RandomSource },
   ): string {
     const { player, clock } = this.world;
-    const told = this.#townOf(person)?.deedToldBy(person.who!);
-    // They speak of a deed once a day.
-    if (told && card?.days !== 0) return this.#ofDeed(told, random);
+    const told = this.#deedToldBy(person);
+    if (told) return this.#ofDeed(told, random);
     const years = Math.floor((card?.days ?? 0) / DAYS_PER_YEAR);
     if (years > 0 && card?.standing !== 'hostile')
       return tAny('talk.greet.years', random, { n: years, name: player.name });
@@ -103,6 +105,18 @@ export class SmallTalk {
 
   #parentKnownTo({ who, scene }: StandingPerson): Parent | null {
     return who && scene.location ? this.world.living.parentKnownTo(scene.location, who) : null;
+  }
+
+  /** The player's deed that somebody opens with. They do so once a day. */
+  #deedToldBy(person: StandingPerson): ToldDeed | null {
+    const { who } = person;
+    const told = who && this.#townOf(person)?.deedToldBy(who);
+    if (!told) return null;
+    const day = Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
+    const last = this.#lastTold.get(who);
+    if (last?.deed === told.deed && last.day === day) return null;
+    this.#lastTold.set(who, { deed: told.deed, day });
+    return told;
   }
 
   #ofDeed({ deed: { kind, name }, relation }: ToldDeed, random: RandomSource): string {

@@ -158,7 +158,8 @@ export class Thieving {
   #openChest(pile: ItemPile, changed: () => void): void {
     const { player, controller } = this.world;
     const before = new Set(pile.items);
-    const quality = controller.scene.site?.building.data.quality ?? 5;
+    const { site } = controller.scene;
+    const quality = site?.building.data.quality ?? 5;
     let caught = false;
     this.world.loot.open(pile, () => {
       changed();
@@ -169,6 +170,7 @@ export class Thieving {
       const kilograms = gone.reduce((sum, item) => sum + itemWeight(item), 0);
       if (Math.random() * 100 < calculateShopliftingChance(player, quality, kilograms)) return;
       caught = true;
+      if (site) this.world.peopleOf(site.location).houseRobbed(site.key, this.world.body.eye);
       this.world.events.crime.emit('Theft');
     });
   }

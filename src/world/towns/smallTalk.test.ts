@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import { type DeedKind, Deeds } from '../../life/towns/deeds';
+import { LivingTown } from '../../life/towns/livingTown';
+import type { Resident } from '../../life/towns/residents';
+import { testCharacter } from '../../rules/testCharacter';
+import type { StandingPerson } from '../../scenes/scene';
+import { t, wordingsOf } from '../../text/textManager';
+import { testWorld } from '../testWorld';
+import { SmallTalk } from './smallTalk';
+
+const NOON = 10 * 1440 + 12 * 60;
+const [HOME, NEXT_DOOR, FAR_AWAY] = [1, 2, 3];
+
+const resident = (name: string, seed: number, home: number): Resident => ({
+  id: name,
+  seed,
+  home,
+  job: 'hand',
+  name,
+  gender: 'female',
+  race: 'breton',
+  look: 'northWomanA',
+  coat: 0,
+});
+const cora = resident('Cora', 1, HOME);
+const sister = resident('Dora', 2, HOME);
+const neighbour = resident('Flora', 3, NEXT_DOOR);
+const stranger = resident('Nora', 4, FAR_AWAY);
+
+function begin() {
+  const homes = [HOME, NEXT_DOOR, FAR_AWAY];
+  const town = new LivingTown(
+    {
+      types: new Map(homes.map((home) => [home, BUILDING.House1])),
+      orderHall: 0,
+      doors: new Map(homes.map((home) => [home, { building: home, x: home ** 4, z: 0, yaw: 0 }])),
+    },
+    [cora, sister, neighbour, stranger],
+    { deeds: { mapId: 7, all: new Deeds() } },
+  );
+  town.now = NOON;
+  const clock = { hour: 12, worldMinutes: NOON };
+  const talk = new SmallTalk(
+    testWorld({
+      clock,
+      player: testCharacter({ name: 'Ada' }),
+      weather: () => 'sunny',
+      living: { parentKnownTo: () => null },
+      peopleOf: () => town,
+    }),
+  );
+  // All of them were spoken to today.
+  const card = { standing: 'known', days: 0 } as const;
+  const greet = (who: Resident) => {
+    const person = {
+      who,
+      scene: { site: null, location: { mapTableData: {} } },
+    } as unknown as StandingPerson;
+    return talk.greeting(person, who, { card, mood: 2, random: seededRandom(who.seed) });
+  };
+  return { town, clock, greet };
+}
+
+test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed'])(
+  'after a %s, also on the same day, people open with it once a day',
+  (kind) => {
+    const { town, clock, greet } = begin();
+    const linesOf = (relation: string) =>
+      wordingsOf(`talk.deed.${kind}.${relation}`).map((key) => t(key, { name: 'Cora', player: 'Ada' }));
+    const listeners = [
+      // A spouse greets as a member of the family.
+      ...(kind === 'wed' ? [] : [[cora, 'own'] as const]),
+      [sister, 'kin'] as const,
+      [neighbour, 'near'] as const,
+    ];
+    for (const [who, relation] of listeners) expect(linesOf(relation)).not.toContain(greet(who));
+    town.noteDeed(kind, cora);
+    for (const [who, relation] of listeners) {
+      expect(linesOf(relation)).toContain(greet(who));
+      expect(linesOf(relation)).not.toContain(greet(who));
+    }
+    expect(greet(stranger)).not.toContain('Cora');
+    clock.worldMinutes += 1440;
+    town.now += 1440;
+    for (const [who, relation] of listeners) expect(linesOf(relation)).toContain(greet(who));
+  },
+);
