@@ -104,3 +104,13 @@ export const middleOf = ({ feet, height }: Fighter): MutableVec3 => [
   feet[1] + height * 0.55,
   feet[2],
 ];
+
+/** The same point on the side that faces somebody, so that an effect there is drawn in front of the body. */
+export function frontOf(fighter: Fighter, { feet: [x, , z] }: Pick<Fighter, 'feet'>): MutableVec3 {
+  const point = middleOf(fighter);
+  const [dx, dz] = [x - point[0], z - point[2]];
+  const share = fighter.radius / Math.max(fighter.radius * 2, Math.hypot(dx, dz));
+  point[0] += dx * share;
+  point[2] += dz * share;
+  return point;
+}

@@ -20,7 +20,7 @@ const DRAW_SECONDS = 0.75;
 const MIN_DRAW = 0.35;
 export const CAST_SECONDS = 0.7;
 /** Fraction of the gesture after which the spell is released. */
-const CAST_AT = 0.5;
+export const CAST_AT = 0.5;
 const RAISE_SECONDS = 0.25;
 /** Seconds for which the arm stops on a hit, for the feeling of impact. */
 const HIT_STOP_SECONDS = 0.07;

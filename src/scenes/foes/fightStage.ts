@@ -1,7 +1,7 @@
 /** The fights of a scene: foes, missiles, item piles, and the effects of every blow. */
 
 import type { DealtBlow, FightCollider, Fighter, Noticeable, WayFinder } from '../../combat/battlefield';
-import { middleOf } from '../../combat/battlefield';
+import { frontOf, middleOf } from '../../combat/battlefield';
 import { EnemyAI } from '../../combat/foes/enemyAI';
 import { ARROW_SPEED } from '../../combat/foes/enemyAttack';
 import { enemyBasics } from '../../combat/foes/enemyBasics';
@@ -359,10 +359,12 @@ export class FightStage implements FightGround, PositionHolder {
     foe.push(DODGE_SPEED, side * (foe.feet[2] - feet[2]), -side * (foe.feet[0] - feet[0]));
   }
 
-  #bleed({ entity }: Fighter, middle: Vec3, lost: number): void {
+  #bleed(target: Fighter, middle: Vec3, lost: number): void {
+    const { entity } = target;
     const bleeds = entity.isPlayer || enemyBasics[entity.careerIndex]?.bleeds;
     if (!entity.isPlayer) {
-      this.bursts.show(bleeds ? EFFECT.blood : EFFECT.dust, middle, 0.5 + Math.min(0.5, lost * 0.03));
+      const size = 0.5 + Math.min(0.5, lost * 0.03);
+      this.bursts.show(bleeds ? EFFECT.blood : EFFECT.dust, frontOf(target, this.player), size);
     }
     if (!bleeds || !this.host.stains) return;
     this.#stains.spill(middle, lost, isDead(entity) && lost > entity.maxHealth * OVERKILL);

@@ -2,6 +2,7 @@
 
 import type { Fighter, Leader } from '../../combat/battlefield';
 import type { EnemyAI } from '../../combat/foes/enemyAI';
+import { FOE } from '../../core/codes/foes';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Figure } from '../../render/types';
 import type { Entity } from '../../rules/entity';
@@ -19,6 +20,9 @@ import type { ItemPile } from './itemPiles';
 
 /** Seconds for which a foe is red after a hit. */
 const FLASH = 0.16;
+/** Foes that are always translucent. */
+const SPECTRES: readonly number[] = [FOE.Ghost, FOE.Wraith];
+const SPECTRE_OPACITY = 0.6;
 
 /** The quest that a foe belongs to, in the same form as for items. */
 export type FoeQuest = NonNullable<ItemRecord['quest']>;
@@ -195,7 +199,8 @@ export class Foe implements Creature {
           concealedLook(),
           this.#seconds,
         );
-    figure.opacity = concealedOpacity(look);
+    const isSpectre = !this.dead && SPECTRES.includes(this.entity.careerIndex);
+    figure.opacity = concealedOpacity(look) * (isSpectre ? SPECTRE_OPACITY : 1);
     if (this.dead) {
       figure.pose = 'dead';
       figure.poseTime = 0;

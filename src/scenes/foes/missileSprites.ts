@@ -5,6 +5,7 @@ import { FLYING_ARROW_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/texture
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
+import type { Light } from '../../render/types';
 
 /** Records of the missiles archive: 0 to 4 are the elements. */
 export const ARROW_RECORD = 5;
@@ -14,6 +15,8 @@ const PER_SECOND = 12;
 const SPELL_SIZE = 0.55;
 const ARROW_FOOT = 0.25;
 const GLOW_RADIUS = 7;
+const BRIGHTNESS = 2.5;
+const WHITE: Vec3 = [1, 1, 1];
 /** Light colour of each element. */
 export const ELEMENT_COLOURS: readonly Vec3[] = [
   [1, 0.55, 0.2],
@@ -22,6 +25,17 @@ export const ELEMENT_COLOURS: readonly Vec3[] = [
   [1, 0.95, 0.6],
   [0.8, 0.5, 1],
 ];
+
+/** The light of a spell, which is brighter than a torch, so that it also shows in lit rooms. */
+export function spellLight(
+  renderer: Pick<Renderer, 'createLight'>,
+  element: number,
+  at: Vec3,
+  radius: number,
+): Light {
+  const [red, green, blue] = ELEMENT_COLOURS[element] ?? WHITE;
+  return renderer.createLight(at, [red * BRIGHTNESS, green * BRIGHTNESS, blue * BRIGHTNESS], radius, false);
+}
 
 /** The visible objects of one missile. */
 interface Shown {
@@ -50,8 +64,7 @@ export class MissileSprites {
   #flat(record: number, from: Vec3): Shown {
     const { renderer } = this;
     const batch = renderer.createBillboardBatch(MISSILES_ARCHIVE, record, SPELL_SIZE, [from]);
-    const colour = ELEMENT_COLOURS[record];
-    const light = colour ? renderer.createLight(from, colour, GLOW_RADIUS, false) : null;
+    const light = record in ELEMENT_COLOURS ? spellLight(renderer, record, from, GLOW_RADIUS) : null;
     return {
       follow({ position, age }) {
         const [x, y, z] = position;

@@ -1,6 +1,6 @@
 /** Spells in a fight: casting, hits, and their effects and sounds. */
 
-import { type Fighter, isDown, middleOf } from '../../combat/battlefield';
+import { type Fighter, frontOf, isDown, middleOf } from '../../combat/battlefield';
 import { SPELL_SPEED } from '../../combat/foes/enemyCasting';
 import { fightsOurSide, mayHarm } from '../../combat/foes/enemyTargets';
 import { SOUND } from '../../core/codes/sounds';
@@ -17,8 +17,12 @@ import type { FightGround } from './fightGround';
 const BLAST_RADIUS = 3.2;
 const TOUCH_REACH = 2.6;
 const AREA_REACH = 5;
-/** Metres around the player within which an impact is not drawn. */
+/** Size of an impact in metres, and how many are drawn around a caster. */
+const BURST_SIZE = 1.1;
+const RING_BURSTS = 7;
+/** An impact is not drawn nearer to the player than this, and never larger than this fraction of its distance. */
 const MIN_BURST_DISTANCE_M = 0.7;
+const MAX_BURST_SHARE = 0.8;
 const SPELL_SOUNDS = [
   SOUND.SpellFirebolt,
   SOUND.SpellIceBolt,
@@ -118,7 +122,7 @@ export class SpellWork {
     const own = caster.entity.health;
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
     this.#tell(outcome, caster, target);
-    if (target !== caster) this.#showBurst(spell, middleOf(target), 1.1);
+    if (target !== caster) this.#showBurst(spell, frontOf(target, this.fights.player), BURST_SIZE);
     if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;
     if (target !== caster) this.harmed(target, caster, Math.max(0, lost));
@@ -128,11 +132,19 @@ export class SpellWork {
     }
   }
 
-  /** Draws an impact. Directly in front of the camera it would only be large pixels. */
+  /** Draws an impact: smaller right in front of the player, where it would only be large pixels. */
   #showBurst(spell: SpellRecord, at: Vec3, size: number): void {
     const [x, y, z] = middleOf(this.fights.player);
-    if (Math.hypot(at[0] - x, at[1] - y, at[2] - z) > size / 2 + MIN_BURST_DISTANCE_M) {
-      this.fights.bursts.show(EFFECT.burst + elementOf(spell), at, size);
+    const away = Math.hypot(at[0] - x, at[1] - y, at[2] - z);
+    if (away > MIN_BURST_DISTANCE_M)
+      this.fights.bursts.show(EFFECT.burst + elementOf(spell), at, Math.min(size, away * MAX_BURST_SHARE));
+  }
+
+  /** A ring of impacts around the caster of a spell. */
+  #showRing(spell: SpellRecord, [x, y, z]: Vec3, radius: number): void {
+    for (let n = 0; n < RING_BURSTS; n++) {
+      const way = (n / RING_BURSTS) * Math.PI * 2;
+      this.#showBurst(spell, [x + Math.sin(way) * radius, y, z + Math.cos(way) * radius], BURST_SIZE);
     }
   }
 
@@ -148,7 +160,8 @@ export class SpellWork {
     const { fights } = this;
     const spared = sparesCaster && isHostile(spell) ? caster : null;
     let reached = false;
-    this.#showBurst(spell, at, radius * 0.9);
+    if (sparesCaster) this.#showRing(spell, at, radius / 2);
+    else this.#showBurst(spell, at, radius * 0.9);
     for (const fighter of [...fights.everybody()]) {
       if (fighter === spared || isDown(fighter) || !this.#isMeant(caster, fighter, spell)) continue;
       const middle = middleOf(fighter);

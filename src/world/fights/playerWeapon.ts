@@ -33,6 +33,7 @@ import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
+import { CastLight } from './castLight';
 import { OwnArms } from './ownArms';
 import { OwnAura } from './ownAura';
 import type { OwnFight } from './ownFight';
@@ -48,6 +49,8 @@ const GRUNT_CHANCE = 0.2;
 const HANGING_BELOW_M = 0.3;
 /** Metres beyond the weapon's reach within which the use button attacks a foe. */
 const USE_ATTACK_MARGIN_M = 1.2;
+/** Metres from the camera to the hands that cast a spell. */
+const HANDS_DISTANCE_M = 0.6;
 /** Metres from the camera at which sparks appear on the shield. */
 const SHIELD_DISTANCE_M = 0.9;
 
@@ -73,6 +76,7 @@ export class PlayerWeapon {
   readonly #spells: SpellHand;
   readonly #arms: OwnArms;
   readonly #aura = new OwnAura();
+  readonly #castLight: CastLight;
   readonly #undo: readonly (() => void)[];
   readonly #view: { -readonly [field in keyof RigView]: RigView[field] } = {
     bobRight: 0,
@@ -90,6 +94,7 @@ export class PlayerWeapon {
     this.arm = new PlayerArm(() => world.player);
     this.rig = new WeaponRig(this.arm);
     this.#arms = new OwnArms(world, this.rig);
+    this.#castLight = new CastLight(world.renderer);
     this.#blows = new PlayerBlows(world, fights, this.arm, this.rig);
     this.#undo = [
       watchWeaponWidget(this.rig, this.arm),
@@ -120,6 +125,7 @@ export class PlayerWeapon {
     const { arm, world } = this;
     if (world.hands.full || world.sea.atGuns()) {
       this.guarding = false;
+      this.#castLight.end();
       return;
     }
     if (input.pressed('readyWeapon')) this.#toggle();
@@ -150,6 +156,7 @@ export class PlayerWeapon {
     this.#climb(seconds);
     this.rig.update(seconds, view, this.guarding, this.#shield);
     this.#arms.update(seconds);
+    this.#castLight.update(arm, this.rig.element, this.#blows.pointInFront(HANDS_DISTANCE_M));
   }
 
   /** The player's input for the arm in this frame. */
@@ -307,5 +314,6 @@ export class PlayerWeapon {
     for (const undo of this.#undo) undo();
     this.#arms.end();
     this.#aura.end();
+    this.#castLight.end();
   }
 }

@@ -271,6 +271,19 @@ export function strapped({ middle, side, lower }: LimbBones): Frame {
   return middle.move(side * 0.055, -lower * 0.62, 0.045).yaw(side * 0.6);
 }
 
+const RIVETS = 8;
+const rivets = (at: Frame, radius: number, metal: Material): Part[] =>
+  Array.from({ length: RIVETS }, (_, n) => {
+    const way = ((n + 0.5) / RIVETS) * Math.PI * 2;
+    return ball(at.move(Math.cos(way) * radius, Math.sin(way) * radius, 0.019), 0.013, metal);
+  });
+
+/** Straps for the arm, on the side that the bearer sees. */
+const straps = (at: Frame, radius: number): Part[] =>
+  [-0.4, 0.4].map((x) =>
+    box(at.move(x * radius, 0, -0.016), [radius * 0.1, radius * 0.55, 0.012], LEATHER, 0.004),
+  );
+
 /** The front faces along z. */
 export function shield(kind: Shield, at: Frame, face: Material, rim: Material = STEEL): Part[] {
   const boss = ball(at.move(0, 0, 0.03), [0.042, 0.042, 0.03], rim);
@@ -288,6 +301,8 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
       ),
       ring(lying, radius, 0.014, rim),
       boss,
+      ...rivets(at, radius * 0.83, rim),
+      ...straps(at, radius),
     ];
   };
   switch (kind) {

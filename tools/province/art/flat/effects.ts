@@ -20,22 +20,25 @@ type Burst = (time: number, random: RandomSource) => Spark[];
 const SIZE = 48;
 const FRAMES = 8;
 
-function draw(sparks: readonly Spark[]): Bitmap {
-  const data = new Uint8Array(SIZE * SIZE).fill(MASK_INDEX);
-  for (const { x, y, radius, ramp, tone } of sparks) {
+/** `finer` multiplies the resolution, for what is seen from close by. */
+function draw(sparks: readonly Spark[], finer = 1): Bitmap {
+  const size = SIZE * finer;
+  const data = new Uint8Array(size * size).fill(MASK_INDEX);
+  for (const spark of sparks) {
+    const [x, y, radius] = [spark.x * finer, spark.y * finer, spark.radius * finer];
     for (let py = Math.floor(y - radius); py <= y + radius; py++) {
       for (let px = Math.floor(x - radius); px <= x + radius; px++) {
         const reach = Math.hypot(px - x, py - y) / Math.max(0.5, radius);
-        if (reach > 1 || px < 0 || py < 0 || px >= SIZE || py >= SIZE) continue;
+        if (reach > 1 || px < 0 || py < 0 || px >= size || py >= size) continue;
         // Lighter at the upper left of each spark.
-        data[py * SIZE + px] = colour(
-          ramp,
-          tone + (1 - reach) * 2 - ((px - x + py - y) / Math.max(1, radius)) * 0.7,
+        data[py * size + px] = colour(
+          spark.ramp,
+          spark.tone + (1 - reach) * 2 - ((px - x + py - y) / Math.max(1, radius)) * 0.7,
         );
       }
     }
   }
-  return { width: SIZE, height: SIZE, data, palette: null };
+  return { width: size, height: size, data, palette: null };
 }
 
 /** Sparks that fly outwards, fall according to `weight`, and shrink. */
@@ -79,20 +82,181 @@ const cloud =
       };
     });
 
-const burst =
-  (core: Ramp, edge: Ramp): Burst =>
-  (time, random) => [
-    ...spray(34, 21, 0, 3.4, [
-      [edge, 7],
-      [core, 9],
-    ])(time, random),
-    ...(time < 0.55
-      ? [
-          { x: SIZE / 2, y: SIZE / 2, radius: 12 * (1 - time * 1.7), ramp: core, tone: 11 },
-          { x: SIZE / 2, y: SIZE / 2, radius: 7 * (1 - time * 1.8), ramp: RAMP.cream, tone: 13.5 },
-        ]
-      : []),
+/** A flash in the first frames. */
+const flash = (time: number, ramp: Ramp): Spark[] =>
+  time > 0.4
+    ? []
+    : [
+        { x: SIZE / 2, y: SIZE / 2, radius: 13 * (1 - time * 1.6), ramp, tone: 12 },
+        { x: SIZE / 2, y: SIZE / 2, radius: 9 * (1 - time * 2), ramp: RAMP.cream, tone: 15 },
+      ];
+
+/** Discs along a line from the middle, which gets thinner towards its end. */
+function ray(way: number, from: number, to: number, width: number, ramp: Ramp, tone: number): Spark[] {
+  const steps = Math.max(2, Math.ceil((to - from) * 2));
+  return Array.from({ length: steps }, (_, step) => {
+    const share = step / (steps - 1);
+    const out = from + (to - from) * share;
+    return {
+      x: SIZE / 2 + Math.cos(way) * out,
+      y: SIZE / 2 + Math.sin(way) * out,
+      radius: Math.max(0.3, width * Math.sin(Math.PI * (0.15 + 0.85 * share))),
+      ramp,
+      tone: tone + share,
+    };
+  });
+}
+
+/** One shape in layers: each is smaller and lighter than the one behind it. */
+const layered = (
+  shapes: readonly { x: number; y: number; size: number; tail: number }[],
+  layers: readonly (readonly [share: number, ramp: Ramp, tone: number])[],
+): Spark[] =>
+  layers.flatMap(([share, ramp, tone]) =>
+    shapes.flatMap(({ x, y, size, tail }) =>
+      Array.from({ length: 7 }, (_, step) => ({
+        x: x + Math.sin(step + size * 9) * 0.3 * step * tail * 0.2,
+        y: y - (step / 6) * tail * share,
+        radius: size * share * (1 - step / 7),
+        ramp,
+        tone,
+      })),
+    ),
+  );
+
+/** Flames that roll outwards and up, and cool down from white to red. */
+const flames: Burst = (time, random) => {
+  const out = Math.sqrt(time);
+  const tongues = Array.from({ length: 24 }, () => {
+    const way = random() * Math.PI * 2;
+    const reach = (3 + random() * 13) * out;
+    return {
+      x: SIZE / 2 + Math.cos(way) * reach,
+      y: SIZE / 2 + 3 + Math.sin(way) * reach * 0.8 - time * 5,
+      size: (3 + random() * 3) * (1 - time) ** 0.6,
+      tail: 5 + random() * 7,
+    };
+  });
+  const heat = 1 - time;
+  return [
+    ...flash(time, RAMP.gold),
+    ...layered(tongues, [
+      [1.15, RAMP.red, 6],
+      [0.95, RAMP.red, 10],
+      [0.85 * heat ** 0.5, RAMP.gold, 10],
+      [0.6 * heat, RAMP.gold, 14],
+      [0.5 * heat ** 2, RAMP.cream, 15],
+    ]),
+    ...spray(16, 23, 5, 0.8, [[RAMP.gold, 12]])(time, random),
   ];
+};
+
+/** Splinters of ice in a cold mist. */
+const splinters: Burst = (time, random) => {
+  const out = Math.sqrt(time);
+  const mist = Array.from({ length: 9 }, () => {
+    const way = random() * Math.PI * 2;
+    return {
+      x: SIZE / 2 + Math.cos(way) * 10 * out,
+      y: SIZE / 2 + Math.sin(way) * 9 * out,
+      radius: 5 * (1 - time),
+      ramp: RAMP.blue,
+      tone: 9 + random() * 2,
+    };
+  });
+  const ice = Array.from({ length: 17 }, (_, n) => {
+    const way = ((n + random() * 0.7) / 17) * Math.PI * 2;
+    const far = (10 + random() * 12) * out;
+    const near = Math.max(0, far - 11 * (1 - time * 0.7));
+    return [
+      ray(way, near, far, 2.1 * (1 - time * 0.6), RAMP.blue, 10),
+      ray(way, near + 1, far - 1, 1.1 * (1 - time * 0.6), RAMP.steel, 14),
+    ].flat();
+  });
+  return [...mist, ...flash(time, RAMP.steel), ...ice.flat()];
+};
+
+/** A boiling cloud with bubbles that rise from it. */
+const fumes: Burst = (time, random) => {
+  const puffs = Array.from({ length: 20 }, () => {
+    const way = random() * Math.PI * 2;
+    const reach = (4 + random() * 13) * Math.sqrt(time);
+    return {
+      x: SIZE / 2 + Math.cos(way) * reach,
+      y: SIZE / 2 + Math.sin(way) * reach * 0.75 - time * 4,
+      size: (3 + random() * 4) * (1 - time * time),
+      tail: 0,
+    };
+  });
+  return [
+    ...flash(time, RAMP.olive),
+    ...layered(puffs, [
+      [1.1, RAMP.grass, 3],
+      [0.95, RAMP.grass, 7],
+      [0.6 * (1 - time), RAMP.olive, 12],
+    ]),
+    ...spray(14, 20, -9, 1.3, [[RAMP.olive, 13]])(time, random),
+  ];
+};
+
+/** Lightning that forks out of the middle, another way in each frame. */
+function lightning(time: number, random: RandomSource, far: number): Spark[] {
+  // `random` begins the same way in each frame.
+  for (let skip = Math.round(time * 40); skip > 0; skip--) random();
+  const sparks: Spark[] = [];
+  for (let bolt = 0; bolt < 8; bolt++) {
+    const way = ((bolt + random() * 0.8) / 8) * Math.PI * 2;
+    let [x, y] = [SIZE / 2, SIZE / 2];
+    for (let reach = 0; reach < far * (1 + random()); reach += 3) {
+      const bend = way + (random() - 0.5) * 2;
+      for (let step = 0; step < 6; step++) {
+        x += Math.cos(bend) * 0.6;
+        y += Math.sin(bend) * 0.6;
+        const radius = Math.max(0.45, (1.5 - reach * 0.05) * (1 - time * 0.6));
+        sparks.push(
+          { x, y, radius: radius * 1.9, ramp: RAMP.gold, tone: 11 },
+          { x, y, radius, ramp: RAMP.cream, tone: 15 },
+        );
+      }
+    }
+  }
+  return [RAMP.gold, RAMP.cream].flatMap((ramp) => sparks.filter((spark) => spark.ramp === ramp));
+}
+
+const bolts: Burst = (time, random) => [
+  ...(time < 0.8 ? lightning(time, random, 11) : []),
+  ...flash(time, RAMP.gold),
+];
+
+/** A star with four points. */
+const star = (x: number, y: number, size: number): Spark[] =>
+  [0, 1, 2, 3].flatMap((arm) =>
+    ray((arm * Math.PI) / 2, 0, size, 0.9, RAMP.teal, 13).map((spark) => ({
+      ...spark,
+      x: spark.x + x,
+      y: spark.y + y,
+    })),
+  );
+
+const ring = (wide: number, width: number): Spark[] =>
+  Array.from({ length: 90 }, (_, n) => ({
+    x: SIZE / 2 + Math.cos((n / 90) * Math.PI * 2) * wide,
+    y: SIZE / 2 + Math.sin((n / 90) * Math.PI * 2) * wide,
+    radius: width,
+    ramp: RAMP.plum,
+    tone: 11,
+  }));
+
+/** A ring that opens, with stars that circle outwards. */
+const stars: Burst = (time, random) => {
+  const out = Math.sqrt(time);
+  const circling = Array.from({ length: 12 }, (_, n) => {
+    const way = (n / 12) * Math.PI * 2 + time * 2.4;
+    const far = (7 + random() * 12) * out;
+    return star(Math.cos(way) * far, Math.sin(way) * far, 4 * (1 - time));
+  });
+  return [...ring(21 * out, 2 * (1 - time)), ...flash(time, RAMP.plum), ...circling.flat()];
+};
 
 const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
   blood: spray(22, 17, 16, 2.6, [
@@ -109,11 +273,11 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
     [RAMP.teal, 9],
     [RAMP.steel, 12],
   ]),
-  burstFire: burst(RAMP.gold, RAMP.red),
-  burstCold: burst(RAMP.steel, RAMP.blue),
-  burstPoison: burst(RAMP.olive, RAMP.grass),
-  burstShock: burst(RAMP.cream, RAMP.gold),
-  burstMagic: burst(RAMP.teal, RAMP.plum),
+  burstFire: flames,
+  burstCold: splinters,
+  burstPoison: fumes,
+  burstShock: bolts,
+  burstMagic: stars,
   smoke: cloud(RAMP.stone, 6.5, 18),
   /** Mud above a pit in the sea bed. It drifts in a loop and never thins out. */
   murk: (time, random) =>
@@ -159,35 +323,89 @@ const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
     }),
 };
 
-const bright = (name: string): boolean => name.startsWith('burst') || name === 'spark';
+const isSpell = (name: string): boolean => name.startsWith('burst');
+const bright = (name: string): boolean => isSpell(name) || name === 'spark';
 
 export function paintEffect(name: (typeof EFFECTS)[number]): TextureRecord {
   const frames = Array.from({ length: FRAMES }, (_, frame) =>
-    draw(BURSTS[name]((frame + 0.4) / FRAMES, seededRandom(name.length * 31))),
+    draw(BURSTS[name]((frame + 0.4) / FRAMES, seededRandom(name.length * 31)), isSpell(name) ? 2 : 1),
   );
   return { frames, framesPerSecond: 16, worldWidth: 1, worldHeight: 1, glows: bright(name) };
 }
 
-/** A ball with a moving surface, in a seamless loop. */
-function orb(core: Ramp, edge: Ramp, time: number): Spark[] {
-  const turn = time * Math.PI * 2;
-  const licks = Array.from({ length: 14 }, (_, n): Spark => {
-    const way = (n / 14) * Math.PI * 2 + Math.sin(turn + n) * 0.2;
-    const out = 9 + Math.sin(turn * 2 + n * 2.1) * 2.4;
-    return {
-      x: SIZE / 2 + Math.cos(way) * out,
-      y: SIZE / 2 + Math.sin(way) * out,
-      radius: 4.4,
-      ramp: edge,
-      tone: 7,
-    };
-  });
-  return [
-    ...licks,
-    { x: SIZE / 2, y: SIZE / 2, radius: 10, ramp: core, tone: 9 },
-    { x: SIZE / 2 - 1, y: SIZE / 2 - 1, radius: 5.6, ramp: RAMP.cream, tone: 13 },
-  ];
-}
+const around = (count: number, make: (way: number, n: number) => Spark[]): Spark[] =>
+  Array.from({ length: count }, (_, n) => make((n / count) * Math.PI * 2, n)).flat();
+const core = (radius: number, ramp: Ramp, tone: number): Spark => ({
+  x: SIZE / 2,
+  y: SIZE / 2,
+  radius,
+  ramp,
+  tone,
+});
+
+/** Spells in flight. Each is a seamless loop; `turn` runs from 0 to a full circle. */
+const FLYING: Record<
+  Exclude<(typeof MISSILES)[number], 'arrow' | 'ball'>,
+  (turn: number, random: RandomSource) => readonly Spark[]
+> = {
+  fire: (turn) => [
+    ...layered(
+      Array.from({ length: 13 }, (_, n) => {
+        const way = (n / 13) * Math.PI * 2;
+        return {
+          x: SIZE / 2 + Math.cos(way) * 7,
+          y: SIZE / 2 + 5 + Math.sin(way) * 7,
+          size: 6 + Math.sin(turn + n * 2.1),
+          tail: 11 + Math.sin(turn + n * 3.7) * 5,
+        };
+      }),
+      [
+        [1.1, RAMP.red, 6],
+        [0.95, RAMP.red, 10],
+        [0.75, RAMP.gold, 10],
+        [0.55, RAMP.gold, 14],
+        [0.35, RAMP.cream, 15],
+      ],
+    ),
+    { ...core(6, RAMP.cream, 14), y: SIZE / 2 + 4 },
+  ],
+  cold: (turn) => [
+    ...around(12, (way, n) => ray(way + turn / 6, 4, n % 2 ? 14 : 21, 2.6, RAMP.blue, 9)),
+    ...around(12, (way, n) => ray(way + turn / 6, 4, n % 2 ? 13 : 19, 1.4, RAMP.steel, 14)),
+    core(6.5, RAMP.steel, 12),
+    core(4, RAMP.cream, 15),
+  ],
+  poison: (turn) =>
+    layered(
+      Array.from({ length: 12 }, (_, n) => {
+        const way = (n / 12) * Math.PI * 2;
+        const out = n % 3 === 0 ? 4 : 10 + Math.sin(turn + n * 1.9) * 2;
+        return {
+          x: SIZE / 2 + Math.cos(way) * out,
+          y: SIZE / 2 + Math.sin(way) * out,
+          size: 6 + Math.sin(turn + n * 2.3) * 1.4,
+          tail: 0,
+        };
+      }),
+      [
+        [1.1, RAMP.grass, 3],
+        [0.95, RAMP.grass, 7],
+        [0.5, RAMP.olive, 12],
+      ],
+    ),
+  shock: (turn, random) => [
+    ...lightning(turn / Math.PI / 2, random, 9),
+    core(6.5, RAMP.gold, 11),
+    core(4.5, RAMP.cream, 15),
+  ],
+  magic: (turn) => [
+    ...ring(16 + Math.sin(turn) * 1.5, 1.5),
+    ...around(6, (way) => star(Math.cos(way + turn / 6) * 15, Math.sin(way + turn / 6) * 15, 5)),
+    core(8, RAMP.plum, 9),
+    core(5, RAMP.teal, 13),
+    core(3, RAMP.cream, 15),
+  ],
+};
 
 /** A cannonball. */
 const IRON_BALL: readonly Spark[] = [
@@ -195,22 +413,12 @@ const IRON_BALL: readonly Spark[] = [
   { x: SIZE / 2 - 4, y: SIZE / 2 - 5, radius: 5, ramp: RAMP.steel, tone: 7 },
 ];
 
-const ORBS: Record<
-  Exclude<(typeof MISSILES)[number], 'arrow' | 'ball'>,
-  readonly [core: Ramp, edge: Ramp]
-> = {
-  fire: [RAMP.gold, RAMP.red],
-  cold: [RAMP.steel, RAMP.blue],
-  poison: [RAMP.olive, RAMP.grass],
-  shock: [RAMP.straw, RAMP.gold],
-  magic: [RAMP.teal, RAMP.plum],
-};
-
 export function paintMissile(name: (typeof MISSILES)[number]): TextureRecord {
   if (name === 'arrow') return arrowInFlight();
   if (name === 'ball')
     return { frames: [draw(IRON_BALL)], framesPerSecond: 1, worldWidth: 0.3, worldHeight: 0.3, glows: false };
-  const [core, edge] = ORBS[name];
-  const frames = Array.from({ length: FRAMES }, (_, frame) => draw(orb(core, edge, frame / FRAMES)));
+  const frames = Array.from({ length: FRAMES }, (_, frame) =>
+    draw(FLYING[name]((frame / FRAMES) * Math.PI * 2, seededRandom(7)), 2),
+  );
   return { frames, framesPerSecond: 14, worldWidth: 0.6, worldHeight: 0.6, glows: true };
 }
