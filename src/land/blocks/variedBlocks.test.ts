@@ -56,6 +56,12 @@ it('a variant made for a town with another number changes one house in the match
 it("adds objects to the ship decks of the player's harbour, and removes them again", () => {
   const change = { block: 'SHIPAA00.RMB', record: null, region: 31, location: 1, variant: '_raid' };
   expect(changeBlock(change, maps, blocks, null)).toBeNull();
+  const ship = {
+    ...town,
+    exterior: { exteriorData: { blockNames: ['SHIPAA00.RMB'] } },
+  } as unknown as LocationRecord;
+  const fleet = { ...maps, getLocation: () => ship };
+  expect([null, town].map((aboard) => changeBlock(change, fleet, blocks, aboard))).toEqual([ship, town]);
   changeBlock(change, maps, blocks, town);
   expect(variedBlock(town, 'ONE', blocks)?.scenery.flats.length).toBeGreaterThan(2);
   changeBlock({ ...change, variant: 'NoVariant' }, maps, blocks, town);

@@ -71,7 +71,7 @@ export interface BlockChange {
 
 /**
  * Changes a building or block of a place. Returns the place, or null if the data folder has none that matches. `aboard`
- * is the harbour of the player's ship: its decks are used if the data folder has no such ship.
+ * is the harbour of the player's ship: a change of a whole block is for its decks.
  */
 export function changeBlock(
   { block, record, region, location, variant }: BlockChange,
@@ -80,8 +80,10 @@ export function changeBlock(
   aboard: LocationRecord | null,
 ): LocationRecord | null {
   const named = maps.getLocation(region, location);
-  const hasBlock = named?.exterior.exteriorData.blockNames.includes(block);
-  const place = hasBlock ? named : record === null ? aboard : placeOf(region, location, maps);
+  // The fight takes place on the ship that the player is on.
+  const ship = record === null ? aboard : null;
+  const hasBlock = !ship && named?.exterior.exteriorData.blockNames.includes(block);
+  const place = ship ?? (hasBlock ? named : record === null ? null : placeOf(region, location, maps));
   if (!place) return null;
   const { regionIndex, locationIndex } = place;
   if (record === null) {

@@ -6,6 +6,7 @@
 import { hourText, MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
+import { beginningOf } from '../machine/journey';
 import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource, PersonResource } from '../machine/resources';
 import { isAtSite } from '../machine/whereabouts';
@@ -53,6 +54,8 @@ const WITHOUT_GIVER = 20;
 
 const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
+const isRewarding = ({ work }: QuestTask): boolean =>
+  work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
 const isWorthWriting = ({ work }: QuestTask): boolean =>
@@ -68,12 +71,17 @@ class Search {
   constructor(private readonly quest: Quest) {}
 
   best(): Need | null {
-    const rewards = (task: QuestTask) =>
-      this.quest.raisesFlag(task) ||
-      task.work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
-    const onward = this.#nearest(rewards) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+    const isPaidBefore = beginningOf(this.quest).some(isRewarding);
+    const isGoal = (task: QuestTask) =>
+      this.quest.raisesFlag(task) || isRewarding(task) || (isPaidBefore && this.#isGoodEnd(task));
+    const onward = this.#nearest(isGoal) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
     return onward ?? (isElsewhere ? null : this.#nextEntry());
+  }
+
+  /** An end that does not come with the time. */
+  #isGoodEnd({ symbol, work }: QuestTask): boolean {
+    return !this.quest.getClock(symbol) && work.some(({ typeName }) => typeName === 'EndQuest');
   }
 
   /** If no reward can be reached any more, a task that adds a journal entry may still help. */

@@ -50,6 +50,7 @@ export const ITEM_TEMPLATES: readonly ItemTemplate[] = rows.map((row, place) => 
 
 const byGroup = new Map<ItemGroup, ItemTemplate[]>(ITEM_GROUPS.map((group) => [group, []]));
 for (const template of ITEM_TEMPLATES) byGroup.get(template.group)?.push(template);
+for (const kinds of byGroup.values()) kinds.sort((a, b) => a.place - b.place);
 
 const custom = new Map<number, ItemTemplate>();
 
