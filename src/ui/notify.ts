@@ -1,11 +1,14 @@
 /** Messages to the player: lines on the HUD, and boxes that wait for an answer. */
 
 import { Emitter } from '../core/emitter';
+import type { Portrait } from '../life/towns/resident';
 
 export interface MessageBoxOptions {
   /** Button labels in order. Without any, a press closes the box. */
   readonly buttons?: readonly string[];
   readonly title?: string;
+  /** The face of the person who says it. */
+  readonly face?: Portrait;
   /** The first button destroys something, so the last one, which does nothing, has the focus. */
   readonly destroys?: boolean;
   /** Every answer has a result, so that leaving the box is none. */

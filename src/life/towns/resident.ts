@@ -1,8 +1,9 @@
 /** Name, race and look of a person in a town, always the same for the same seed. */
 
-import { genderOfLook, lookOfPicture, type PersonLook, WALKERS } from '../../core/codes/people';
+import { genderOfLook, lookOfPicture, PERSON_LOOKS, type PersonLook, WALKERS } from '../../core/codes/people';
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import type { Gender, RaceKey } from '../../core/codes/races';
+import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
 import { coatOf, uncoated } from './coats';
@@ -38,4 +39,23 @@ export function residentOf(
   const gender = genderOfLook(look);
   const race = isSouthern(climate) ? 'alikri' : 'breton';
   return { look, coat, gender, race, name: drawName(race, gender, seededRandom(nameSeed * 31 + 7)) };
+}
+
+/** A picture of the data folder, in the colours of a coat. */
+export interface Portrait {
+  readonly archive: number;
+  readonly record: number;
+  readonly coat?: number;
+}
+
+export const portraitOf = ({ look, coat }: Pick<Person, 'look' | 'coat'>): Portrait => ({
+  archive: PORTRAITS_ARCHIVE,
+  record: PERSON_LOOKS.indexOf(look),
+  coat,
+});
+
+/** The face of somebody in a scene. Orcs and the undead have no portrait, so their figure is shown. */
+export function faceOf({ archive, record }: Portrait, person: Pick<Person, 'look' | 'coat'>): Portrait {
+  const isPerson = lookOfPicture(uncoated(archive).archive, record) !== null;
+  return isPerson ? portraitOf(person) : { archive, record };
 }

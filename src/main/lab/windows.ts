@@ -6,6 +6,7 @@
 import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { portraitOf } from '../../life/towns/resident';
 import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
 import { setMasterSkills } from '../../rules/character/masterSkills';
@@ -193,8 +194,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   talk: () =>
     mountEnhancedTalk({
       name: 'Lysbert Northham',
-      look: 'innkeeperMan',
-      coat: 0,
+      face: portraitOf({ look: 'innkeeperMan', coat: 0 }),
       about: 'The Laughing Herring',
       greeting: 'Good day, stranger.',
       topics: () => [

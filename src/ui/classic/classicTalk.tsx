@@ -1,7 +1,5 @@
 /** A conversation in the classic skin: the topics at the left, the answers at the right. */
 
-import { PERSON_LOOKS } from '../../core/codes/people';
-import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { Picture } from '../parts/picture';
 import { type TalkHost, TONES, useTalk } from '../talk/useTalk';
 import { t } from '../words';
@@ -25,10 +23,7 @@ export function ClassicTalk({ host, close }: { readonly host: TalkHost; readonly
   return (
     <ArtWindow art={ART} title={host.name} onClose={back}>
       <Place art={ART} part="portrait" class="figure">
-        <Picture
-          class="face"
-          layers={[{ archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(host.look), coat: host.coat }]}
-        />
+        <Picture class="face" layers={[host.face]} />
       </Place>
       <Place art={ART} part="name" class="paper line">
         {host.name}

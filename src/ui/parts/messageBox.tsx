@@ -5,6 +5,7 @@ import { keyCodeForToken } from '../../systems/input/controlsConfig';
 import { type MessageBoxRequest, registerPresenter } from '../notify';
 import { t } from '../words';
 import { Button } from './button';
+import { Picture } from './picture';
 import { onBack, onShortcut } from './uiKeys';
 import { Window } from './window';
 import { showWindow } from './windowStack';
@@ -46,6 +47,7 @@ function Answers(props: {
 
 function present({
   title,
+  face,
   rows,
   buttons,
   destroys = false,
@@ -61,7 +63,10 @@ function present({
       };
       return (
         <Window title={title ?? ''} size="small" {...(buttons ? {} : { onClose: close })}>
-          <p class="message">{rows.join('\n')}</p>
+          <div class={face ? 'spoken' : ''}>
+            {face && <Picture class="face" layers={[face]} />}
+            <p class="message">{rows.join('\n')}</p>
+          </div>
           {buttons && (
             <Answers labels={buttons} destroys={destroys} mustChoose={mustChoose} choose={choose} />
           )}

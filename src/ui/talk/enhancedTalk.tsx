@@ -1,7 +1,5 @@
 /** A conversation: the person, the topics, and what was said. */
 
-import { PERSON_LOOKS } from '../../core/codes/people';
-import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTalk } from '../classic/classicTalk';
 import { Button } from '../parts/button';
@@ -27,16 +25,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
       <div class="talk">
         <div class="asking">
           <div class="speaker">
-            <Picture
-              class="face"
-              layers={[
-                {
-                  archive: PORTRAITS_ARCHIVE,
-                  record: PERSON_LOOKS.indexOf(host.look),
-                  coat: host.coat,
-                },
-              ]}
-            />
+            <Picture class="face" layers={[host.face]} />
             <p class="from">{host.about}</p>
           </div>
           <div class="topics" ref={list}>

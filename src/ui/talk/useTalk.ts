@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import type { PersonLook } from '../../core/codes/people';
+import type { Portrait } from '../../life/towns/resident';
 
 export const TONES = ['polite', 'normal', 'blunt'] as const;
 export type Tone = (typeof TONES)[number];
@@ -22,9 +22,7 @@ export interface TalkTopic {
 
 export interface TalkHost {
   readonly name: string;
-  /** The person's face and coat colour, to match their look in the world. */
-  readonly look: PersonLook;
-  readonly coat: number;
+  readonly face: Portrait;
   readonly about: string;
   readonly greeting: string;
   readonly topics: () => readonly TalkTopic[];

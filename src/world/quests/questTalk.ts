@@ -1,6 +1,6 @@
 /** Conversations about quests: quest givers, rumours, and people with a part in a quest. */
 
-import { residentOf } from '../../life/towns/resident';
+import { faceOf, type Person, portraitOf, residentOf } from '../../life/towns/resident';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { Quest } from '../../quests/machine/quest';
 import { syncQuestItems } from '../../quests/machine/questPack';
@@ -33,7 +33,7 @@ import { pickFromList } from '../../ui/parts/pickFromList';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { peopleHere } from '../towns/peopleHere';
 import type { WorldRuntime } from '../worldRuntime';
-import type { QuestMessages } from './host/messages';
+import type { QuestMessages, Speaker } from './host/messages';
 import { applicantFor, covenOf, giverFrom } from './questGivers';
 import { wayTo } from './questMarks';
 import type { QuestPeople } from './questPeople';
@@ -61,13 +61,24 @@ export class QuestTalk {
   ) {
     const { talk } = world;
     talk.personName.answer('quest', (person) => people.roleOf(person)?.name ?? null);
-    talk.begins.answer('quest', (person) => this.#begins(person) || null);
+    talk.begins.answer(
+      'quest',
+      (person) => messages.spokenBy(this.#speaker(person), () => this.#begins(person)) || null,
+    );
     talk.greeting.answer('quest', (person) =>
       textOf(this.#word ?? questorGreeting(engine, this.#npcOf(person))),
     );
     talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
     talk.work.answer('quest', (person) => this.#work(this.#giverOf(person)));
     talk.topics.answer('quest', (person) => this.#topics(person));
+  }
+
+  #whoIs({ who, flat, nameSeed }: StandingPerson): Person {
+    return who ?? residentOf(flat, nameSeed, this.world.climateHere());
+  }
+
+  #speaker(person: StandingPerson): Speaker {
+    return { name: this.world.personName(person), face: faceOf(person.flat, this.#whoIs(person)) };
   }
 
   #npcOf(person: StandingPerson): string {
@@ -99,8 +110,7 @@ export class QuestTalk {
     const { site, location } = person.scene;
     const isFamily = this.world.talk.relation.first(person) !== null;
     if (!location || isFamily || person.who?.job === 'child' || this.people.roleOf(person)) return null;
-    const { gender, look, coat } =
-      person.who ?? residentOf(person.flat, person.nameSeed, this.world.climateHere());
+    const { gender, look, coat } = this.#whoIs(person);
     return giverFrom(person, {
       npc: this.#npcOf(person),
       name: this.world.personName(person),
@@ -118,7 +128,8 @@ export class QuestTalk {
     const offer = (quest: Quest | null) => {
       if (!quest) return void messageBox(t('quest.work.none'), { title: giver.name });
       this.#offers.add(giver);
-      offerQuest(engine, quest, applicant);
+      const speaker = giver.looks ? { name: giver.name, face: portraitOf(giver.looks) } : null;
+      this.messages.spokenBy(speaker, () => offerQuest(engine, quest, applicant));
     };
     if (readSetting('World', 'ChooseGuildJobs')) {
       const jobs = new Map(

@@ -2,9 +2,7 @@
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { PERSON_LOOKS } from '../../core/codes/people';
 import { RACE_KEYS } from '../../core/codes/races';
-import { PORTRAITS_ARCHIVE } from '../../core/codes/textures';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
 import { GROWN_AFTER_DAYS, rollChild } from '../../life/family/children';
@@ -29,6 +27,7 @@ import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { outingOf } from '../../life/family/outings';
 import { BOND, MEMBER, withRelations } from '../../life/family/savedFamily';
 import { personCardText } from '../../life/towns/personCard';
+import { portraitOf } from '../../life/towns/resident';
 import { personKey, type Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
@@ -211,8 +210,8 @@ export class Household {
   }
 
   /** Shows a scene with the person's portrait. Returns the index of the answer. */
-  #tell(title: string, { look, coat }: Resident, rows: readonly string[], choices?: readonly string[]) {
-    const picture = { archive: PORTRAITS_ARCHIVE, record: PERSON_LOOKS.indexOf(look), coat };
+  #tell(title: string, who: Resident, rows: readonly string[], choices?: readonly string[]) {
+    const picture = portraitOf(who);
     return showCutscene({ title: t(`${title}.title`), rows, picture, ...(choices ? { choices } : {}) });
   }
 

@@ -9,7 +9,7 @@ import { splitBuildingKey } from '../../land/places/buildingKey';
 import { holidayAt, restsToday } from '../../life/towns/holidays';
 import { isOpen, openingHours } from '../../life/towns/openingHours';
 import { type PersonCard, personCardText } from '../../life/towns/personCard';
-import { type Person, residentOf } from '../../life/towns/resident';
+import { faceOf, type Person, residentOf } from '../../life/towns/resident';
 import { tradeAt } from '../../life/towns/voices';
 import { skillOf } from '../../rules/character/attributes';
 import { practise } from '../../rules/character/practise';
@@ -129,7 +129,7 @@ export class TownTalk {
     const asking = this.#questions(person, liking, random);
     const isGuild = site?.building.data.buildingType === BUILDING.GuildHall;
     mountEnhancedTalk({
-      ...who,
+      face: faceOf(person.flat, who),
       name: world.personName(person),
       about,
       greeting:

@@ -1,6 +1,7 @@
 /** Messages, questions and scenes from quests, shown one after another. */
 
 import { FACTION } from '../../../core/codes/factions';
+import type { Portrait } from '../../../life/towns/resident';
 import type { QuestHost, QuestQuestion, QuestText } from '../../../quests/questHost';
 import { paragraphsOf } from '../../../quests/talk/paragraphs';
 import { ACTIONS, type Action } from '../../../systems/input/actions';
@@ -31,6 +32,12 @@ const isAction = (name: string): name is Action => ACTIONS.some((action) => acti
 export const withKeys = (row: string): string =>
   row.replace(/\{(\w+)\}/g, (whole, name: string) => (isAction(name) ? keyOf(name) : whole));
 
+/** Who says a text. */
+export interface Speaker {
+  readonly name: string;
+  readonly face: Portrait;
+}
+
 /** Queue of message boxes: each waits until the player has closed the one before. */
 class MessageQueue {
   #last: Promise<unknown> = Promise.resolve();
@@ -38,12 +45,13 @@ class MessageQueue {
   /** `seen` resolves once a box covers neither a loading screen nor a fight that goes on. */
   constructor(private readonly seen: () => Promise<void>) {}
 
-  show(text: QuestText, options: MessageBoxOptions = {}): Promise<number> {
+  show(text: QuestText, speaker: Speaker | null, options: MessageBoxOptions = {}): Promise<number> {
     const rows = paragraphsOf(text).map(withKeys);
-    const { title } = text;
+    const title = text.title ?? speaker?.name;
+    const face = speaker ? { face: speaker.face } : {};
     const shown = this.#last
       .then(this.seen)
-      .then(() => messageBox(rows, { ...(title ? { title } : {}), ...options }));
+      .then(() => messageBox(rows, { ...(title ? { title } : {}), ...face, ...options }));
     this.#last = shown;
     return shown;
   }
@@ -59,6 +67,7 @@ export class QuestMessages {
   readonly #queue: MessageQueue;
   /** What a person says while `listen` runs. */
   #heard: QuestText[] | null = null;
+  #speaker: Speaker | null = null;
 
   constructor(private readonly world: Uses<'clock' | 'combat' | 'until' | 'untilVisible' | 'windowsPause'>) {
     this.#queue = new MessageQueue(async () => {
@@ -66,6 +75,17 @@ export class QuestMessages {
       // With other players here nothing pauses, and a box would cover a fight.
       await world.until(() => world.windowsPause || !world.combat.inBattle());
     });
+  }
+
+  /** Shows the texts of `act`, and those that follow from its questions, with the speaker's face. */
+  spokenBy<T>(speaker: Speaker | null, act: () => T): T {
+    const before = this.#speaker;
+    this.#speaker = speaker;
+    try {
+      return act();
+    } finally {
+      this.#speaker = before;
+    }
   }
 
   /**
@@ -85,22 +105,24 @@ export class QuestMessages {
   #showHeard(): void {
     const heard = this.#heard ?? [];
     this.#heard = null;
-    for (const text of heard) void this.#queue.show(text);
+    for (const text of heard) void this.#queue.show(text, this.#speaker);
   }
 
   tell(text: QuestText): void {
     if (this.#heard) this.#heard.push(text);
-    else void this.#queue.show(text);
+    else void this.#queue.show(text, this.#speaker);
   }
 
   async #ask({ choices, mustChoose = false, ...question }: QuestQuestion): Promise<void> {
     const labels = choices.map((choice) =>
       hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
     );
-    let choice = await this.#queue.show(question, { buttons: labels, mustChoose });
+    const speaker = this.#speaker;
+    let choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
     // The box was closed because the player was moved elsewhere.
-    if (choice < 0 && mustChoose) choice = await this.#queue.show(question, { buttons: labels, mustChoose });
-    question.answer(choice < 0 ? labels.length - 1 : choice);
+    if (choice < 0 && mustChoose)
+      choice = await this.#queue.show(question, speaker, { buttons: labels, mustChoose });
+    this.spokenBy(speaker, () => question.answer(choice < 0 ? labels.length - 1 : choice));
   }
 
   readonly answers = {
