@@ -127,6 +127,7 @@ export class InnerScene implements Scene {
     const { host, site, location } = this;
     const climate = host.climateHere();
     if (!site) return partsOf(this.#group, this, climate);
+    if (host.isEmptied(site)) return new Map();
     const hour = {
       kept,
       minutes: Math.floor(this.#peopledAt / 2) * 60,

@@ -81,6 +81,8 @@ export interface SceneHost extends SceneServices {
   personLabel(person: StandingPerson): string;
   talkTo(person: StandingPerson): void;
   animalName(kind: 'dog' | 'cat'): string;
+  /** A quest has sent away the people of a building. */
+  isEmptied(site: BuildingSite): boolean;
   /** A danger keeps people indoors. */
   streetsShunned(): boolean;
   climateHere(): Climate;

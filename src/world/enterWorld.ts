@@ -267,6 +267,8 @@ async function buildWorld(
     Object.assign(globalThis, {
       hands: new KeyHands(world, fights),
       seaHands: new SeaHands(world, sailing),
+      visitPerson: async (who: string) =>
+        (await import('./trials/sceneTrial')).sceneTrial(world, quests, who),
     });
   }
   const worldMinutes = online?.client.worldMinutes() ?? null;

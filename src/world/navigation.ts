@@ -5,6 +5,7 @@ import { NavWays } from '../physics/navWays';
 import type { SolidWorld } from '../physics/solidWorld';
 import { TriangleList } from '../physics/triangles';
 import type { InnerScene } from '../scenes/innerScene';
+import { ROOM_PREFIX } from '../scenes/interior/placedPieces';
 import { WorkerPool } from '../systems/workers/calls';
 import type { NavmeshCalls } from '../systems/workers/navmeshWorker';
 
@@ -34,7 +35,8 @@ export class Navigation {
     const corners = new Float32Array(all.count * 9);
     let count = 0;
     for (let i = 0; i < all.count; i++) {
-      if (!walls.has(all.keys[i] ?? null)) continue;
+      const key = all.keys[i] ?? null;
+      if (!walls.has(key) && !key?.startsWith(ROOM_PREFIX)) continue;
       for (let at = i * 9; at < i * 9 + 9; at++) corners[count++] = all.corners[at]!;
     }
     const anchors = [...scene.markers()]

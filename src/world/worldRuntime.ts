@@ -678,6 +678,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   peopleOf: SceneHost['peopleOf'] = (location) => runToEnd(this.living.loadTown(location));
   settleTown: SceneHost['settleTown'] = (location) => this.living.loadTown(location);
   houseLook: SceneHost['houseLook'] = (site) => this.homes.look(site);
+  isEmptied: SceneHost['isEmptied'] = (site) => this.quests.isEmptied(site);
   streetsShunned: SceneHost['streetsShunned'] = () => racialSuppressPopulationSpawns(this.player);
   animalName: SceneHost['animalName'] = (kind) => t(`world.look.${kind}`);
   personLabel: SceneHost['personLabel'] = (person) => {

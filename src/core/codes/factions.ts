@@ -16,6 +16,7 @@ export const FACTION = {
   RandomNoble: 242,
   GlenmorilWitches: 419,
   KnightsOfTheDragon: 368,
+  QueenAkorithi: 380,
   Merchants: 510,
   Bards: 511,
   Children: 514,

@@ -205,6 +205,10 @@ export const SOUND = {
   NightLoop: 468,
   SeaLoop: 469,
   UnderwaterLoop: 470,
+
+  // Rooms of the story
+  GreatBreath: 480,
+  KettleSings: 481,
 } as const;
 /** Voices of foes, animals and people. */
 export const isVoice = (sound: number): boolean =>

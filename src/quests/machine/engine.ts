@@ -165,6 +165,20 @@ export class QuestEngine implements QuestCommons {
     return false;
   }
 
+  /** Whether only the people of a running quest may be in a building. */
+  empties(mapId: number, buildingKey: number): boolean {
+    for (const { declarations, resources } of this.quests.values()) {
+      for (const place of resources.values()) {
+        if (place.kind !== 'Place') continue;
+        const { siteDetails: site, symbol } = place;
+        const declared = declarations.get(symbol);
+        const isHere = site.mapId === mapId && site.buildingKey === buildingKey;
+        if (isHere && declared?.kind === 'Place' && declared.empty) return true;
+      }
+    }
+    return false;
+  }
+
   /** Adds a running quest. Quests run in the order of their uids. */
   add(quest: Quest): void {
     this.offers = this.offers.filter((offer) => offer.quest !== quest);

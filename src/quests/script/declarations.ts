@@ -143,8 +143,9 @@ function readPlace(words: Words, base: Base): PlaceDeclaration {
   while (words.peek !== undefined && (names.at(-1) === '' || words.peek.startsWith(','))) {
     names.push(...words.next('a place').split(','));
   }
-  const options = { anyInfo: 0, rumors: 0 };
+  const options = { anyInfo: 0, rumors: 0, empty: false };
   readOptions(words, {
+    empty: () => (options.empty = true),
     anyInfo: () => (options.anyInfo = words.message('anyInfo')),
     rumors: () => (options.rumors = words.message('rumors')),
   });

@@ -57,6 +57,8 @@ export interface PlaceDeclaration extends Declared {
   readonly scope: 'local' | 'remote' | 'permanent' | 'randompermanent';
   /** A type of place, or names of specific places. */
   readonly names: readonly string[];
+  /** During the quest only its own people are in this building. */
+  readonly empty: boolean;
 }
 
 /** Lengths in game minutes. */

@@ -16,6 +16,9 @@ import { placeMatrix } from '../placing';
 import type { SceneArt } from '../sceneArt';
 import type { Stage } from '../stage';
 
+/** Prefix of the collider keys of furniture that belongs to a person of a quest. */
+export const ROOM_PREFIX = 'room:';
+
 export const LAMPLIGHT: Vec3 = [1, 0.78, 0.48];
 /** Height of a flame as a fraction of its sprite's. */
 const FLAME = 0.85;

@@ -23,6 +23,7 @@ const CAPTIONS: Readonly<Record<number, string>> = {
   [SOUND.Thunder1]: 'thunder',
   [SOUND.ScreamFemale1]: 'scream',
   [SOUND.ScreamFemale2]: 'scream',
+  [SOUND.GreatBreath]: 'breath',
 };
 /** The same caption is not repeated within this many milliseconds. */
 const REPEAT_DELAY_MS = 6000;

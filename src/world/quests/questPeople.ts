@@ -2,19 +2,21 @@
 
 import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
 import type { Climate } from '../../core/codes/places';
-import { foeArchive, PEOPLE_ARCHIVE, WALKERS_ARCHIVE } from '../../core/codes/textures';
+import { foeArchive, SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
-import { runToEnd } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive } from '../../life/towns/coats';
 import { type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import type { TownLooks } from '../../quests/questHost';
 import { FOES } from '../../rules/foes/foeTable';
+import type { PlacedPiece } from '../../rules/property/furnishings';
+import { PlacedPieces, preparePieces, ROOM_PREFIX } from '../../scenes/interior/placedPieces';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
+import type { FurnishedRoom } from './questRooms';
 
 export interface Role {
   /** Their id in quests. */
@@ -33,25 +35,18 @@ export interface Spot {
 export interface Look {
   readonly archive: number;
   readonly record: number;
-  /** A sprite with views from all sides, instead of a flat one. */
-  readonly isFigure: boolean;
 }
-
-const LOOK_NAMES: readonly string[] = PEOPLE;
 
 /** Named characters have their own look. All others look like townspeople. */
 export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
-  if (looks) {
-    return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0, isFigure: true };
-  }
+  if (looks) return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0 };
   const look = individualOf(faction)?.look ?? '';
-  const record = LOOK_NAMES.indexOf(look);
-  if (record >= 0) return { archive: PEOPLE_ARCHIVE, record, isFigure: false };
+  const person = PEOPLE.find((known) => known === look);
+  if (person) return { archive: figureArchive(person), record: 0 };
   const foe = FOES.find(({ name }) => name === look);
-  if (foe) return { archive: foeArchive(foe.id), record: 0, isFigure: true };
-  const walkers = WALKERS.flatMap((walker, at) => (genderOfLook(walker) === sex ? [at] : []));
-  const archive = WALKERS_ARCHIVE + (walkers[nameSeed % walkers.length] ?? 0);
-  return { archive, record: 0, isFigure: true };
+  if (foe) return { archive: foeArchive(foe.id), record: 0 };
+  const walkers = WALKERS.filter((walker) => genderOfLook(walker) === sex);
+  return { archive: figureArchive(walkers[nameSeed % walkers.length] ?? WALKERS[0]), record: 0 };
 }
 
 export const seedOf = (npc: string): number =>
@@ -66,25 +61,38 @@ export function personOf(
   return { ...residentOf(lookOf({ faction: 0, ...role }, seed), seed, climate), name: role.name };
 }
 
+/** Height of the seats for which the sitting figures are drawn. */
+const CHAIR_HEIGHT_M = 0.46;
+/** Seconds between two sounds of a room. */
+const [SHORTEST_PAUSE_S, LONGEST_PAUSE_S] = [7, 15];
+const SOUND_REACH_M = 16;
+
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
 
-  constructor(private readonly world: Uses<'personName' | 'talkTo'>) {}
+  constructor(private readonly world: Uses<'origin' | 'personName' | 'played' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);
   }
 
-  /** Returns the function that removes them. */
-  show(scene: Scene, role: Role, { position, yaw }: Spot): () => void {
+  /** Returns the function that removes them and their furniture. */
+  show(scene: Scene, role: Role, { spot, pieces, seat, sounds }: FurnishedRoom): () => void {
     const { stage } = scene;
+    const { art } = stage;
+    const { yaw } = spot;
     const nameSeed = seedOf(role.npc);
-    const { archive, record, isFigure } = lookOf(role, nameSeed);
+    const look = lookOf(role, nameSeed);
+    const ahead = seat === null ? 0 : SEAT_BEHIND_FEET;
+    // On a high chair the feet do not reach the floor.
+    const lift = seat === null ? 0 : Math.max(0, seat - CHAIR_HEIGHT_M);
+    const [x, y, z] = spot.position;
     /** The stage moves this point with the floating origin. */
-    const at: MutableVec3 = [...position];
+    const at: MutableVec3 = [x + Math.sin(yaw) * ahead, y + lift, z + Math.cos(yaw) * ahead];
+    const height = seat === null ? 1.8 : 1.35;
     const somebody: StandingPerson = {
-      flat: { archive, record, position: [0, 0, 0] },
+      flat: { ...look, position: [0, 0, 0] },
       factionId: role.faction,
       nameSeed,
       isOfStory: true,
@@ -94,32 +102,82 @@ export class QuestPeople {
     };
     this.#roles.set(somebody, role);
     const life = new Lifetime();
-    const silence = stage.things.add({
-      kind: 'person',
-      position: at,
-      radius: 0.4,
-      height: 1.8,
-      solid: null,
-      reach: USE_REACH,
-      name: () => this.world.personName(somebody),
-      use: () => this.world.talkTo(somebody),
-    });
-    life.onEnd(silence);
-    void life.after(stage.art.showArchives([archive]), () =>
-      life.onEnd(isFigure ? showFigure(scene, archive, [...at], yaw) : showFlat(scene, record, at)),
+    life.onEnd(
+      stage.things.add({
+        kind: 'person',
+        position: at,
+        radius: 0.4,
+        height,
+        solid: null,
+        reach: USE_REACH,
+        name: () => this.world.personName(somebody),
+        use: () => this.world.talkTo(somebody),
+      }),
     );
+    const { archive } = look;
+    const place = {
+      feet: [...at] as MutableVec3,
+      yaw,
+      height,
+      pose: seat === null ? 'stand' : 'sit',
+    } as const;
+    void life.after(art.showArchives([archive]), () => life.onEnd(showFigure(scene, archive, place)));
+    if (pieces.length > 0) this.#putUp(scene, spot, pieces, role.npc, life);
+    for (const { sound, at: from } of sounds) {
+      const locate = this.world.origin.follow([x + from[0], y + from[1] + 1, z + from[2]]);
+      life.onEnd(this.#repeat(() => stage.services.playAt(sound, locate(), 1, SOUND_REACH_M)));
+    }
     return () => life.end();
+  }
+
+  #putUp(
+    { stage }: Scene,
+    { position }: Spot,
+    pieces: readonly PlacedPiece[],
+    npc: string,
+    life: Lifetime,
+  ): void {
+    const { origin } = this.world;
+    const locate = origin.follow(position);
+    void life.after(preparePieces(stage.art, pieces), () => {
+      const toScene = ([x, y, z]: Vec3): Vec3 => {
+        const [ox, oy, oz] = locate();
+        return [ox + x, oy + y, oz + z];
+      };
+      const placed = new PlacedPieces(stage, toScene, origin, `${ROOM_PREFIX}${npc}/`);
+      placed.show(pieces);
+      life.onEnd(() => placed.release());
+    });
+  }
+
+  /** Calls `play` now and then. Returns the function that stops it. */
+  #repeat(play: () => void): () => void {
+    let left = 1;
+    return this.world.played.on((seconds) => {
+      left -= seconds;
+      if (left > 0) return;
+      left = SHORTEST_PAUSE_S + Math.random() * (LONGEST_PAUSE_S - SHORTEST_PAUSE_S);
+      play();
+    });
   }
 }
 
-function showFigure({ stage }: Scene, archive: number, feet: MutableVec3, yaw: number): () => void {
+interface Standing {
+  readonly feet: MutableVec3;
+  readonly yaw: number;
+  readonly height: number;
+  readonly pose: 'stand' | 'sit';
+}
+
+function showFigure({ stage }: Scene, archive: number, { feet, yaw, height, pose }: Standing): () => void {
   const figure = stage.art.renderer.createFigure(archive);
+  figure.pose = pose;
   const creature: Creature = {
     kind: 'walker',
     feet,
     yaw,
     radius: 0.3,
-    height: 1.8,
+    height,
     figure,
     entity: null,
     dead: false,
@@ -129,11 +187,4 @@ function showFigure({ stage }: Scene, archive: number, feet: MutableVec3, yaw: n
     stage.creatures.remove(creature);
     figure.release();
   };
-}
-
-function showFlat({ stage }: Scene, record: number, feet: Vec3): () => void {
-  const { renderer } = stage.art;
-  const flat = { archive: PEOPLE_ARCHIVE, record, position: [0, 0, 0] } as const;
-  const standing = runToEnd(renderer.createFlats([flat], () => feet));
-  return () => standing.release();
 }

@@ -11,6 +11,7 @@ import { inWorld } from '../../quests/machine/questPack';
 import type { ItemResource } from '../../quests/machine/resources';
 import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
+import { thingsAround } from '../../quests/roomThings';
 import { factionOf } from '../../rules/guilds/factions';
 import { GOLD_RECORD, HEAP_RECORD } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
@@ -22,6 +23,7 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
+import { type FurnishedRoom, furnish } from './questRooms';
 
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
@@ -36,7 +38,7 @@ export class QuestStaging {
   readonly #shown = new Map<string, ShownEntry>();
 
   constructor(
-    private readonly world: Uses<'controller' | 'personName' | 'talkTo'>,
+    private readonly world: Uses<'controller' | 'origin' | 'personName' | 'played' | 'talkTo'>,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
     private readonly foes: QuestFoes,
@@ -71,8 +73,13 @@ export class QuestStaging {
     for (const resource of quest.resources.values()) {
       const { symbol } = resource;
       if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
+        const names = [resource.npc, `${quest.definition.key}:${symbol}`];
         wanted.set(key(symbol, resource.at), () => ({
-          takeDown: this.people.show(scene, resource, this.#spot(scene, resource.marker)),
+          takeDown: this.people.show(
+            scene,
+            resource,
+            roomFor(scene, names, this.#spot(scene, resource.marker), true),
+          ),
         }));
       } else if (resource.kind === 'Item' && isHere(liesAt(quest, resource))) {
         wanted.set(key(symbol, resource.at), () => ({
@@ -97,7 +104,7 @@ export class QuestStaging {
       const npc = npcOfIndividual(faction);
       if (!individual || wanted.has(npc) || isFromHome(npc, this.engine.quests.values())) return;
       const role = { npc, name: factionOf(faction)?.name ?? '', sex: individual.sex, faction };
-      wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, spot()) }));
+      wanted.set(npc, () => ({ takeDown: this.people.show(scene, role, roomFor(scene, [npc], spot())) }));
     };
     for (const flat of scene.flats()) {
       if (flat.what.person && hasStory(flat.what)) put(flat.what.person.factionId, () => flat);
@@ -178,6 +185,22 @@ export class QuestStaging {
       heap.release();
     };
   }
+}
+
+/** The person's furniture, at the spot or near it. Visitors of a house sit so that they see its door. */
+function roomFor(scene: InnerScene, names: readonly string[], spot: Spot, isVisitor = false): FurnishedRoom {
+  const things = thingsAround(names);
+  if (things.length === 0) return { spot, pieces: [], seat: null, sounds: [] };
+  const door = scene.arrival(0).position;
+  const seesDoor = isVisitor && scene.mode === 'interior';
+  function* spots(): Generator<Spot> {
+    for (const { position } of [spot, ...besideOf(scene, spot)]) {
+      const toDoor = Math.atan2(door[0] - position[0], door[2] - position[2]);
+      const first = seesDoor ? toDoor : spot.yaw;
+      for (const turn of [0, 0.5, -0.5, 1, -1, 2]) yield { position, yaw: first + (turn * Math.PI) / 2 };
+    }
+  }
+  return furnish(things, scene.stage.collider, spots()) ?? { spot, pieces: [], seat: null, sounds: [] };
 }
 
 /** Free places a step or two from a spot, for crowded houses. */

@@ -60,7 +60,8 @@ export class QuestTravels {
         buildingKey,
         arrive: (scene) => {
           const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
-          return (marker !== null && spots[marker]) || scene.arrival(0);
+          const numbered = spots.find(({ what }) => what.value === marker);
+          return numbered ?? (marker === null ? undefined : spots[marker]) ?? scene.arrival(0);
         },
         outsideYaw: 0,
       });

@@ -204,6 +204,9 @@ export class WorldQuests {
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
     doors.admits.answer('quest', (site) => (isOfQuest(site) ? 'open' : null));
+    quests.isEmptied.answer('quest', ({ location: { mapTableData }, key }) =>
+      this.engine.empties(mapTableData.mapId, key),
+    );
     quests.placeTold.answer('quest', ({ location: { mapTableData }, key }) =>
       this.#hints.of(mapTableData.mapId, key),
     );

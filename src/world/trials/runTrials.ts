@@ -89,6 +89,11 @@ async function runTrial(
     const { visitTrial } = await import('./visitTrial');
     return visitTrial(world, quests, visited.split(','));
   }
+  const person = queryParam('person');
+  if (person !== null) {
+    const { sceneTrial } = await import('./sceneTrial');
+    return sceneTrial(world, quests, person);
+  }
   if (queryParam('trial') === 'doors') {
     const { doorTrial } = await import('./doorTrial');
     return doorTrial(world);

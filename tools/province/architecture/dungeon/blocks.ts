@@ -6,6 +6,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import { placed } from '../kit/mesh';
 import type { ModelStore } from '../stage';
 import { buildArena } from './arena';
+import { builtAbode } from './built/abode';
 import { builtChasm } from './built/chasm';
 import { builtGreat } from './built/great';
 import { builtBend, builtDeeps, builtEnd, builtHalls, builtStart } from './built/halls';
@@ -53,7 +54,14 @@ export const PLANS: Readonly<Record<Theme['made'], Readonly<Record<Part, Readonl
       starts: { START: builtStart, GATE: builtGate },
       middles: { HALLS: builtHalls, CHASM: builtChasm, WARD: builtWard, ROWS: builtRows },
       deeps: { DEEPS: builtDeeps, SHAFT: builtShaft },
-      ends: { ENDS: builtEnd, NOOK: builtNook, SIDE: builtSide, PAIR: builtPair, GREAT: builtGreat },
+      ends: {
+        ENDS: builtEnd,
+        NOOK: builtNook,
+        SIDE: builtSide,
+        PAIR: builtPair,
+        GREAT: builtGreat,
+        ABODE: builtAbode,
+      },
       bends: { BEND: builtBend, ELBOW: builtElbow, BOW: builtBow },
     },
     hollowed: {

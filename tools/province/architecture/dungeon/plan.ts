@@ -1,13 +1,15 @@
 /** Lays out a dungeon from blocks. */
 
 import { seededRandom } from '../../../../src/core/random';
+import { individualsAt } from '../../../../src/quests/individuals';
 import type { PlacePlan, PlaceRequest } from '../../parts';
 import { blockName, type Part, PLANS } from './blocks';
 import { FIRST_STEPS } from './firstSteps';
 import { THEMES, WATER_LEVEL } from './themes';
 
-/** Name of the block with the theme's great room. */
+/** The block with the theme's great room, and the one for a person of the story. */
 const GREAT = 'GREAT';
+const ABODE = 'ABODE';
 
 type Cell = readonly [x: number, z: number];
 
@@ -51,8 +53,8 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
   const random = seededRandom(request.seed ^ 0x5eed);
   const plans = PLANS[THEMES[type].made];
   const draw = (part: Part): string => {
-    // Each dungeon has exactly one great room, so it is not picked at random.
-    const pieces = Object.keys(plans[part]).filter((piece) => piece !== GREAT);
+    // These two are not picked at random.
+    const pieces = Object.keys(plans[part]).filter((piece) => piece !== GREAT && piece !== ABODE);
     return pieces[Math.floor(random() * pieces.length)]!;
   };
   const great = SHAPES[Math.floor(random() * SHAPES.length)]!;
@@ -71,6 +73,7 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
     }
   });
   let standsGreat = false;
+  let lastEnd = -1;
   for (const [x, z] of edges.values()) {
     const open = SIDES.map(([dx, dz]) => {
       const beside = at(great, x + dx, z + dz);
@@ -80,12 +83,19 @@ export function planDungeon(request: PlaceRequest): PlacePlan['dungeon'] {
     const { part, turns } = closing(open);
     const isGreat: boolean = part === 'ends' && !standsGreat && Math.abs(x) + Math.abs(z) === 1;
     standsGreat ||= isGreat;
+    if (part === 'ends' && !isGreat) lastEnd = blocks.length;
     blocks.push({
       name: blockName(type, `${isGreat ? GREAT : draw(part)}${turns}`),
       x,
       z,
       start: false,
     });
+  }
+  // People of the story live behind the last marker.
+  if (lastEnd >= 0 && individualsAt(request.seed, true).length > 0) {
+    const [end] = blocks.splice(lastEnd, 1);
+    const turns = end!.name.slice(0, -'.RDB'.length).at(-1);
+    blocks.push({ ...end!, name: blockName(type, `${ABODE}${turns}`) });
   }
   return { blocks, waterLevel: THEMES[type].water ? WATER_LEVEL : null };
 }

@@ -327,6 +327,103 @@ export const FURNITURE = {
     drawColumn(b, 'marble', [0, 0], 0.6, 0.86, 0.2, { sides: 12, topRadius: 0.42, footed: true });
     drawColumn(b, 'glass', [0, 0], 0.8, 0.861, 0.36, { sides: 12, capped: true });
   },
+  cradle: (b) => {
+    for (const z of [-0.38, 0.32]) {
+      drawBox(b, 'woodDark', [-0.34, 0, z], [0.34, 0.05, z + 0.06]);
+      drawBox(b, 'woodDark', [-0.24, 0.05, z], [0.24, 0.14, z + 0.06], { hidden: ['bottom', 'top'] });
+    }
+    drawBox(b, 'woodLight', [-0.27, 0.14, -0.5], [0.27, 0.2, 0.5]);
+    for (const x of [-0.3, 0.26]) drawBox(b, 'woodLight', [x, 0.14, -0.5], [x + 0.04, 0.46, 0.5]);
+    drawBox(b, 'woodLight', [-0.26, 0.2, 0.46], [0.26, 0.5, 0.5]);
+    drawBox(b, 'woodLight', [-0.3, 0.2, -0.5], [0.3, 0.82, -0.46]);
+    drawBox(b, 'woodLight', [-0.3, 0.76, -0.46], [0.3, 0.82, -0.18]);
+    drawBox(b, 'clothWhite', [-0.24, 0.2, -0.44], [0.24, 0.36, -0.2], { hidden: ['bottom'] });
+    drawBox(b, 'clothBlue', [-0.26, 0.2, -0.2], [0.26, 0.38, 0.46], { hidden: ['bottom'] });
+  },
+  /** A kettle over embers. */
+  kettle: (b) => {
+    drawColumn(b, 'fieldstone', [0, 0], 0, 0.14, 0.42, { sides: 8, capped: true });
+    drawColumn(b, 'lava', [0, 0], 0.14, 0.17, 0.3, { sides: 8, capped: true });
+    for (const [x, z] of [
+      [-0.34, -0.2],
+      [0.34, -0.2],
+      [0, 0.38],
+    ] as const)
+      drawBox(b, 'iron', [x - 0.02, 0.1, z - 0.02], [x + 0.02, 1.12, z + 0.02], { hidden: ['bottom'] });
+    drawBox(b, 'iron', [-0.36, 1.1, -0.22], [0.36, 1.14, -0.18]);
+    drawBox(b, 'iron', [-0.02, 1.1, -0.2], [0.02, 1.14, 0.4]);
+    drawBox(b, 'iron', [-0.01, 0.66, -0.01], [0.01, 1.1, 0.01]);
+    drawColumn(b, 'rustyIron', [0, 0], 0.36, 0.58, 0.2, {
+      sides: 10,
+      topRadius: 0.13,
+      capped: true,
+      footed: true,
+    });
+    drawColumn(b, 'iron', [0, 0], 0.58, 0.66, 0.05, { sides: 6, capped: true });
+    drawBox(b, 'rustyIron', [0.14, 0.46, -0.03], [0.36, 0.52, 0.03]);
+  },
+  /** A black bird with red eyes. */
+  perch: (b) => {
+    drawBox(b, 'woodDark', [-0.2, 0, -0.2], [0.2, 0.05, 0.2], { hidden: ['bottom'] });
+    drawColumn(b, 'woodDark', [0, 0], 0.05, 1.25, 0.03, { sides: 6 });
+    drawBox(b, 'gold', [-0.3, 1.25, -0.025], [0.3, 1.3, 0.025]);
+    drawBox(b, 'darkness', [-0.08, 1.3, -0.14], [0.08, 1.52, 0.12]);
+    drawBox(b, 'darkness', [-0.05, 1.34, -0.38], [0.05, 1.4, -0.14]);
+    drawBox(b, 'darkness', [-0.06, 1.5, 0.02], [0.06, 1.64, 0.18]);
+    drawBox(b, 'bronze', [-0.02, 1.53, 0.18], [0.02, 1.57, 0.28]);
+    for (const x of [-0.065, 0.05]) drawBox(b, 'lava', [x, 1.57, 0.11], [x + 0.015, 1.6, 0.145]);
+  },
+  sewingBasket: (b) => {
+    drawColumn(b, 'straw', [0, 0], 0, 0.28, 0.2, { sides: 10, topRadius: 0.28, footed: true });
+    drawBox(b, 'clothRed', [-0.18, 0.2, -0.16], [0.12, 0.36, 0.14], { hidden: ['bottom'] });
+    drawBox(b, 'clothGreen', [-0.04, 0.2, -0.1], [0.2, 0.32, 0.18], { hidden: ['bottom'] });
+    drawBox(b, 'clothRed', [-0.14, 0, 0.24], [0.1, 0.03, 0.8], { hidden: ['bottom'] });
+  },
+  linen: (b) => {
+    for (const [at, width] of [0.3, 0.28, 0.3, 0.29, 0.27].entries())
+      drawBox(b, 'clothWhite', [-width, at * 0.07, -0.2], [width, at * 0.07 + 0.06, 0.2]);
+  },
+  teaTray: (b) => {
+    drawBox(b, 'bronze', [-0.28, 0, -0.18], [0.28, 0.02, 0.18], { hidden: ['bottom'] });
+    drawColumn(b, 'gold', [-0.1, 0], 0.02, 0.16, 0.08, { sides: 8, topRadius: 0.05, capped: true });
+    drawBox(b, 'gold', [-0.03, 0.08, -0.01], [0.04, 0.11, 0.01]);
+    for (const z of [-0.09, 0.09])
+      drawColumn(b, 'clothWhite', [0.15, z], 0.02, 0.08, 0.03, { sides: 8, topRadius: 0.045, capped: true });
+  },
+  gown: (b) => {
+    drawColumn(b, 'clothBlue', [0, 0], 0.05, 1, 0.42, { sides: 10, topRadius: 0.14, footed: true });
+    drawColumn(b, 'clothBlue', [0, 0], 1, 1.42, 0.13, { sides: 10, topRadius: 0.2, capped: true });
+    drawColumn(b, 'gold', [0, 0], 0.98, 1.03, 0.15, { sides: 10 });
+    drawColumn(b, 'woodDark', [0, 0], 1.42, 1.56, 0.04, { sides: 6, capped: true });
+  },
+  balustrade: (b) => {
+    drawBox(b, 'marble', [-1, 0.88, -0.14], [1, 1, 0.14]);
+    drawBox(b, 'marble', [-1, 0, -0.12], [1, 0.1, 0.12], { hidden: ['bottom'] });
+    for (let at = 0; at < 6; at++)
+      drawColumn(b, 'marble', [-0.84 + at * 0.336, 0], 0.1, 0.88, 0.07, { sides: 8, topRadius: 0.05 });
+  },
+  boneChair: (b) => {
+    drawBox(b, 'bones', [-0.27, 0.38, -0.27], [0.27, 0.46, 0.27]);
+    drawBox(b, 'bones', [-0.27, 0.46, -0.27], [0.27, 1.24, -0.2], { hidden: ['bottom'] });
+    for (const x of [-0.23, 0.23]) {
+      for (const z of [-0.23, 0.23]) drawColumn(b, 'clothWhite', [x, z], 0, 0.38, 0.035, { sides: 6 });
+      drawColumn(b, 'clothWhite', [x, -0.23], 1.24, 1.42, 0.06, { sides: 6, topRadius: 0.03, capped: true });
+      drawBox(b, 'clothWhite', [x - 0.03, 0.66, -0.2], [x + 0.03, 0.71, 0.26]);
+    }
+  },
+  /** A door that is barred from outside. Nothing opens it. */
+  barredDoor: (b) => {
+    b.picture('doorIron', [
+      [0.75, 0, 0.05],
+      [-0.75, 0, 0.05],
+      [-0.75, 2.5, 0.05],
+      [0.75, 2.5, 0.05],
+    ]);
+    for (const x of [-0.9, 0.75])
+      drawBox(b, 'ashlar', [x, 0, 0], [x + 0.15, 2.65, 0.12], { hidden: ['south'] });
+    drawBox(b, 'ashlar', [-0.9, 2.5, 0], [0.9, 2.7, 0.12], { hidden: ['south'] });
+    for (const y of [0.7, 1.5]) drawBox(b, 'beam', [-0.95, y, 0.08], [0.95, y + 0.16, 0.2]);
+  },
   statuePlinth: (b) => {
     drawBox(b, 'marble', [-0.4, 0, -0.4], [0.4, 0.12, 0.4], { hidden: ['bottom'] });
     drawBox(b, 'marble', [-0.32, 0.12, -0.32], [0.32, 0.72, 0.32], { hidden: ['bottom', 'top'] });

@@ -5,7 +5,8 @@ import { FACTION } from '../../../../src/core/codes/factions';
 import { PEOPLE } from '../../../../src/core/codes/people';
 import type { Vec3 } from '../../../../src/core/units';
 import { individualsAt } from '../../../../src/quests/individuals';
-import type { RoomLook } from '../kit/rooms';
+import { thingsOf } from '../../../../src/quests/roomThings';
+import type { Room, RoomLook } from '../kit/rooms';
 import { drawBox } from '../kit/shapes';
 import type { ModelStore, Person } from '../stage';
 import { colonnade, hearthFire, kitchen, laidTable, sleepingCorner } from './corners';
@@ -48,6 +49,35 @@ function courtOf(town: number): readonly Courtier[] {
   ]);
 }
 
+const TERRACE: RoomLook = { wall: 'marble', floor: 'chequerFloor', ceiling: 'daylight', trim: 'marble' };
+const CHAMBER = { width: 6.6, depth: 6.2, apart: 0.3 } as const;
+
+/** A passage behind the throne, and a chamber for each of them. `questRooms.csv` has the furniture. */
+function chambers(d: InteriorBuilder, throne: Room, court: readonly Courtier[]): void {
+  const passage = d.room([-13, 15.4], [34.3, 36.5], { floor: 0.6, height: 3, look: FINE });
+  d.door(throne, passage, { at: -0.6, leaf: 'doorPanelled' });
+  for (const x of [-9, 2, 12]) d.lamp(passage, 'candelabra', x, 34.7);
+  for (const [index, [look, faction]] of court.entries()) {
+    const west = -13 + index * (CHAMBER.width + CHAMBER.apart);
+    const middle = west + CHAMBER.width / 2;
+    const isOpen = look === 'queen' && faction === FACTION.QueenAkorithi;
+    const room = d.room([west, west + CHAMBER.width], [36.8, 36.8 + CHAMBER.depth], {
+      floor: 0.6,
+      height: 3.2,
+      look: isOpen ? TERRACE : FINE,
+    });
+    d.door(passage, room, { at: middle, leaf: 'doorPanelled' });
+    if (isOpen) {
+      d.hollow.opening(room, 'north', { at: middle, above: 0.05, width: 6, height: 3, fill: 'daylight' });
+      d.stage.light([middle, 3.4, 41], 12, [1, 0.96, 0.84]);
+    } else {
+      d.windows(room, 'north', [west + 1.2, west + CHAMBER.width - 1.2], 'windowArched');
+      d.lamp(room, 'chandelier', middle, 39.6, 2.6);
+    }
+    d.stage.person(look, [middle, 0.6, 41], Math.PI, faction);
+  }
+}
+
 /** `town` is the number of a capital with a named court. */
 export function palace(store: ModelStore, name: string, town?: number): ScenePart {
   const d = new InteriorBuilder(store, name, ROYAL);
@@ -74,7 +104,12 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
     }
   });
   d.stage.model(dais, [7, 0.6, 34]);
-  d.piece('throne', [6, 1.2, 33.2], Math.PI);
+  const court = town === undefined ? ANY_COURT : courtOf(town);
+  const withRoom = court.filter(([look, faction]) => look !== 'king' && thingsOf(faction).length > 0);
+  const inHall = court.filter((courtier) => !withRoom.includes(courtier));
+  // Kings of the story bring their own throne.
+  const sits = inHall.some(([, faction]) => thingsOf(faction).some(({ thing }) => thing === 'throne'));
+  if (!sits) d.piece('throne', [6, 1.2, 33.2], Math.PI);
   d.piece('throne', [8, 1.2, 33.2], Math.PI);
   colonnade(d, throne, [0.6, 13.4], [15.5, 20, 24.5, 29], 6);
   for (const z of [15.5, 24.5, 29]) {
@@ -85,11 +120,12 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
     for (const x of [0.6, 13.4]) d.lamp(throne, 'brazier', x, z);
   }
   for (const z of [17.2, 27.2]) d.piece('runnerRed', [7, 0.6, z]);
-  const court = town === undefined ? ANY_COURT : courtOf(town);
-  for (const [index, [look, faction]] of court.entries()) {
+  for (const [index, [look, faction]] of inHall.entries()) {
     const [position, yaw] = COURT_PLACES[index]!;
-    d.stage.person(look, position, yaw, faction);
+    const [x, y, z] = position;
+    d.stage.person(look, sits && index === 0 ? [x, y, z + 0.8] : position, yaw, faction);
   }
+  if (withRoom.length > 0) chambers(d, throne, withRoom);
   d.stage.person('knightMan', [10.8, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
   d.stage.person('knightWoman', [3.2, 0.6, 29.6], Math.PI, FACTION.RandomKnight);
   d.stage.person('bardMan', [12, 0.6, 14], -1, FACTION.Bards);

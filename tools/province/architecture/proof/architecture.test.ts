@@ -192,11 +192,16 @@ test('every guild and temple that has a building somewhere accepts members, and 
   expect(new Set(halls)).toEqual(new Set(open));
 });
 
-test('every dungeon block is used somewhere, and every dungeon has its great room', () => {
+test('every dungeon block is used somewhere, and every dungeon has the rooms that it needs', () => {
   const used = new Set<string>();
+  const blocksOf = (type: DungeonType, seed: number) =>
+    planPlace({ ...PLACE, dungeonType: type, seed }).dungeon!.blocks.map(({ name }) => name);
+  const home = blocksOf(DUNGEON.Crypt, 0xc378);
+  expect(home.findIndex((name) => name.includes('ABODE'))).toBe(home.length - 1);
+  used.add('CRYPABODE');
   for (const type of [DUNGEON.Crypt, DUNGEON.NaturalCave]) {
     for (let seed = 0; seed < 60; seed++) {
-      const names = planPlace({ ...PLACE, dungeonType: type, seed }).dungeon!.blocks.map(({ name }) => name);
+      const names = blocksOf(type, seed);
       expect(names.filter((name) => name.includes('GREAT'))).toHaveLength(1);
       for (const name of names) used.add(name.replace(/\d?\.RDB$/, ''));
     }

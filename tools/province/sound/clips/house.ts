@@ -29,6 +29,34 @@ const clatter = (count: number, seconds: number, piece: (n: number) => Wave, see
   );
 };
 
+/** Something very large breathes in, and out again for longer. */
+function greatBreath(): Wave {
+  const air = (seconds: number, pitch: number, seed: number) =>
+    mixed(filter(noise(seconds, swell(seconds, 0.4), seed), 'band', pitch, 0.9), {
+      wave: filter(noise(seconds, swell(seconds, 0.45), seed + 1), 'low', pitch * 0.4),
+      loudness: 1.6,
+    });
+  const rattle = tone(2.6, points([0, 38], [2.6, 29]), swell(2.6, 0.35), 'saw');
+  return withReverb(
+    mixed(
+      { wave: air(1.7, 430, 61), loudness: 0.7 },
+      { wave: air(2.6, 300, 63), start: 1.9 },
+      { wave: filter(rattle, 'low', 160), start: 1.9, loudness: 0.5 },
+    ),
+    1.4,
+    0.35,
+  );
+}
+
+function kettleSong(): Wave {
+  const pitch = points([0, 980], [1.4, 1640], [3.4, 1710], [4, 1500]);
+  return mixed(
+    { wave: filter(noise(4, swell(4, 0.5), 71), 'band', pitch, 24), loudness: 1.4 },
+    { wave: tone(4, pitch, (time) => 0.22 * swell(4, 0.6)(time)) },
+    { wave: water(4, 12, 520, 72), loudness: 0.35 },
+  );
+}
+
 /** Heel, then ball of the foot. */
 const step =
   (heel: (seed: number) => Wave, peak: number, dull = false) =>
@@ -267,6 +295,8 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     peak: 0.75,
     dull: true,
   },
+  [SOUND.GreatBreath]: { make: greatBreath, peak: 0.6, dull: true },
+  [SOUND.KettleSings]: { make: kettleSong, peak: 0.25 },
 };
 
 /** Partials of a church bell: hum, prime, tierce, quint, nominal and higher ones. */

@@ -1,0 +1,105 @@
+/** Finds room for the furniture around people in quests. */
+
+import { facing, type Vec3 } from '../../core/units';
+import type { ColliderQueries } from '../../physics/collider';
+import type { RoomThing } from '../../quests/roomThings';
+import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import type { Place } from '../../scenes/placing';
+
+/** From this distance on, a thing stands at the wall. */
+const TO_WALL_M = 4;
+const FARTHEST_WALL_M = 9;
+/** Heights at which the way is tested: the upper one is above tables. */
+const [LOW_M, HIGH_M] = [0.5, 1.7];
+/** Up to this difference between the two, it is a wall. */
+const EVEN_M = 0.2;
+/** Metres that a thing needs behind its middle. */
+const MARGIN_M = 0.3;
+const MAX_STEP_M = 0.12;
+/** A seat within this distance is the person's own. */
+const OWN_SEAT_M = 1;
+
+export interface FurnishedRoom {
+  readonly spot: Place;
+  /** Relative to the spot, but not rotated. */
+  readonly pieces: readonly PlacedPiece[];
+  /** Height of the person's own seat; null if they stand. */
+  readonly seat: number | null;
+  readonly sounds: readonly { readonly sound: number; readonly at: Vec3 }[];
+}
+
+/** How far a thing can go from a point along a direction; null if it does not fit. */
+function wayFrom(
+  collider: ColliderQueries,
+  [x, y, z]: Vec3,
+  direction: Vec3,
+  distance: number,
+  hangs: boolean,
+): number | null {
+  const way = (height: number, most: number) => collider.raycast([x, y + height, z], direction, most);
+  if (distance < TO_WALL_M) return way(LOW_M, distance + MARGIN_M) === Infinity ? distance : null;
+  const wall = way(HIGH_M, FARTHEST_WALL_M);
+  const isClear = hangs || Math.abs(way(LOW_M, FARTHEST_WALL_M) - wall) < EVEN_M;
+  return wall < Infinity && isClear ? wall : null;
+}
+
+/** Where a thing stands relative to the person; null if there is no room for it. */
+function placeOf(thing: RoomThing, collider: ColliderQueries, { position, yaw }: Place): Vec3 | null {
+  const hangs = furnishingOf(thing.thing)?.stands === 'wall';
+  const [px, py, pz] = position;
+  let [x, z] = [0, 0];
+  for (const [distance, turn] of [
+    [thing.right, Math.PI / 2],
+    [thing.ahead, 0],
+  ] as const) {
+    if (distance === 0) continue;
+    const [dx, , dz] = facing(yaw + turn + (distance < 0 ? Math.PI : 0));
+    const way = wayFrom(collider, [px + x, py, pz + z], [dx, 0, dz], Math.abs(distance), hangs);
+    if (way === null) return null;
+    [x, z] = [x + dx * way, z + dz * way];
+  }
+  // A thing at a wall has its floor in front of it.
+  const floor = collider.raycast([px + x * 0.97, py + 1, pz + z * 0.97], [0, -1, 0], 2) - 1;
+  return Math.abs(floor) <= MAX_STEP_M ? [x, thing.up - floor, z] : null;
+}
+
+function furnishedAt(things: readonly RoomThing[], collider: ColliderQueries, spot: Place): FurnishedRoom {
+  const placed = things.flatMap((thing, id) => {
+    const at = placeOf(thing, collider, spot);
+    return at ? [{ thing, at, id }] : [];
+  });
+  const own = placed.find(
+    ({ thing: { thing, right, ahead } }) =>
+      Math.hypot(right, ahead) < OWN_SEAT_M && furnishingOf(thing)?.gives?.kind === 'seat',
+  );
+  return {
+    spot,
+    pieces: placed.map(({ thing: { thing, turn, size }, at, id }) => ({
+      id,
+      key: thing,
+      item: null,
+      position: at,
+      yaw: spot.yaw + (turn * Math.PI) / 180,
+      normal: [0, 1, 0],
+      holds: [],
+      size,
+    })),
+    seat: own ? ((furnishingOf(own.thing.thing)?.gives?.amount ?? 0) / 100) * own.thing.size : null,
+    sounds: placed.flatMap(({ thing, at }) => (thing.sound === null ? [] : [{ sound: thing.sound, at }])),
+  };
+}
+
+/** Furnishes the first of these spots where everything fits, otherwise the one where most does. */
+export function furnish(
+  things: readonly RoomThing[],
+  collider: ColliderQueries,
+  spots: Iterable<Place>,
+): FurnishedRoom | null {
+  let best: FurnishedRoom | null = null;
+  for (const spot of spots) {
+    const room = furnishedAt(things, collider, spot);
+    if (room.pieces.length === things.length) return room;
+    if (room.pieces.length > (best?.pieces.length ?? -1)) best = room;
+  }
+  return best;
+}

@@ -1,0 +1,16 @@
+/** The room of a person of the story who lives in a dungeon. `questRooms.csv` has the furniture. */
+
+import { type DungeonBuilder, MIDDLE } from '../dungeonBuilder';
+
+/** Number of the marker where the person is, for quests. */
+const MARKER = 20;
+
+export function builtAbode(d: DungeonBuilder): void {
+  const way = d.addPassage('south', 8);
+  const room = d.room([MIDDLE - 4.2, MIDDLE + 4.2], [8.6, 16.4], { height: 3.4, vault: 1 });
+  d.hang(way, room);
+  d.torch(way, 'west', 4);
+  d.torch(room, 'south', MIDDLE - 2.6);
+  d.torch(room, 'south', MIDDLE + 2.6);
+  d.stage.marker('quest', [MIDDLE, 0, 13], Math.PI, MARKER);
+}
