@@ -27,7 +27,7 @@ import {
   takeLevel,
 } from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
-import { practise, raiseSkill, takeRisenSkills } from './practise';
+import { getOutOfPractice, practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
 import { loadCharacter, writeCharacter } from './savedCharacter';
 import { skillCeiling, usesNeeded } from './skills';
@@ -216,6 +216,17 @@ describe('levelling', () => {
     ]);
     const foe = { ...ada, isPlayer: false };
     expect(practise(foe, 'LongBlade', 1000)).toBe(false);
+  });
+
+  it('days in a cell undo practice, but no skill falls', () => {
+    const ada = testCharacter();
+    const { LongBlade } = ada.skills;
+    practise(ada, 'LongBlade', usesNeeded(ada, 'LongBlade') - 1);
+    practise(ada, 'Running', 1);
+    const before = ada.skillUses.LongBlade!;
+    expect(getOutOfPractice(ada, 5, 1)).toEqual(['LongBlade']);
+    expect(ada.skillUses.LongBlade).toBeLessThan(before / 2);
+    expect(ada.skills.LongBlade).toBe(LongBlade);
   });
 
   it('enough skill points give a level with health and attribute points', () => {

@@ -5,6 +5,8 @@ import { PEOPLE } from '../../core/codes/people';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
+import { getOutOfPractice } from '../../rules/character/practise';
+import { skillName } from '../../rules/character/skills';
 import {
   banishedFor,
   believedChance,
@@ -262,7 +264,12 @@ export class Law {
     const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
     if (answer === inPit && (await this.arena.sentence(days))) return false;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
-    const rows = [t('law.inCell'), t('law.released', { days })];
+    const rusty = getOutOfPractice(player, days).map(skillName);
+    const rows = [
+      t('law.inCell'),
+      ...(rusty.length > 0 ? [t('law.rusty', { skills: rusty.join(', ') })] : []),
+      t('law.released', { days }),
+    ];
     await showCutscene({
       title: t('law.inCellTitle'),
       rows,
