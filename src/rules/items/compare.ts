@@ -6,9 +6,10 @@ import { entityMaxEncumbrance } from '../combat/characterValues';
 import { damageSpan } from '../combat/damageRules';
 import { secondsBetweenBlows } from '../combat/tempo';
 import { ATTRIBUTES, type Attribute, type Entity, SKILLS, type Skill } from '../entity';
-import { equipItem, wearRefusal } from './equip';
+import { displacedBy, equipItem, slotsFor, type WearRefusal, wearRefusal } from './equip';
+import { SLOT } from './equipSlots';
 import type { ItemRecord } from './item';
-import { weaponKind } from './weapons';
+import { isShield, weaponKind } from './weapons';
 
 export type Figure =
   'damage' | 'blows' | 'armour' | 'maxHealth' | 'maxMagicka' | 'maxFatigue' | 'carries' | Attribute | Skill;
@@ -19,8 +20,23 @@ export interface Change {
   readonly then: number;
 }
 
+export interface Comparison {
+  /** Why it cannot be worn. */
+  readonly refusal: WearRefusal | null;
+  /** What else it takes off: a shield takes a staff out of the hands. */
+  readonly displaced: readonly ItemRecord[];
+  readonly changes: readonly Change[];
+}
+
+/** The weapon in hand; null for bare fists. */
+function weaponOf({ equip }: Entity): ItemRecord | null {
+  const hands = [equip.slots[SLOT.RightHand], equip.slots[SLOT.LeftHand]];
+  return hands.find((item) => item && !isShield(item)) ?? null;
+}
+
 /** In display order. Figures are rounded for display. */
-function figuresOf(entity: Entity, weapon: ItemRecord | null, fights: boolean): Map<Figure, number> {
+function figuresOf(entity: Entity, fights: boolean): Map<Figure, number> {
+  const weapon = weaponOf(entity);
   const { min, max } = damageSpan(entity, { weapon });
   const blows: [Figure, number][] = [
     ['damage', (Math.max(1, min) + Math.max(1, max)) / 2],
@@ -39,23 +55,23 @@ function figuresOf(entity: Entity, weapon: ItemRecord | null, fights: boolean): 
 }
 
 /**
- * How the character's figures would change if it wore the item, tried on a copy. Null if it is worn already
- * or cannot be worn. `weapon` is the weapon in use.
+ * How the character's figures would change if it wore the item, tried on a copy. Null if it is worn already, or
+ * is nothing to wear.
  */
-export function compareWorn(
-  wearer: Entity,
-  item: ItemRecord,
-  weapon: ItemRecord | null,
-): readonly Change[] | null {
-  if (typeof item.equipSlot === 'number' || wearRefusal(wearer, item)) return null;
-  const fights = weaponKind(item) !== undefined;
-  const before = figuresOf(wearer, weapon, fights);
+export function compareWorn(wearer: Entity, item: ItemRecord): Comparison | null {
+  if (typeof item.equipSlot === 'number' || slotsFor(item).length === 0) return null;
+  const refusal = wearRefusal(wearer, item);
+  if (refusal) return { refusal, displaced: [], changes: [] };
+  const displaced = displacedBy(wearer, item);
+  const fights = [item, ...displaced].some(weaponKind);
+  const before = figuresOf(wearer, fights);
   const [copy, worn] = structuredClone([wearer, item] as const);
   copy.items.push(worn);
   equipItem(copy, worn);
-  const after = figuresOf(copy, fights ? worn : weapon, fights);
-  return [...before].flatMap(([figure, now]) => {
+  const after = figuresOf(copy, fights);
+  const changes = [...before].flatMap(([figure, now]) => {
     const then = after.get(figure) ?? now;
     return then === now ? [] : [{ figure, now, then }];
   });
+  return { refusal, displaced, changes };
 }

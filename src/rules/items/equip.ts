@@ -54,36 +54,44 @@ export function takeOffBroken(entity: Entity): ItemRecord[] {
   return broken;
 }
 
+/** The slot for an item, and what has to be taken off for it. Null if it cannot be worn. */
+function planEquip(
+  { equip: { slots: worn } }: Entity,
+  item: ItemRecord,
+  wanted?: EquipSlot,
+): { readonly slot: EquipSlot; readonly off: readonly ItemRecord[] } | null {
+  const slots = slotsFor(item);
+  const isFree = (slot: EquipSlot) => !worn[slot] || worn[slot] === item;
+  const open = wanted ?? slots.find(isFree) ?? slots[0];
+  if (open === undefined || !slots.includes(open)) return null;
+  const inHand = open === SLOT.RightHand || open === SLOT.LeftHand;
+  const takesRight = inHand && wanted === undefined && !isShield(item) && slots.includes(SLOT.RightHand);
+  const slot = takesRight ? SLOT.RightHand : open;
+  const emptied = new Set([worn[slot]]);
+  const right = worn[SLOT.RightHand];
+  if (slot === SLOT.RightHand && isTwoHanded(item)) emptied.add(worn[SLOT.LeftHand]);
+  if (slot === SLOT.LeftHand && right && isTwoHanded(right)) emptied.add(right);
+  return { slot, off: [...emptied].filter((other) => other && other !== item) as ItemRecord[] };
+}
+
+/** What wearing an item takes from another slot than its own: a shield takes a staff out of the hands. */
+export function displacedBy(entity: Entity, item: ItemRecord): readonly ItemRecord[] {
+  const plan = planEquip(entity, item);
+  return plan?.off.filter(({ equipSlot }) => equipSlot !== plan.slot) ?? [];
+}
+
 /**
  * Puts on an item from the pack, into the given slot or the first suitable one. Returns the items that were
  * taken off for it, or null if it cannot be worn.
  */
 export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot): ItemRecord[] | null {
-  const slots = slotsFor(item);
-  const { slots: worn } = entity.equip;
-  const slot = wanted ?? slots.find((candidate) => !worn[candidate]) ?? slots[0];
-  if (slot === undefined || !slots.includes(slot)) return null;
-  const inHand = slot === SLOT.RightHand || slot === SLOT.LeftHand;
-  const target =
-    inHand && wanted === undefined && !isShield(item) && slots.includes(SLOT.RightHand)
-      ? SLOT.RightHand
-      : slot;
-  unequipItem(entity, item);
-  const off = new Set<ItemRecord>();
-  const takeOff = (place: EquipSlot) => {
-    const other = worn[place];
-    if (other && unequipItem(entity, other)) off.add(other);
-  };
-  takeOff(target);
-  if (inHand) {
-    const right = worn[SLOT.RightHand];
-    if (isTwoHanded(item) && target === SLOT.RightHand) takeOff(SLOT.LeftHand);
-    else if (target === SLOT.LeftHand && right && isTwoHanded(right)) takeOff(SLOT.RightHand);
-  }
-  worn[target] = item;
-  item.equipSlot = target;
+  const plan = planEquip(entity, item, wanted);
+  if (!plan) return null;
+  for (const other of [item, ...plan.off]) unequipItem(entity, other);
+  entity.equip.slots[plan.slot] = item;
+  item.equipSlot = plan.slot;
   reapplyHeldEnchantments(entity);
-  return [...off];
+  return [...plan.off];
 }
 
 /** Fills the slots from the worn items after loading. If two items claim a slot, the first one gets it. */

@@ -398,6 +398,9 @@ describe('a potion', () => {
     drink(ada, ada.items[0]!, never);
     expect([ada.health, ada.items[0]?.stackCount]).toEqual([31, 1]);
     expect(drink(ada, makePotion('healing'))).toBeNull();
+    ada.health = ada.maxHealth;
+    expect(drink(ada, ada.items[0]!, never)?.hits[0]?.outcome).toBe('needless');
+    expect(ada.items).toHaveLength(1);
   });
 
   it('needs exactly its ingredients, in any order', () => {

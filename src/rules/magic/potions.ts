@@ -8,7 +8,7 @@ import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
 import { takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
-import { applySpell, type SpellOutcome } from './cast';
+import { applySpell, needlessOn, type SpellOutcome } from './cast';
 import { normalizeSpellRecord } from './spellRecord';
 import { effectList, spellOf } from './spells';
 
@@ -106,7 +106,7 @@ function ofMod(id: ItemRecord['message']): SpellRecord | null {
 
 /**
  * Drinks one of a stack in the entity's pack. Returns null, and changes nothing, if it is missing or cannot
- * be drunk.
+ * be drunk. It is kept if there is nothing for it to do, such as no wound to heal.
  */
 export function drink(
   entity: Entity,
@@ -114,7 +114,10 @@ export function drink(
   random: RandomSource = Math.random,
 ): SpellOutcome | null {
   const spell = drinkable(item);
-  if (!spell || !takeFromList(entity.items, item, 1)) return null;
+  if (!spell || !entity.items.includes(item)) return null;
+  const needless = needlessOn(entity, spell);
+  if (needless) return { hits: needless, killed: false };
+  takeFromList(entity.items, item, 1);
   return applySpell(entity, entity, spell, random);
 }
 

@@ -5,8 +5,10 @@
 import { useSignal } from '@preact/signals';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { hasWagon } from '../../rules/items/carry';
+import { compareWorn } from '../../rules/items/compare';
 import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
 import { carriedWeight } from '../../rules/items/weight';
 import { QuickKeys } from '../hud/quickKeys';
 import { Comparison } from '../inventory/comparison';
@@ -58,8 +60,8 @@ export function ClassicInventory({
         <PaperDoll entity={entity} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.value || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
-        {!notice.value && shown && <Comparison item={shown} wearer={entity} />}
+        {notice.value.text || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
+        {!notice.value.text && shown && <Comparison of={compareWorn(entity, shown)} item={shown} />}
         <QuickKeys
           shelf={host.quick}
           thing={focused.value?.side === 'own' ? focused.value.item : null}
@@ -102,9 +104,16 @@ export function ClassicInventory({
       />
       <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
-        <KeyButton code="KeyF" pad="Pad3" disabled={!shown} label={t('gear.some')} onPress={some} />
         <KeyButton
-          code={host.looting ? 'KeyE' : 'KeyR'}
+          code="KeyC"
+          pad="Pad3"
+          disabled={!shown || countOf(shown) === 1}
+          label={t('gear.some')}
+          onPress={some}
+        />
+        <KeyButton
+          code="KeyF"
+          also={host.looting ? 'KeyE' : null}
           pad="Pad8"
           disabled={other.items.length === 0}
           label={t('gear.takeAll')}

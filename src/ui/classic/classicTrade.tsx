@@ -1,7 +1,9 @@
 /** A shop in the classic skin: the player's items on the left shelf, the shop's on the right. */
 
 import { useSignal } from '@preact/signals';
+import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
 import { Comparison } from '../inventory/comparison';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
@@ -31,12 +33,12 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
         <PaperDoll entity={customer} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.value ||
+        {notice.value.text ||
           (shown &&
             [itemName(shown), t('trade.price', { gold: priceOf(shown) }), ...itemLines(shown, customer)].join(
               '\n',
             ))}
-        {!notice.value && shown && <Comparison item={shown} wearer={customer} />}
+        {!notice.value.text && shown && <Comparison of={compareWorn(customer, shown)} item={shown} />}
       </Place>
       <ArtButton
         art={SHELVES_ART}
@@ -45,7 +47,13 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
         disabled={own.length === 0}
         onPress={all}
       />
-      <ArtButton art={SHELVES_ART} part="info" label={t('gear.some')} disabled={!shown} onPress={some} />
+      <ArtButton
+        art={SHELVES_ART}
+        part="info"
+        label={t('gear.some')}
+        disabled={!shown || countOf(shown) === 1}
+        onPress={some}
+      />
       <ArtButton art={SHELVES_ART} part="equip" label={t('trade.deal')} disabled={nothing} onPress={deal} />
       <ArtButton
         art={SHELVES_ART}

@@ -5,7 +5,7 @@ import { render } from 'preact';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemWeight } from '../../rules/items/weight';
 import { ItemPicture, itemId } from '../inventory/itemRow';
-import { itemLabel, kilograms } from '../inventory/itemWords';
+import { itemLabel, kilograms, rarityShown } from '../inventory/itemWords';
 import { ActionPrompt } from '../parts/keyPrompt';
 import { t } from '../words';
 import './lootList.css';
@@ -23,9 +23,13 @@ function List({ items, lit }: LootView) {
   return (
     <div class="loot-list">
       {items.slice(from, from + ROWS).map((item, place) => (
-        <p key={itemId(item)} class={`${from + place === lit ? 'lit ' : ''}${item.rarity ?? ''}`}>
+        <p
+          key={itemId(item)}
+          class={from + place === lit ? 'lit' : undefined}
+          data-rarity={rarityShown(item)}
+        >
           <ItemPicture item={item} />
-          <span>{itemLabel(item)}</span>
+          <span class="name">{itemLabel(item)}</span>
           <i>{kilograms(itemWeight(item))}</i>
         </p>
       ))}

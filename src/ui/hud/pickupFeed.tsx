@@ -5,7 +5,7 @@ import { render } from 'preact';
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ItemPicture } from '../inventory/itemRow';
-import { itemName } from '../inventory/itemWords';
+import { itemName, rarityShown } from '../inventory/itemWords';
 import './pickupFeed.css';
 
 export interface HaulEntry {
@@ -26,9 +26,9 @@ function Feed() {
   return (
     <>
       {cards.value.map(({ id, haul, count }) => (
-        <div key={id} class="pickup">
+        <div key={id} class="pickup" data-rarity={haul ? rarityShown(haul) : undefined}>
           {haul && <ItemPicture item={haul} />}
-          <span>{haul && itemName(haul)}</span>
+          <span class="name">{haul && itemName(haul)}</span>
           {count > 1 && <b>{count}</b>}
         </div>
       ))}

@@ -6,23 +6,21 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { ATTRIBUTES, type Entity, SKILLS } from '../../rules/entity';
-import { type Change, compareWorn, type Figure } from '../../rules/items/compare';
-import { SLOT } from '../../rules/items/equipSlots';
+import {
+  type Change,
+  type Comparison as Compared,
+  compareWorn,
+  type Figure,
+} from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
-import { isShield } from '../../rules/items/weapons';
 import { input } from '../../systems/input/input';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { attributeName, skillName } from '../character/characterWords';
 import { t } from '../words';
 import { itemId } from './itemRow';
-import { itemLines, itemName } from './itemWords';
+import { itemLines, itemName, rarityShown, refusalText } from './itemWords';
 
 const COMBAT_GROUPS: readonly ItemRecord['group'][] = ['Weapons', 'Armor'];
-
-const held = ({ equip }: Entity): ItemRecord | null => {
-  const hands = [equip.slots[SLOT.RightHand], equip.slots[SLOT.LeftHand]];
-  return hands.find((item) => item && !isShield(item)) ?? null;
-};
 
 const isOneOf = <Name extends string>(names: readonly Name[], name: string): name is Name =>
   names.some((known) => known === name);
@@ -38,22 +36,25 @@ const Line = ({ change: { figure, now, then } }: { readonly change: Change }) =>
   </li>
 );
 
-const NoChange = () => <li>{t('gear.noChange')}</li>;
-
-/**
- * Items are changed in place, for example at a smith's. So this component must not look up texts itself: a
- * component that depends on the language is redrawn only if its props change.
- */
-export function Comparison({ item, wearer }: { readonly item: ItemRecord; readonly wearer: Entity }) {
-  const changes = compareWorn(wearer, item, held(wearer));
+/** `of` is compared again for every drawing, because items and what is worn are changed in place. */
+export function Comparison(props: { readonly of: Compared | null; readonly item: ItemRecord }) {
+  const { of: compared, item } = props;
+  if (!compared) return null;
+  const { refusal, displaced, changes } = compared;
   // For other items the figures matter only if something changes.
-  if (!changes || (changes.length === 0 && !COMBAT_GROUPS.includes(item.group))) return null;
+  const isSame = changes.length === 0 && !refusal && COMBAT_GROUPS.includes(item.group);
   return (
     <ul class="comparison">
+      {refusal && <li class="refused">{refusalText(refusal, item)}</li>}
+      {displaced.map((other) => (
+        <li key={itemId(other)} class="refused">
+          {t('gear.displaces', { name: itemName(other) })}
+        </li>
+      ))}
       {changes.map((change) => (
         <Line key={change.figure} change={change} />
       ))}
-      {changes.length === 0 && <NoChange />}
+      {isSame && <li>{t('gear.noChange')}</li>}
     </ul>
   );
 }
@@ -109,13 +110,15 @@ export function HoverCard(props: { readonly items: readonly ItemRecord[]; readon
   if (!at || !items.current.includes(at.item)) return null;
   return (
     <div class="item-card" ref={card}>
-      <h3 class={at.item.rarity ?? ''}>{itemName(at.item)}</h3>
+      <h3 class="name" data-rarity={rarityShown(at.item)}>
+        {itemName(at.item)}
+      </h3>
       <ul>
         {itemLines(at.item, props.wearer).map((line) => (
           <li key={line}>{line}</li>
         ))}
       </ul>
-      <Comparison item={at.item} wearer={props.wearer} />
+      <Comparison of={compareWorn(props.wearer, at.item)} item={at.item} />
     </div>
   );
 }

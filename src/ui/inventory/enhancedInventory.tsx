@@ -5,9 +5,11 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import type { Entity } from '../../rules/entity';
 import { hasWagon, WAGON_CAPACITY } from '../../rules/items/carry';
+import { compareWorn } from '../../rules/items/compare';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
@@ -26,21 +28,21 @@ import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, tabOf } from './itemTabs';
-import { itemLines, itemName, kilograms } from './itemWords';
+import { itemLines, itemName, kilograms, rarityShown } from './itemWords';
 import { PaperDoll } from './paperDoll';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
 
-function Details({ item, wearer }: { readonly item: ItemRecord | null; readonly wearer: Entity }) {
-  if (!item) return <div class="details" />;
-  return (
-    <div class="details">
-      <h3>{itemName(item)}</h3>
-      <p>{itemLines(item, wearer).join(' · ')}</p>
-      <Comparison item={item} wearer={wearer} />
-    </div>
-  );
-}
+/** No component: it would not be drawn again when the item, or what is worn, has changed in place. */
+const detailsOf = (item: ItemRecord, wearer: Entity) => (
+  <>
+    <h3 class="name" data-rarity={rarityShown(item)}>
+      {itemName(item)}
+    </h3>
+    <p>{itemLines(item, wearer).join(' · ')}</p>
+    <Comparison of={compareWorn(wearer, item)} item={item} />
+  </>
+);
 
 function Inventory({ host, close }: { readonly host: InventoryHost; readonly close: () => void }) {
   const deeds = useInventory(host, close);
@@ -140,20 +142,27 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             label={moveWord(at?.side ?? 'own')}
             onPress={() => at && move(at.item, at.side)}
           />
-          <KeyButton code="KeyF" pad="Pad3" disabled={!at} label={t('gear.some')} onPress={some} />
+          <KeyButton
+            code="KeyC"
+            pad="Pad3"
+            disabled={!at || countOf(at.item) === 1}
+            label={t('gear.some')}
+            onPress={some}
+          />
           {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
             <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
           <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} showMessage={did} />
           <KeyButton
-            // The key that opens a container also takes everything from it.
-            code={host.looting ? 'KeyE' : 'KeyR'}
+            code="KeyF"
+            // The key that opens a container takes everything from it, too.
+            also={host.looting ? 'KeyE' : null}
             pad="Pad8"
             disabled={other.items.length === 0}
             label={t('gear.takeAll')}
             onPress={takeAll}
           />
-          <Notice text={notice.value} />
+          <Notice {...notice.value} />
         </>
       }
     >
@@ -184,7 +193,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
               <p class={weight > most ? 'sums trouble' : 'sums'}>
                 {t(weight > most ? 'gear.overloaded' : 'gear.burdenOf', { kg: kilograms(weight), most })}
               </p>
-              <Details item={at?.item ?? null} wearer={entity} />
+              <div class="details">{at && detailsOf(at.item, entity)}</div>
             </>
           )}
           <Button

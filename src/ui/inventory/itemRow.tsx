@@ -7,7 +7,8 @@ import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { itemWeight } from '../../rules/items/weight';
 import { Picture } from '../parts/picture';
-import { itemLabel, kilograms } from './itemWords';
+import { itemLabel, kilograms, rarityShown } from './itemWords';
+import './rarity.css';
 
 export function ItemPicture({ item }: { readonly item: ItemRecord }) {
   const template = templateOf(item.templateIndex);
@@ -55,7 +56,8 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocus
   return (
     <button
       type="button"
-      class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''} ${item.rarity ?? ''}`}
+      class={`choosable item${worn ? ' worn' : ''}${staged ? ' staged' : ''}`}
+      data-rarity={rarityShown(item)}
       data-first={first ? '' : undefined}
       data-item={itemId(item)}
       data-tells={onFocused ? '' : undefined}

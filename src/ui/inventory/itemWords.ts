@@ -1,12 +1,12 @@
 /** Texts about items. */
 
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
-import type { Entity } from '../../rules/entity';
+import type { Entity, SpellEffect } from '../../rules/entity';
 import { armourValueOf } from '../../rules/items/armourValue';
 import { WAGON_CAPACITY } from '../../rules/items/carry';
 import { conditionWord } from '../../rules/items/condition';
 import type { WearRefusal } from '../../rules/items/equip';
-import type { ItemRecord } from '../../rules/items/item';
+import type { ItemRecord, Rarity } from '../../rules/items/item';
 import { isMap } from '../../rules/items/maps';
 import { materialOf } from '../../rules/items/materials';
 import { isProvenanceIntact } from '../../rules/items/provenance';
@@ -15,13 +15,14 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { weaponKind } from '../../rules/items/weapons';
 import { itemWeight } from '../../rules/items/weight';
 import { setBonusLines } from '../../rules/loot/itemSets';
-import { effectName } from '../../rules/magic/effects';
+import { EFFECTS, subjectOf } from '../../rules/magic/effects';
 import { powerWords } from '../../rules/magic/enchanting';
 import { drinkable } from '../../rules/magic/potions';
 import { soulIn } from '../../rules/magic/soulVessels';
 import { powersOf } from '../../rules/magic/wornEffects';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { skillName } from '../character/characterWords';
+import { effectLine } from '../character/spellWords';
 import { t } from '../words';
 
 /** The name for display. An unidentified item shows only its kind. */
@@ -34,11 +35,23 @@ export function itemName(item: ItemRecord): string {
   return t('gear.strange', { name: thingName(material ? `${material.name} ${kind}` : kind) });
 }
 
+/** The rarity whose colour an item has. Enchanted and unidentified ones count as magic at least. */
+export function rarityShown(item: ItemRecord): Rarity | undefined {
+  if (item.rarity) return item.rarity;
+  if (item.artifact) return 'legendary';
+  const isMagic = item.unidentified || item.enchantments?.length || item.customEnchantments?.length;
+  return isMagic ? 'magic' : undefined;
+}
+
 /** Why an item cannot be worn. */
 export const refusalText = (refusal: WearRefusal, item: ItemRecord): string =>
   refusal === 'tooSmall'
     ? t('giant.weapon.tooSmall', { item: itemName(item) })
     : t(`gear.refuse.${refusal}`, { name: itemName(item) });
+
+/** Tells that wearing something else has taken these out of the hands; null if there are none. */
+export const displacedText = (items: readonly ItemRecord[]): string | null =>
+  items.length > 0 ? t('gear.displaced', { name: items.map(itemName).join(', ') }) : null;
 
 export const itemLabel = (item: ItemRecord): string =>
   countOf(item) > 1 ? `${itemName(item)} (${countOf(item)})` : itemName(item);
@@ -50,6 +63,13 @@ const TEAM: ReadonlyMap<number, string> = new Map([
   [templateNamed('Cart').index, 'gear.does.cart'],
   [templateNamed('Horse').index, 'gear.does.horse'],
 ]);
+
+/** What a drink does: "+20–30 health". */
+function drinkText(drinker: Entity, effect: SpellEffect): string {
+  const { magnitudeMin: min = 0, magnitudeMax: max = 0 } = effect;
+  if (EFFECTS[effect.type]?.key !== 'heal') return effectLine(drinker, effect);
+  return t(`gear.gives.${subjectOf(effect)}`, { points: min === max ? max : `${min}–${max}` });
+}
 
 /** An item's figures and powers, one per line. */
 export function itemLines(item: ItemRecord, wearer: Entity): string[] {
@@ -72,7 +92,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
   if (isMap(item)) lines.push(t('gear.does.map'));
   const spell = drinkable(item);
-  if (spell) lines.push(...spell.effects.map((effect) => nameOf('effect', effectName(effect))));
+  if (spell) lines.push(...spell.effects.map((effect) => drinkText(wearer, effect)));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
   if (item.questItem) lines.push(t('gear.ofQuest'));

@@ -3,7 +3,7 @@
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { ItemPicture } from './itemRow';
-import { itemName } from './itemWords';
+import { itemName, rarityShown } from './itemWords';
 
 /** Initials of the first two words, for items without a picture. */
 export const pieceInitials = (name: string): string =>
@@ -15,7 +15,7 @@ export const pieceInitials = (name: string): string =>
     .join('');
 
 export const PieceTile = ({ item }: { readonly item: ItemRecord }) => (
-  <span class="piece-frame" data-rarity={item.rarity}>
+  <span class="piece-frame" data-rarity={rarityShown(item)}>
     <span class="piece-tile">
       {templateOf(item.templateIndex) ? <ItemPicture item={item} /> : pieceInitials(itemName(item))}
     </span>

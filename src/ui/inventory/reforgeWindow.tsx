@@ -5,6 +5,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
+import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { affixRow } from '../../rules/loot/affixes';
 import { isSettable } from '../../rules/loot/gems';
@@ -42,7 +43,7 @@ import { Codex } from './codex';
 import { Comparison } from './comparison';
 import { itemId } from './itemRow';
 import { sorted } from './itemTabs';
-import { itemLines, itemName } from './itemWords';
+import { itemLines, itemName, rarityShown } from './itemWords';
 import { PieceTile } from './pieceTile';
 import { gemWords, lineWords } from './setGem';
 import './inventory.css';
@@ -274,7 +275,8 @@ function Bench(props: {
               <button
                 key={itemId(item)}
                 type="button"
-                class={`choosable item${item === piece ? ' staged' : ''} ${item.rarity ?? ''}`}
+                class={`choosable item${item === piece ? ' staged' : ''}`}
+                data-rarity={rarityShown(item)}
                 onClick={() => (chosen.value = item)}
               >
                 <PieceTile item={item} />
@@ -285,7 +287,7 @@ function Bench(props: {
           </div>
           <div class="rows">
             {piece && <p class="plain">{itemLines(piece, entity).join(' · ')}</p>}
-            {piece && <Comparison item={piece} wearer={entity} />}
+            {piece && <Comparison of={compareWorn(entity, piece)} item={piece} />}
             {deeds.map((deed, place) => (
               <ActionRow
                 key={place}

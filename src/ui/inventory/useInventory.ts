@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer, planWagonTransfer } from '../../rules/items/carry';
-import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { displacedBy, equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeGold } from '../../rules/items/makeItem';
 import { dropGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
@@ -12,11 +12,12 @@ import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
 import { readSetting } from '../../systems/settings/settings';
 import type { QuickShelf } from '../hud/quickKeys';
+import type { NoticeLine } from '../parts/pieces';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
 import { type ItemTab, sorted, tabOf } from './itemTabs';
-import { itemName, refusalText } from './itemWords';
+import { displacedText, itemName, refusalText } from './itemWords';
 import { askGemPlace, gemPlaces } from './setGem';
 
 /** The other container: remains, a chest, or the ground. */
@@ -61,7 +62,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const { entity } = host;
   entity.wagonItems ??= [];
   const redraw = useSignal(0);
-  const notice = useSignal('');
+  const notice = useSignal<NoticeLine>({ text: '' });
   const filter = useSignal<Filter>('all');
   const focused = useSignal<{
     readonly item: ItemRecord;
@@ -76,10 +77,11 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const own = sorted(entity.items).filter((item) => filter.value === 'all' || tabOf(item) === filter.value);
   const theirs = sorted(other.items);
 
-  const did = (line: string | null = null) => {
-    notice.value = line ?? '';
+  const did = (text: string | null = null, refuses = false) => {
+    notice.value = { text: text ?? '', refuses };
     redraw.value++;
   };
+  const refuse = (text: string | null) => did(text, true);
   const wear = (item: ItemRecord) => {
     if (typeof item.equipSlot === 'number') {
       unequipItem(entity, item);
@@ -88,12 +90,13 @@ export function useInventory(host: InventoryHost, close: () => void) {
     }
     const refusal = wearRefusal(entity, item);
     if (refusal) {
-      did(refusalText(refusal, item));
+      refuse(refusalText(refusal, item));
       return;
     }
+    const displaced = displacedBy(entity, item);
     equipItem(entity, item);
     playUiSound(wearSound(item));
-    did();
+    did(displacedText(displaced));
   };
   const act = (item: ItemRecord) => {
     if (slotsFor(item).length > 0) wear(item);
@@ -109,7 +112,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   };
   const took = (stayed: boolean) => {
     if (!wagon) host.changed();
-    did(stayed ? t('gear.tooHeavy') : null);
+    refuse(stayed ? t('gear.tooHeavy') : null);
   };
   const take = (item: ItemRecord, wished?: number) => took(load(item, wished));
   const takeAll = () => {
@@ -127,18 +130,18 @@ export function useInventory(host: InventoryHost, close: () => void) {
       : { amount: wished, short: false };
     const refusal = storeRefusal();
     if (refusal) {
-      did(refusal);
+      refuse(refusal);
       return;
     }
     const moved = amount > 0 && putAway(entity, item, other.items, amount);
     if (!wagon) host.changed();
-    did(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
+    refuse(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
   };
   /** Drops gold, which has weight too. */
   const giveGold = () => {
     const refusal = storeRefusal();
     if (refusal) {
-      did(refusal);
+      refuse(refusal);
       return;
     }
     const lay = (wished: number) => {
@@ -147,7 +150,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
         : { amount: wished, short: false };
       dropGold(entity, amount, other.items);
       if (!wagon) host.changed();
-      did(short ? t('gear.wagonFull') : null);
+      refuse(short ? t('gear.wagonFull') : null);
     };
     askAmount(t('gear.gold', { gold: entity.gold }), entity.gold, lay, {
       deed: moveWord('own'),

@@ -37,26 +37,29 @@ export function ActionPrompt({ action, label }: { readonly action: Action; reado
 export function KeyButton(props: {
   readonly code: KeyCode;
   readonly pad: KeyCode;
+  /** A second key, which is not shown. */
+  readonly also?: KeyCode | null;
   readonly label: string;
   readonly disabled?: boolean;
   onPress(): void;
 }) {
-  const { code, pad, label, disabled } = props;
+  const { code, pad, also, label, disabled } = props;
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(props);
   latest.current = props;
-  useLayoutEffect(
-    () =>
-      onShortcut({
-        code,
-        pad,
-        act: () => {
-          // Windows under another one ignore the key.
-          if (!latest.current.disabled && !button.current?.closest('[inert]')) latest.current.onPress();
-        },
-      }),
-    [code, pad],
-  );
+  useLayoutEffect(() => {
+    const act = () => {
+      // Windows under another one ignore the key.
+      if (!latest.current.disabled && !button.current?.closest('[inert]')) latest.current.onPress();
+    };
+    const stops = [
+      onShortcut({ code, pad, act }),
+      ...(also ? [onShortcut({ code: also, pad: '', act })] : []),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [code, pad, also]);
   return (
     <button
       ref={button}

@@ -131,9 +131,15 @@ const keepInside = (at: { readonly left: number; readonly top: number }) => (ele
   element.style.top = `${Math.max(gap, Math.min(at.top + gap, innerHeight - height - gap))}px`;
 };
 
-/** An error message in a window's footer, also announced by screen readers. */
-export const Notice = ({ text }: { readonly text: string }) => (
-  <span class="trouble" role="status">
+export interface NoticeLine {
+  readonly text: string;
+  /** Something was refused. */
+  readonly refuses?: boolean;
+}
+
+/** What has happened, in a window's footer, also announced by screen readers. Refusals are red. */
+export const Notice = ({ text, refuses }: NoticeLine) => (
+  <span class={refuses ? 'trouble' : undefined} role="status">
     {text}
   </span>
 );

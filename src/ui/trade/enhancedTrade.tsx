@@ -1,11 +1,13 @@
 /** A shop: its goods at one side, the player's at the other, and the total. */
 
+import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
+import { countOf } from '../../rules/items/stacks';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTrade } from '../classic/classicTrade';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
-import { itemLines, itemName } from '../inventory/itemWords';
+import { itemLines, itemName, rarityShown } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
@@ -46,10 +48,16 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
               ? t('trade.choose')
               : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
           </Button>
-          <KeyButton code="KeyF" pad="Pad3" label={t('gear.some')} onPress={some} />
           <KeyButton
-            code="KeyE"
-            pad="Pad10"
+            code="KeyC"
+            pad="Pad3"
+            disabled={!shown || countOf(shown) === 1}
+            label={t('gear.some')}
+            onPress={some}
+          />
+          <KeyButton
+            code="KeyF"
+            pad="Pad8"
             label={t('trade.all')}
             disabled={own.length === 0}
             onPress={all}
@@ -61,7 +69,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             disabled={staged.value.size === 0}
             onPress={deal}
           />
-          <Notice text={notice.value} />
+          <Notice {...notice.value} />
         </>
       }
     >
@@ -88,8 +96,11 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
         <div class="wares">
           {shown && (
             <>
-              {itemName(shown)}: {itemLines(shown, customer).join(' · ')}
-              <Comparison item={shown} wearer={customer} />
+              <b class="name" data-rarity={rarityShown(shown)}>
+                {itemName(shown)}
+              </b>{' '}
+              {itemLines(shown, customer).join(' · ')}
+              <Comparison of={compareWorn(customer, shown)} item={shown} />
             </>
           )}
         </div>

@@ -1,7 +1,7 @@
 /** Services for gold, one per row: repairs, training, spells, identifying items. */
 
 import { useSignal } from '@preact/signals';
-import { Notice } from '../parts/pieces';
+import { Notice, type NoticeLine } from '../parts/pieces';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
@@ -27,7 +27,7 @@ export interface ServiceListHost {
 
 function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
   const redraw = useSignal(0);
-  const notice = useSignal('');
+  const notice = useSignal<NoticeLine>({ text: '' });
   void redraw.value;
   const services = host.services();
   return (
@@ -38,7 +38,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       footer={
         <>
           <b>{t('gear.gold', { gold: host.gold() })}</b>
-          <Notice text={notice.value} />
+          <Notice {...notice.value} />
         </>
       }
     >
@@ -53,7 +53,9 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
           onPress={() => {
             const canPay = price <= host.gold();
             if (canPay && leaves) closeAllWindows();
-            notice.value = canPay ? (buy() ?? '') : t('trade.refuse.tooPoor');
+            notice.value = canPay
+              ? { text: buy() ?? '' }
+              : { text: t('trade.refuse.tooPoor'), refuses: true };
             redraw.value++;
           }}
         />

@@ -3,13 +3,15 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
+import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
 import { type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
 import { sorted } from '../inventory/itemTabs';
-import { itemName } from '../inventory/itemWords';
+import { itemName, refusalText } from '../inventory/itemWords';
+import type { NoticeLine } from '../parts/pieces';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 
@@ -31,7 +33,7 @@ function mergeStacks(items: ItemRecord[]): void {
 export function useTrade(host: TradeHost, close: () => void) {
   const { customer, shop } = host;
   const redraw = useSignal(0);
-  const notice = useSignal('');
+  const notice = useSignal<NoticeLine>({ text: '' });
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
   const focused = useSignal<ItemRecord | null>(null);
   void redraw.value;
@@ -49,11 +51,16 @@ export function useTrade(host: TradeHost, close: () => void) {
   };
   const sum = basketPrice(customer, basket, shop.quality);
 
+  /** Warns before the sale that the customer cannot wear it. */
+  const unfitText = (item: ItemRecord) => {
+    const refusal = shop.shelves.includes(item) && slotsFor(item).length > 0 && wearRefusal(customer, item);
+    return refusal ? refusalText(refusal, item) : '';
+  };
   const toggle = (item: ItemRecord) => {
     const next = new Set(staged.value);
     if (!next.delete(item)) next.add(item);
     staged.value = next;
-    notice.value = '';
+    notice.value = { text: next.has(item) ? unfitText(item) : '', refuses: true };
   };
   const clear = () => {
     staged.value = new Set();
@@ -79,17 +86,17 @@ export function useTrade(host: TradeHost, close: () => void) {
   };
   const deal = () => {
     if (!canCarry(customer, basket.buy, basket.sell)) {
-      notice.value = t('gear.tooHeavy');
+      notice.value = { text: t('gear.tooHeavy'), refuses: true };
       return;
     }
     const refusal = trade(customer, shop, basket);
     if (refusal) {
-      notice.value = t(`trade.refuse.${refusal}`);
+      notice.value = { text: t(`trade.refuse.${refusal}`), refuses: true };
       return;
     }
     playUiSound('PickUp');
     clear();
-    notice.value = t('trade.done');
+    notice.value = { text: t('trade.done') };
   };
   const all = () => {
     const every = own.every((item) => staged.value.has(item));

@@ -10,9 +10,11 @@ import { takeFromList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { ingredientNames, recipeOn } from '../../rules/magic/brewing';
 import { drink, drinkable } from '../../rules/magic/potions';
+import { spellNotice } from '../../rules/magic/spellNotice';
 import { useItem } from '../../rules/magic/useItem';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
+import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
 import { itemName } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
@@ -42,9 +44,16 @@ export function usePlayerItem(
     return null;
   }
   if (drinkable(item)) {
-    world.playAt(SOUND.Drink, world.body.eye);
+    const before = { ...player };
     const outcome = drink(player, item);
-    return outcome ? outcome.hits.map(({ name }) => name).join(', ') : null;
+    if (!outcome) return null;
+    const isNeedless = outcome.hits.every((hit) => hit.outcome === 'needless');
+    if (!isNeedless) world.playAt(SOUND.Drink, world.body.eye);
+    return (
+      gainText(before, player) ||
+      spellNotice(outcome, { player, target: player, name: '' }) ||
+      outcome.hits.map(({ name }) => nameOf('effect', name)).join(', ')
+    );
   }
   if (isWaterskin(item)) {
     if (!drinkFromSkin(player, item, world.clock.ownMinutes)) return t('gear.skin.empty');
@@ -74,6 +83,13 @@ export function usePlayerItem(
     ? t('gear.spent', { name: itemName(item) })
     : used.spells.map(({ name }) => name).join(', ');
 }
+
+/** "+24 health": the points that a drink has restored. */
+const gainText = (before: Entity, after: Entity): string =>
+  (['health', 'fatigue', 'magicka'] as const)
+    .map((pool) => [pool, Math.round(after[pool] - before[pool])] as const)
+    .flatMap(([pool, points]) => (points > 0 ? [t(`gear.gives.${pool}`, { points })] : []))
+    .join(', ');
 
 /** Adds the place to the travel map and uses up the paper. */
 function readMap(world: WorldRuntime, item: ItemRecord): string {

@@ -14,7 +14,7 @@ import {
 import { isDead } from '../../rules/character/vitals';
 import type { SpellRecord } from '../../rules/entity';
 import { isArrow } from '../../rules/items/condition';
-import { equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { displacedBy, equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
@@ -27,7 +27,7 @@ import { t } from '../../text/textManager';
 import { QuickBar, type QuickBarView, type QuickView } from '../../ui/hud/quickBar';
 import { type QuickShelf, quickAction, quickKeyName } from '../../ui/hud/quickKeys';
 import { showQuickWheel } from '../../ui/hud/quickWheel';
-import { itemName, refusalText } from '../../ui/inventory/itemWords';
+import { displacedText, itemName, refusalText } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -118,7 +118,9 @@ export class QuickSlots implements QuickShelf {
       hudText(refusalText(refusal, item));
       return;
     }
+    const displaced = displacedText(displacedBy(player, item));
     equipItem(player, item);
+    if (displaced) hudText(displaced);
     if (!isWeapon) return;
     arm.usingRightHand = item.equipSlot === SLOT.RightHand || isBow(item);
     if (!arm.drawn) arm.toggle();
