@@ -3,10 +3,10 @@
 import { fillPlaces, t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { POWERS } from '../items/artifacts';
-import { unequipItem } from '../items/equip';
+import { equipItem, slotsFor, unequipItem } from '../items/equip';
 import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
-import { addItemToList, countOf, takeFromList } from '../items/stacks';
+import { countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
 import { nameOf } from '../tableNames';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
@@ -104,15 +104,13 @@ export class ItemMaker {
   /** Enchants one item of the stack. Returns it, or null if that was refused. */
   make(name?: string): ItemRecord | null {
     const { item, customer } = this;
-    if (!item || this.refusal()) return null;
+    if (!item || this.refusal() || !customer.items.includes(item)) return null;
     const price = this.goldCost;
+    if (this.soul && !consumeSoulVessel(customer.items, this.soul.kind)) return null;
+    const slot = slotsFor(item).find((candidate) => candidate === item.equipSlot);
     unequipItem(customer, item);
     const one = takeFromList(customer.items, item, Math.min(1, countOf(item)));
     if (!one) return null;
-    if (this.soul && !consumeSoulVessel(customer.items, this.soul.kind)) {
-      addItemToList(customer.items, one);
-      return null;
-    }
     customer.gold -= price;
     const made: ItemRecord = {
       ...one,
@@ -121,6 +119,7 @@ export class ItemMaker {
       enchantments: [...(one.enchantments ?? []), ...this.powers],
     };
     customer.items.push(made);
+    if (slot !== undefined) equipItem(customer, made, slot);
     this.item = null;
     this.powers = [];
     this.soul = null;

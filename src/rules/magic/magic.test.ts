@@ -456,7 +456,7 @@ it('limits the enchantments of an item by its kind and material', () => {
   expect([counter.make(), ada.gold]).toEqual([null, 100_000]);
   counter.powers = [{ type: powerType('Luck'), param: 5 }];
   const made = counter.make('Chance');
-  expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, false]);
+  expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, true]);
 });
 
 it('a soul is used up by one item, and without it nothing is made or paid', () => {

@@ -9,6 +9,7 @@ import { compareWorn } from '../../rules/items/compare';
 import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
+import { makeByName } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
@@ -26,8 +27,8 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragHandlers } from './dragGhost';
-import { ItemRow, itemId } from './itemRow';
-import { ITEM_TABS, tabOf } from './itemTabs';
+import { ItemPicture, ItemRow, itemId } from './itemRow';
+import { ITEM_TABS, TAB_PICTURES, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms, rarityShown } from './itemWords';
 import { PaperDoll } from './paperDoll';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
@@ -115,7 +116,11 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const present = new Set(entity.items.map(tabOf));
   const tabs: Tab<Filter>[] = [
     { id: 'all' as const, label: t('gear.tab.all') },
-    ...ITEM_TABS.filter((tab) => present.has(tab)).map((id) => ({ id, label: t(`gear.tab.${id}`) })),
+    ...ITEM_TABS.filter((tab) => present.has(tab)).map((id) => ({
+      id,
+      label: t(`gear.tab.${id}`),
+      picture: <ItemPicture item={makeByName(TAB_PICTURES[id])} />,
+    })),
   ];
   const most = entityMaxEncumbrance(entity);
   const weight = carriedWeight(entity);
@@ -204,7 +209,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
           </Button>
         </div>
         <div class="own list" data-drop="own">
-          <Tabs list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
+          <Tabs hidesLabels list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
           <div class="rows">{rows(own, 'own')}</div>
         </div>
         <div class="other list" data-drop="other">

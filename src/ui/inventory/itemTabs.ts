@@ -16,6 +16,19 @@ export const ITEM_TABS = [
 ] as const;
 export type ItemTab = (typeof ITEM_TABS)[number];
 
+/** An item whose picture stands for each tab. */
+export const TAB_PICTURES: Readonly<Record<ItemTab, string>> = {
+  weapons: 'Steel:Broadsword',
+  armor: 'Steel:Helm',
+  clothing: 'Tunic',
+  magic: 'Ring',
+  potions: 'Potion',
+  ingredients: 'Red Flowers',
+  books: 'Heavy Tome',
+  valuables: 'Ruby',
+  misc: 'Torch',
+};
+
 const VALUABLES: readonly ItemGroup[] = ['Gems', 'Jewellery', 'Currency', 'Paintings', 'Deeds', 'Artifacts'];
 const CLOTHING: readonly ItemGroup[] = ['MensClothing', 'WomensClothing'];
 const INGREDIENTS: readonly ItemGroup[] = [

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { KeyPrompt } from './keyPrompt';
 import { onTabStep } from './uiKeys';
@@ -5,11 +6,14 @@ import { onTabStep } from './uiKeys';
 export interface Tab<Id extends string> {
   readonly id: Id;
   readonly label: string;
+  readonly picture?: ComponentChildren;
 }
 
 export interface TabsProps<Id extends string> {
   readonly list: readonly Tab<Id>[];
   readonly active: Id;
+  /** For narrow rows: tabs with a picture have their label only as a tooltip. */
+  readonly hidesLabels?: boolean;
   onSelect(id: Id): void;
 }
 
@@ -42,13 +46,13 @@ export function useTabSteps<Id extends string>(
 
 /** Switched by clicks, Page Up and Page Down, or the pad's shoulder buttons. */
 export function Tabs<Id extends string>(props: TabsProps<Id>) {
-  const { list, active, onSelect } = props;
+  const { list, active, hidesLabels, onSelect } = props;
   const row = useRef<HTMLDivElement>(null);
   useTabSteps(row, props);
   return (
     <div class="tabs" role="tablist" ref={row}>
       <KeyPrompt code="PageUp" pad="Pad4" />
-      {list.map(({ id, label }) => (
+      {list.map(({ id, label, picture }) => (
         <button
           key={id}
           type="button"
@@ -56,9 +60,11 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
           class="choosable"
           tabIndex={-1}
           aria-selected={id === active}
+          {...(picture && hidesLabels ? { title: label, 'aria-label': label } : {})}
           onClick={() => onSelect(id)}
         >
-          {label}
+          {picture}
+          {picture && hidesLabels ? '' : label}
         </button>
       ))}
       <KeyPrompt code="PageDown" pad="Pad5" />

@@ -20,9 +20,7 @@ import {
 } from '../../rules/guilds/guilds';
 import { conditionWord } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
-import { powerWords } from '../../rules/magic/enchanting';
 import { SPELLS } from '../../rules/magic/spells';
-import { powersOf } from '../../rules/magic/wornEffects';
 import {
   CHAIR_ACCOUNT_DAYS,
   CHAIR_MEMBER_DAYS,
@@ -48,12 +46,13 @@ import {
   spellPrice,
 } from '../../rules/shops/services';
 import { stockShop } from '../../rules/shops/stock';
-import { nameOf, thingName } from '../../rules/tableNames';
+import { nameOf } from '../../rules/tableNames';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { missingForRank } from '../../ui/character/guildWords';
 import { spellLine } from '../../ui/character/spellWords';
 import { itemName } from '../../ui/inventory/itemWords';
+import { showPiece } from '../../ui/inventory/pieceWindow';
 import {
   mountReforgeWindow,
   REFORGE_GUILD_PAGES,
@@ -245,9 +244,8 @@ export class TownServices {
           label: itemName(item),
           price: identifyPrice(player, quality),
           buy: () => {
-            if (!identify(player, item, quality)) return null;
-            const powers = powersOf(item).map(powerWords).join(', ');
-            return t(powers ? 'serve.itIsWith' : 'serve.itIs', { name: thingName(item.name), powers });
+            if (identify(player, item, quality)) showPiece(item, player);
+            return null;
           },
         })),
     );
