@@ -3,14 +3,13 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
-import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
 import { type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
 import { sorted } from '../inventory/itemTabs';
-import { itemName, refusalText } from '../inventory/itemWords';
+import { itemName } from '../inventory/itemWords';
 import type { NoticeLine } from '../parts/pieces';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
@@ -51,16 +50,11 @@ export function useTrade(host: TradeHost, close: () => void) {
   };
   const sum = basketPrice(customer, basket, shop.quality);
 
-  /** Warns before the sale that the customer cannot wear it. */
-  const unfitText = (item: ItemRecord) => {
-    const refusal = shop.shelves.includes(item) && slotsFor(item).length > 0 && wearRefusal(customer, item);
-    return refusal ? refusalText(refusal, item) : '';
-  };
   const toggle = (item: ItemRecord) => {
     const next = new Set(staged.value);
     if (!next.delete(item)) next.add(item);
     staged.value = next;
-    notice.value = { text: next.has(item) ? unfitText(item) : '', refuses: true };
+    notice.value = { text: '' };
   };
   const clear = () => {
     staged.value = new Set();
