@@ -4,33 +4,13 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { DUNGEON, type DungeonType } from '../../../../src/core/codes/places';
+import { standOutside } from '../dungeon/rooms/landmarks';
+import { THEMES } from '../dungeon/themes';
 import type { Land } from '../houses/designs';
+import type { Decor } from '../stage';
 import { BlockBuilder } from './blockBuilder';
 import { graves } from './districts';
 import type { EntranceName } from './entrances';
-
-/** The block above each kind of dungeon. */
-export const DELVES: Readonly<Record<DungeonType, string>> = {
-  [DUNGEON.Crypt]: 'GRAVE001.RMB',
-  [DUNGEON.OrcStronghold]: 'PALIS001.RMB',
-  [DUNGEON.HumanStronghold]: 'KEEPS001.RMB',
-  [DUNGEON.Prison]: 'KEEPS001.RMB',
-  [DUNGEON.DesecratedTemple]: 'RUINS001.RMB',
-  [DUNGEON.Mine]: 'MINES001.RMB',
-  [DUNGEON.NaturalCave]: 'CAVES001.RMB',
-  [DUNGEON.Coven]: 'COVEN001.RMB',
-  [DUNGEON.VampireHaunt]: 'RUINS001.RMB',
-  [DUNGEON.Laboratory]: 'LABOR001.RMB',
-  [DUNGEON.HarpyNest]: 'NESTS001.RMB',
-  [DUNGEON.RuinedCastle]: 'RUINS001.RMB',
-  [DUNGEON.SpiderNest]: 'CAVES001.RMB',
-  [DUNGEON.GiantStronghold]: 'PALIS001.RMB',
-  [DUNGEON.DragonsDen]: 'CAVES001.RMB',
-  [DUNGEON.BarbarianStronghold]: 'PALIS001.RMB',
-  [DUNGEON.VolcanicCaves]: 'VOLCA001.RMB',
-  [DUNGEON.ScorpionNest]: 'NESTS001.RMB',
-  [DUNGEON.Cemetery]: 'GRAVE001.RMB',
-};
 
 const MIDDLE = 51.2;
 
@@ -68,15 +48,15 @@ function camp(block: BlockBuilder, x: number, z: number): void {
   });
 }
 
-function cave(land: Land): TownBlock {
-  const block = wild(land, 'CAVES001.RMB', 'caveMouth', 9);
+function cave(land: Land, name: string): BlockBuilder {
+  const block = wild(land, name, 'caveMouth', 9);
   block.flat('decor', 'bonesHeap', 47, 44);
   block.flat('decor', 'skull', 55, 45.6);
-  return block.finish();
+  return block;
 }
 
-function mine(land: Land): TownBlock {
-  const block = wild(land, 'MINES001.RMB', 'mineShaft', 6);
+function mine(land: Land, name: string): BlockBuilder {
+  const block = wild(land, name, 'mineShaft', 6);
   block.pave(GROUND.Earth, [6, 9], [4, 7]);
   block.piece('cart', 58, 42, 0.8);
   for (const [thing, x, z] of [
@@ -88,21 +68,17 @@ function mine(land: Land): TownBlock {
     block.flat('decor', thing, x, z);
   }
   camp(block, 48, 34);
-  return block.finish();
+  return block;
 }
 
-function laboratory(land: Land): TownBlock {
-  const block = wild(land, 'LABOR001.RMB', 'laboratory', 8);
-  for (const x of [45, 57.4]) {
-    block.piece('obelisk', x, 44);
-    block.piece('obelisk', x, 34);
-  }
-  block.flat('decor', 'telescope', 62, 42);
-  return block.finish();
+function laboratory(land: Land, name: string): BlockBuilder {
+  const block = wild(land, name, 'laboratory', 8);
+  block.pave(GROUND.Stone, [7, 8], [3, 7]);
+  return block;
 }
 
-function volcano(land: Land): TownBlock {
-  const block = new BlockBuilder(land, 'VOLCA001.RMB', 0, GROUND.Earth);
+function volcano(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name, 0, GROUND.Earth);
   block.way('volcano', MIDDLE, 58, Math.PI);
   block.grow('rock', 40, [3, 99], [3, 44]);
   block.grow('rock', 30, [3, 99], [72, 99]);
@@ -112,11 +88,11 @@ function volcano(land: Land): TownBlock {
   ] as const) {
     block.at([x, 0, z], 0, (stage) => stage.lamp('lavaGlow', [0, 0, 0]));
   }
-  return block.finish();
+  return block;
 }
 
-function nest(land: Land): TownBlock {
-  const block = wild(land, 'NESTS001.RMB', 'nest', 3);
+function nest(land: Land, name: string): BlockBuilder {
+  const block = wild(land, name, 'nest', 3);
   block.grow('rock', 24, [20, 84], [20, 44]);
   for (const [x, z] of [
     [44, 42],
@@ -125,11 +101,11 @@ function nest(land: Land): TownBlock {
   ] as const) {
     block.flat('decor', 'bonesHeap', x, z);
   }
-  return block.finish();
+  return block;
 }
 
-function ruins(land: Land): TownBlock {
-  const block = new BlockBuilder(land, 'RUINS001.RMB');
+function ruins(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.way('ruinedGate', MIDDLE, 58, Math.PI);
   block.pave(GROUND.Stone, [7, 8], [4, 8]);
   for (const [x, z, height] of [
@@ -144,7 +120,7 @@ function ruins(land: Land): TownBlock {
   block.grow('bush', 24, [4, 98], [4, 98]);
   block.grow('rock', 14, [20, 84], [20, 90]);
   block.grow('grass', 30, [10, 92], [10, 92]);
-  return block.finish();
+  return block;
 }
 
 export const FIRST_DOOR = 'FIRST001.RMB';
@@ -171,8 +147,8 @@ function firstDoor(land: Land): TownBlock {
   return block.finish();
 }
 
-function keep(land: Land): TownBlock {
-  const block = new BlockBuilder(land, 'KEEPS001.RMB');
+function keep(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.pave(GROUND.Track, [7, 8], [0, 8]);
   block.way('castleGate', MIDDLE, 58, Math.PI);
   block.piece('curtainWall', MIDDLE - 19, 61.5, Math.PI);
@@ -184,11 +160,11 @@ function keep(land: Land): TownBlock {
   block.grow('tree', 8, [60, 100], [2, 44]);
   block.grow('bush', 16, [2, 100], [74, 100]);
   block.grow('grass', 24, [4, 98], [4, 98]);
-  return block.finish();
+  return block;
 }
 
-function palisade(land: Land): TownBlock {
-  const block = new BlockBuilder(land, 'PALIS001.RMB');
+function palisade(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.way('mineShaft', MIDDLE, 66, Math.PI);
   block.pave(GROUND.Earth, [4, 11], [5, 9]);
   for (const [x, z, yaw] of [
@@ -216,11 +192,11 @@ function palisade(land: Land): TownBlock {
   block.grow('tree', 12, [2, 20], [2, 98]);
   block.grow('tree', 12, [82, 100], [2, 98]);
   block.grow('bush', 14, [2, 100], [2, 24]);
-  return block.finish();
+  return block;
 }
 
-function coven(land: Land): TownBlock {
-  const block = wild(land, 'COVEN001.RMB', 'barrow', 11);
+function coven(land: Land, name: string): BlockBuilder {
+  const block = wild(land, name, 'barrow', 11);
   for (let i = 0; i < 9; i++) {
     const angle = (i / 9) * 2 * Math.PI;
     const stone = (['menhirTall', 'menhirLeaning', 'menhirBroken'] as const)[i % 3]!;
@@ -232,11 +208,11 @@ function coven(land: Land): TownBlock {
     stage.person('witch', [0, 0, 0], 0, FACTION.GlenmorilWitches);
     stage.person('witch', [3.4, 0, -3.2], 1.6, FACTION.GlenmorilWitches);
   });
-  return block.finish();
+  return block;
 }
 
-function graveyard(land: Land): TownBlock {
-  const block = new BlockBuilder(land, 'GRAVE001.RMB');
+function graveyard(land: Land, name: string): BlockBuilder {
+  const block = new BlockBuilder(land, name);
   block.pave(GROUND.Stone, [7, 8], [2, 8]);
   block.way('crypt', MIDDLE, 60, Math.PI);
   graves(block, [24, 42], [24, 74]);
@@ -256,11 +232,67 @@ function graveyard(land: Land): TownBlock {
   block.grow('tree', 8, [2, 18], [2, 98]);
   block.grow('tree', 8, [85, 100], [2, 98]);
   block.flat('animal', 'crow', 44, 30);
+  return block;
+}
+
+interface Outside {
+  readonly base: (land: Land, name: string) => BlockBuilder;
+  /** Where the landmark of the dungeon's first hall stands; null for none. */
+  readonly landmark: readonly [x: number, z: number] | null;
+  readonly around?: readonly Decor[];
+}
+
+const BY_THE_WAY = [43.5, 37] as const;
+
+/** What one sees above each kind of dungeon. */
+const OUTSIDES: Readonly<Record<DungeonType, Outside>> = {
+  [DUNGEON.Crypt]: { base: graveyard, landmark: [46.4, 46], around: ['urn', 'altarCandles'] },
+  [DUNGEON.OrcStronghold]: { base: palisade, landmark: [41, 50], around: ['hangingMeat', 'skull'] },
+  [DUNGEON.HumanStronghold]: { base: keep, landmark: [44.2, 43], around: ['weaponRack', 'armourStand'] },
+  [DUNGEON.Prison]: { base: keep, landmark: [44.2, 43], around: ['cage', 'chainsHanging', 'cage'] },
+  [DUNGEON.DesecratedTemple]: { base: ruins, landmark: [61, 46], around: ['altarCandles', 'statueGoddess'] },
+  [DUNGEON.Mine]: { base: mine, landmark: null },
+  [DUNGEON.NaturalCave]: { base: cave, landmark: null, around: ['mushroomsCave', 'mushroomsCave'] },
+  [DUNGEON.Coven]: { base: coven, landmark: null },
+  [DUNGEON.VampireHaunt]: { base: ruins, landmark: [61, 46], around: ['skeletonChained', 'cobweb', 'urn'] },
+  [DUNGEON.Laboratory]: { base: laboratory, landmark: BY_THE_WAY, around: ['bottles', 'cage', 'telescope'] },
+  [DUNGEON.HarpyNest]: { base: nest, landmark: BY_THE_WAY, around: ['hayBale', 'bonesHeap'] },
+  [DUNGEON.RuinedCastle]: { base: ruins, landmark: [61, 46], around: ['statueKnight', 'banner'] },
+  [DUNGEON.SpiderNest]: {
+    base: cave,
+    landmark: null,
+    around: ['cobweb', 'skeletonChained', 'cobweb', 'cobweb'],
+  },
+  [DUNGEON.GiantStronghold]: { base: palisade, landmark: [41, 50], around: ['bonesHeap', 'hangingMeat'] },
+  [DUNGEON.DragonsDen]: {
+    base: cave,
+    landmark: null,
+    around: ['armourStand', 'bonesHeap', 'skull', 'bonesHeap'],
+  },
+  [DUNGEON.BarbarianStronghold]: { base: palisade, landmark: [41, 50], around: ['woodpile', 'barrel'] },
+  [DUNGEON.VolcanicCaves]: { base: volcano, landmark: [58, 34], around: ['skull'] },
+  [DUNGEON.ScorpionNest]: { base: nest, landmark: BY_THE_WAY, around: ['skull', 'bonesHeap'] },
+  [DUNGEON.Cemetery]: { base: graveyard, landmark: [46.4, 46], around: ['gravestone', 'graveCross'] },
+};
+
+/** The block above each kind of dungeon. */
+export const DELVES = Object.fromEntries(
+  Object.entries(THEMES).map(([type, { code }]) => [type, `${code}S001.RMB`]),
+) as Readonly<Record<DungeonType, string>>;
+
+function outsideOf(land: Land, type: DungeonType): TownBlock {
+  const { base, landmark, around = [] } = OUTSIDES[type];
+  const block = base(land, DELVES[type]);
+  const [x, z] = landmark ?? BY_THE_WAY;
+  if (landmark) block.at([x, 0, z], Math.PI, (stage) => standOutside(stage, THEMES[type]));
+  for (const [index, thing] of around.entries()) {
+    const angle = 2.4 + index * 1.5;
+    block.flat('decor', thing, x + Math.sin(angle) * 2.6, z + Math.cos(angle) * 2.6);
+  }
   return block.finish();
 }
 
 export function buildDelves(land: Land): TownBlock[] {
-  return [cave, mine, laboratory, volcano, nest, ruins, firstDoor, keep, palisade, coven, graveyard].map(
-    (build) => build(land),
-  );
+  const types = Object.keys(OUTSIDES).map((type) => Number(type) as DungeonType);
+  return [firstDoor(land), ...types.map((type) => outsideOf(land, type))];
 }

@@ -68,6 +68,25 @@ function hill(
   };
 }
 
+/** A hill of stone with a steel front, and pipes that lead into it. */
+function works(b: MeshBuilder): void {
+  hill('fieldstone', 'workshopWall', 'doorIron', SHAFT, 9)(b);
+  for (const [x, z, top] of [
+    [-3.4, 9.4, 5.6],
+    [3.6, 9, 7.4],
+    [5.2, 7, 6.2],
+  ] as const) {
+    drawColumn(b, 'copperRoof', [x, z], 0, top, 0.34, { sides: 10, capped: true });
+    for (const y of [1.2, top - 0.5])
+      drawColumn(b, 'iron', [x, z], y, y + 0.2, 0.42, { sides: 10, capped: true });
+  }
+  // One pipe runs along the front, above the door.
+  drawBox(b, 'gold', [-3.6, 4.1, FRAME_Z - 0.2], [3.8, 4.5, FRAME_Z + 0.25]);
+  for (const x of [-3.4, 3.6]) drawBox(b, 'gold', [x - 0.2, 4.1, 8.8], [x + 0.2, 4.5, FRAME_Z + 0.25]);
+  drawColumn(b, 'workshopWall', [0, 3], 7.4, 10.4, 1.5, { sides: 12, topRadius: 1.2 });
+  drawColumn(b, 'gold', [0, 3], 10.4, 11.6, 1.25, { sides: 12, topRadius: 0.3, capped: true });
+}
+
 /** A ruined wall with parts of different heights. */
 function brokenWall(
   b: MeshBuilder,
@@ -203,7 +222,7 @@ export const ENTRANCES = {
   caveMouth: { draw: hill('caveRock', 'caveRock', 'darkness', MOUTH, 3), at: [0, 0.5, FRAME_Z], ...MOUTH },
   mineShaft: { draw: hill('caveRock', 'beam', 'darkness', SHAFT, 5), at: [0, 0.5, FRAME_Z], ...SHAFT },
   barrow: { draw: hill('leaves', 'mossyStone', 'doorIron', SHAFT, 7), at: [0, 0.5, FRAME_Z], ...SHAFT },
-  laboratory: { draw: hill('leaves', 'ashlar', 'doorPanelled', SHAFT, 9), at: [0, 0.5, FRAME_Z], ...SHAFT },
+  laboratory: { draw: works, at: [0, 0.5, FRAME_Z], ...SHAFT },
   volcano: { draw: hill('lava', 'caveRock', 'darkness', MOUTH, 4), at: [0, 0.5, FRAME_Z], ...MOUTH },
   nest: { draw: hill('hive', 'caveRock', 'darkness', MOUTH, 8), at: [0, 0.5, FRAME_Z], ...MOUTH },
   ruinedGate: { draw: ruinedGate, at: [0, 0, 0], width: 2, height: 2.8 },

@@ -1,6 +1,6 @@
 /** Lays out a town or other place from blocks. */
 
-import { CLIMATE, LOCATION } from '../../../../src/core/codes/places';
+import { CLIMATE, DUNGEON, LOCATION } from '../../../../src/core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { blockName } from './blockBuilder';
@@ -19,11 +19,11 @@ const SINGLE: Partial<Record<number, string>> = {
   [LOCATION.WealthyHome]: 'ESTAT001.RMB',
   [LOCATION.ReligionCult]: 'CULTS001.RMB',
   [LOCATION.PoorHome]: 'HOVEL001.RMB',
-  [LOCATION.Keep]: 'KEEPS001.RMB',
-  [LOCATION.Ruin]: 'RUINS001.RMB',
-  [LOCATION.Graveyard]: 'GRAVE001.RMB',
-  [LOCATION.Coven]: 'COVEN001.RMB',
-  [LOCATION.Labyrinth]: 'CAVES001.RMB',
+  [LOCATION.Keep]: DELVES[DUNGEON.HumanStronghold],
+  [LOCATION.Ruin]: DELVES[DUNGEON.RuinedCastle],
+  [LOCATION.Graveyard]: DELVES[DUNGEON.Cemetery],
+  [LOCATION.Coven]: DELVES[DUNGEON.Coven],
+  [LOCATION.Labyrinth]: DELVES[DUNGEON.NaturalCave],
 };
 
 /** Cells of a square, ordered from the centre outwards. The seed decides between equal ones. */

@@ -4,8 +4,9 @@
 
 import type { MeshBuilder } from '../../kit/mesh';
 import { drawBox, drawColumn, drawCone } from '../../kit/shapes';
-import type { Decor, Lamp } from '../../stage';
+import type { Decor, Lamp, Stage } from '../../stage';
 import type { DungeonBuilder, Ground, Spot } from '../dungeonBuilder';
+import type { Theme } from '../themes';
 
 interface Landmark {
   readonly draw: (b: MeshBuilder) => void;
@@ -57,9 +58,12 @@ const warTable: Landmark = {
   draw: (b) => {
     drawColumn(b, 'woodDark', [0, 0], 0, 0.74, 0.34);
     drawColumn(b, 'carpetRed', [0, 0], 0.74, 0.86, 1.5, { sides: 14, capped: true, footed: true });
-    drawColumn(b, 'woodDark', [0, 0], 0.86, 3.4, 0.05, { sides: 6 });
-    drawBox(b, 'woodDark', [-0.8, 3.2, -0.04], [0.8, 3.28, 0.04]);
-    drawBox(b, 'clothBlue', [-0.7, 1.7, -0.02], [0.7, 3.2, 0.02], { hidden: ['top'] });
+    // The banner stands behind the table.
+    b.within([0, 0, 1.9], 0, () => {
+      drawColumn(b, 'woodDark', [0, 0], 0, 3.4, 0.05, { sides: 6 });
+      drawBox(b, 'woodDark', [-0.8, 3.2, -0.04], [0.8, 3.28, 0.04]);
+      drawBox(b, 'clothBlue', [-0.7, 1.5, -0.08], [0.7, 3.2, -0.04], { hidden: ['top'] });
+    });
   },
   around: ['weaponRack', 'armourStand'],
 };
@@ -306,14 +310,22 @@ const LANDMARKS: Readonly<Record<string, Landmark>> = {
   CEME: obelisk,
 };
 
+/** The same landmark outside, beside the entrance of such a dungeon. */
+export function standOutside(stage: Stage, { code }: Theme): void {
+  const landmark = LANDMARKS[code];
+  if (!landmark) return;
+  stage.model(stage.store.named(`landmark ${code}`, landmark.draw), [0, 0, 0]);
+  if (landmark.lamp) {
+    const [name, ...at] = landmark.lamp;
+    stage.lamp(name, at);
+  }
+}
+
 export function standLandmark(d: DungeonBuilder, ground: Ground, [x, z]: Spot): void {
   const landmark = LANDMARKS[d.theme.code];
   if (!landmark) return;
   const y = d.floorAt(ground, x, z);
-  d.stage.model(
-    d.store.named(`landmark ${d.theme.code}`, (b) => landmark.draw(b)),
-    [x, y, z],
-  );
+  d.stage.model(d.store.named(`landmark ${d.theme.code}`, landmark.draw), [x, y, z]);
   if (landmark.lamp) {
     const [name, dx, dy, dz] = landmark.lamp;
     d.stage.lamp(name, [x + dx, y + dy, z + dz]);
