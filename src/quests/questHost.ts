@@ -11,6 +11,8 @@ export interface QuestSite {
   /** Key of the building in its town; 0 for dungeons and towns. */
   readonly buildingKey: number;
   readonly buildingName: string;
+  /** The family after which a house is named. */
+  readonly family?: string;
   /** Older saves do not have it. */
   readonly buildingType?: number;
   readonly locationName: string;

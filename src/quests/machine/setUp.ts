@@ -270,7 +270,7 @@ function makePerson(
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: host.drawName(sex),
+    name: ofFamily(host.drawName(sex), home),
     sex,
     faction,
     occupation: kind === -1 ? '' : tradeOf(name),
@@ -281,6 +281,10 @@ function makePerson(
     ...(looks ? { looks: { look: looks, coat: 0 } } : {}),
   };
 }
+
+/** People have the name of the house in which they live. */
+const ofFamily = (name: string, { family }: QuestSite): string =>
+  family === undefined ? name : `${name.split(' ')[0]} ${family}`;
 
 /** State of a group of foes before the quest places it. */
 export const unplacedFoes = () => ({

@@ -1,6 +1,6 @@
 /** The journal: active quests, notes, and finished quests with their outcome. */
 
-import { useSignal } from '@preact/signals';
+import { type Signal, useSignal } from '@preact/signals';
 import type { Hunt } from '../../quests/journal/hunts';
 import type { ActiveEntry, FinishedEntry, JournalModel } from '../../quests/journal/journalModel';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
@@ -69,34 +69,28 @@ function ConfirmButton(props: {
   );
 }
 
-/** Everything that was said and written in a quest, shown at the press of a button. */
-function Pages({ pages }: { readonly pages: readonly (readonly string[])[] }) {
-  const isOpen = useSignal(false);
-  if (pages.length === 0) return null;
+/** The button that shows everything that was said and written in a quest. */
+function PagesButton({ isOpen }: { readonly isOpen: Signal<boolean> }) {
   return (
-    <>
-      <div class="buttons">
-        <Button onPress={() => (isOpen.value = !isOpen.value)}>
-          {t(isOpen.value ? 'quest.journal.closePages' : 'quest.journal.pages')}
-        </Button>
-      </div>
-      {isOpen.value &&
-        pages.map((rows, at) => (
-          <blockquote key={at} class="page">
-            {rows.map((row) => (
-              <p key={row}>{row}</p>
-            ))}
-          </blockquote>
-        ))}
-    </>
+    <Button onPress={() => (isOpen.value = !isOpen.value)}>
+      {t(isOpen.value ? 'quest.journal.closePages' : 'quest.journal.pages')}
+    </Button>
   );
 }
+
+const Pages = ({ pages }: { readonly pages: readonly (readonly string[])[] }) =>
+  pages.map((rows, at) => (
+    <blockquote key={at} class="page">
+      {rows.map((row) => row !== '' && <p key={row}>{row}</p>)}
+    </blockquote>
+  ));
 
 function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   /** The action that waits for its second press. */
   const armed = useSignal<QuestAction | null>(null);
   const more = useSignal(false);
+  const reads = useSignal(false);
   const { id, name, next, entries, pages, companions, timeLeft, places } = entry;
   const share = host.share(id);
   const isPinned = host.pinned === String(id);
@@ -129,6 +123,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
           {t(isPinned ? 'quest.journal.unpin' : 'quest.journal.pin')}
         </Button>
         {share && <Button onPress={act(share)}>{t('pause.journal.share')}</Button>}
+        {pages.length > 0 && <PagesButton isOpen={reads} />}
         <Button onPress={() => (more.value = !more.value)}>{t('quest.journal.more')}</Button>
         {more.value && (
           <>
@@ -140,7 +135,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
           </>
         )}
       </div>
-      <Pages pages={pages.map(paragraphsOf)} />
+      {reads.value && <Pages pages={pages.map(paragraphsOf)} />}
     </section>
   );
 }
@@ -207,16 +202,16 @@ const ENDINGS = {
 function Finished(props: { readonly entry: FinishedEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
   const { id, name, verdict, pages, endedAt, beginsAgain } = entry;
+  const reads = useSignal(false);
   return (
     <section class="quest">
       <h3>{name}</h3>
       <p class="author">{t(ENDINGS[verdict], { when: dateText(endedAt) })}</p>
-      {beginsAgain && (
-        <div class="buttons">
-          <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>
-        </div>
-      )}
-      <Pages pages={pages} />
+      <div class="buttons">
+        {beginsAgain && <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>}
+        {pages.length > 0 && <PagesButton isOpen={reads} />}
+      </div>
+      {reads.value && <Pages pages={pages} />}
     </section>
   );
 }

@@ -104,12 +104,14 @@ export class QuestSites {
   }
 
   /** The site of a building. */
-  of({ building, location, key }: BuildingSite): QuestSite {
+  of(site: BuildingSite): QuestSite {
+    const family = familyOf(site);
     return {
-      ...this.#site(location, 'Building'),
-      buildingKey: key,
-      buildingName: this.nameOf({ building, location, key }),
-      buildingType: building.data.buildingType,
+      ...this.#site(site.location, 'Building'),
+      buildingKey: site.key,
+      buildingName: this.nameOf(site),
+      buildingType: site.building.data.buildingType,
+      ...(family === null ? {} : { family }),
     };
   }
 
@@ -128,10 +130,8 @@ export class QuestSites {
 
   /** Houses are named after the family that lives there, so that the player can ask for them. */
   nameOf(site: BuildingSite): string {
-    const { buildingType, nameSeed } = site.building.data;
-    if (buildingType < BUILDING.House1) return this.world.buildingName(site);
-    const name = drawName('breton', 'male', seededRandom(nameSeed + site.key));
-    return t('quest.house', { family: name.split(' ').at(-1) ?? name });
+    const family = familyOf(site);
+    return family === null ? this.world.buildingName(site) : t('quest.house', { family });
   }
 
   /** The player's region; with `farAfield` all others as well, the nearest first. */
@@ -240,6 +240,13 @@ export class QuestSites {
       daysAway: way.minutes / MINUTES_PER_DAY,
     };
   }
+}
+
+/** Null for buildings that are no houses. */
+function familyOf({ building: { data }, key }: BuildingSite): string | null {
+  if (data.buildingType < BUILDING.House1) return null;
+  const name = drawName('breton', 'male', seededRandom(data.nameSeed + key));
+  return name.split(' ').at(-1) ?? name;
 }
 
 function shuffled<T>(entries: readonly T[], random: RandomSource): T[] {
