@@ -59,11 +59,8 @@ out vec4 shownColour;
 void main() {
   vec4 colour = texture(colourMap, texel);
   if (colour.a < 0.5) discard;
-  // Fades by dropping single pixels.
-  if (shade.a < 1.0) {
-    ivec2 pixel = ivec2(texel.xy * ${ATLAS_SIDE}.0);
-    if (fract(float(pixel.x * 7 + pixel.y * 11) * 0.118) >= shade.a) discard;
-  }
+  // Fades by dropping single pixels of the screen, evenly spread. Larger ones would look like stripes.
+  if (shade.a < 1.0 && fract(52.983 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.005837)))) >= shade.a) discard;
   shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
 }`;
 

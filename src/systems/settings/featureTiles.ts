@@ -103,6 +103,7 @@ export const FEATURE_TILES: readonly FeatureTile[] = Object.freeze([
   tile('torchesFromItems', 'sight', 'classic', option('Gameplay', 'TorchLight')),
   modFeatureTile('pcaao', () => t('features.effect.atOnce'), 'combat'),
   tile('townWatch', 'combat', 'enhanced', option('Gameplay', 'TownWatch')),
+  tile('revenants', 'combat', 'enhanced', option('Gameplay', 'Revenants')),
   tile('lootRarity', 'loot', 'enhanced', option('Gameplay', 'LootRarity'), 'own'),
   modFeatureTile('roleplayRealism', () => t('features.effect.worldLoads'), 'world'),
   modFeatureTile('roleplayRealismItems', () => t('features.effect.worldLoads'), 'loot'),

@@ -117,6 +117,8 @@ export const OPTIONS = {
     /** Blood stains on the ground. */
     Blood: onOff(true),
     TownWatch: onOff(true),
+    /** Foes that have killed a companion come back for the player. */
+    Revenants: onOff(true),
     LootRarity: onOff(true),
     QuickLoot: onOff(false),
     QuestHerald: onOff(true),

@@ -5,9 +5,12 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { recordRevenant } from '../../rules/foes/revenants';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
+import { writeSetting } from '../../systems/settings/settings';
 import { testWorld } from '../testWorld';
 import type { Fights } from './fights';
 import { Revenants } from './revenants';
+
+vi.mock('../../ui/hud/revenantCard', () => ({ showRevenantCard: () => {} }));
 
 test.each([
   { ending: 'is killed at once', slain: true, defeated: true },
@@ -34,9 +37,17 @@ test.each([
 });
 
 test.each([
-  { place: 'the open land', town: null, comes: true },
-  { place: 'a town', town: { corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } }, comes: false },
-])('a revenant that is due comes to the player in $place: $comes', ({ town, comes }) => {
+  { place: 'the open land', town: null, on: true, comes: true },
+  {
+    place: 'a town',
+    town: { corner: [0, 0, 0], plan: { blocks: [{ x: 0, z: 0 }] } },
+    on: true,
+    comes: false,
+  },
+  { place: 'the open land', town: null, on: false, comes: false },
+])('a revenant that is due comes to the player in $place, if switched on ($on): $comes', (given) => {
+  const { town, on, comes } = given;
+  writeSetting('Gameplay', 'Revenants', on);
   vi.spyOn(Math, 'random').mockReturnValue(0);
   const player = testCharacter();
   const orc = { entity: createFoe(FOE.Orc, 3), dead: false, yielded: false };

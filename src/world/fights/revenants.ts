@@ -3,6 +3,7 @@
  * lairs.
  */
 
+import { foeRow } from '../../rules/foes/foeTable';
 import {
   nextRevenantOut,
   recordRevenant,
@@ -11,9 +12,11 @@ import {
   revenantWithdraws,
 } from '../../rules/foes/revenants';
 import type { LairPixel, Revenant } from '../../rules/lifeRecords';
+import { nameOf } from '../../rules/tableNames';
 import type { Foe } from '../../scenes/foes/foe';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
+import { showRevenantCard } from '../../ui/hud/revenantCard';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
@@ -25,6 +28,10 @@ const LEVELS_PER_RANK = 1;
 const WINDUP_RANGE = [0.75, 1] as const;
 /** Second phase: the fraction of health below which it begins, and a further factor on the windup. */
 const [ENRAGED_BELOW, ENRAGED_WINDUP] = [0.5, 0.8] as const;
+
+/** "Orc, slayer of Bryn". */
+const nameOfRevenant = ({ mobileType, felled }: Revenant): string =>
+  t('revenant.name', { kind: nameOf('foe', foeRow(mobileType).name), ally: felled });
 
 export class Revenants {
   #untilCheck = CHECK_INTERVAL_S;
@@ -80,7 +87,7 @@ export class Revenants {
       revenant.defeated = true;
       this.#known.delete(foe);
       // No message for a foe that is killed before it ever came back.
-      if (revenant.out) hudText(t('revenant.defeated', { name: foe.entity.name }));
+      if (revenant.out) this.#tell(revenant, t('revenant.defeated', { name: foe.entity.name }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
     const lair = controller.mode === 'dungeon' ? this.#pixel : null;
@@ -103,14 +110,20 @@ export class Revenants {
     const news = revenantNotice(player, this.#now);
     if (news) {
       const { felled } = news.revenant;
-      hudText(t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
+      this.#tell(news.revenant, t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
+    if (!readSetting('Gameplay', 'Revenants')) return;
     if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
     if (next) void this.#spawn(next, false);
   }
 
+  #tell(revenant: Revenant, text: string): void {
+    showRevenantCard({ foe: revenant.mobileType, name: nameOfRevenant(revenant), text });
+  }
+
   async #waitAtLair(): Promise<void> {
+    if (!readSetting('Gameplay', 'Revenants')) return;
     const revenant = revenantAtLair(this.world.player, this.#pixel, { now: this.#now });
     if (revenant) await this.#spawn(revenant, true);
   }
@@ -127,13 +140,13 @@ export class Revenants {
     }
     const { ai, entity } = foe;
     entity.gender = revenant.gender;
-    entity.name = t('revenant.name', { kind: entity.name, ally: revenant.felled });
+    entity.name = nameOfRevenant(revenant);
     ai.elite = true;
     entity.rank = revenant.rank;
     ai.revenant = { edge: { wind: WINDUP_RANGE } };
     revenant.lairKnown ||= atLair;
     this.#known.set(foe, revenant);
-    if (!atLair) hudText(t('revenant.comes', { name: entity.name }));
+    if (!atLair) this.#tell(revenant, t('revenant.comes', { name: entity.name }));
   }
 
   end(): void {

@@ -15,7 +15,7 @@ import type { Fleet } from './fleet';
 import type { SeaPorts } from './harbour/seaPorts';
 import { MOD } from './seaMod';
 
-const PARTS = 'Boat Parts';
+export const PARTS = 'Boat Parts';
 /** Heaviest hull, in kilograms, that the player can carry. */
 const MAX_PORTABLE_WEIGHT = 30;
 /** Search radius and step in metres for a launch, outside and in dungeons. */
@@ -96,7 +96,7 @@ export class Packing {
     if (fleet.refusal) return fleet.refusal;
     const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
-    const told = t(isLaunched ? 'sea.pack.launched' : isInside ? 'sea.noWater' : 'sea.pack.noPort');
+    const told = t(isLaunched ? 'sea.pack.launched' : isPlace ? 'sea.noWater' : 'sea.pack.noPort');
     hudText(told);
     return told;
   }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { GOODS } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
+import { registerModItems } from '../../../rules/items/modItems';
+import { testCharacter } from '../../../rules/testCharacter';
 import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import type { Boat } from '../boat';
@@ -44,4 +46,14 @@ test('the first sailor is not owed any wages for the time before', () => {
   ]);
   expect(boat.crew).toBeGreaterThan(0);
   expect(wagesOwed(boat, now + 1440)).toBeGreaterThan(0);
+});
+
+test('the smallest boat can be bought in parts', () => {
+  registerModItems(() => true);
+  const world = testWorld({ clock: { ownMinutes: 0 }, player: testCharacter({ gold: 10_000 }) });
+  const fleet = { boats: [], smallest: HULLS[0], distanceTo: () => 0 } as unknown as Fleet;
+  const parts = yardDeals(world, fleet).filter(({ label }) => label.endsWith('in parts'));
+  for (const { deal } of parts) deal(1);
+  expect(world.player.items.map(({ name }) => name)).toEqual(['Boat Parts']);
+  expect(world.player.gold).toBe(10_000 - HULLS[0]!.price!);
 });

@@ -6,6 +6,8 @@ import { asBuilt, type Condition, damageState, hullShare, spiritsOf } from '../.
 import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
 import { GOODS, piecesIn, stow } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
+import { makeByName } from '../../../rules/items/makeItem';
+import { addItemToList } from '../../../rules/items/stacks';
 import { pay } from '../../../rules/shops/services';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
@@ -17,6 +19,7 @@ import { findBerth } from '../berths';
 import type { Boat } from '../boat';
 import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
+import { PARTS } from '../packing';
 
 /** Metres from the buyer within which a new boat gets a berth. */
 const BERTH_RANGE = 110;
@@ -65,6 +68,11 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
     return t('sea.bought', { boat });
   };
   const { hire, price, seller } = hull;
+  const carry = () => {
+    if (!pay(world.player, price ?? 0)) return t('trade.refuse.tooPoor');
+    addItemToList(world.player.items, makeByName(PARTS));
+    return t('sea.parts.done');
+  };
   const offers: Deal[] = [];
   if (hire !== null) {
     const due = world.clock.ownMinutes + MINUTES_PER_DAY;
@@ -80,6 +88,18 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
     const label = t('sea.buy', { boat });
     const sure = () => t('sea.buy.sure', { boat, gold: price });
     offers.push({ section, label, note, value: gold(price), sure, deal: sell(price, null) });
+    // The parts are always those of the smallest boat.
+    if (hull === fleet.smallest) {
+      const parts = t('sea.parts', { boat });
+      offers.push({
+        section,
+        label: parts,
+        note: t('sea.parts.note'),
+        value: gold(price),
+        sure,
+        deal: carry,
+      });
+    }
   }
   return offers;
 }

@@ -280,8 +280,8 @@ const rivets = (at: Frame, radius: number, metal: Material): Part[] =>
 
 /** Straps for the arm, on the side that the bearer sees. */
 const straps = (at: Frame, radius: number): Part[] =>
-  [-0.4, 0.4].map((x) =>
-    box(at.move(x * radius, 0, -0.016), [radius * 0.1, radius * 0.55, 0.012], LEATHER, 0.004),
+  [-0.45, 0.3].map((y) =>
+    box(at.move(0, y * radius, -0.016), [radius * 0.55, radius * 0.1, 0.012], LEATHER, 0.004),
   );
 
 /** The front faces along z. */
