@@ -1,13 +1,12 @@
 /** The character creation screens: `?lab=chargen`. `&stage=face` starts at that stage. */
 
 import { seededRandom } from '../../core/random';
-import { CharacterCreation, STAGES } from '../../rules/character/chargen';
+import { CharacterCreation, STAGES, type Stage } from '../../rules/character/chargen';
 import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { createRandomCharacter, mountEnhancedChargen } from '../../ui/character/enhancedChargen';
 
-export async function show(): Promise<void> {
+export function showCreation(stage?: Stage): void {
   const creation = new CharacterCreation({ rolls: seededRandom(7), seedRandom: () => 7 });
-  const stage = STAGES.find((name) => name === queryParam('stage'));
   if (stage) {
     createRandomCharacter(creation, seededRandom(Number(queryParam('seed') ?? 7)));
     creation.stage = stage;
@@ -15,6 +14,10 @@ export async function show(): Promise<void> {
     if (stage === 'attributes') creation.applyHit({ roll: true });
   }
   void mountEnhancedChargen(creation);
+}
+
+export async function show(): Promise<void> {
+  showCreation(STAGES.find((name) => name === queryParam('stage')));
   await document.fonts.ready;
   setTimeout(() => reportLoaded(), 400);
 }

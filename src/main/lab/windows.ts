@@ -45,6 +45,7 @@ import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
+import { showCreation } from './chargen';
 import { speak } from './madeUpWords';
 import { PLACE_WINDOWS } from './placeWindows';
 import { playBelow } from './playBelow';
@@ -318,6 +319,10 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       marks: [{ x: 8, z: 2, floor: 0, sign: 'exit' }],
     });
   },
+  race: () => showCreation(),
+  career: () => showCreation('class'),
+  points: () => showCreation('attributes'),
+  newcomer: () => showCreation('summary'),
   ...WORK_WINDOWS,
   ...TOGETHER_WINDOWS,
   ...TABLE_WINDOWS,

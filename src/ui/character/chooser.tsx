@@ -2,6 +2,10 @@
 
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { createPortal } from 'preact/compat';
+import { useContext, useLayoutEffect } from 'preact/hooks';
+import { ListPlace } from '../parts/listPlace';
+import { focusFirst } from '../parts/window';
 
 export interface ChooserProps<Entry extends object | number> {
   readonly entries: readonly Entry[];
@@ -21,27 +25,37 @@ export function Chooser<Entry extends object | number>(props: ChooserProps<Entry
   const { entries, keyOf, card, about, onChoose, width = 8 } = props;
   const first: Entry = props.chosen ?? entries[0]!;
   const focused = useSignal<Entry>(first);
+  const list = useContext(ListPlace);
+  useLayoutEffect(() => {
+    if (!list) return;
+    // Entries that move to the list lose the focus.
+    focusFirst(list);
+    document.activeElement?.scrollIntoView({ block: 'nearest' });
+  }, [list]);
+  const choices = (
+    <div class="choices">
+      <div class="cards" style={{ '--card-width': `${width}rem` }}>
+        {entries.map((entry) => (
+          <button
+            key={keyOf(entry)}
+            type="button"
+            class="choosable card"
+            data-first={entry === first ? '' : undefined}
+            data-tells=""
+            onFocus={() => (focused.value = entry)}
+            onClick={() => onChoose(entry)}
+          >
+            {card(entry)}
+          </button>
+        ))}
+        {props.children}
+      </div>
+    </div>
+  );
   return (
     <div class="chooser">
       <div class="about">{about(focused.value)}</div>
-      <div class="choices">
-        <div class="cards" style={{ '--card-width': `${width}rem` }}>
-          {entries.map((entry) => (
-            <button
-              key={keyOf(entry)}
-              type="button"
-              class="choosable card"
-              data-first={entry === first ? '' : undefined}
-              data-tells=""
-              onFocus={() => (focused.value = entry)}
-              onClick={() => onChoose(entry)}
-            >
-              {card(entry)}
-            </button>
-          ))}
-          {props.children}
-        </div>
-      </div>
+      {list ? createPortal(choices, list) : choices}
     </div>
   );
 }

@@ -4,11 +4,15 @@ import type { JSX } from 'preact';
 import { useState } from 'preact/hooks';
 import { pick, type RandomSource } from '../../core/random';
 import { CharacterCreation, FACES, type Hit, SKILL_POINTS, type Stage } from '../../rules/character/chargen';
-import { CLASSES } from '../../rules/character/classes';
-import { RACES } from '../../rules/character/races';
+import { CLASSES, className } from '../../rules/character/classes';
+import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { ClassicWindow } from '../classic/playerWindow';
+import { bodyLayer } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
+import { Picture } from '../parts/picture';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -66,6 +70,22 @@ const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Ele
 /** Stages that end with a button instead of a choice. */
 const STAGES_WITH_BUTTON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
 
+/** Stages that choose one of many entries. */
+const CHOOSER_STAGES: readonly Stage[] = ['race', 'class', 'face'];
+
+/** What has been chosen, for the left side of the classic window. */
+function ChosenSoFar({ creation }: Pick<StageProps, 'creation'>) {
+  const { race, career, gender, face, name } = creation;
+  return (
+    <div class="chosen">
+      {race && <Picture class="doll" layers={[bodyLayer(race.key, gender, face)]} />}
+      {[name, race && raceName(race), career && className(career)].map(
+        (line) => line && <p key={line}>{line}</p>,
+      )}
+    </div>
+  );
+}
+
 interface CreationProps {
   readonly creation: CharacterCreation;
   onDone(character: Entity): void;
@@ -88,51 +108,49 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
     if (character) onDone(character);
   };
   const View = creation.biogRepBox ? ReputationBox : STAGE_VIEWS[stage];
-  const page = `${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`;
+  const main = STAGES_WITH_BUTTON.includes(stage)
+    ? { label: t('chargen.goOn'), disabled: !creation.canGoOn(), onPress: () => send({ next: true }) }
+    : stage === 'summary'
+      ? { label: t('chargen.begin'), onPress: begin }
+      : null;
+  const help =
+    stage === 'race' ? 'surprise' : stage === 'attributes' || stage === 'skills' ? 'spendRest' : null;
+  const helper = help && (
+    <Button
+      onPress={() => {
+        if (help === 'surprise') createRandomCharacter(creation);
+        else spendRemainingPoints(creation);
+        send();
+      }}
+    >
+      {t(`chargen.${help}`)}
+    </Button>
+  );
+  const isClassic = !enhancedSkinOn();
+  const Shown = isClassic ? ClassicWindow : Window;
+  const choosesInList = CHOOSER_STAGES.includes(stage) && !creation.biogRepBox;
   return (
-    <Window
-      key={page}
+    <Shown
+      key={`${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`}
       title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
       size="large"
       onClose={back}
       closeLabel={t('chargen.back')}
       footer={
         <>
-          {stage === 'race' && (
-            <Button
-              onPress={() => {
-                createRandomCharacter(creation);
-                send();
-              }}
-            >
-              {t('chargen.surprise')}
-            </Button>
-          )}
-          {(stage === 'attributes' || stage === 'skills') && (
-            <Button
-              onPress={() => {
-                spendRemainingPoints(creation);
-                send();
-              }}
-            >
-              {t('chargen.spendRest')}
-            </Button>
-          )}
-          {STAGES_WITH_BUTTON.includes(stage) && (
-            <Button main disabled={!creation.canGoOn()} onPress={() => send({ next: true })}>
-              {t('chargen.goOn')}
-            </Button>
-          )}
-          {stage === 'summary' && (
-            <Button main first onPress={begin}>
-              {t('chargen.begin')}
+          {helper}
+          {!isClassic && main && (
+            <Button main first={stage === 'summary'} {...main}>
+              {main.label}
             </Button>
           )}
         </>
       }
+      {...(isClassic ? { main, listsChoices: choosesInList } : {})}
+      {...(isClassic && !choosesInList ? { aside: <ChosenSoFar creation={creation} /> } : {})}
     >
       {View && <View creation={creation} send={send} />}
-    </Window>
+    </Shown>
   );
 }
 

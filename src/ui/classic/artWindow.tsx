@@ -51,7 +51,7 @@ export function ArtWindow(props: {
   return (
     <section
       ref={window}
-      class="art-window"
+      class={picture ? 'art-window' : 'art-window bare'}
       role="dialog"
       aria-label={title}
       style={{ ...vars(placeOf(art, 'window')), ...(picture ? { backgroundImage: `url(${picture})` } : {}) }}

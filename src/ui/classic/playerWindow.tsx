@@ -4,12 +4,13 @@
  */
 
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { Action } from '../../systems/input/actions';
 import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { ListPlace } from '../parts/listPlace';
 import { useTabSteps } from '../parts/tabs';
 import { focusFirst, Window, type WindowProps } from '../parts/window';
 import { t } from '../words';
@@ -17,7 +18,7 @@ import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
 
 const ART = 'BANK01I0';
 
-interface PlayerWindowProps<Id extends string> extends WindowProps<Id> {
+interface ClassicWindowProps<Id extends string> extends WindowProps<Id> {
   readonly onClose: () => void;
   /** The list to choose from, if there are no tabs. */
   readonly list?: ComponentChildren;
@@ -25,16 +26,24 @@ interface PlayerWindowProps<Id extends string> extends WindowProps<Id> {
    * The left side of the classic window if there is nothing to choose. The enhanced skin does not show it.
    */
   readonly aside?: ComponentChildren;
+  /** The button beside "Close". */
+  readonly main?: { readonly label: string; readonly disabled?: boolean; onPress(): void } | null;
+  /** The entries of a chooser go to the list at the left. */
+  readonly listsChoices?: boolean;
+}
+
+interface PlayerWindowProps<Id extends string> extends Omit<ClassicWindowProps<Id>, 'main'> {
   /** A related window, for which the classic window has a button. */
   readonly next: Action;
   /** Maps can use the classic look in either skin. */
   readonly isMap?: true;
 }
 
-function ClassicWindow<Id extends string>(props: PlayerWindowProps<Id>) {
-  const { title, action, onClose, closeLabel, tabs, footer, list, aside, next, children } = props;
+export function ClassicWindow<Id extends string = string>(props: ClassicWindowProps<Id>) {
+  const { title, action, onClose, closeLabel, tabs, page, footer, list, aside, main, children } = props;
   const view = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => focusFirst(view.current), [tabs?.active]);
+  const [choices, setChoices] = useState<HTMLElement | null>(null);
+  useLayoutEffect(() => focusFirst(view.current), [tabs?.active, page]);
   useTabSteps(view, tabs);
   return (
     <ArtWindow art={ART} title={title} onClose={onClose} {...(action ? { action } : {})}>
@@ -54,6 +63,7 @@ function ClassicWindow<Id extends string>(props: PlayerWindowProps<Id>) {
           </button>
         ))}
         {list ?? aside}
+        {props.listsChoices && <div ref={setChoices} />}
       </ScrolledPlace>
       {(
         [
@@ -75,21 +85,21 @@ function ClassicWindow<Id extends string>(props: PlayerWindowProps<Id>) {
       ))}
       <Place art={ART} part="view" class="player-view">
         <div class="body" ref={view}>
-          {children}
+          <ListPlace.Provider value={choices}>{children}</ListPlace.Provider>
         </div>
       </Place>
       <Place art={ART} part="price" class="paper footer">
         {footer}
       </Place>
-      <ArtButton
-        art={ART}
-        part="buy"
-        label={actionName(next)}
-        onPress={() => {
-          onClose();
-          input.trigger(next);
-        }}
-      />
+      {main && (
+        <ArtButton
+          art={ART}
+          part="buy"
+          label={main.label}
+          disabled={main.disabled ?? false}
+          onPress={main.onPress}
+        />
+      )}
       <ArtButton art={ART} part="exit" label={closeLabel ?? t('menu.sheet.close')} onPress={onClose} />
     </ArtWindow>
   );
@@ -98,7 +108,13 @@ function ClassicWindow<Id extends string>(props: PlayerWindowProps<Id>) {
 export function PlayerWindow<Id extends string = string>(props: PlayerWindowProps<Id>) {
   const { list, aside, next, isMap, ...window } = props;
   const isClassic = !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
-  if (isClassic) return <ClassicWindow {...props} />;
+  if (isClassic) {
+    const toNext = () => {
+      props.onClose();
+      input.trigger(next);
+    };
+    return <ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />;
+  }
   if (!list) return <Window {...window} />;
   return (
     <Window {...window}>
