@@ -50,6 +50,11 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
   return null;
 }
 
+/** People speak of the breach on one day in this many. Who has heard of one finds the others on the map. */
+const NEWS_INTERVAL_DAYS = 10;
+
+export const isBreachNews = (day: number): boolean => lwRoll('breach news', day) * NEWS_INTERVAL_DAYS < 1;
+
 // --- Times of day
 
 const OPENS = 9 * 60;

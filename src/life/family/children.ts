@@ -46,6 +46,21 @@ const GROWN_LOOKS = {
   female: ['northWomanA', 'northWomanB'],
 } as const;
 
+/** Game days from birth until a grown child finds work and a room of their own. */
+const SETTLED_AFTER_DAYS = 540;
+
+/** Adult children who live with their parents, and are old enough to leave. */
+export const readyToLeave = ({ members }: Family, day: number): readonly FamilyMember[] =>
+  members.filter(
+    ({ kind, minor, died, visits, home, born }) =>
+      kind === 'child' &&
+      !minor &&
+      died === undefined &&
+      visits === undefined &&
+      home !== null &&
+      day - born >= SETTLED_AFTER_DAYS,
+  );
+
 /** Makes children adults if they are old enough, and returns those. */
 export function growUp(family: Family, day: number): readonly FamilyMember[] {
   const grown = family.members.filter(({ minor, born }) => minor && day - born >= GROWN_AFTER_DAYS);

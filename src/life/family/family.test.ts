@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ageOf, anniversary } from './ages';
 import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
 import { type Bond, type Family, type FamilyMember, PLAYER_ID, setBond } from './family';
@@ -92,4 +93,13 @@ test('a person who was courted earlier keeps their favour when the player return
   ];
   for (const one of [anna, bea, anna, anna]) setBond(family, one);
   expect(family).toMatchObject({ bond: { with: '7.0', favour: 4 }, others: [{ with: '7.1', favour: 1 }] });
+});
+
+test('children are as old as they look, and everybody has a birthday a year', () => {
+  const born = 100;
+  expect([0, 43, 200, 359, 360, 719, 720].map((days) => ageOf({ born }, born + days))).toEqual([
+    0, 2, 10, 17, 18, 18, 19,
+  ]);
+  expect(ageOf({ born: 0 }, 500)).toBeNull();
+  expect([anniversary(born, 459, 460), anniversary(born, 460, 461)]).toEqual([1, null]);
 });

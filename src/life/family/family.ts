@@ -16,7 +16,7 @@ export interface FamilyMember {
   /** Race, work and workplace of a resident who married into the family. They keep them. */
   readonly race?: RaceKey;
   readonly job?: Job;
-  readonly work?: { readonly town: number; readonly building: number };
+  work?: { readonly town: number; readonly building: number };
   /** Game day; 0 if it is not known. */
   readonly born: number;
   /** Id of the parent through whom they belong to the family. */
@@ -27,6 +27,8 @@ export interface FamilyMember {
   readonly retired?: boolean;
   /** Building of the home, and the town's map number. */
   home: { readonly town: number; readonly door: number } | null;
+  /** Grown children who have a home of their own: that of their parents, where they spend some evenings. */
+  visits?: FamilyMember['home'];
   /** Has moved to the player's house. */
   movedIn?: boolean;
   /** Day on which the family learnt of the death. */

@@ -110,3 +110,11 @@ test('families of older saves get their parents and partners', () => {
   const own = family(...withRelations(saved.filter(({ id }) => id !== 'parent1')));
   expect(relations(own)).toMatchObject({ Ben: 'Married to you', Ida: 'Your daughter' });
 });
+
+test('an heir with a room of their own leaves the parents at home', () => {
+  const home = { town: 7, door: 3 };
+  const heir = born('Eve', PLAYER_ID, { home: { town: 7, door: 9 }, visits: home });
+  const next = familyOfHeir(family(ada, heir), heir, null);
+  expect(next.members.find(({ given }) => given === 'Ada')?.home).toEqual(home);
+  expect(next.members[0]).not.toHaveProperty('visits');
+});

@@ -35,10 +35,15 @@ export function familyOfHeir(family: Family, heir: FamilyMember, died: number | 
       ...(parent === undefined ? {} : { parent: renamed(parent) }),
       ...(partner === undefined ? {} : { partner: renamed(partner) }),
       ...(id === PLAYER_ID ? { kind: 'resident', job: 'elder', movedIn: true } : {}),
-      ...(id === PLAYER_ID ? (died === null ? { home: heir.home, retired: true } : { died }) : {}),
+      ...(id === PLAYER_ID
+        ? died === null
+          ? { home: heir.visits ?? heir.home, retired: true }
+          : { died }
+        : {}),
     };
   };
-  const members = [{ ...placed(heir), kind: 'player' as const, home: null }, ...others.map(placed)];
+  const { visits: _, ...own } = placed(heir);
+  const members = [{ ...own, kind: 'player' as const, home: null }, ...others.map(placed)];
   const next: Family = { members, bond: null, others: [] };
   for (const member of members)
     if (relationTo(next, member) === 'grandparent')

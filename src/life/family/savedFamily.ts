@@ -20,6 +20,7 @@ export const MEMBER = v.object({
   work: v.exactOptional(v.object({ town: v.number(), building: v.number() })),
   born: v.optional(moment('days'), 0),
   home: v.nullable(v.object({ town: v.number(), door: v.number() })),
+  visits: v.exactOptional(v.nullable(v.object({ town: v.number(), door: v.number() }))),
   childDay: v.exactOptional(moment('days')),
   parent: v.exactOptional(text(40)),
   partner: v.exactOptional(text(40)),

@@ -43,6 +43,12 @@ export class Acquaintances {
     return this.#known.get(person)?.meetings ?? 0;
   }
 
+  /** The player has let a person down: one day of talk no longer counts. */
+  disappoint(person: string): void {
+    const known = this.#known.get(person);
+    if (known) known.meetings = Math.max(1, known.meetings - 1);
+  }
+
   note(person: string, grudge: 'slain' | 'crime', day: number): void {
     const known = this.#known.get(person) ?? { lastSeen: day, meetings: 0, grudge };
     // A killing stays the grudge, even after a lesser crime.

@@ -28,6 +28,10 @@ const OUTING_MINUTES = 150;
 /** Hour by which members of the player's family are at home. */
 const HOME_FROM_HOUR = 18;
 
+/** Hour until which people stay at their parents' home, and on how many evenings they come. */
+const VISIT_UNTIL_HOUR = 21;
+const VISIT_CHANCE = 0.45;
+
 type Person = Pick<Resident, 'seed' | 'job'>;
 
 const drinks = ({ seed, job }: Person, day: number): boolean =>
@@ -59,6 +63,17 @@ export function isAsleep({ seed, job }: Person, minutes: number): boolean {
   if (job === 'guard') return false;
   const bedtime = BED_FROM + chance(seed, day, 8) * (BED_UNTIL - BED_FROM);
   return hour < risesAt(seed, day) || hour >= bedtime - (job === 'child' ? CHILD_BED_HOURS : 0);
+}
+
+/** Whether somebody who would be at home is at their parents' instead. */
+export function visitsParents({ seed, visits }: Resident, minutes: number): boolean {
+  const hour = (minutes % MINUTES_PER_DAY) / 60;
+  return (
+    visits !== undefined &&
+    hour >= HOME_FROM_HOUR &&
+    hour < VISIT_UNTIL_HOUR &&
+    chance(seed, Math.floor(minutes / MINUTES_PER_DAY), 9) < VISIT_CHANCE
+  );
 }
 
 /** Called for a whole town at once, so it must not allocate memory. */

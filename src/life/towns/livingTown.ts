@@ -4,9 +4,9 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
-import { type Whereabouts, whereabouts } from './dayPlan';
+import { visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
-import type { Resident } from './residents';
+import { EMPLOYERS, type Resident } from './residents';
 import { type Tie, tiesOf } from './ties';
 
 export interface TownDoor {
@@ -148,6 +148,16 @@ export class LivingTown {
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
 
+  /** Work in a shop or tavern, and a room at an inn, for somebody who looks for both. `luck` is from 0 to 1. */
+  placeFor(luck: number): { readonly work: number; readonly home: number } | null {
+    const ofType = (types: readonly number[]) =>
+      [...this.places.types].flatMap(([key, type]) => (types.includes(type) ? key : []));
+    const inns = ofType([BUILDING.Tavern]);
+    const shops = ofType(EMPLOYERS);
+    const [work, home] = [shops, inns].map((all) => all[Math.floor(luck * all.length)]);
+    return work === undefined || home === undefined ? null : { work, home };
+  }
+
   /** The tavern that a resident visits this week. */
   localOf({ seed }: Resident, minutes: number): number | null {
     const taverns = [...this.places.types].filter(([, type]) => type === BUILDING.Tavern);
@@ -167,7 +177,7 @@ export class LivingTown {
     if (waits !== null) return waits;
     switch (whereabouts(resident, minutes, wet)) {
       case 'home':
-        return resident.home ?? null;
+        return (visitsParents(resident, minutes) ? resident.visits : resident.home) ?? null;
       case 'work':
         return resident.work ?? null;
       case 'tavern':

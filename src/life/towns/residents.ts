@@ -34,6 +34,8 @@ export interface Resident extends Person {
   readonly home?: number;
   /** Member of the player's family, who is at home in the evening. */
   readonly homely?: true;
+  /** Key of their parents' home, where they spend some evenings. */
+  readonly visits?: number;
   /** Name of the town from which they are visiting. */
   readonly from?: string;
   /** Their figure in the data of a building's interior. */
@@ -82,7 +84,7 @@ function jobIn(data: BuildingData, look: PersonLook): Job {
 }
 
 /** Workplaces that employ people from other houses. */
-const EMPLOYERS: readonly number[] = [
+export const EMPLOYERS: readonly number[] = [
   BUILDING.Tavern,
   BUILDING.GeneralStore,
   BUILDING.WeaponSmith,

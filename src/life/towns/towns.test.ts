@@ -278,3 +278,14 @@ test('by night people are in bed, except guards, and children go there earlier',
   expect(asleep('guard', 3)).toBe(0);
   expect(asleep('child', 21)).toBeGreaterThan(asleep('hand', 21));
 });
+
+test('grown children spend some evenings, and no nights, with their parents', () => {
+  const here = town([somebody('eve', { home: 2, homely: true, visits: 1 })]);
+  const [eve] = here.people();
+  const at = (hour: number) =>
+    Array.from({ length: 40 }, (_, day) => here.buildingOf(eve!, (day * 24 + hour) * 60, false));
+  const evenings = at(19).filter((building) => building === 1).length;
+  expect(evenings).toBeGreaterThan(5);
+  expect(evenings).toBeLessThan(35);
+  expect(at(23)).not.toContain(1);
+});

@@ -142,8 +142,26 @@ const journal = () => {
   };
   const pages = [['"That was no cat," says Wilard Woodham.']];
   const finished = [
-    { id: 2, name: 'Not a House Cat', verdict: 'won', pages, endedAt: 9000, beginsAgain: false },
-    { id: 3, name: 'The Letter', verdict: 'otherwise', pages: [], endedAt: 12000, beginsAgain: true },
+    {
+      id: 2,
+      name: 'Not a House Cat',
+      verdict: 'won',
+      pages,
+      endedAt: 9000,
+      giver: 'Orla Fenn',
+      region: 'Corvelline',
+      beginsAgain: false,
+    },
+    {
+      id: 3,
+      name: 'The Letter',
+      verdict: 'otherwise',
+      pages: [],
+      endedAt: 12000,
+      giver: 'Orla Fenn',
+      region: 'Corvelline',
+      beginsAgain: true,
+    },
   ] as const;
   const nothing = () => '';
   showQuestJournal(

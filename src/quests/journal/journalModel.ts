@@ -31,6 +31,9 @@ export interface FinishedEntry {
   /** All that the player has read of it, as paragraphs, the newest first. */
   readonly pages: readonly (readonly string[])[];
   readonly endedAt: number;
+  /** Who gave it, and in which region. Empty if nobody did. */
+  readonly giver: string;
+  readonly region: string;
   /** Quests of the main story can be restarted after a failure. */
   readonly beginsAgain: boolean;
 }
@@ -99,6 +102,8 @@ export function journalModel(
         verdict: ended.verdict ?? ended.outcome,
         pages: (ended.pages ?? []).toReversed(),
         endedAt: ended.endedAt,
+        giver: ended.giver ?? '',
+        region: ended.regionName,
         beginsAgain: beginsAgain(ended, finished) && !running.has(ended.key),
       })),
     hidden: entries.filter(isHidden),

@@ -117,5 +117,5 @@ export function timeLeftOf(quest: Quest): number | null {
       ? [resource.endsAt]
       : [],
   );
-  return ends.length > 0 ? Math.min(...ends) - quest.commons.time : null;
+  return ends.length > 0 ? Math.max(0, Math.min(...ends) - quest.host.now()) : null;
 }

@@ -22,6 +22,8 @@ export interface EndedQuest {
   /** All that the player has read of it, as paragraphs, the newest last. Older saves have none. */
   readonly pages?: readonly (readonly string[])[];
   readonly questor: string;
+  /** Name of the questor. Older saves have none. */
+  readonly giver?: string;
   readonly endedAt: number;
   readonly regionName: string;
   /** The questor's greeting, until their next quest. */
@@ -34,8 +36,17 @@ export interface EndedQuest {
   asksAtCourt?: true;
 }
 
-/** Reputation with the giver's faction for a quest that was won. */
-const REPUTATION_REWARD = 5;
+/** Only guilds lose patience. Courts do not, as the main story depends on their favour. */
+const GUILD_GROUPS: readonly string[] = [
+  'FightersGuild',
+  'MagesGuild',
+  'HolyOrder',
+  'KnightlyOrder',
+  'DarkBrotherHood',
+  'GeneralPopulace',
+];
+/** Reputation with the giver's faction for a quest that was won, and with a guild for one that was lost. */
+const [REPUTATION_REWARD, REPUTATION_LOSS] = [5, -2];
 
 /** A quest without a goal, or one that moved the main story on without a reward, is neither won nor lost. */
 function outcomeOf(quest: Quest): Outcome {
@@ -78,18 +89,22 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     } else host.removeFromPack(quest.ref(symbol));
   }
   host.freeFoes(quest.uid);
-  if (hasOutcome && won) {
+  const losesTrust = outcome === 'lost' && row !== undefined && GUILD_GROUPS.includes(row.group);
+  if (hasOutcome && (won || losesTrust)) {
     for (const person of quest.resources.values()) {
       if (person.kind === 'Person' && person.isQuestor && person.faction > 0) {
-        host.changeReputation(person.faction, REPUTATION_REWARD);
+        host.changeReputation(person.faction, won ? REPUTATION_REWARD : REPUTATION_LOSS);
       }
     }
-    if (row?.membership === 'P') host.joinGuild(row.group);
+    if (won && row?.membership === 'P') host.joinGuild(row.group);
   }
   // Good rumours also for an ending without a verdict, if the quest has a text for them.
   const wellSpoken = (well: number, ill: number) =>
     won || (outcome === 'over' && quest.hasText(well)) ? well : ill;
   host.onQuestEnded(quest.uid, hasOutcome ? outcome : null);
+  const giver = [...quest.resources.values()].find(
+    (one) => one.kind === 'Person' && one.npc === quest.questor,
+  );
   // Events that were never in the journal are not listed.
   if (!hasOutcome || (row?.group === 'None' && quest.log.size === 0)) return null;
   return {
@@ -101,6 +116,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     verdict: verdictOf(quest, outcome),
     pages: [...quest.pages.values()].map(paragraphsOf),
     questor: quest.questor,
+    ...(giver?.kind === 'Person' ? { giver: giver.name } : {}),
     endedAt: quest.commons.time,
     regionName: quest.regionName,
     greeting: quest.wording(wellSpoken(1008, 1009)),

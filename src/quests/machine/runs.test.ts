@@ -382,7 +382,7 @@ say 1026
     circumstances: BY_LETTER,
     steps: [
       [begin, '+_thing'],
-      [rest(11), '-_thing lost'],
+      [rest(11), '-_thing repute -2 lost'],
     ],
   },
 

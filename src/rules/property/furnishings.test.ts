@@ -11,6 +11,7 @@ import {
   nextPieceId,
   type PlacedPiece,
   SAVED_HOUSE,
+  takeRent,
 } from './furnishings';
 import { goesOn, isInTheWay } from './placement';
 import { retextureSets } from './retextureSets';
@@ -51,10 +52,16 @@ describe('a furnished house', () => {
     expect(nextPieceId(house)).toBe(6);
   });
 
-  it('is rented out by its value', () => {
-    const [poor, rich] = [lodgerChance(20, 0), lodgerChance(20, 900)];
-    expect(poor).toBeLessThan(rich);
-    expect(lodgerChance(0, 900)).toBe(0);
+  it('is rented out by its value, if it has a bed, until a month of rent lies there', () => {
+    const rich = {
+      ...emptyHouse(),
+      rent: 20,
+      pieces: [piece(1, { key: 'bedRich' }), piece(2, { key: 'bedRich' })],
+    };
+    expect(lodgerChance({ ...emptyHouse(), rent: 20 })).toBeLessThan(lodgerChance(rich));
+    expect([lodgerChance(rich, 0), lodgerChance({ ...emptyHouse(), bare: true, rent: 20 })]).toEqual([0, 0]);
+    takeRent(rich, 1000, () => 0);
+    expect(rich.rentHeld).toBe(30 * 20);
   });
 
   it.each<[string, Parameters<typeof goesOn>, boolean]>([

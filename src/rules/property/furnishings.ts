@@ -132,13 +132,26 @@ export function clearHouse({ pieces, rentHeld }: FurnishedHouse): Clearance {
 
 // --- Rooms to let
 
-/** Chance that somebody rents the room for a night: lower the higher the rent is for its comfort. */
-export const lodgerChance = (rent: number, comfort: number): number =>
-  rent <= 0 ? 0 : Math.max(0.05, Math.min(0.9, (comfort / 40 + 4) / rent - 0.1));
-
 /** Comfort of a house: the value of its furniture, with a limit for each piece. */
-export const comfortOf = ({ pieces }: FurnishedHouse): number =>
+const comfortOf = ({ pieces }: FurnishedHouse): number =>
   pieces.reduce((sum, { key, item }) => sum + Math.min(200, furnishingOf(key)?.price ?? item?.value ?? 0), 0);
+
+const hasBed = ({ bare, pieces }: FurnishedHouse): boolean =>
+  !bare || pieces.some(({ key }) => furnishingOf(key)?.gives?.kind === 'bed');
+
+/** Chance that the room is rented for a night: lower the higher the rent is for its comfort. */
+export const lodgerChance = (house: FurnishedHouse, rent = house.rent): number =>
+  rent <= 0 || !hasBed(house) ? 0 : Math.max(0.05, Math.min(0.9, (comfortOf(house) / 40 + 4) / rent - 0.1));
+
+/** Nights whose rent the room holds. Then lodgers stay away until the owner has collected it. */
+const MAX_RENT_NIGHTS = 30;
+
+/** Adds the rent of some nights. */
+export function takeRent(house: FurnishedHouse, nights: number, random: RandomSource): void {
+  const chance = lodgerChance(house);
+  for (let night = 0; night < nights && house.rentHeld < house.rent * MAX_RENT_NIGHTS; night++)
+    if (random() < chance) house.rentHeld += house.rent;
+}
 
 // --- Saves
 

@@ -12,6 +12,8 @@ export interface HomeRecord {
   /** Transferred from another world: the bank does not buy it back. */
   crossed?: boolean;
   price?: number;
+  /** Game day on which it became the player's. */
+  since?: number;
 }
 
 export interface DeedHooks {

@@ -201,12 +201,15 @@ const ENDINGS = {
 
 function Finished(props: { readonly entry: FinishedEntry; readonly host: JournalHost; readonly act: Act }) {
   const { entry, host, act } = props;
-  const { id, name, verdict, pages, endedAt, beginsAgain } = entry;
+  const { id, name, verdict, pages, endedAt, beginsAgain, giver, region } = entry;
   const reads = useSignal(false);
   return (
     <section class="quest">
       <h3>{name}</h3>
-      <p class="author">{t(ENDINGS[verdict], { when: dateText(endedAt) })}</p>
+      <p class="author">
+        {t(ENDINGS[verdict], { when: dateText(endedAt) })}
+        {giver && ` ${t('quest.journal.forGiver', { giver, region })}`}
+      </p>
       <div class="buttons">
         {beginsAgain && <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>}
         {pages.length > 0 && <PagesButton isOpen={reads} />}

@@ -28,6 +28,7 @@ import {
   type DailyGateSite,
   dayOfBreach,
   hasPortal,
+  isBreachNews,
   lordTitled,
   playsPortalSound,
 } from '../../life/events/dailyGate';
@@ -241,7 +242,7 @@ export class Breach {
   #rumour(random: RandomSource): string | null {
     const site = this.#siteToday();
     const phase = this.#phase;
-    if (!site || phase === 'gone' || this.#fallen === this.#today) return null;
+    if (!site || phase === 'gone' || this.#fallen === this.#today || !isBreachNews(this.#today)) return null;
     this.#heard = true;
     if (phase !== 'open') return t(`breach.news.${phase}`, { place: site.place });
     return tAny('breach.rumour', random, { place: site.place, lord: this.#lordName });

@@ -4,6 +4,7 @@
  */
 
 import * as v from 'valibot';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { Emitter } from '../../core/emitter';
@@ -50,6 +51,8 @@ const ROOF_HEIGHT = 5;
 const BELL_INTERVAL_S = 4.8;
 /** Map pixels within which people talk about a raid. */
 const RUMOUR_DISTANCE = 10;
+/** Days for which people speak of a raid on their town. */
+const AFTERMATH_DAYS = 7;
 /** Gold for freeing a town, and gold per level of the player; then the gain in reputation. */
 const REWARD = 60;
 const REWARD_PER_LEVEL = 25;
@@ -321,7 +324,20 @@ export class Raids {
     };
   }
 
-  /** A rumour about a raid today on a town near by. */
+  /** The last raid on the town that the player is in, as long as people speak of it. */
+  #aftermath(random: RandomSource): string | null {
+    const town = this.world.location()?.mapTableData;
+    if (!town || !isTown(town.locationType)) return null;
+    const { worldMinutes, worldPace } = this.world.clock;
+    for (let days = 0; days < AFTERMATH_DAYS; days++) {
+      const raid = raidOn(town.mapId, worldMinutes - days * MINUTES_PER_DAY, worldPace);
+      if (!raid || worldMinutes < raid.ends) continue;
+      return tAny(this.#beaten.get(raid.key) === null ? 'raid.after.freed' : 'raid.after', random, { days });
+    }
+    return null;
+  }
+
+  /** A rumour about a raid today on a town near by, or the last one here. */
   #rumour(random: RandomSource): string | null {
     if (!this.#isEnabled() || this.#isSpared) return null;
     const { clock, streamer, data } = this.world;
@@ -341,7 +357,7 @@ export class Raids {
         return tAny(`raid.${px === x && py === y ? here : far}`, random, { town: town.name, hour });
       }
     }
-    return null;
+    return this.#aftermath(random);
   }
 
   end(): void {

@@ -6,7 +6,7 @@
 import { recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
-import { growUp } from '../../life/family/children';
+import { growUp, readyToLeave, traitOf } from '../../life/family/children';
 import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
@@ -50,10 +50,22 @@ const INHERITED = [
   'place',
 ] as const;
 
-/** A bank refuses loans to those who did not pay back, not to their children. */
-function withoutDefaults(holdings: Json | undefined): Json {
-  const accounts = recordsOf(recordOf(holdings)['accounts']).map(({ defaulted: _, ...account }) => account);
-  return JSON.parse(JSON.stringify({ ...recordOf(holdings), accounts })) as Json;
+/** Gold that an heir carries. The rest lies in the bank, as it may be too heavy to walk with. */
+const CARRIED_GOLD = 500;
+
+/**
+ * The accounts of an heir, with gold paid in. A bank refuses loans to those who did not pay back, not to their children.
+ */
+function inheritedHoldings(holdings: Json | undefined, region: number, gold: number): Json {
+  const saved = recordOf(holdings);
+  const own = { region, rarezi: false, accountGold: 0, loan: 0, loanDue: 0 };
+  const others = recordsOf(saved['accounts']).map(({ defaulted: _, ...account }) => account);
+  const isOwn = (account: object) =>
+    recordOf(account)['region'] === region && recordOf(account)['rarezi'] === false;
+  const old = recordOf(others.find(isOwn));
+  const accountGold = Number(old['accountGold'] ?? 0) + gold;
+  const accounts = [...others.filter((account) => !isOwn(account)), { ...own, ...old, accountGold }];
+  return JSON.parse(JSON.stringify({ ...saved, accounts })) as Json;
 }
 
 export class FamilyLife {
@@ -64,7 +76,7 @@ export class FamilyLife {
 
   constructor(
     private readonly world: Uses<
-      'clock' | 'data' | 'homes' | 'living' | 'placeName' | 'played' | 'player' | 'talk'
+      'clock' | 'data' | 'homes' | 'living' | 'placeName' | 'played' | 'player' | 'streamer' | 'talk'
     >,
     private readonly household: Household,
     private readonly holdings: Holdings,
@@ -98,6 +110,7 @@ export class FamilyLife {
       for (const resident of grown.home ? residentOf(grown, grown.home.town) : [])
         this.world.living.join(grown.home!.town, resident);
     }
+    for (const child of readyToLeave(family, today)) this.#settle(child);
     for (const member of family.members) {
       if (member.died !== undefined || member.kind === 'player' || !household.isDead(member.id)) continue;
       member.died = today;
@@ -109,6 +122,20 @@ export class FamilyLife {
       ({ home, kind, died }) => home === null && kind !== 'player' && died === undefined,
     );
     if (house) this.#moveTo({ town: house.mapId, door: house.buildingKey }, true, homeless);
+  }
+
+  /** A grown child takes a room and work in their town. Waits until the player is in it. */
+  #settle(child: FamilyMember): void {
+    const { living, data } = this.world;
+    const { home } = child;
+    const place = home && living.placeFor(home.town, traitOf(child, 1000) / 1000);
+    if (!home || !place) return;
+    child.visits = home;
+    child.home = { town: home.town, door: place.home };
+    child.work = { town: home.town, building: place.work };
+    for (const resident of residentOf(child, home.town)) living.join(home.town, resident);
+    const { x, y } = pixelOf(home.town);
+    hudText(t('family.settled', { name: child.given, place: data.maps.placeOn(x, y)?.name ?? '' }));
   }
 
   // --- Moving in and parting
@@ -140,6 +167,13 @@ export class FamilyLife {
     const { living } = this.world;
     for (const member of members) {
       if (member.kind === 'player' || member.died !== undefined) continue;
+      if (member.visits !== undefined) {
+        // They keep their own room.
+        member.visits = home;
+        for (const resident of member.home ? residentOf(member, member.home.town) : [])
+          living.join(member.home!.town, resident);
+        continue;
+      }
       if (member.home)
         for (const { id } of residentOf(member, member.home.town)) living.moveAway(member.home.town, id);
       const [town, name] = member.id.split('/');
@@ -235,6 +269,8 @@ export class FamilyLife {
     const { slots } = saveGame;
     const character = heirOf(world.player, heir);
     const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
+    const banked = Math.max(0, character.gold - CARRIED_GOLD);
+    character.gold -= banked;
     sections['character'] = writeCharacter(character);
     const { name, gender } = world.player;
     sections['townspeople'] = inheritedTownspeople(
@@ -242,7 +278,9 @@ export class FamilyLife {
       // People speak of a parent, not of a brother or sister.
       heir.parent === PLAYER_ID ? { name, gender } : null,
     );
-    sections['holdings'] = withoutDefaults(sections['holdings']);
+    const { x, y } = heir.home ? pixelOf(heir.home.town) : world.streamer.current;
+    const region = world.data.maps.getRegionIndex(x, y) ?? 0;
+    sections['holdings'] = inheritedHoldings(sections['holdings'], region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
     // Things lying in the player's homes are saved with the foes of a scene.

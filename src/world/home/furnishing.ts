@@ -12,15 +12,14 @@ import { addItemToList } from '../../rules/items/stacks';
 import type { BankAccount } from '../../rules/property/accounts';
 import {
   clearHouse,
-  comfortOf,
   emptyHouse,
   FURNISHINGS,
   type FurnishedHouse,
   furnishingOf,
   houseOf,
-  lodgerChance,
   type PlacedPiece,
   SAVED_HOUSE,
+  takeRent,
 } from '../../rules/property/furnishings';
 import type { HomeRecord } from '../../rules/property/homes';
 import { retextureSets } from '../../rules/property/retextureSets';
@@ -332,10 +331,7 @@ export class Furnishing {
     const day = Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
     const nights = this.#day === 0 ? 0 : Math.min(60, day - this.#day);
     this.#day = day;
-    for (const house of nights > 0 ? this.#houses.values() : []) {
-      const chance = lodgerChance(house.rent, comfortOf(house));
-      for (let night = 0; night < nights; night++) if (Math.random() < chance) house.rentHeld += house.rent;
-    }
+    for (const house of nights > 0 ? this.#houses.values() : []) takeRent(house, nights, Math.random);
   }
 
   // --- Saves

@@ -6,7 +6,6 @@ import { seededRandom } from '../../core/random';
 import { itemDecorPlacement } from '../../rules/items/decorItems';
 import { addItemToList } from '../../rules/items/stacks';
 import {
-  comfortOf,
   type FurnishedHouse,
   furnishingOf,
   furnitureOnSale,
@@ -128,7 +127,7 @@ export class HomeLife {
       paint: (wish) => this.#paint(house, wish),
       rent: house.rent,
       rentHeld: house.rentHeld,
-      taken: (price) => lodgerChance(price, comfortOf(house)),
+      taken: (price) => lodgerChance(house, price),
       letRoom: (price) => {
         house.rent = price;
       },

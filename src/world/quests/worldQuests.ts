@@ -300,6 +300,13 @@ export class WorldQuests {
           }),
       ),
       world.played.on(() => this.#played()),
+      // While the player rests, only the time left of a quest changes.
+      world.drawn.on(() => {
+        const hour = Math.floor(world.clock.ownMinutes / 60);
+        if (hour === this.#shownHour) return;
+        this.#shownHour = hour;
+        this.#news.showTracker();
+      }),
     ];
   }
 
@@ -311,6 +318,9 @@ export class WorldQuests {
     }
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
   }
+
+  /** Game hour in which the tracker was last updated. */
+  #shownHour = 0;
 
   #played(): void {
     this.travels.reportMoves(this.engine);

@@ -35,6 +35,8 @@ export interface Boat {
   crew: number;
   /** The crew is paid up to this game minute. */
   paid: number;
+  /** Gold still owed to a crew that has left. */
+  owed: number;
   readonly condition: Condition;
   readonly hold: Hold;
   /** Items in the chest of her cabin. */
@@ -62,6 +64,7 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
   prize: false,
   crew: 0,
   paid: 0,
+  owed: 0,
   condition: asBuilt(hull),
   hold: {},
   chest: [],

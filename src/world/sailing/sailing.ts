@@ -31,7 +31,7 @@ import { Fleet, MAX_BOATS } from './fleet';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
-import { moorExpected, returnHired } from './harbour/shipyard';
+import { askForWages, moorExpected, returnHired } from './harbour/shipyard';
 import { Helm } from './helm';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
@@ -157,6 +157,9 @@ export class Sailing {
     ];
   }
 
+  /** Game minute up to which crews have asked for their wages; null before the first check. */
+  #crewsAskedAt: number | null = null;
+
   #update(seconds: number): void {
     if (this.#returning) this.#goBackAboard(this.#returning, seconds);
     this.book.update();
@@ -164,6 +167,7 @@ export class Sailing {
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
     returnHired(this.world, this.fleet);
+    this.#crewsAskedAt = askForWages(this.world, this.fleet, this.#crewsAskedAt);
     moorExpected(this.world, this.fleet);
     this.#completeContracts();
     const deck = this.fleet.underfoot();

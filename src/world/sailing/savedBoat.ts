@@ -43,6 +43,7 @@ export const SAVED_BOAT = v.object({
   prize: flag(),
   crew: v.optional(count(500), 0),
   paid: v.optional(moment('minutes'), 0),
+  owed: v.optional(amount(1e7), 0),
   condition: v.optional(partly(['hull', 'sails', 'fire', 'morale'], amount(100_000)), {}),
   hold: book(amount(100_000), GOODS.length, (good) => GOODS.some(({ name }) => name === good)),
   chest: savedItems(MAX_HELD),

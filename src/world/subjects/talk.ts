@@ -42,5 +42,12 @@ export class Talk {
     'wayfarers',
   );
   /** News of the region. The speaker's random source chooses the wording. */
-  readonly rumour = query<[random: RandomSource], string>()('raids', 'quest', 'breach', 'bands', 'lawless');
+  readonly rumour = query<[random: RandomSource], string>()(
+    'raids',
+    'quest',
+    'breach',
+    'bands',
+    'lawless',
+    'month',
+  );
 }

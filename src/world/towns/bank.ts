@@ -1,6 +1,7 @@
 /** Bank counter: accounts, loans, letters of credit, houses and ships. */
 
 import type { CpuMesh } from '../../assets/records';
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
 import type { MapPixel } from '../../core/units';
 import { HULLS, type Hull } from '../../life/sea/hulls';
@@ -44,7 +45,7 @@ import { isPort } from '../landings';
 import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
 import type { Fleet } from '../sailing/fleet';
-import { cargoWorth, whileEntrusted } from '../sailing/harbour/shipyard';
+import { cargoWorth, wagesOwed, whileEntrusted } from '../sailing/harbour/shipyard';
 import type { Uses } from '../uses';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
@@ -95,6 +96,11 @@ export class Bank {
         },
       },
     ]);
+    // A deed goes with its ship.
+    fleet.gone.on(({ hull, prize }) => {
+      const isLast = !fleet.boats.some((boat) => boat.hull === hull && !boat.prize);
+      if (!prize && isLast) takeDeed(world.player, SHIP_DEED, hullName(hull));
+    });
     world.controller.entered.on(({ site }) => {
       if (site && isForSale(site)) this.#showPrice(site);
     });
@@ -268,6 +274,7 @@ export class Bank {
       addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
     });
     home.price = price;
+    home.since = Math.floor(world.clock.ownMinutes / MINUTES_PER_DAY);
     talk.mark(site);
     return t('bank.houseBought', { key: keyOf('decorate') });
   }
@@ -321,7 +328,8 @@ export class Bank {
 
   #buyBack(boat: Boat, price: number, account: BankAccount): Deal {
     const ship = hullName(boat.hull);
-    const worth = shipWorth({ price }) + cargoWorth(this.fleet, boat);
+    const owed = wagesOwed(boat, this.world.clock.ownMinutes);
+    const worth = Math.max(0, shipWorth({ price }) + cargoWorth(this.fleet, boat) - owed);
     return {
       label: t('bank.sellShip', { ship }),
       value: gold(worth),
@@ -330,7 +338,6 @@ export class Bank {
       deal: () => {
         this.fleet.remove(boat);
         account.accountGold += worth;
-        takeDeed(this.world.player, SHIP_DEED, ship);
         return t('bank.sold', { gold: worth });
       },
     };

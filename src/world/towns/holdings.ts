@@ -6,6 +6,7 @@ import { Emitter } from '../../core/emitter';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { amount, book, flag, list, moment, retired, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
+import { yearsSince } from '../../life/family/ages';
 import { HULLS } from '../../life/sea/hulls';
 import { holdsThings } from '../../rules/items/containerFlats';
 import type { ItemRecord } from '../../rules/items/item';
@@ -46,6 +47,7 @@ const SAVED = savedForm('holdings', {
       mapId: v.number(),
       buildingKey: v.number(),
       price: v.exactOptional(v.number()),
+      since: v.exactOptional(moment('days')),
       crossed: v.exactOptional(v.boolean()),
     }),
     100,
@@ -189,10 +191,14 @@ export class Holdings {
           value: price(accountGold),
           ...(loan > 0 ? { note: t('holdings.loan', { gold: loan, when: dateText(loanDue) }) } : {}),
         })),
-      ...this.homes.map(({ location, region }) => ({
-        label: t('holdings.house', { place: location }),
-        note: regionName(region),
-      })),
+      ...this.homes.map(({ location, region, since }) => {
+        const years = since === undefined ? 0 : yearsSince(since, this.#day);
+        const note = regionName(region);
+        return {
+          label: t('holdings.house', { place: location }),
+          note: years > 0 ? `${note}. ${t('holdings.since', { n: years })}` : note,
+        };
+      }),
     ];
   }
 

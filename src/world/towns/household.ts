@@ -5,6 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { RACE_KEYS } from '../../core/codes/races';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
+import { ageOf, anniversary, yearsSince } from '../../life/family/ages';
 import { GROWN_AFTER_DAYS, rollChild } from '../../life/family/children';
 import {
   type Ask,
@@ -123,10 +124,14 @@ export class Household {
   #passDays(): void {
     const day = this.today;
     if (day === this.#day) return;
+    const before = this.#day;
     this.#day = day;
     const family = this.#family;
-    const spouse = this.#bond?.stage === 'wed' ? memberOf(family, this.#bond.with) : null;
-    if (!spouse) return;
+    const bond = this.#bond;
+    const spouse = bond?.stage === 'wed' ? memberOf(family, bond.with) : null;
+    if (!bond || !spouse) return;
+    const years = before > 0 && bond.wedding !== null ? anniversary(bond.wedding, before, day) : null;
+    if (years !== null) hudText(t('family.anniversary', { n: years, name: bond.name }));
     const settings = { race: this.world.player.race };
     const child = rollChild(family, spouse, { day, rng: Math.random, at: spouse.home, settings });
     if (!child) return;
@@ -259,17 +264,37 @@ export class Household {
     });
   }
 
+  /** A member's relation to the player with their age, or with the years of marriage. */
+  #aged(member: FamilyMember, is: string): string {
+    const { bond } = this.#family;
+    const { today } = this;
+    if (member.partner === PLAYER_ID) {
+      const years = bond?.with === member.id && bond.wedding !== null ? yearsSince(bond.wedding, today) : 0;
+      return years > 0 ? t('family.is.spouseSince', { n: years }) : is;
+    }
+    const age = member.kind === 'child' || member.retired ? ageOf(member, today) : null;
+    return age === null ? is : t('family.is.aged', { is, n: age });
+  }
+
+  /** The player's age in years; null if it is not known. */
+  get age(): number | null {
+    const own = memberOf(this.#family, PLAYER_ID);
+    return own && ageOf(own, this.today);
+  }
+
   /** Entries for the character sheet. */
   lines(): readonly Holding[] {
     const { members } = this.#family;
     const bond = this.#bond;
+    const { age } = this;
     return [
+      ...(age === null ? [] : [{ label: this.world.player.name, note: t('family.is.you', { n: age }) }]),
       ...(bond?.stage === 'betrothed' ? [{ label: bond.name, note: t('family.is.promised') }] : []),
       ...(bond?.stage === 'courting' ? [{ label: t('family.courts', { name: bond.name }) }] : []),
       ...members.flatMap((member) => {
         const talk = familyTalk(this.#family, member.id, this.today);
         if (!talk) return [];
-        const note = this.isDead(member.id) ? personCardText({ fate: 'slain' }) : talk.is;
+        const note = this.isDead(member.id) ? personCardText({ fate: 'slain' }) : this.#aged(member, talk.is);
         return [{ label: memberName(member), note }];
       }),
     ];
@@ -315,7 +340,7 @@ export function oldHomeOf(key: string): FamilyMember['home'] {
  * children, a spouse who has moved in, and a spouse whom the town no longer generates since it has changed.
  */
 export function residentOf(member: FamilyMember, town: number, known?: ReadonlySet<string>): Resident[] {
-  const { kind, home, gender, look, coat, movedIn, minor, work, race = 'breton', ...name } = member;
+  const { kind, home, gender, look, coat, movedIn, minor, work, visits, race = 'breton', ...name } = member;
   if (home?.town !== town) return [];
   const [, own] = member.id.split('/');
   const isForgotten = kind === 'resident' && known !== undefined && own !== undefined && !known.has(own);
@@ -335,6 +360,7 @@ export function residentOf(member: FamilyMember, town: number, known?: ReadonlyS
       coat,
       home: home.door,
       ...(work?.town === town ? { work: work.building } : {}),
+      ...(visits?.town === town ? { visits: visits.door } : {}),
       homely: true,
     },
   ];

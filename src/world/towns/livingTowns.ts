@@ -148,6 +148,13 @@ export class LivingTowns {
   noteDeed(town: number, kind: DeedKind, { seed, name }: Pick<Resident, 'seed' | 'name'>): void {
     const day = Math.floor(this.clock.worldMinutes / MINUTES_PER_DAY);
     this.#deeds.note({ kind, town, person: seed, name, day });
+    const who =
+      kind === 'failed'
+        ? this.#townOf(town)
+            ?.people()
+            .find((one) => one.seed === seed)
+        : null;
+    if (who) this.#acquaintances.disappoint(personKey(town, who));
   }
 
   forgetWedding(): void {
@@ -166,6 +173,11 @@ export class LivingTowns {
   /** Number of days on which the player has spoken to somebody. */
   daysSpoken(location: LocationRecord, resident: Resident): number {
     return this.#acquaintances.daysSpoken(personKey(location.mapTableData.mapId, resident));
+  }
+
+  /** Work and a room for somebody in a town; null if it has none, or is not in memory. */
+  placeFor(town: number, luck: number): ReturnType<LivingTown['placeFor']> {
+    return this.#townOf(town)?.placeFor(luck) ?? null;
   }
 
   /** Adds a resident to a town that is in memory. */

@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
-import { DAYS_PER_YEAR } from '../../land/weather/season';
+import { DAYS_PER_YEAR, monthAt } from '../../land/weather/season';
 import { FALLS, WEATHER } from '../../land/weather/weather';
 import type { Deed, ToldDeed } from '../../life/towns/deeds';
 import { greetingsFor } from '../../life/towns/greetings';
@@ -43,7 +43,11 @@ export class SmallTalk {
   /** The deed that each person opened with last, and the day. */
   readonly #lastTold = new WeakMap<Resident, { readonly deed: Deed; readonly day: number }>();
 
-  constructor(private readonly world: World) {}
+  constructor(private readonly world: World) {
+    world.talk.rumour.answer('month', (random) =>
+      tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
+    );
+  }
 
   #speaker({ who, scene }: StandingPerson, { look }: Person): Speaker {
     const { site, location } = scene;

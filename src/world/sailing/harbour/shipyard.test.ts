@@ -7,7 +7,7 @@ import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
 import type { Boat } from '../boat';
 import type { Fleet } from '../fleet';
-import { returnHired, wagesOwed, yardDeals } from './shipyard';
+import { askForWages, returnHired, wagesOwed, yardDeals } from './shipyard';
 
 test.each([
   ['with a cargo to deliver is lent for another day', 0, [1], 0],
@@ -33,7 +33,16 @@ test.each([
 test('the first sailor is not owed any wages for the time before', () => {
   const hull = HULLS.find(({ crew }) => crew > 0)!;
   const condition = { hull: 1, sails: 1, morale: 100 };
-  const boat = { uid: 1, hull, crew: 0, paid: 1440, due: null, hold: {}, condition } as unknown as Boat;
+  const boat = {
+    uid: 1,
+    hull,
+    crew: 0,
+    paid: 1440,
+    owed: 0,
+    due: null,
+    hold: {},
+    condition,
+  } as unknown as Boat;
   const fleet = { boats: [boat], distanceTo: () => 0, ownPieces: () => 0, underfoot: () => null };
   const now = 30 * 1440;
   const world = testWorld({ clock: { ownMinutes: now }, player: { gold: 10_000 } });
@@ -56,4 +65,39 @@ test('the smallest boat can be bought in parts', () => {
   for (const { deal } of parts) deal(1);
   expect(world.player.items.map(({ name }) => name)).toEqual(['Boat Parts']);
   expect(world.player.gold).toBe(10_000 - HULLS[0]!.price!);
+});
+
+test('an unpaid crew leaves after a month, and nobody signs on until its wages are paid', () => {
+  const hull = HULLS.find(({ crew }) => crew > 0)!;
+  const condition = { hull: 1, sails: 1, morale: 50 };
+  const boat = {
+    uid: 1,
+    hull,
+    crew: 6,
+    paid: 1440,
+    owed: 0,
+    due: null,
+    hold: {},
+    condition,
+  } as unknown as Boat;
+  const fleet = {
+    boats: [boat],
+    steered: null,
+    distanceTo: () => 0,
+    ownPieces: () => 0,
+    underfoot: () => null,
+  };
+  const clock = { ownMinutes: 20 * 1440 };
+  const world = testWorld({ clock, player: { gold: 10_000 } });
+  askForWages(world, fleet as unknown as Fleet, null);
+  expect(boat.crew).toBe(6);
+  clock.ownMinutes = 1000 * 1440;
+  askForWages(world, fleet as unknown as Fleet, null);
+  const owed = wagesOwed(boat, clock.ownMinutes);
+  expect([boat.crew, owed]).toEqual([0, 6 * 3 * 30]);
+  const deal = (label: string) =>
+    yardDeals(world, fleet as unknown as Fleet).find((one) => one.label === label);
+  expect(deal(t('sea.hands'))?.disabled).toBe(true);
+  deal(t('sea.wages.gone'))!.deal(1);
+  expect([world.player.gold, deal(t('sea.hands'))?.disabled]).toEqual([10_000 - owed, undefined]);
 });

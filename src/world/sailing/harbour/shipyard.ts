@@ -33,6 +33,8 @@ const [REPAIR_FRACTION, RESALE_FRACTION, DEFAULT_HULL_PRICE] = [0.12, 0.6, 50_00
 /** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
 const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
 const WAGES_MORALE = 10;
+/** Days without pay after which a crew asks for it, and after which it leaves. */
+const [ASKS_AFTER_DAYS, LEAVES_AFTER_DAYS] = [[14, 25], 30] as const;
 /** Round shot per gun included with a new boat. */
 const SHOT_PER_GUN = 20;
 /** Fraction of its price paid for cargo that is sold together with a boat. */
@@ -45,9 +47,12 @@ const [OFF_QUAY, ROADS_RADIUS, ROADS_STEP] = [120, 260, 7];
 
 /** Everything that a harbour offers for boats: care for those that are here, and new ones. */
 export function yardDeals(world: WorldRuntime, fleet: Fleet): readonly Deal[] {
-  const here = fleet.boats.filter((boat) => !boat.expected && fleet.distanceTo(boat) < ROADS_RADIUS);
+  const isHere = (boat: Boat) => !boat.expected && fleet.distanceTo(boat) < ROADS_RADIUS;
+  const away = fleet.boats.filter((boat) => !isHere(boat));
   return [
-    ...here.flatMap((boat) => careFor(world, fleet, boat)),
+    ...fleet.boats.filter(isHere).flatMap((boat) => careFor(world, fleet, boat)),
+    // Crews elsewhere are paid by letter.
+    ...away.flatMap((boat) => wagesDeal(world, boat, t('sea.yours', { boat: hullName(boat.hull) }))),
     ...HULLS.flatMap((hull) => offersOf(world, fleet, hull)),
   ];
 }
@@ -104,6 +109,16 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
   return offers;
 }
 
+/** Pays the crew, or one that has left. */
+function wagesDeal(world: Uses<'clock' | 'player'>, boat: Boat, section: string): readonly Deal[] {
+  const now = world.clock.ownMinutes;
+  const owed = wagesOwed(boat, now);
+  if (owed === 0) return [];
+  const deal = () => (pay(world.player, owed) ? settleWages(boat, now) : t('trade.refuse.tooPoor'));
+  const label = t(boat.crew > 0 ? 'sea.wages' : 'sea.wages.gone');
+  return [{ section, label, value: gold(owed), deal }];
+}
+
 /** Services for a boat that is here: sailors, wages, repairs, grog, and her sale. */
 function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): readonly Deal[] {
   const { hull, condition, crew } = boat;
@@ -123,15 +138,21 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     deals.push({
       section,
       label: t('sea.hands'),
-      note,
+      ...(boat.owed > 0 ? { note: t('sea.hands.unpaid'), disabled: true } : { note }),
       value: gold(HAND_PRICE),
       deal: paid(HAND_PRICE, hire),
     });
   }
+  deals.push(...wagesDeal(world, boat, section));
   const owed = wagesOwed(boat, world.clock.ownMinutes);
-  if (owed > 0) {
-    const settle = () => settleWages(boat, world.clock.ownMinutes);
-    deals.push({ section, label: t('sea.wages'), value: gold(owed), deal: paid(owed, settle) });
+  if (crew > 0) {
+    const dismiss = () => {
+      settleWages(boat, world.clock.ownMinutes);
+      boat.crew = 0;
+      return t('sea.hands.home');
+    };
+    const note = t('sea.dismiss.note');
+    deals.push({ section, label: t('sea.dismiss'), note, value: gold(owed), deal: paid(owed, dismiss) });
   }
   const worn = 1 - hullShare(hull, condition) + (1 - condition.sails) * 0.3;
   if (worn > 0.01) {
@@ -160,7 +181,8 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     boat !== fleet.underfoot()
   ) {
     const worth = Math.floor((hull.price ?? 0) * RESALE_FRACTION * hullShare(hull, condition));
-    const price = worth + cargoWorth(fleet, boat);
+    // Her crew is paid from the price.
+    const price = Math.max(0, worth + cargoWorth(fleet, boat) - owed);
     const sell = () => {
       fleet.remove(boat);
       world.player.gold += price;
@@ -173,13 +195,39 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
   return deals;
 }
 
-/** Gold owed to her crew. */
-export const wagesOwed = ({ crew, paid }: Boat, now: number): number =>
-  paid === 0 ? 0 : wagesFor(crew, Math.floor((now - paid) / MINUTES_PER_DAY));
+const daysUnpaid = ({ crew, paid }: Boat, now: number): number =>
+  paid === 0 || crew === 0 ? 0 : Math.floor((now - paid) / MINUTES_PER_DAY);
+
+/** Gold owed to her crew, or to one that has left. */
+export const wagesOwed = (boat: Boat, now: number): number =>
+  boat.owed + wagesFor(boat.crew, Math.min(LEAVES_AFTER_DAYS, daysUnpaid(boat, now)));
+
+/** Crews without pay ask for it twice, and then leave. Returns the game minute up to which they have asked. */
+export function askForWages(
+  world: Uses<'clock' | 'player'>,
+  fleet: Pick<Fleet, 'boats' | 'steered' | 'underfoot'>,
+  since: number | null,
+): number {
+  const now = world.clock.ownMinutes;
+  for (const boat of fleet.boats) {
+    const days = daysUnpaid(boat, now);
+    const names = { boat: hullName(boat.hull), days, gold: wagesOwed(boat, now) };
+    if (days >= LEAVES_AFTER_DAYS && boat !== fleet.steered && boat !== fleet.underfoot()) {
+      boat.owed = names.gold;
+      boat.crew = 0;
+      hudText(t('sea.crew.leaves', names));
+    } else if (since !== null) {
+      const before = daysUnpaid(boat, since);
+      if (ASKS_AFTER_DAYS.some((day) => before < day && days >= day)) hudText(t('sea.crew.asks', names));
+    }
+  }
+  return now;
+}
 
 /** Marks the crew as paid, for a price that the caller takes. Returns the crew's reply. */
 export function settleWages(boat: Boat, now: number): string {
   boat.paid = now;
+  boat.owed = 0;
   boat.condition.morale = Math.min(100, boat.condition.morale + WAGES_MORALE);
   return t('sea.wages.done');
 }
