@@ -291,14 +291,16 @@ export class KeyPlayer {
 
   /**
    * Closes all windows. Waits after each Escape, because a second one too early would open the menu. Questions that need
-   * an answer get a "No".
+   * an answer get a "No" or the answer that has the focus.
    */
   async closeWindows(): Promise<void> {
     while (await this.read<boolean>(`${IS_WINDOW_OPEN} && !(${IS_DEAD})`)) {
+      const before = await this.read<string>(TEXT);
       await this.press('Escape');
       const closes = this.#until('the window to close', `!(${IS_WINDOW_OPEN})`, 3);
       if (await closes.catch(() => false)) return;
       if (await this.read<boolean>(ASKS_YES_OR_NO)) await this.choose('No');
+      else if ((await this.read<string>(TEXT)) === before) await this.press('Enter');
     }
   }
 

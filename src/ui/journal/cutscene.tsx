@@ -13,15 +13,17 @@ export interface Cutscene {
   readonly title: string;
   readonly rows: readonly string[];
   readonly picture: PictureLayer;
-  /** Answers to choose from. The last one has no consequences, and is taken if the window is closed. */
+  /** Answers to choose from. The last one is taken if the window is closed. */
   readonly choices?: readonly string[];
+  /** Every answer has consequences, so that Escape and B do nothing. */
+  readonly mustChoose?: boolean;
 }
 
 function Scene(props: Cutscene & { choose(choice: number): void }) {
-  const { title, rows, picture, choices = [t('quest.film.on')], choose } = props;
+  const { title, rows, picture, choices = [t('quest.film.on')], mustChoose, choose } = props;
   const scene = useRef<HTMLElement>(null);
   useLayoutEffect(() => focusFirst(scene.current), []);
-  useLayoutEffect(() => onBack(() => choose(choices.length - 1)));
+  useLayoutEffect(() => onBack(() => mustChoose || choose(choices.length - 1)));
   return (
     <section class="told" role="dialog" aria-label={title} ref={scene}>
       <Picture layers={[picture]} />

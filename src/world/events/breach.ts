@@ -13,7 +13,7 @@ import { Emitter } from '../../core/emitter';
 import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, moment } from '../../core/schema';
-import { MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
+import { directionOf, MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_DISTANCE_M } from '../../land/ground/scorch';
 import {
   type BreachPhase,
@@ -245,7 +245,12 @@ export class Breach {
     if (!site || phase === 'gone' || this.#fallen === this.#today || !isBreachNews(this.#today)) return null;
     this.#heard = true;
     if (phase !== 'open') return t(`breach.news.${phase}`, { place: site.place });
-    return tAny('breach.rumour', random, { place: site.place, lord: this.#lordName });
+    const lord = this.#lordName;
+    if (site.place !== this.world.townHere()?.plan.location.name)
+      return tAny('breach.rumour', random, { place: site.place, lord });
+    const { x, y } = this.world.streamer.current;
+    const where = t(`talk.direction.${directionOf(site.px - x, y - site.py)}`);
+    return tAny('breach.rumourHere', random, { where, lord });
   }
 
   // --- The site

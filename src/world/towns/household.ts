@@ -216,8 +216,12 @@ export class Household {
 
   /** Shows a scene with the person's portrait. Returns the index of the answer. */
   #tell(title: string, who: Resident, rows: readonly string[], choices?: readonly string[]) {
-    const picture = portraitOf(who);
-    return showCutscene({ title: t(`${title}.title`), rows, picture, ...(choices ? { choices } : {}) });
+    return showCutscene({
+      title: t(`${title}.title`),
+      rows,
+      picture: portraitOf(who),
+      ...(choices ? { choices, mustChoose: true } : {}),
+    });
   }
 
   async #goOut(bond: Bond, who: Resident): Promise<void> {

@@ -59,9 +59,15 @@ const portrait = (look: (typeof PEOPLE)[number]) => ({
   record: PEOPLE.indexOf(look),
 });
 
-/** Shows a scene in court. Returns the index of the choice; closing it counts as the last one. */
+/** Shows a scene in court. Returns the index of the choice. */
 const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
-  showCutscene({ title: t('law.court'), rows: [said], picture: portrait('nobleWoman'), choices });
+  showCutscene({
+    title: t('law.court'),
+    rows: [said],
+    picture: portrait('nobleWoman'),
+    choices,
+    mustChoose: choices.length > 1,
+  });
 
 export class Law {
   #noticed = 0;
@@ -165,9 +171,9 @@ export class Law {
     const title = t('law.halt');
     if (standingIn(player, region).charges.length > 0) {
       const known = { crimes: this.#chargesIn(region), region: this.#regionName(region) };
-      // Closing the box must not count as resisting.
       const buttons = [t('law.resist'), t('law.come')];
-      const answer = await messageBox(t('law.wanted', known), { title, buttons, destroys: true });
+      const question = { title, buttons, destroys: true, mustChoose: true };
+      const answer = await messageBox(t('law.wanted', known), question);
       // The box also closes when the world ends. That must not lead to a trial.
       if (this.world.life.over) return;
       if (answer === 0) this.#resist(region);
@@ -183,7 +189,7 @@ export class Law {
     const text = t(isLiar ? 'law.promised' : 'law.banished', { region: this.#regionName(region), days });
     const buttons = [...(player.gold >= gold ? [t('law.pardon', { gold })] : []), t('law.resist'), goes];
     const destroys = player.gold < gold;
-    const answer = buttons[await messageBox(text, { title, buttons, destroys })];
+    const answer = buttons[await messageBox(text, { title, buttons, destroys, mustChoose: true })];
     if (this.world.life.over) return;
     if (answer === t('law.resist')) this.#resist(region);
     else if (answer !== goes) buyPardon(player, region, now);

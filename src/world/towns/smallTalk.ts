@@ -124,7 +124,8 @@ export class SmallTalk {
   }
 
   #ofDeed({ deed: { kind, name }, relation }: ToldDeed, random: RandomSource): string {
-    return tAny(`talk.deed.${kind}.${relation}`, random, { name, player: this.world.player.name });
+    const line = this.#repertoire.choose(wordingsOf(`talk.deed.${kind}.${relation}`), random);
+    return t(line ?? '', { name, player: this.world.player.name });
   }
 
   /** Null for people who live in no town. */
@@ -144,7 +145,10 @@ export class SmallTalk {
     return newsOf(sources, this.#repertoire, random);
   }
 
-  /** Facts about a resident, the work first: each question gets the next one. Empty for people without a home. */
+  /**
+   * Facts about a resident, the work first: each question gets the next one, and the last one says that this was all.
+   * Empty for people without a home.
+   */
   facts(
     person: StandingPerson,
     who: Resident,
@@ -156,7 +160,9 @@ export class SmallTalk {
     const [home, work] = [site(who.home), site(who.work)];
     if (!home) return [];
     const { from, job } = who;
-    if (from) return [() => tAny('talk.self.visitor', random, { from, inn: this.world.buildingName(home) })];
+    const all = () => t(this.#repertoire.choose(wordingsOf('talk.self.all'), random) ?? '');
+    if (from)
+      return [() => tAny('talk.self.visitor', random, { from, inn: this.world.buildingName(home) }), all];
     const [first, ...others] = town ? this.#ties(town, person, who, random) : [];
     const trade = () => {
       if (!work || job === 'child') return tAny(`talk.self.${isFarmer ? 'farmer' : job}`, random);
@@ -176,6 +182,7 @@ export class SmallTalk {
                 : tAny('talk.self.home', random, { way: way(home.key) }),
           ]),
       ...others.map((line) => () => line),
+      all,
     ];
   }
 

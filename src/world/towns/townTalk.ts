@@ -193,7 +193,9 @@ export class TownTalk {
             {
               label: t('talk.self'),
               answer: (tone: Tone) =>
-                this.#isWilling(tone, liking) ? facts[told++ % facts.length]!() : t('talk.nothingToSay'),
+                this.#isWilling(tone, liking)
+                  ? facts[Math.min(told++, facts.length - 1)]!()
+                  : t('talk.nothingToSay'),
             },
           ]
         : []),
