@@ -265,7 +265,7 @@ async function buildWorld(
     const { KeyHands } = await import('./trials/keyHands');
     const { SeaHands } = await import('./trials/seaHands');
     Object.assign(globalThis, {
-      hands: new KeyHands(world, fights),
+      hands: new KeyHands(world, fights, quests),
       seaHands: new SeaHands(world, sailing),
       visitPerson: async (who: string) =>
         (await import('./trials/sceneTrial')).sceneTrial(world, quests, who),

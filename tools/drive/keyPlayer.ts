@@ -108,11 +108,7 @@ export class KeyPlayer {
 
   /** Types into the focused field. */
   async type(text: string): Promise<void> {
-    for (const letter of text) {
-      const key = { key: letter, code: '', windowsVirtualKeyCode: 0 };
-      await this.page.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, text: letter });
-      await this.page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
-    }
+    await this.page.send('Input.insertText', { text });
   }
 
   read<T>(expression: string): Promise<T> {
@@ -282,7 +278,8 @@ export class KeyPlayer {
       const [kind, name = ''] = thing.split(': ');
       if (kind !== 'person' || !(await this.act('use', 'person', escapeRegExp(name)))) continue;
       // Someone else may have stepped in between. They can be asked as well.
-      await this.#until('somebody to speak', IS_WINDOW_OPEN, 30);
+      // Some refuse to talk.
+      if (!(await this.#until('somebody to speak', IS_WINDOW_OPEN, 10).catch(() => false))) continue;
       if (await hasIt()) return true;
       await this.closeWindows();
     }

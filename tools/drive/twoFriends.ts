@@ -9,7 +9,7 @@ import { pause, until } from './app';
 import { acceptOffer, Friends } from './friends';
 import type { KeyPlayer } from './keyPlayer';
 
-const PASSWORD = 'one long evening';
+const PASSWORD = 'together';
 /** Seconds that a step may take on a busy machine. */
 const STEP_TIMEOUT_S = 120;
 
@@ -187,8 +187,9 @@ export class TwoFriends {
     this.#registered.add(player);
   }
 
+  /** Another one for each pair of players, as the service keeps the earlier ones. */
   usernameOf(player: KeyPlayer): string {
-    return player === this.ann ? 'Rosemary' : 'Thymian';
+    return `${player === this.ann ? 'Rosemary' : 'Thymian'}${this.#meetings}`;
   }
 
   /** Ben's game is killed, so that it neither saves nor says goodbye. He comes back to the party. */

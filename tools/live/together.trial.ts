@@ -6,7 +6,7 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { until } from '../drive/app';
 import { acceptOffer } from '../drive/friends';
-import type { KeyPlayer } from '../drive/keyPlayer';
+import { escapeRegExp, type KeyPlayer } from '../drive/keyPlayer';
 import { Newcomer } from '../drive/newcomer';
 import { temporaryFolder } from '../drive/onlinePlayer';
 import { removeFolder } from '../drive/removeFolder';
@@ -50,6 +50,20 @@ const bothLook = () => both((player) => player.look());
 const purses = async () => (await bothLook()).map(({ gold }) => gold);
 const distance = (player: KeyPlayer, name: string) =>
   player.read<number>(`hands.distance('person', ${JSON.stringify(name)})`);
+
+const hintOf = (player: KeyPlayer) => player.read<string>(HINT);
+/** Ben joins the quest that Ann follows. */
+async function share(): Promise<void> {
+  const { ann, ben } = friends;
+  await ann.press('KeyL');
+  await ann.choose('Share with the party');
+  await acceptOffer(ben, 'Do it together');
+  await both((player) => player.closeWindows());
+  await until('both to read the same', async () => {
+    const [hers, his] = await both(hintOf);
+    return (hers !== '' && hers === his) || undefined;
+  });
+}
 
 part('fight: a killed game comes back to it, and what they find is divided', async () => {
   await friends.meet();
@@ -214,10 +228,17 @@ part('the market: Ben buys what Ann sells', async () => {
     await ann.choose(name);
     await ann.waitForText('Put it up');
     // Of several pieces, the number comes before the price.
-    if (await ann.read<boolean>(`document.querySelectorAll('.market-form input').length > 1`))
+    if (await ann.read<boolean>(`document.querySelectorAll('.market-form input[type=text]').length > 1`))
       await ann.press('Tab');
     for (let digit = 0; digit < 4; digit++) await ann.press('Backspace');
     await ann.type('7');
+    // Registered players sell for silver, unless they choose gold. Ben has no silver yet.
+    if (
+      await ann.read<boolean>(`document.querySelector('.market-form p.note').textContent.includes('silver')`)
+    ) {
+      await ann.press('Tab');
+      await ann.press('Enter');
+    }
     await ann.choose('Put it up');
     await ann.waitForText('hangs on the market now');
     await ann.closeWindows();
@@ -232,7 +253,8 @@ part('the market: Ben buys what Ann sells', async () => {
     await ben.waitForText('is yours');
     await ben.closeWindows();
     const after = await ben.look();
-    expect(after.carried).toContain(ware);
+    // Without the number of pieces.
+    expect(after.carried).toContain(ware.replace(/ \(\d+\)$/, ''));
     expect(after.gold).toBeLessThan(gold);
   });
   await friends.step('Ann collects her gold', async () => {
@@ -244,10 +266,40 @@ part('the market: Ben buys what Ann sells', async () => {
   });
 });
 
+part('a quest with a foe that both fight', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben } = friends;
+  await friends.step('Ann has a quest, and Ben joins in', async () => {
+    expect(await ann.read(`hands.takeQuest('M0C00Y12')`)).toBe(true);
+    await ann.closeWindows();
+    await share();
+  });
+  await friends.step('both find the foe in the same house', async () => {
+    const hint = await hintOf(ann);
+    const [, house = ''] = /^Go to ([^,]+)/.exec(hint) ?? [];
+    expect(house, hint).not.toBe('');
+    for (const player of [ann, ben])
+      expect(await player.goThrough(escapeRegExp(house), 'interior')).toBe(true);
+    await until('the spider', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined);
+  });
+  await friends.step('it falls for both', async () => {
+    await both((player) => player.act('fight', 'Spider'));
+    await until('its death', async () => (await bothLook()).every(({ foes }) => foes === 0) || undefined);
+    await until(
+      'both to read the same',
+      async () => {
+        const [hers, his] = await both(hintOf);
+        return (hers === his && !/Spider|^Go to/.test(hers)) || undefined;
+      },
+      30,
+    );
+    await both((player) => player.closeWindows());
+  });
+});
+
 part('work that both are paid for', async () => {
   await friends.goToTown(TOWN);
   const { ann, ben } = friends;
-  const hintOf = (player: KeyPlayer) => player.read<string>(HINT);
   const newcomer = new Newcomer(ann);
   await friends.step(
     'Ann looks for work',
@@ -260,16 +312,7 @@ part('work that both are paid for', async () => {
     },
     400,
   );
-  await friends.step('Ben joins in', async () => {
-    await ann.press('KeyL');
-    await ann.choose('Share with the party');
-    await acceptOffer(ben, 'Do it together');
-    await both((player) => player.closeWindows());
-    await until('both to have the same work', async () => {
-      const [hers, his] = await both(hintOf);
-      return (hers !== '' && hers === his) || undefined;
-    });
-  });
+  await friends.step('Ben joins in', share);
   const unpaid = await purses();
   const worker = new Newcomer(ben);
   await friends.step(

@@ -119,6 +119,7 @@ export interface Commands {
     },
     Nothing,
   ];
+  'Input.insertText': [{ text: string }, Nothing];
   'Emulation.setTouchEmulationEnabled': [{ enabled: boolean; maxTouchPoints: number }, Nothing];
   'Input.dispatchTouchEvent': [
     {

@@ -19,6 +19,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
 import type { Fights } from '../fights/fights';
 import { Navigation } from '../navigation';
+import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 import { StreetWay } from './streetWay';
 
@@ -55,6 +56,8 @@ const PUSH_S = 0.5;
 
 /** Time steps for which the thing must stay the target before it is used. */
 const STEADY_STEPS = 4;
+/** Gives the quests of `takeQuest`. */
+const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 export interface Surroundings {
   readonly place: string;
@@ -92,6 +95,7 @@ export class KeyHands {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
+    private readonly quests: Pick<WorldQuests, 'engine'>,
   ) {
     this.#streets = new StreetWay(world);
     let { lastSave } = saveGame;
@@ -128,6 +132,14 @@ export class KeyHands {
   /** The player falls, as after a blow that kills. */
   fall(): void {
     this.fights.harmPlayer(this.world.player.maxHealth * 2, 'fall');
+  }
+
+  /** Begins a quest as if somebody had offered it. Returns whether that was possible. */
+  takeQuest(key: string): boolean {
+    const { engine } = this.quests;
+    const quest = engine.setUp(key, GIVER);
+    if (quest) engine.startQuestImmediate(quest, true);
+    return quest !== null;
   }
 
   /** Map pixels to a mark on the travel map; null if it has no mark of this name. */
