@@ -24,6 +24,7 @@ import { createStatement } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
 import { beginningOf, journeyDays, namedIn } from './journey';
 import { nameLetter } from './letters';
+import { lookOfPerson } from './personLook';
 import { Quest, type QuestCommons } from './quest';
 import { makeQuestItem } from './questItems';
 import type { ClockResource, FoeResource, PersonResource, PlaceResource } from './resources';
@@ -267,6 +268,7 @@ function makePerson(
     sites.home(scope, kind >= 0 ? kind : -1, kind === -1 || kind === -2 ? faction : 0);
   if (!home) throw new Error(`nobody can live as ${name} here: ${symbol}`);
   const sex = wantedSex ?? (host.random() < 0.5 ? 'male' : 'female');
+  const look = looks ?? lookOfPerson(kind, kind < 0 ? faction : 0, sex);
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
@@ -278,7 +280,7 @@ function makePerson(
     isQuestor: false,
     home,
     at: stands ? 'home' : null,
-    ...(looks ? { looks: { look: looks, coat: 0 } } : {}),
+    ...(look ? { looks: { look, coat: 0 } } : {}),
   };
 }
 

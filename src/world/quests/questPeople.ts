@@ -10,13 +10,11 @@ import { type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import type { TownLooks } from '../../quests/questHost';
 import { FOES } from '../../rules/foes/foeTable';
-import type { PlacedPiece } from '../../rules/property/furnishings';
-import { PlacedPieces, preparePieces, ROOM_PREFIX } from '../../scenes/interior/placedPieces';
 import type { Creature } from '../../scenes/people/creatures';
 import type { Scene, StandingPerson } from '../../scenes/scene';
 import { USE_REACH } from '../../scenes/things';
 import type { Uses } from '../uses';
-import type { FurnishedRoom } from './questRooms';
+import { type FurnishedRoom, showRoom } from './questRooms';
 
 export interface Role {
   /** Their id in quests. */
@@ -25,6 +23,8 @@ export interface Role {
   readonly sex: 'male' | 'female';
   readonly faction: number;
   readonly looks?: TownLooks;
+  /** Their trade, if everybody can see it. */
+  readonly trade?: string;
 }
 
 export interface Spot {
@@ -63,22 +63,19 @@ export function personOf(
 
 /** Height of the seats for which the sitting figures are drawn. */
 const CHAIR_HEIGHT_M = 0.46;
-/** Seconds between two sounds of a room. */
-const [SHORTEST_PAUSE_S, LONGEST_PAUSE_S] = [7, 15];
-const SOUND_REACH_M = 16;
-
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
 
-  constructor(private readonly world: Uses<'origin' | 'personName' | 'played' | 'talkTo'>) {}
+  constructor(private readonly world: Uses<'origin' | 'personLabel' | 'played' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);
   }
 
   /** Returns the function that removes them and their furniture. */
-  show(scene: Scene, role: Role, { spot, pieces, seat, sounds }: FurnishedRoom): () => void {
+  show(scene: Scene, role: Role, room: FurnishedRoom): () => void {
+    const { spot, seat } = room;
     const { stage } = scene;
     const { art } = stage;
     const { yaw } = spot;
@@ -96,6 +93,7 @@ export class QuestPeople {
       factionId: role.faction,
       nameSeed,
       isOfStory: true,
+      ...(role.trade ? { trade: role.trade } : {}),
       position: at,
       yaw,
       scene,
@@ -110,7 +108,7 @@ export class QuestPeople {
         height,
         solid: null,
         reach: USE_REACH,
-        name: () => this.world.personName(somebody),
+        name: () => this.world.personLabel(somebody),
         use: () => this.world.talkTo(somebody),
       }),
     );
@@ -122,43 +120,8 @@ export class QuestPeople {
       pose: seat === null ? 'stand' : 'sit',
     } as const;
     void life.after(art.showArchives([archive]), () => life.onEnd(showFigure(scene, archive, place)));
-    if (pieces.length > 0) this.#putUp(scene, spot, pieces, role.npc, life);
-    for (const { sound, at: from } of sounds) {
-      const locate = this.world.origin.follow([x + from[0], y + from[1] + 1, z + from[2]]);
-      life.onEnd(this.#repeat(() => stage.services.playAt(sound, locate(), 1, SOUND_REACH_M)));
-    }
+    life.onEnd(showRoom(this.world, scene, role.npc, room));
     return () => life.end();
-  }
-
-  #putUp(
-    { stage }: Scene,
-    { position }: Spot,
-    pieces: readonly PlacedPiece[],
-    npc: string,
-    life: Lifetime,
-  ): void {
-    const { origin } = this.world;
-    const locate = origin.follow(position);
-    void life.after(preparePieces(stage.art, pieces), () => {
-      const toScene = ([x, y, z]: Vec3): Vec3 => {
-        const [ox, oy, oz] = locate();
-        return [ox + x, oy + y, oz + z];
-      };
-      const placed = new PlacedPieces(stage, toScene, origin, `${ROOM_PREFIX}${npc}/`);
-      placed.show(pieces);
-      life.onEnd(() => placed.release());
-    });
-  }
-
-  /** Calls `play` now and then. Returns the function that stops it. */
-  #repeat(play: () => void): () => void {
-    let left = 1;
-    return this.world.played.on((seconds) => {
-      left -= seconds;
-      if (left > 0) return;
-      left = SHORTEST_PAUSE_S + Math.random() * (LONGEST_PAUSE_S - SHORTEST_PAUSE_S);
-      play();
-    });
   }
 }
 

@@ -1,10 +1,14 @@
-/** Finds room for the furniture around people in quests. */
+/** The furniture around people in quests: finds room for it, and shows it. */
 
+import { Lifetime } from '../../core/lifetime';
 import { facing, type Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { RoomThing } from '../../quests/roomThings';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
+import { PlacedPieces, preparePieces, ROOM_PREFIX } from '../../scenes/interior/placedPieces';
 import type { Place } from '../../scenes/placing';
+import type { Scene } from '../../scenes/scene';
+import type { Uses } from '../uses';
 
 /** From this distance on, a thing stands at the wall. */
 const TO_WALL_M = 4;
@@ -102,4 +106,41 @@ export function furnish(
     if (room.pieces.length > (best?.pieces.length ?? -1)) best = room;
   }
   return best;
+}
+
+/** Seconds between two sounds of a room. */
+const [SHORTEST_PAUSE_S, LONGEST_PAUSE_S] = [7, 15];
+const SOUND_REACH_M = 16;
+
+/** Shows the furniture, and plays its sounds. Returns the function that removes it. */
+export function showRoom(
+  { origin, played }: Uses<'origin' | 'played'>,
+  { stage }: Scene,
+  key: string,
+  { spot, pieces, sounds }: FurnishedRoom,
+): () => void {
+  const life = new Lifetime();
+  const locate = origin.follow(spot.position);
+  const toScene = ([x, y, z]: Vec3): Vec3 => {
+    const [ox, oy, oz] = locate();
+    return [ox + x, oy + y, oz + z];
+  };
+  if (pieces.length > 0)
+    void life.after(preparePieces(stage.art, pieces), () => {
+      const placed = new PlacedPieces(stage, toScene, origin, `${ROOM_PREFIX}${key}/`);
+      placed.show(pieces);
+      life.onEnd(() => placed.release());
+    });
+  for (const { sound, at } of sounds) {
+    let left = 1;
+    life.onEnd(
+      played.on((seconds) => {
+        left -= seconds;
+        if (left > 0) return;
+        left = SHORTEST_PAUSE_S + Math.random() * (LONGEST_PAUSE_S - SHORTEST_PAUSE_S);
+        stage.services.playAt(sound, toScene(at), 1, SOUND_REACH_M);
+      }),
+    );
+  }
+  return () => life.end();
 }

@@ -6,9 +6,10 @@ import type { MutableVec3, Vec3 } from '../../core/units';
 import { hasStory } from '../../life/towns/residents';
 import { individualOf, individualsAt, npcOfIndividual } from '../../quests/individuals';
 import type { QuestEngine } from '../../quests/machine/engine';
+import { openTrade } from '../../quests/machine/personLook';
 import type { Quest } from '../../quests/machine/quest';
 import { inWorld } from '../../quests/machine/questPack';
-import type { ItemResource } from '../../quests/machine/resources';
+import type { FoeResource, ItemResource } from '../../quests/machine/resources';
 import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { thingsAround } from '../../quests/roomThings';
@@ -23,7 +24,7 @@ import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import type { QuestFoes, ShownEntry } from './questFoes';
 import { QuestPeople, type Spot } from './questPeople';
-import { type FurnishedRoom, furnish } from './questRooms';
+import { type FurnishedRoom, furnish, showRoom } from './questRooms';
 
 /** Metres from the entrance, for places without quest markers. */
 const DOOR_DISTANCE_M = 2.5;
@@ -38,7 +39,7 @@ export class QuestStaging {
   readonly #shown = new Map<string, ShownEntry>();
 
   constructor(
-    private readonly world: Uses<'controller' | 'origin' | 'personName' | 'played' | 'talkTo'>,
+    private readonly world: Uses<'controller' | 'origin' | 'personLabel' | 'played' | 'talkTo'>,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
     private readonly foes: QuestFoes,
@@ -74,10 +75,11 @@ export class QuestStaging {
       const { symbol } = resource;
       if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
         const names = [resource.npc, `${quest.definition.key}:${symbol}`];
+        const role = { ...resource, trade: openTrade(quest, resource) };
         wanted.set(key(symbol, resource.at), () => ({
           takeDown: this.people.show(
             scene,
-            resource,
+            role,
             roomFor(scene, names, this.#spot(scene, resource.marker), true),
           ),
         }));
@@ -85,7 +87,9 @@ export class QuestStaging {
         wanted.set(key(symbol, resource.at), () => ({
           takeDown: this.#item(scene, resource, quest.ref(symbol)),
         }));
-      } else if (resource.kind === 'Foe' && isHere(waitAt(quest, resource))) {
+      } else if (resource.kind === 'Foe') {
+        this.#collectLair(quest, resource, scene, wanted);
+        if (!isHere(waitAt(quest, resource))) continue;
         wanted.set(key(symbol, resource.at), () =>
           this.foes.place(
             quest.orders(resource),
@@ -95,6 +99,21 @@ export class QuestStaging {
         );
       }
     }
+  }
+
+  /** What stands around a foe stays when it is dead. */
+  #collectLair(
+    quest: Quest,
+    foe: FoeResource,
+    scene: InnerScene,
+    wanted: Map<string, () => ShownEntry>,
+  ): void {
+    const name = `${quest.definition.key}:${foe.symbol}`;
+    const site = foe.at === null ? undefined : quest.getPlace(foe.at)?.siteDetails;
+    if (!site || !isSiteOf(scene, site) || thingsAround([name]).length === 0) return;
+    wanted.set(`${name} room`, () => ({
+      takeDown: showRoom(this.world, scene, name, roomFor(scene, [name], this.#foeSpot(scene, foe.marker))),
+    }));
   }
 
   /** Named characters of the world are at home unless a quest has moved them. */
