@@ -4,6 +4,7 @@ import { clamp } from '../../core/maths/scalar';
 import type { Swing } from '../../rules/combat/blow';
 import { secondsBetweenBlows } from '../../rules/combat/tempo';
 import type { Entity } from '../../rules/entity';
+import { isArrow } from '../../rules/items/condition';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { isBow, isShield } from '../../rules/items/weapons';
@@ -30,6 +31,8 @@ export type ArmAction =
   | { readonly kind: 'swing' }
   | { readonly kind: 'strike'; readonly weapon: ItemRecord | null; readonly swing: Swing }
   | { readonly kind: 'loose'; readonly bow: ItemRecord; readonly draw: number }
+  /** A bow cannot be drawn without an arrow. */
+  | { readonly kind: 'noArrows' }
   | { readonly kind: 'cast' };
 
 export interface ArmInput {
@@ -169,6 +172,7 @@ export class PlayerArm {
     this.#asked = null;
     const entity = this.character();
     const { weapon } = this;
+    if (isBow(weapon) && !entity.items.some(isArrow)) return { kind: 'noArrows' };
     this.#length = secondsBetweenBlows(entity, weapon);
     this.#turnTo(isBow(weapon) ? 'drawing' : 'lifting');
     return null;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { equipItem } from '../../rules/items/equip';
-import { makeByName } from '../../rules/items/makeItem';
+import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { testCharacter } from '../../rules/testCharacter';
 import { type ArmAction, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
@@ -73,9 +73,12 @@ it('draws a bow while the button is held, and shoots when it is released', () =>
     for (let at = 0; at < 4; at += 1 / 60) {
       const deed = arm.update(1 / 60, { swing: at > 1 && at < 1.02 ? 'side' : null, held: at < 1 + held });
       if (deed?.kind === 'loose') draw = deed.draw;
+      if (deed?.kind === 'noArrows') return deed.kind;
     }
     return draw;
   };
+  expect([loosed(2), arm.phase]).toEqual(['noArrows', 'ready']);
+  entity.items.push(makeArrows(1));
   expect(loosed(2)).toBe(1);
   expect(loosed(0.5)).toBeGreaterThan(0.3);
   expect(loosed(0.5)).toBeLessThan(0.8);

@@ -28,8 +28,8 @@ export const recipeOn = ({ templateIndex, message }: ItemRecord): Potion | undef
 export const recipesOf = ({ items }: Entity): readonly Potion[] =>
   POTIONS.filter((potion) => items.some((item) => recipeOn(item) === potion));
 
-export const ingredientNames = ({ recipe }: Potion): string =>
-  recipe.ingredients.map((index) => thingName(templateOf(index)?.name ?? '')).join(', ');
+export const ingredientNames = (ingredients: readonly number[]): string =>
+  ingredients.map((index) => thingName(templateOf(index)?.name ?? '')).join(', ');
 
 /**
  * Brews a potion from one of each item in `offered`, which may name a stack several times. The ingredients

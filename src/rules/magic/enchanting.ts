@@ -94,6 +94,21 @@ export class ItemMaker {
     };
   }
 
+  /** What a power takes of the item's capacity and of the customer's gold. */
+  costOf(power: Enchantment): { readonly points: number; readonly gold: number } {
+    return {
+      points: powerPoints(power),
+      gold: Math.ceil((powerPrice(power) * (100 - this.discount)) / 100),
+    };
+  }
+
+  /** Whether the item can hold a power, and the customer pay it, at least with one of these strengths or spells. */
+  isWithinReach(type: number, params: readonly number[]): boolean {
+    return params
+      .map((param) => this.costOf({ type, param }))
+      .some(({ points, gold }) => points <= this.pointsOffered && gold <= this.customer.gold);
+  }
+
   /** Why the item cannot be enchanted; null if it can. */
   refusal(): string | null {
     if (!this.item || this.powers.length === 0) return t('enchant.nothing');

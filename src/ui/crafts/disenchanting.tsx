@@ -1,14 +1,18 @@
 /** The enchanting table: breaks down enchanted pieces of the player's own make. Takes two presses. */
 
 import { useSignal } from '@preact/signals';
+import { FACTION } from '../../core/codes/factions';
 import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/crafts/disenchant';
 import type { Bench } from '../../rules/crafts/making';
 import { hasPath } from '../../rules/crafts/paths';
+import { GUILDS, guildNameKey, titleKey } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemId } from '../inventory/itemRow';
 import { itemName } from '../inventory/itemWords';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
+
+const MAGES = GUILDS.find(({ faction }) => faction === FACTION.MagesGuild)!;
 
 export function Disenchanting(props: {
   readonly bench: Bench;
@@ -44,8 +48,16 @@ export function Disenchanting(props: {
       if (left) showMessage(textOf(left));
     });
   };
+  const from = MAGES.services.find(({ name }) => name === 'MakeMagicItems')?.rank ?? 0;
   return (
     <div class="rows">
+      <p class="note">
+        {t('prof.page.enchant.counter', {
+          counter: t('enchant.title'),
+          guild: t(guildNameKey(MAGES)),
+          title: t(titleKey(MAGES, from)),
+        })}
+      </p>
       {pieces.length === 0 && <p class="nothing">{t('prof.page.enchant.none')}</p>}
       {pieces.map((item) => (
         <ActionRow

@@ -19,7 +19,6 @@ import { hasPath } from '../../rules/crafts/paths';
 import { gainOf, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import { levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
 import { type Recipe, recipesAt, sampleOf } from '../../rules/crafts/recipes';
-import type { StationId } from '../../rules/crafts/stations';
 import { heldOn, inPack, MATERIALS_OF_WORK, reachable } from '../../rules/crafts/stores';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import { templateNamed, templateOf } from '../../rules/items/templates';
@@ -32,7 +31,6 @@ import { oddsText, recipeName } from './stationWords';
 
 const SKILLET = templateNamed('Skillet').index;
 const SILK = templateNamed("Spider's Silk").index;
-const CAN: Partial<Record<StationId, string>> = { fire: 'fire.canCook', alchemy: 'alchemy.canBrew' };
 
 /** Recipes that turn one material into another. */
 const RAW = (['forge', 'bench', 'loom', 'mason'] as const)
@@ -48,24 +46,32 @@ const POTENCY = {
 
 const nameAt = (index: number): string => thingName(templateOf(index)?.name ?? '');
 
-/** Whether it can be made now, or after its materials have been processed. */
+/** "Iron Bar x2": what is missing for a recipe. */
+export const missingText = (recipe: Recipe, bench: Bench): string =>
+  needsOf(recipe, bench.work)
+    .map(({ index, count }) => ({ name: nameAt(index), n: count - reachable(bench, index) }))
+    .flatMap(({ name, n }) => (n > 0 ? [t('prof.page.work.out', { name, n })] : []))
+    .join(', ');
+
+/** What a recipe takes, or what is missing for it. */
 export function stateText(recipe: Recipe, bench: Bench): string {
   const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
   const needs = needsOf(recipe, bench.work);
-  if (refusal === 'rank' || refusal === 'path') {
-    const inputs = needs.map(({ index, count }) =>
-      t('prof.page.work.input', { n: count, name: nameAt(index), held: reachable(bench, index) }),
-    );
-    return t('prof.page.work.insRank', { inputs: inputs.join(', '), rank: recipe.rank });
+  if (refusal !== 'needs') {
+    const inputs = needs
+      .map(({ index, count }) =>
+        t('prof.page.work.input', { n: count, name: nameAt(index), held: reachable(bench, index) }),
+      )
+      .join(', ');
+    return refusal === null ? inputs : t('prof.page.work.insRank', { inputs, rank: recipe.rank });
   }
-  if (refusal === null) return t(`prof.page.${CAN[recipe.station] ?? 'craft.canMake'}`);
   const comes = (index: number, count: number) =>
     reachable(bench, index) >= count ||
     RAW.some(
       (row) => row.gives === index && row.needs.every((need) => reachable(bench, need.index) >= need.count),
     );
   if (needs.every(({ index, count }) => comes(index, count))) return t('prof.page.craft.fromRaw');
-  return t(recipe.station === 'alchemy' ? 'prof.page.alchemy.wants' : 'prof.page.craft.wants');
+  return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
 }
 
 /** Leather and clothes have their own specialisations. */

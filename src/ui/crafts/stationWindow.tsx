@@ -30,13 +30,13 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
 import { readSetting } from '../../systems/settings/settings';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, Section, SwitchRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, FoldedRows, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Disenchanting } from './disenchanting';
 import { HandTrial } from './handTrial';
-import { RecipeDetails, stateText } from './recipeDetails';
+import { missingText, RecipeDetails, stateText } from './recipeDetails';
 import {
   ACT_WORDS,
   CONTROL_WORDS,
@@ -112,9 +112,10 @@ function Station({
   const station = stationOf(at.value);
   const bench = host.bench(at.value);
   const recipes = recipesAt(at.value);
-  // Starts with the first recipe that can be made now.
-  const usual = useMemo(() => recipes.find((row) => makeRefusal(row, bench) === null), [at.value]);
-  const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? recipes[0] ?? null;
+  const sorted = sortRecipes(recipes, bench);
+  // Stays the same when the materials have been used up.
+  const usual = useMemo(() => [...sorted.now, ...sorted.soon, ...recipes][0], [at.value]);
+  const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? null;
 
   const showMessage = (line: string) => {
     notice.value = line;
@@ -199,7 +200,8 @@ function Station({
             <p class="plain">{placeText(host, at.value, bench)}</p>
             <TemperingRows station={at.value} bench={bench} showMessage={showMessage} />
             <RecipeList
-              recipes={recipes}
+              station={at.value}
+              recipes={sorted}
               chosen={recipe}
               bench={bench}
               choose={(row) => {
@@ -257,35 +259,63 @@ function Station({
   );
 }
 
-/** The recipes of this station, grouped under headings. */
+/** The recipes of a station by what the crafter can make: now, with more materials, or at a higher rank. */
+function sortRecipes(recipes: readonly Recipe[], bench: Bench) {
+  const refusals = new Map(recipes.map((row) => [row, makeRefusal(row, { ...bench, fee: 0 })]));
+  const now = recipes.filter((row) => refusals.get(row) === null);
+  const soon = recipes.filter((row) => refusals.get(row) === 'needs');
+  return { now, soon, later: recipes.filter((row) => !now.includes(row) && !soon.includes(row)) };
+}
+
+/** Text keys of the headings, where they differ from `craft.canMake`. */
+const CAN: Partial<Record<StationId, string>> = { fire: 'fire.canCook', alchemy: 'alchemy.canBrew' };
+
 function RecipeList(props: {
-  readonly recipes: readonly Recipe[];
+  readonly station: StationId;
+  readonly recipes: ReturnType<typeof sortRecipes>;
   readonly chosen: Recipe | null;
   readonly bench: Bench;
   choose(recipe: Recipe): void;
 }) {
-  const { recipes, chosen, bench, choose } = props;
-  return FAMILIES.map((family) => {
-    const rows = recipes.filter((row) => row.family === family);
-    if (rows.length === 0) return null;
-    const title = family === 'sculptor' ? 'mason.sculptors' : `family.${family}`;
-    return (
-      <div key={family}>
-        <Section title={t(`prof.page.${title}`)} />
-        {NOTES_OVER[family] && <p class="note">{t(`prof.page.${NOTES_OVER[family]}`)}</p>}
-        {rows.map((row) => (
-          <ActionRow
-            key={row.key}
-            label={recipeName(row)}
-            note={stateText(row, bench)}
-            value={row === chosen ? '›' : ''}
-            first={row === chosen}
-            onPress={() => choose(row)}
-          />
-        ))}
-      </div>
-    );
-  });
+  const { station, recipes, chosen, bench, choose } = props;
+  const rowsOf = (rows: readonly Recipe[]) =>
+    rows.map((row) => (
+      <ActionRow
+        key={row.key}
+        label={recipeName(row)}
+        note={stateText(row, bench)}
+        value={row === chosen ? '›' : ''}
+        first={row === chosen}
+        onPress={() => choose(row)}
+      />
+    ));
+  const { now, soon, later } = recipes;
+  return (
+    <>
+      {now.length > 0 && <Section title={t(`prof.page.${CAN[station] ?? 'craft.canMake'}`)} />}
+      {rowsOf(now)}
+      {soon.length > 0 && (
+        <Section title={t(`prof.page.${station === 'alchemy' ? 'alchemy' : 'craft'}.wants`)} />
+      )}
+      {rowsOf(soon)}
+      {later.length > 0 && (
+        <FoldedRows label={t('prof.page.later', { n: later.length })}>
+          {FAMILIES.map((family) => {
+            const rows = later.filter((row) => row.family === family);
+            if (rows.length === 0) return null;
+            const title = family === 'sculptor' ? 'mason.sculptors' : `family.${family}`;
+            return (
+              <div key={family}>
+                <Section title={t(`prof.page.${title}`)} />
+                {NOTES_OVER[family] && <p class="note">{t(`prof.page.${NOTES_OVER[family]}`)}</p>}
+                {rowsOf(rows)}
+              </div>
+            );
+          })}
+        </FoldedRows>
+      )}
+    </>
+  );
 }
 
 /** Materials that the station's keeper sells for silver. */
@@ -353,7 +383,8 @@ function refusalText(host: StationHost, recipe: Recipe, refusal: MakeRefusal): s
   const { maker, fee } = host.bench(recipe.station);
   const purse = PURSES[recipe.station] ?? recipe.station;
   if (refusal === 'fee') return t(`prof.page.purse.${purse}`, { fee, have: maker.gold, who: host.who });
-  if (refusal === 'needs') return t('prof.page.craft.wants');
+  if (refusal === 'needs')
+    return t('prof.page.craft.lacks', { stuff: missingText(recipe, host.bench(recipe.station)) });
   if (refusal === 'path') return t(`prof.needsPath.${recipe.family}`);
   return t('prof.needsRank', { profession: t(`prof.name.${professionOf(recipe)}`), rank: recipe.rank });
 }

@@ -29,7 +29,7 @@ import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
 import { leftText } from '../crafts/stationWords';
 import { ItemPicture } from '../inventory/itemRow';
-import { itemLabel, itemName } from '../inventory/itemWords';
+import { itemLabel, itemName, rarityShown } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -79,7 +79,12 @@ const wordsIn = (query: string, host: MarketHost) =>
 function Piece({ row, place, onPress }: { readonly row: Listing; readonly place: string; onPress(): void }) {
   const { item, wanted, auction } = row;
   return (
-    <button type="button" class="choosable item market-piece market-good" onClick={onPress}>
+    <button
+      type="button"
+      class="choosable item market-piece market-good"
+      data-rarity={rarityShown(item)}
+      onClick={onPress}
+    >
       <ItemPicture item={item} />
       <span class="name">{itemLabel(item)}</span>
       <span class="market-quality">{wanted ? wishText(row) : qualityText(item)}</span>

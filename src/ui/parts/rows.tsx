@@ -1,6 +1,7 @@
 /** Rows of a settings list: a label, a note and a control. All work by mouse, keys and pad. */
 
 import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
 import { t } from '../words';
 import { vars } from './vars';
 
@@ -202,6 +203,17 @@ export function StepRow({ value, text, onStep, ...row }: StepRowProps) {
         />
       </span>
     </label>
+  );
+}
+
+/** Rows that are hidden until the player opens them. */
+export function FoldedRows(props: { readonly label: string; readonly children: ComponentChildren }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <ActionRow label={props.label} value={isOpen ? '▾' : '▸'} onPress={() => setOpen(!isOpen)} />
+      {isOpen && props.children}
+    </>
   );
 }
 

@@ -7,11 +7,12 @@ import type { Enchantment, ItemRecord } from '../../rules/items/item';
 import { EFFECTS } from '../../rules/magic/effects';
 import { ItemMaker, itemEnchantmentPower, powerWords } from '../../rules/magic/enchanting';
 import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
+import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { KeyButton } from '../parts/keyPrompt';
 import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, ChoiceRow, StepRow } from '../parts/rows';
+import { ActionRow, ChoiceRow, FoldedRows, StepRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -59,9 +60,14 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     if (strengthOf(type) > 0) setPower({ type, param: 0 });
     else if (spells.length === 0) did(t('enchant.noSpell'));
     else {
+      const sorted = spells
+        .map((spell) => ({ spell, ...maker.costOf({ type, param: spell.id }) }))
+        .sort((a, b) => a.points - b.points);
       pickFromList(
-        spells.map(({ name }) => name),
-        (index) => setPower({ type, param: spells[index]!.id }),
+        sorted.map(({ spell, points, gold }) =>
+          t('enchant.spell', { name: nameOf('spell', spell.name), points, gold }),
+        ),
+        (index) => setPower({ type, param: sorted[index]!.spell.id }),
       );
     }
   };
@@ -72,9 +78,28 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     if (made) page.value = 'thing';
   };
   const labels = maker.labels();
-  const rows = (drawbacks: boolean) =>
-    POWERS.flatMap((power, type) => {
-      if ((power.side !== null) !== drawbacks || power.price === null) return [];
+  /** Powers that this item cannot hold, or the customer not pay, are hidden at the end. */
+  const rows = (drawbacks: boolean) => {
+    const types = POWERS.flatMap(({ side, price }, type) =>
+      (side !== null) === drawbacks && price !== null ? [type] : [],
+    );
+    const isOpen = (type: number) =>
+      drawbacks ||
+      strengthOf(type) > 0 ||
+      maker.isWithinReach(type, isCast(type) ? spellsFor(entity, type).map(({ id }) => id) : [1]);
+    const closed = types.filter((type) => !isOpen(type));
+    return (
+      <>
+        {rowsOf(types.filter(isOpen))}
+        {closed.length > 0 && (
+          <FoldedRows label={t('enchant.beyond', { n: closed.length })}>{rowsOf(closed)}</FoldedRows>
+        )}
+      </>
+    );
+  };
+  const rowsOf = (types: readonly number[]) =>
+    types.map((type) => {
+      const power = POWERS[type]!;
       const param = strengthOf(type);
       if (isCast(type)) {
         return (

@@ -29,6 +29,18 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
     if (cauldron.value.length < MAX_INGREDIENTS && inCauldron(item) < countOf(item))
       cauldron.value = [...cauldron.value, item];
   };
+  const recipes = recipesOf(entity)
+    .map((potion) => {
+      const found = potion.recipe.ingredients.map((index) =>
+        entity.items.find(({ templateIndex }) => templateIndex === index),
+      );
+      return {
+        potion,
+        things: found.filter((item) => item !== undefined),
+        missing: ingredientNames(potion.recipe.ingredients.filter((_, place) => !found[place])),
+      };
+    })
+    .sort((a, b) => Number(a.missing !== '') - Number(b.missing !== ''));
   const boil = () => {
     const potion = brew(entity, cauldron.value);
     cauldron.value = [];
@@ -78,24 +90,22 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
             <h3>{t('brew.recipes')}</h3>
           </header>
           <div class="rows">
-            {recipesOf(entity).map((potion) => {
-              const { key, name, recipe } = potion;
-              const things = recipe.ingredients.map((index) =>
-                entity.items.find(({ templateIndex }) => templateIndex === index),
-              );
-              return (
-                <ActionRow
-                  key={key}
-                  label={nameOf('potion', name)}
-                  note={ingredientNames(potion)}
-                  disabled={things.includes(undefined)}
-                  onPress={() => {
-                    cauldron.value = things.filter((item) => item !== undefined);
-                  }}
-                />
-              );
-            })}
-            {recipesOf(entity).length === 0 && <p class="nothing">{t('brew.noRecipes')}</p>}
+            {recipes.map(({ potion, things, missing }) => (
+              <ActionRow
+                key={potion.key}
+                label={nameOf('potion', potion.name)}
+                note={
+                  missing
+                    ? t('prof.page.craft.lacks', { stuff: missing })
+                    : ingredientNames(potion.recipe.ingredients)
+                }
+                disabled={missing !== ''}
+                onPress={() => {
+                  cauldron.value = things;
+                }}
+              />
+            ))}
+            {recipes.length === 0 && <p class="nothing">{t('brew.noRecipes')}</p>}
           </div>
         </div>
         <p class="wares">{cauldron.value.map(itemName).join(', ') || t('brew.hint')}</p>

@@ -1,14 +1,19 @@
 /** Services for gold, one per row: repairs, training, spells, identifying items. */
 
 import { useSignal } from '@preact/signals';
+import type { ItemRecord } from '../../rules/items/item';
+import { ItemRow, itemId } from '../inventory/itemRow';
 import { Notice, type NoticeLine } from '../parts/pieces';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import '../inventory/inventory.css';
 
 export interface Service {
   readonly label: string;
+  /** Shown with its picture, in the colour of its rarity. */
+  readonly item?: ItemRecord;
   readonly note?: string;
   readonly price: number;
   readonly disabled?: boolean;
@@ -43,23 +48,26 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       }
     >
       {services.length === 0 && <p class="message">{host.nothing}</p>}
-      {services.map(({ label, note, price, disabled, leaves, buy }, index) => (
-        <ActionRow
-          key={`${index} ${label}`}
-          label={label}
-          note={note}
-          value={t('trade.price', { gold: price })}
-          disabled={disabled === true}
-          onPress={() => {
-            const canPay = price <= host.gold();
-            if (canPay && leaves) closeAllWindows();
-            notice.value = canPay
-              ? { text: buy() ?? '' }
-              : { text: t('trade.refuse.tooPoor'), refuses: true };
-            redraw.value++;
-          }}
-        />
-      ))}
+      {services.map(({ label, item, note, price, disabled, leaves, buy }, index) => {
+        const value = t('trade.price', { gold: price });
+        const press = () => {
+          const canPay = price <= host.gold();
+          if (canPay && leaves) closeAllWindows();
+          notice.value = canPay ? { text: buy() ?? '' } : { text: t('trade.refuse.tooPoor'), refuses: true };
+          redraw.value++;
+        };
+        if (item) return <ItemRow key={itemId(item)} item={item} value={value} onPress={press} />;
+        return (
+          <ActionRow
+            key={`${index} ${label}`}
+            label={label}
+            note={note}
+            value={value}
+            disabled={disabled === true}
+            onPress={press}
+          />
+        );
+      })}
     </Window>
   );
 }

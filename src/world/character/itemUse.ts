@@ -40,7 +40,7 @@ export function usePlayerItem(
   }
   const recipe = recipeOn(item);
   if (recipe) {
-    void messageBox(ingredientNames(recipe), { title: recipe.name });
+    void messageBox(ingredientNames(recipe.recipe.ingredients), { title: nameOf('potion', recipe.name) });
     return null;
   }
   if (drinkable(item)) {

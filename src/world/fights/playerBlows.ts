@@ -20,8 +20,6 @@ import { takeFromList } from '../../rules/items/stacks';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { getPref } from '../../systems/settings/uiPrefs';
-import { t } from '../../text/textManager';
-import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 import { AimedShots } from './aimedShots';
 import type { OwnFight } from './ownFight';
@@ -166,11 +164,7 @@ export class PlayerBlows {
     const { world } = this;
     const { stage, player } = this.fights;
     const arrows = world.player.items.find(isArrow);
-    if (!stage) return;
-    if (!arrows) {
-      hudText(t('combat.noArrows'));
-      return;
-    }
+    if (!stage || !arrows) return;
     takeFromList(world.player.items, arrows, 1);
     const { look } = world.control;
     const from = this.pointInFront(0.5);

@@ -281,6 +281,9 @@ export class PlayerWeapon {
       case 'loose':
         this.#blows.shoot(deed.bow, deed.draw);
         break;
+      case 'noArrows':
+        hudText(t('combat.noArrows'));
+        break;
       case 'cast':
         this.#spells.cast();
         break;

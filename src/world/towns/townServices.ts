@@ -242,6 +242,7 @@ export class TownServices {
         .filter(({ unidentified }) => unidentified)
         .map((item) => ({
           label: itemName(item),
+          item,
           price: identifyPrice(player, quality),
           buy: () => {
             if (identify(player, item, quality)) showPiece(item, player);
