@@ -56,8 +56,8 @@ export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield
     ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b)));
 
 /**
- * Whether a telegraphed blow of `a` hits `b`, who stands in its mark. It spares nobody but friends of the player, if
- * `a` is one of them. Foes of another player's game hit each other there.
+ * Whether a telegraphed blow of `a` hits `b`, who stands in its mark. Only the player's friends spare each other.
+ * Foes of another player's game hit each other there.
  */
 export const isHitInMark = (a: Fighter, b: Fighter, field: Pick<Battlefield, 'infighting'>): boolean =>
   mayHarm(a, b, field) || (!a.isPuppet && !fightsOurSide(a) && !fightsOurSide(b));

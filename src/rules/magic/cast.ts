@@ -102,7 +102,7 @@ function cure(target: Entity, ailment: string): void {
 
 const MAXIMA = { health: 'maxHealth', fatigue: 'maxFatigue', magicka: 'maxMagicka' } as const;
 
-/** Whether an effect would change nothing, because there is no illness, no magic or nothing left to take. */
+/** Whether an effect would change nothing, for example without an illness or magic that it could end. */
 function isNeedless(target: Entity, effect: SpellEffect): boolean {
   const has = (matches: Matches) => target.activeEffects.some((active) => !active.ended && matches(active));
   const subject = subjectOf(effect);

@@ -8,7 +8,7 @@ import { isBroken, wearOut } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { takeFromList } from '../items/stacks';
 import { wornItems } from '../items/worn';
-import { applySpell } from './cast';
+import { applySpell, needlessOn } from './cast';
 import { type KnownSpell, spellOf } from './spells';
 import { changeCondition, powersOf } from './wornEffects';
 
@@ -58,7 +58,9 @@ export function useItem(entity: Entity, item: ItemRecord, random: RandomSource =
   }
   const spells = spellsIn(item, WHEN_USED);
   if (spells.length === 0) return null;
+  // A spell with nothing to do costs nothing here, either.
   const spent = spells
+    .filter((spell) => !needlessOn(entity, spell))
     .map((spell) => changeCondition(entity, item, () => wearOut(item, wearOf(spell))))
     .some(Boolean);
   return { spells, spent };

@@ -6,6 +6,7 @@
 import type { Fighter } from '../../combat/battlefield';
 import { swingSoundFor } from '../../combat/weapon/weaponSounds';
 import { copyPoint } from '../../core/maths/points';
+import type { Entity } from '../../rules/entity';
 import { t } from '../../text/textManager';
 import { type Thing, USE_REACH } from '../things';
 import type { FightGround } from './fightGround';
@@ -18,6 +19,7 @@ const REMOVE_SECONDS = 25;
 export type Judgement = 'kill' | 'spare';
 
 export interface MercyHost {
+  foeName(foe: Entity): string;
   /** A foe has surrendered to the player. */
   foeYielded(foe: Foe): void;
   /** The player uses a foe that has surrendered: ask whether to kill or spare it. */
@@ -81,7 +83,7 @@ export class Mercy {
       height: foe.height,
       solid: null,
       reach: USE_REACH,
-      name: () => t(label, { name: foe.entity.name }),
+      name: () => t(label, { name: this.host.foeName(foe.entity) }),
       use,
     };
     this.fights.stage.things.add(thing);

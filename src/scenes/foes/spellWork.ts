@@ -6,7 +6,7 @@ import { fightsOurSide, mayHarm } from '../../combat/foes/enemyTargets';
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
 import { type Entity, RANGE, type SpellRecord } from '../../rules/entity';
-import { applySpell, isHostile, payForSpell, type SpellOutcome } from '../../rules/magic/cast';
+import { applySpell, isHarmful, isHostile, payForSpell, type SpellOutcome } from '../../rules/magic/cast';
 import { EFFECTS } from '../../rules/magic/effects';
 import { fallsAsleep } from '../../rules/magic/exhaustion';
 import { spellNotice } from '../../rules/magic/spellNotice';
@@ -183,6 +183,7 @@ export class SpellWork {
     }
     if (spell.element === 0 && this.#burst(caster, spell, at, BLAST_RADIUS)) return;
     if (spell.element !== 0) this.#showBurst(spell, at, 1);
+    if (!isHarmful(spell)) this.#missed(caster, spell, 'spell.nobodyHit');
     this.host.spellForWorld(spell, caster, null);
   }
 }
