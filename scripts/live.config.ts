@@ -3,6 +3,7 @@ import { defineConfig } from 'vitest/config';
 /** Tests that start the real application. One at a time, or they would slow each other down until they time out. */
 export default defineConfig({
   cacheDir: 'build/.vite',
+  oxc: { jsx: { runtime: 'automatic', importSource: 'preact' } },
   test: {
     include: ['**/*.live.test.ts'],
     exclude: ['node_modules/**', 'build/**'],

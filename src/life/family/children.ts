@@ -85,7 +85,11 @@ function newChild(
   { day, rng, at, settings }: ChildRoll,
 ): FamilyMember {
   const gender = rng() < 0.5 ? 'male' : 'female';
-  const [given = ''] = drawName(settings.race, gender, rng).split(' ');
+  const taken = family.members.map((member) => member.given);
+  let given = '';
+  // No two members of a family have one name, unless the land has too few.
+  for (let tries = 0; tries < 20 && (given === '' || taken.includes(given)); tries++)
+    [given = ''] = drawName(settings.race, gender, rng).split(' ');
   return {
     id: `child${nextNumber(family)}`,
     kind: 'child',

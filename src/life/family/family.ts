@@ -61,6 +61,9 @@ export interface Family {
 
 export const PLAYER_ID = 'player';
 
+/** Heirs give the id `parent1` and so on to the characters before them. */
+export const isFormerPlayer = (id: string): boolean => id.startsWith('parent');
+
 export const memberOf = ({ members }: Family, id: string): FamilyMember | null =>
   members.find((member) => member.id === id) ?? null;
 

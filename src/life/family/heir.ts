@@ -8,7 +8,7 @@ import type { Entity } from '../../rules/entity';
 import type { ItemGroup } from '../../rules/items/item';
 import { addItemToList } from '../../rules/items/stacks';
 import { traitOf } from './children';
-import { type Family, type FamilyMember, PLAYER_ID } from './family';
+import { type Family, type FamilyMember, isFormerPlayer, PLAYER_ID } from './family';
 import { memberName } from './familyTalk';
 import { relationTo } from './relations';
 
@@ -25,7 +25,7 @@ export const heirsOf = ({ members }: Family): FamilyMember[] =>
 export function familyOfHeir(family: Family, heir: FamilyMember, died: number | null): Family {
   const others = family.members.filter(({ id }) => id !== heir.id);
   // Unique, as every generation adds one.
-  const former = `parent${others.filter(({ id }) => id.startsWith('parent')).length + 1}`;
+  const former = `parent${others.filter(({ id }) => isFormerPlayer(id)).length + 1}`;
   const renamed = (id: string) => (id === PLAYER_ID ? former : id === heir.id ? PLAYER_ID : id);
   const placed = (member: FamilyMember): FamilyMember => {
     const { id, parent, partner } = member;

@@ -5,7 +5,7 @@ import { PERSON_LOOKS } from '../../core/codes/people';
 import { GENDERS, RACE_KEYS } from '../../core/codes/races';
 import { amount, count, moment, text } from '../../core/schema';
 import { JOBS } from '../towns/residents';
-import { type FamilyMember, PLAYER_ID } from './family';
+import { type FamilyMember, isFormerPlayer, PLAYER_ID } from './family';
 
 export const MEMBER = v.object({
   id: text(40),
@@ -34,7 +34,6 @@ export const MEMBER = v.object({
 
 /** Adds parents and partners to a family that was saved without them. */
 export function withRelations(members: readonly v.InferOutput<typeof MEMBER>[]): FamilyMember[] {
-  const isFormerPlayer = (id: string) => id.startsWith('parent');
   const line = [
     PLAYER_ID,
     ...members

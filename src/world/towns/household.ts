@@ -20,6 +20,7 @@ import {
   type Bond,
   type Family,
   type FamilyMember,
+  isFormerPlayer,
   memberOf,
   PLAYER_ID,
   setBond,
@@ -268,6 +269,12 @@ export class Household {
     });
   }
 
+  #noteOn(member: FamilyMember, is: string): string {
+    if (!this.isDead(member.id)) return this.#aged(member, is);
+    // Former characters died in their own story.
+    return isFormerPlayer(member.id) ? t('family.is.dead', { is }) : personCardText({ fate: 'slain' });
+  }
+
   /** A member's relation to the player with their age, or with the years of marriage. */
   #aged(member: FamilyMember, is: string): string {
     const { bond } = this.#family;
@@ -298,8 +305,7 @@ export class Household {
       ...members.flatMap((member) => {
         const talk = familyTalk(this.#family, member.id, this.today);
         if (!talk) return [];
-        const note = this.isDead(member.id) ? personCardText({ fate: 'slain' }) : this.#aged(member, talk.is);
-        return [{ label: memberName(member), note }];
+        return [{ label: memberName(member), note: this.#noteOn(member, talk.is) }];
       }),
     ];
   }
