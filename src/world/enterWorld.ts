@@ -21,7 +21,7 @@ import { Autosave } from './autosave';
 import { CarriedLight } from './character/carriedLight';
 import { Curses } from './character/curses';
 import { allowsCheckpoint, DeathCheckpoint } from './character/deathCheckpoint';
-import { fallDown, playDeath } from './character/deathScene';
+import { deathVideo, fallDown, playDeath } from './character/deathScene';
 import { GiantLife } from './character/giantLife';
 import { HeldTorch } from './character/heldTorch';
 import { Hints } from './character/hints';
@@ -363,7 +363,7 @@ function endAtDeath(
       close?.();
     });
     void playDeath({
-      play: fallDown(world, stage),
+      play: deathVideo(world, stage, fallDown(world, stage)),
       after: () => {
         // A friend may have helped them up meanwhile.
         if (player.health <= 0)

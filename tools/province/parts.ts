@@ -55,7 +55,7 @@ export interface PlacePlan {
 /** `art`: worker threads paint images record by record, so records must not depend on each other. */
 export interface PictureMaker {
   readonly palette: Palette;
-  /** All image files: `TEXTURE.nnn` for numbered archives, `*.IMG` for named images. */
+  /** All image files: `TEXTURE.nnn` for numbered archives, `*.IMG` for named images, `*.VID` for videos. */
   listPictures(): readonly PictureFile[];
   /** The palette of its frames may be null. */
   paint(file: string, record: number): TextureRecord;

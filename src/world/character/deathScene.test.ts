@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { playDeath } from './deathScene';
+import { testCharacter } from '../../rules/character/testCharacter';
+import { deathVideo, playDeath } from './deathScene';
 
 test.each([
   { name: 'that plays', play: async (begin: () => void) => begin(), steps: ['begun', 'undone', 'after'] },
@@ -31,5 +32,22 @@ test.each([
   });
   await new Promise((done) => setTimeout(done, 30));
   expect(told).toEqual(steps);
+  warn.mockRestore();
+});
+
+test('without a death video in the data folder, the view falls', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response(null, { status: 404 })));
+  const steps: string[] = [];
+  const fall = async () => void steps.push('falls');
+  const world = { player: testCharacter('Thief') };
+  await playDeath({
+    play: deathVideo(world, {} as HTMLElement, fall),
+    after: () => void steps.push('after'),
+    setTimer: () => {},
+  });
+  expect(steps).toEqual(['falls', 'after']);
+  expect(warn.mock.calls.flat()[0]).toContain('ANIM0012.VID unavailable');
+  vi.unstubAllGlobals();
   warn.mockRestore();
 });

@@ -1,11 +1,17 @@
-/** Death scene: the view sinks to the ground and fades out. The death menu opens afterwards. */
+/**
+ * Death scene: the video of the data folder, or else the view sinks to the ground and fades out. The death menu opens
+ * afterwards.
+ */
 
+import { DEATH_VIDEO } from '../../assets/classic/vidFile';
+import { playVideo } from '../../ui/menu/video';
 import type { Uses } from '../uses';
 
 /** Fade-out in milliseconds. */
 const FADE_MS = 700;
-/** Milliseconds after which the scene is cut short, for example on a slow machine. */
-const TIMEOUT_MS = 5000;
+/** Milliseconds after which the scene is cut short. The fall ends earlier, for example on a slow machine. */
+const TIMEOUT_MS = 20_000;
+const FALL_TIMEOUT_MS = 5000;
 
 export interface DeathOptions {
   /** Plays the scene. Must call `begin` once something is visible. */
@@ -36,11 +42,30 @@ export async function playDeath({
       new Promise<void>((resolve) => setTimer(resolve, watchdogMs)),
     ]);
   } catch (error) {
-    console.warn('[death] the death scene failed:', error instanceof Error ? error.message : error);
+    console.warn('[death] the death scene failed:', reasonOf(error));
   }
   over = true;
   (undo as (() => void) | null)?.();
   after();
+}
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : error);
+
+/** Plays the death video. `fall` is the scene for data folders without it. */
+export function deathVideo(
+  world: Uses<'player'>,
+  stage: HTMLElement,
+  fall: DeathOptions['play'],
+): DeathOptions['play'] {
+  return async (begin) => {
+    try {
+      // A friend may help them up.
+      await playVideo(stage, DEATH_VIDEO, { begin, isWanted: () => world.player.health <= 0 });
+    } catch (error) {
+      console.warn(`[death] ${DEATH_VIDEO} unavailable - skipping the death video:`, reasonOf(error));
+      await Promise.race([fall(begin), new Promise((resolve) => setTimeout(resolve, FALL_TIMEOUT_MS))]);
+    }
+  };
 }
 
 /** Lets the camera sink to the ground while the view fades out. */

@@ -1,6 +1,7 @@
 /** All texture files of the sample province. Records are painted on demand. */
 
 import { texName } from '../../../src/assets/classic/textureFile';
+import { DEATH_VIDEO } from '../../../src/assets/classic/vidFile';
 import type { TextureRecord } from '../../../src/assets/records';
 import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
@@ -68,6 +69,7 @@ import { paintFace, paintPortrait } from './figures/portraits';
 import { RIDER_LOOKS, riderFigure } from './figures/rider';
 import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
 import { PEOPLE_LOOKS, paintPerson } from './figures/trades';
+import { paintDeathVideo } from './flat/deathVideo';
 import { paintEffect, paintMissile } from './flat/effects';
 import { CURSOR_COUNT, MOON_COUNT, paintCursor, paintMoon } from './flat/sky';
 import { paintSpellIcon, SPELL_ICONS } from './flat/spellIcons';
@@ -167,6 +169,8 @@ hang(MOONS_ARCHIVE, MOON_COUNT, paintMoon);
 
 for (const name of listWindows())
   paintings.set(`${name}.IMG`, { records: 1, paint: () => paintWindow(name) });
+
+paintings.set(DEATH_VIDEO, { records: 1, paint: paintDeathVideo });
 
 export function listPictures(): readonly PictureFile[] {
   return [...paintings].map(([name, { records }]) => ({ name, records }));
