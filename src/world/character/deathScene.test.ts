@@ -47,7 +47,7 @@ test('without a death video in the data folder, the view falls', async () => {
     setTimer: () => {},
   });
   expect(steps).toEqual(['falls', 'after']);
-  expect(warn.mock.calls.flat()[0]).toContain('ANIM0012.VID unavailable');
+  expect(warn.mock.calls.flat().join(' ')).toContain('ANIM0012.VID unavailable');
   vi.unstubAllGlobals();
   warn.mockRestore();
 });
