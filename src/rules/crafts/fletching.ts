@@ -5,6 +5,7 @@ import type { ItemRecord } from '../items/item';
 import { makeArrows } from '../items/makeItem';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { templateNamed, templateOf } from '../items/templates';
+import { thingName } from '../tableNames';
 
 const YIELDS = new Map([
   [templateNamed('Firewood').index, 4],
@@ -24,5 +25,8 @@ export function fletchArrows(
   if (count === 0 || !takeFromList(items, wood, 1)) return null;
   addItemToList(localItems, makeArrows(count));
   const name = templateOf(wood.templateIndex)?.name;
-  return { kind: 'text', text: t('craft.fletched', { count, wood: name ?? t('craft.wood') }) };
+  return {
+    kind: 'text',
+    text: t('craft.fletched', { count, wood: name ? thingName(name) : t('craft.wood') }),
+  };
 }

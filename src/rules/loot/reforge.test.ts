@@ -102,12 +102,13 @@ it('extracting an affix returns the gems of the others, and is refused for quest
   expect(entity.items.map(({ name }) => name)).toEqual([sought.name, 'Ruby']);
 });
 
-it('salvaging gives essence and returns gems; worn and honed items are left out', () => {
+it('salvaging gives essence and returns gems; everything worn or worked on is left out at first', () => {
   const [worn, honed, plain, set] = [helm(), helm(), helm(), helm({ affixes: [{ id: 'cat', gem: RUBY }] })];
   const entity = wearing(worn, honed, plain, set);
   expect(hone(entity, honed)).toBeNull();
   const before = forgeOf(entity).essence;
-  expect(salvage(entity, everyMagic(entity))).toBe(2);
+  expect(everyMagic(entity)).toEqual([plain]);
+  expect(salvage(entity, [plain, set])).toBe(2);
   expect(forgeOf(entity).essence).toBe(before + 2);
   expect(entity.items.map(({ name }) => name)).toEqual([worn.name, honed.name, 'Ruby']);
 });

@@ -224,7 +224,7 @@ export function salvage(entity: Entity, items: readonly ItemRecord[]): number {
   return gained;
 }
 
-/** The items of the button that salvages all magic ones: not worn, not rarer, not worked on. */
+/** The items of the button that salvages all magic ones: not worn, not rarer, and without any work or gem. */
 export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
   items.filter(
     (item) =>
@@ -233,6 +233,7 @@ export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
       !item.reforged &&
       !item.honed &&
       !item.imprint &&
+      !item.affixes?.some(({ gem }) => typeof gem === 'number') &&
       salvageWorth(item) > 0,
   );
 

@@ -1,14 +1,15 @@
 /** Enchanting: capacity of items, points of each power, and price. */
 
 import { fillPlaces, t, translate } from '../../text/textManager';
-import type { Entity } from '../entity';
-import { POWERS } from '../items/artifacts';
+import { type Entity, RANGE, type SpellRecord } from '../entity';
+import { POWERS, powerType } from '../items/artifacts';
 import { equipItem, slotsFor, unequipItem } from '../items/equip';
 import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
 import { countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
 import { nameOf } from '../tableNames';
+import { EFFECTS } from './effects';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
 import { spellOf } from './spells';
 
@@ -37,6 +38,21 @@ export function powerPoints({ type, param }: Enchantment): number {
   const strength = power.kind === 'cast' ? (spellOf(param)?.price ?? 0) / 10 : param;
   return Math.ceil(strength * power.points);
 }
+
+const [STRIKES, HELD] = [powerType('CastWhenStrikes'), powerType('CastWhenHeld')];
+
+/** Whether an item can cast a spell by this power. While it is worn, only effects with a duration do anything. */
+export function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {
+  const rows = effects.map((effect) => EFFECTS[effect.type]);
+  if (type === STRIKES) return rows.every((row) => !row?.helps);
+  const lasts = type !== HELD || rows.every((row) => row?.figures.includes('d'));
+  return lasts && rangeType === RANGE.self && rows.some((row) => row?.helps);
+}
+
+const isUseless = ({ type, param }: Enchantment): boolean => {
+  const spell = POWERS[type]?.kind === 'cast' ? spellOf(param) : undefined;
+  return spell !== undefined && !spellFits(type, spell);
+};
 
 const sum = (powers: readonly Enchantment[], of: (power: Enchantment) => number) =>
   powers.reduce((total, power) => total + of(power), 0);
@@ -112,6 +128,7 @@ export class ItemMaker {
   /** Why the item cannot be enchanted; null if it can. */
   refusal(): string | null {
     if (!this.item || this.powers.length === 0) return t('enchant.nothing');
+    if (this.powers.some(isUseless)) return t('enchant.noSpell');
     if (this.pointsUsed > this.pointsOffered) return t('enchant.tooMuch');
     return this.goldCost > this.customer.gold ? t('enchant.gold') : null;
   }

@@ -459,6 +459,20 @@ it('limits the enchantments of an item by its kind and material', () => {
   expect([ada.items, ada.gold < 100_000, ada.equip.slots.includes(made)]).toEqual([[made], true, true]);
 });
 
+it('a worn item casts only spells that last', () => {
+  const ada = testCharacter({ gold: 1e6, items: [makeByName('Wand')] });
+  const refusalOf = (name: string) => {
+    const counter = new ItemMaker(ada);
+    counter.item = ada.items[0]!;
+    counter.soul = { kind: FOE.DaedraLord, name: '', points: 1e6 };
+    const { id } = SPELLS.find((spell) => spell.name === name)!;
+    counter.powers = [{ type: powerType('CastWhenHeld'), param: id }];
+    return counter.refusal();
+  };
+  expect(refusalOf('Water Walking')).toBeNull();
+  expect(refusalOf('Heal')).toBe('You know no spell that would suit.');
+});
+
 it('a soul is used up by one item, and without it nothing is made or paid', () => {
   const trap = { ...makeByName('Soul Trap'), trappedSoulType: FOE.SeaSerpent };
   const ada = testCharacter({ gold: 1e6, items: [makeByName('Ring'), makeByName('Ring'), trap] });

@@ -29,6 +29,7 @@ import { DYES } from '../../rules/items/dyes';
 import { templateNamed, templateOf } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
 import { readSetting } from '../../systems/settings/settings';
+import { isTogether } from '../../systems/settings/sharedRules';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, FoldedRows, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -350,6 +351,7 @@ function Goods(props: {
         />
       ))}
       <p class="note">{purseText(work, maker)}</p>
+      {isTogether() && <p class="note">{t('prof.silverFrom')}</p>}
     </>
   );
 }

@@ -203,7 +203,7 @@ const linesOf = (
 function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
   const fits = (item: ItemRecord) => {
     if (page === 'salvage') return salvageWorth(item) > 0 && typeof item.equipSlot !== 'number';
-    if (page === 'scry') return setOf(item) !== undefined;
+    if (page === 'scry') return setOf(item) !== undefined && !item.unidentified;
     return page === 'hone' ? item.rarity !== undefined : hasLines(item);
   };
   return sorted(entity.items.filter(fits));
@@ -211,8 +211,9 @@ function piecesFor(entity: Entity, page: ReforgePage): readonly ItemRecord[] {
 
 /** Why a page offers no action for a piece. */
 function whyNothing(entity: Entity, page: ReforgePage, piece: ItemRecord): string {
+  if (piece.unidentified) return t('reforge.refuse.unidentified');
   const refusal = page === 'imprint' ? reforgeRefusal(entity, page, piece) : null;
-  const isItsOwn = refusal === 'once' || refusal === 'fixed' || refusal === 'unidentified';
+  const isItsOwn = refusal === 'once' || refusal === 'fixed';
   return t(isItsOwn ? `reforge.refuse.${refusal}` : `reforge.nothing.${page}`);
 }
 
@@ -249,7 +250,9 @@ function Bench(props: {
     if (await isSure(t('reforge.everyMagic.ask', { n: every.length })))
       showMessage(t('reforge.salvaged', { essence: salvage(entity, every) }));
   };
-  const deeds = (piece && ACTIONS[page.value]?.(entity, piece)) ?? [];
+  // Its lines are unknown. Taking it apart needs no knowledge.
+  const isSecret = piece?.unidentified && page.value !== 'salvage';
+  const deeds = (piece && !isSecret && ACTIONS[page.value]?.(entity, piece)) || [];
   return (
     <Window
       title={t('reforge.title')}

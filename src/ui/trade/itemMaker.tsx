@@ -1,11 +1,10 @@
 /** Enchanting for gold: an item, its powers and drawbacks, and the cost. */
 
 import { useSignal } from '@preact/signals';
-import { type Entity, RANGE } from '../../rules/entity';
-import { POWERS, powerType } from '../../rules/items/artifacts';
+import type { Entity } from '../../rules/entity';
+import { POWERS } from '../../rules/items/artifacts';
 import type { Enchantment, ItemRecord } from '../../rules/items/item';
-import { EFFECTS } from '../../rules/magic/effects';
-import { ItemMaker, itemEnchantmentPower, powerWords } from '../../rules/magic/enchanting';
+import { ItemMaker, itemEnchantmentPower, powerWords, spellFits } from '../../rules/magic/enchanting';
 import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
@@ -22,18 +21,11 @@ const PAGES = ['thing', 'powers', 'drawbacks'] as const;
 type Page = (typeof PAGES)[number];
 
 const isCast = (type: number) => POWERS[type]?.kind === 'cast';
-const harms = ({ effects }: KnownSpell) => effects.every(({ type }) => !EFFECTS[type]?.helps);
 const MAX_STRENGTH = 100;
-const STRIKES = powerType('CastWhenStrikes');
 
 /** Known spells that fit a power. */
 const spellsFor = ({ spells }: Entity, type: number): readonly KnownSpell[] =>
-  SPELLS.filter(
-    (spell) =>
-      spells.some(({ name }) => name === spell.name) &&
-      harms(spell) === (type === STRIKES) &&
-      (type === STRIKES || spell.rangeType === RANGE.self),
-  );
+  SPELLS.filter((spell) => spells.some(({ name }) => name === spell.name) && spellFits(type, spell));
 
 function Maker(props: { readonly entity: Entity; readonly discount: number; readonly close: () => void }) {
   const { entity, discount, close } = props;
