@@ -4,6 +4,7 @@ import type { RandomSource } from '../core/random';
 import type { MutableVec3, Vec3 } from '../core/units';
 import type { NearbyTriangles } from '../physics/bodySpace';
 import type { ColliderQueries } from '../physics/collider';
+import type { TelegraphedBlow } from '../rules/combat/tells';
 import type { Entity, SpellRecord } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 
@@ -29,6 +30,8 @@ export interface Fighter {
   readonly feuds?: boolean;
   /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
+  /** The blow that it is announcing. */
+  publishedBlow?: TelegraphedBlow | null;
   /** Controlled by another player's game, which decides what it does to other foes. */
   readonly isPuppet?: boolean;
   /** Attacks other players as well. */

@@ -11,7 +11,12 @@ import { clamp, mix } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { isAffected } from '../../rules/character/attributes';
-import type { TacticalState, TelegraphedBlow, TellingFoe } from '../../rules/combat/tells';
+import {
+  blowStrikes,
+  type TacticalState,
+  type TelegraphedBlow,
+  type TellingFoe,
+} from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
 import { type Battlefield, type FightCollider, type Fighter, isDown, type Leader } from '../battlefield';
 import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
@@ -462,6 +467,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   /** Moves into reach, and strikes when it is its turn. */
   #close(seconds: number, target: Fighter, field: Battlefield): void {
+    if (this.#makesRoom(seconds, field)) return;
     const distance = this.distanceTo(target.feet);
     this.breaches = this.swims && distance < SURFACE_DISTANCE;
     const ranged = this.attack.bow !== null || hasRangedSpell(this.entity);
@@ -475,6 +481,19 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     else if (!this.attack.reaches(target)) this.goTo(seconds, target.feet, 1, field);
     else if (this.height < VERMIN_HEIGHT && distance < VERMIN_DISTANCE) this.backOff(seconds, target, field);
     else this.faceOnly(seconds, target.feet, field);
+  }
+
+  /** Steps out of the mark of a blow of its own side. */
+  #makesRoom(seconds: number, field: Battlefield): boolean {
+    const striker = field.fighters.find(
+      (other) =>
+        other.publishedBlow &&
+        other !== this &&
+        !mayHarm(other, this, field) &&
+        blowStrikes(other.publishedBlow, this.feet),
+    );
+    if (striker) this.runFrom(seconds, striker, field);
+    return striker !== undefined;
   }
 
   /** Starts a blow if possible. */

@@ -1,6 +1,5 @@
 /** Blows and shots of foes: windup, strike in the direction aimed at, and a pause. */
 
-import { flatDistance } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import {
@@ -28,7 +27,7 @@ import { isBow } from '../../rules/items/weapons';
 import { type Battlefield, type Fighter, isDown } from '../battlefield';
 import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
-import { enemyArrowOrigin, isHitInMark, mayHarm, missileAimDirection } from './enemyTargets';
+import { enemyArrowOrigin, isHitInMark, missileAimDirection } from './enemyTargets';
 
 export const MELEE_TIMER_MIN_MS = 350;
 export const MELEE_TIMER_MAX_MS = 1100;
@@ -145,29 +144,16 @@ export class EnemyAttack {
         },
         field,
       );
-    if (isStrong && random() < (behind ? 0.8 : 0.12) && !this.#hitsComrade(RING_BLOW_SHAPE, field)) {
+    if (isStrong && random() < (behind ? 0.8 : 0.12)) {
       telegraph('ring', 'iron');
       field.cry(foe, 1);
-    } else if (random() < HEAVY_CHANCE && !this.#hitsComrade(this.#sweep, field))
-      telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
+    } else if (random() < HEAVY_CHANCE) telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
     else this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
   }
 
   get #sweep(): BlowShape {
     const { reach } = enemyBasics[this.foe.entity.careerIndex]!;
     return { inner: 0, outer: reach + HEAVY_REACH, sweep: HEAVY_SWEEP };
-  }
-
-  /** Foes begin no blow that would hit their own side. During the windup, others may still step into the mark. */
-  #hitsComrade({ outer, sweep = Math.PI * 2 }: BlowShape, field: Battlefield): boolean {
-    const { foe } = this;
-    return field.fighters.some(
-      (other) =>
-        other !== foe &&
-        !mayHarm(foe, other, field) &&
-        flatDistance(foe.feet, other.feet) <= outer &&
-        Math.abs(yawBetween(foe.yaw, yawTo(foe, other))) <= sweep / 2,
-    );
   }
 
   /** Starts drawing the bow. */

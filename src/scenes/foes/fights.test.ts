@@ -326,9 +326,7 @@ describe('several foes', () => {
     const orc = fight.add(FOE.Orc, 0, -4);
     fight.pass(40, () => isDown(orc.ai) || (isDown(skeleton.ai) && isDown(zombie.ai)));
     expect(orc.entity.health).toBeLessThan(orc.entity.maxHealth);
-    expect(
-      [skeleton.ai.target, zombie.ai.target].filter((target) => target !== null && target !== orc.ai),
-    ).toEqual([]);
+    expect([skeleton.ai.target === zombie.ai, zombie.ai.target === skeleton.ai]).toEqual([false, false]);
   });
 
   it('of a feuding team fight their own kind, but not each other', () => {

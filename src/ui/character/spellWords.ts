@@ -20,51 +20,38 @@ export function lastingText(gameMinutes: number): string {
 
 /** An effect with the figures that it has for this caster. Its name may depend on the spell's element. */
 export function effectLine(caster: Entity, effect: SpellEffect, element?: number): string {
-  const row = EFFECTS[effect.type];
+  const { figures = '', each = false } = EFFECTS[effect.type] ?? {};
   const { min, max } = magnitudeAt(effect, caster.level);
   const minutes = durationAt(effect, caster.level);
+  const points = min === max ? String(min) : `${min}–${max}`;
   const parts = [
-    ...(row?.figures.includes('m') && max > 0 ? [min === max ? String(min) : `${min}–${max}`] : []),
-    ...(row?.figures.includes('c') ? [`${chanceAt(effect, caster.level)} %`] : []),
+    ...(figures.includes('m') && max > 0
+      ? [each ? t('spells.each', { points, n: playSeconds(1) }) : points]
+      : []),
+    ...(/[cs]/.test(figures) ? [`${chanceAt(effect, caster.level)} %`] : []),
     ...(minutes > 0 ? [lastingText(minutes)] : []),
   ];
   return `${nameOf('effect', effectName(effect, element))}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;
 }
 
-/** How each figure of an effect grows with the caster's level. */
+/** How the figures of an effect grow with the caster's level. */
 export function growthLines(effect: SpellEffect): string[] {
-  const { durationBase: length = 0, chanceBase: chance, magnitudeMax: most = 0 } = effect;
-  return [
-    ...(length + (effect.durationPlus ?? 0) > 0
-      ? [
-          t('spellbook.effect.duration', {
-            base: playSeconds(length),
-            plus: playSeconds(effect.durationPlus ?? 0),
-            per: effect.durationPer ?? 1,
-          }),
-        ]
-      : []),
-    ...(chance === undefined
-      ? []
-      : [
-          t('spellbook.effect.chance', {
-            base: chance,
-            plus: effect.chancePlus ?? 0,
-            per: effect.chancePer ?? 1,
-          }),
-        ]),
-    ...(most > 0
-      ? [
-          t('spellbook.effect.magnitude', {
-            baseMin: effect.magnitudeMin ?? 0,
-            baseMax: most,
-            plusMin: effect.magnitudePlusMin ?? 0,
-            plusMax: effect.magnitudePlusMax ?? 0,
-            per: effect.magnitudePer ?? 1,
-          }),
-        ]
-      : []),
-  ];
+  const lines: string[] = [];
+  const { durationPlus = 0, chancePlus = 0, magnitudePlusMin = 0, magnitudePlusMax = 0 } = effect;
+  if (durationPlus > 0) {
+    const args = { base: playSeconds(effect.durationBase ?? 0), plus: playSeconds(durationPlus) };
+    lines.push(t('spellbook.effect.duration', { ...args, per: effect.durationPer ?? 1 }));
+  }
+  if (chancePlus > 0) {
+    const args = { base: effect.chanceBase ?? 0, plus: chancePlus, per: effect.chancePer ?? 1 };
+    lines.push(t('spellbook.effect.chance', args));
+  }
+  if (magnitudePlusMax > 0) {
+    const { magnitudeMin: baseMin = 0, magnitudeMax: baseMax = 0, magnitudePer: per = 1 } = effect;
+    const plus = { plusMin: magnitudePlusMin, plusMax: magnitudePlusMax };
+    lines.push(t('spellbook.effect.magnitude', { baseMin, baseMax, ...plus, per }));
+  }
+  return lines;
 }
 
 /** For a spell on sale: school, target, effects and casting cost. */
