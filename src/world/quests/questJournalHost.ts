@@ -52,6 +52,8 @@ export class QuestJournalHost implements JournalHost {
   pinned: string | null = null;
   /** Destination of the tracked quest. */
   goal: QuestSite | null = null;
+  /** Name of the person to speak to there; empty for other steps. */
+  sought = '';
   /** Uid of the tracked quest. */
   followed: number | null = null;
   #changed = 0;
@@ -206,6 +208,7 @@ export class QuestJournalHost implements JournalHost {
   tracked(): TrackedQuest | null {
     const pressing = this.pinned === null ? this.pressing() : null;
     this.followed = null;
+    this.sought = '';
     if (pressing) {
       this.goal = pressing.site;
       return pressing;
@@ -224,7 +227,8 @@ export class QuestJournalHost implements JournalHost {
       active.find(({ isMainStory }) => isMainStory) ??
       active.at(-1);
     const quest = entry && this.engine.getQuest(entry.id);
-    this.goal = (quest && nextStep(quest)?.site) ?? null;
+    const next = quest ? nextStep(quest) : null;
+    this.goal = next?.site ?? null;
     // Quests that somebody gave show their latest entry if they have no next step. Others give way to work.
     const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
     const waits = !entry || (!isErrand && !this.#isActionable(entry));
@@ -235,6 +239,7 @@ export class QuestJournalHost implements JournalHost {
     }
     if (!entry) return null;
     this.followed = entry.id;
+    this.sought = next?.name ?? '';
     const [newest] = entry.entries;
     const told = newest ? paragraphsOf(newest).join(' ').replace(DATE_PREFIX, '') : '';
     return { name: entry.name, text: entry.next ?? told, timeLeft: entry.timeLeft };

@@ -25,8 +25,9 @@ const ARRIVED_M = 15;
 export function questMarks(
   world: Uses<'controller' | 'streamer' | 'townHere'>,
   engine: QuestEngine,
-  { pinned, goal }: Pick<QuestJournalHost, 'pinned' | 'goal'>,
+  { pinned, goal, sought }: Pick<QuestJournalHost, 'pinned' | 'goal' | 'sought'>,
 ): readonly CompassMark[] {
+  if (world.controller.mode === 'interior') return sought ? personMarks(world, sought) : NONE;
   if (world.controller.mode !== 'exterior') return NONE;
   const marks: CompassMark[] = [];
   const town = world.townHere();
@@ -45,6 +46,15 @@ export function questMarks(
     }
   }
   return marks;
+}
+
+/** In a large house: the person to speak to. */
+function personMarks({ controller }: Uses<'controller'>, name: string): readonly CompassMark[] {
+  for (const thing of controller.scene.stage.things) {
+    if (thing.kind !== 'person' || !thing.name()?.startsWith(name)) continue;
+    return [{ xz: [thing.position[0], thing.position[2]], mark: 'goal', a: 1 }];
+  }
+  return NONE;
 }
 
 const isInTown = (town: TownStage | null, { mapId }: QuestSite): boolean =>

@@ -55,7 +55,7 @@ const CHAMBER = { width: 6.6, depth: 6.2, apart: 0.3 } as const;
 /** A passage behind the throne, and a chamber for each of them. `questRooms.csv` has the furniture. */
 function chambers(d: InteriorBuilder, throne: Room, court: readonly Courtier[]): void {
   const passage = d.room([-13, 15.4], [34.3, 36.5], { floor: 0.6, height: 3, look: FINE });
-  d.door(throne, passage, { at: -0.6, leaf: 'doorPanelled' });
+  for (const at of [-0.5, 14.3]) d.passage(throne, passage, { at, width: 1.7, height: 2.6, arched: true });
   for (const x of [-9, 2, 12]) d.lamp(passage, 'candelabra', x, 34.7);
   for (const [index, [look, faction]] of court.entries()) {
     const west = -13 + index * (CHAMBER.width + CHAMBER.apart);
