@@ -63,6 +63,7 @@ export function personOf(
 
 /** Height of the seats for which the sitting figures are drawn. */
 const CHAIR_HEIGHT_M = 0.46;
+
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();

@@ -2,8 +2,8 @@
 
 import { type DungeonBuilder, MIDDLE } from '../dungeonBuilder';
 
-/** Number of the marker where the person is, for quests. */
-const MARKER = 20;
+/** Numbers of the markers for quests: on the rug in front of the person, and where the person is. */
+const [RUG, PERSON] = [21, 20];
 
 export function builtAbode(d: DungeonBuilder): void {
   const way = d.addPassage('south', 8);
@@ -12,5 +12,7 @@ export function builtAbode(d: DungeonBuilder): void {
   d.torch(way, 'west', 4);
   d.torch(room, 'south', MIDDLE - 2.6);
   d.torch(room, 'south', MIDDLE + 2.6);
-  d.stage.marker('quest', [MIDDLE, 0, 13], Math.PI, MARKER);
+  d.stage.marker('quest', [MIDDLE, 0, 10.7], 0, RUG);
+  // The last one is the person's.
+  d.stage.marker('quest', [MIDDLE, 0, 13], Math.PI, PERSON);
 }
