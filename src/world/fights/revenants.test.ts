@@ -10,7 +10,7 @@ import { testWorld } from '../testWorld';
 import type { Fights } from './fights';
 import { Revenants } from './revenants';
 
-vi.mock('../../ui/hud/revenantCard', () => ({ showRevenantCard: () => {} }));
+vi.mock('../../ui/hud/newsCard', () => ({ showNewsCard: () => {} }));
 
 test.each([
   { ending: 'is killed at once', slain: true, defeated: true },

@@ -16,7 +16,7 @@ import { nameOf } from '../../rules/tableNames';
 import type { Foe } from '../../scenes/foes/foe';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
-import { showRevenantCard } from '../../ui/hud/revenantCard';
+import { showNewsCard } from '../../ui/hud/newsCard';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
@@ -119,7 +119,7 @@ export class Revenants {
   }
 
   #tell(revenant: Revenant, text: string): void {
-    showRevenantCard({ foe: revenant.mobileType, name: nameOfRevenant(revenant), text });
+    showNewsCard({ foe: revenant.mobileType, name: nameOfRevenant(revenant), text });
   }
 
   async #waitAtLair(): Promise<void> {

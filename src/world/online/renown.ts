@@ -10,6 +10,7 @@ import { AURAS } from '../../rules/online/honours';
 import { type Deed, NO_DEEDS, reportOf } from '../../rules/online/renown';
 import { switches } from '../../rules/switches';
 import { t } from '../../text/textManager';
+import { showNewsCard } from '../../ui/hud/newsCard';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
@@ -17,13 +18,16 @@ import type { Uses } from '../uses';
 const REPORT_INTERVAL_S = 45;
 const HOUR = 3_600_000;
 
-const risenText = (level: number, stars: number): string =>
-  stars > 0 ? t('level.renown.risenStars', { level, stars }) : t('level.renown.risen', { level });
+function showRisen(level: number, stars: number): void {
+  const [name, text] = stars > 0 ? ['subStars', 'risenStars'] : ['sub', 'risen'];
+  const risen = { level, stars };
+  showNewsCard({ name: t(`level.renown.${name}`, risen), text: t(`level.renown.${text}`, risen) });
+}
 
-const auraText = (name: string): string =>
-  `${t('lootBanner.honour.aura')}: ${name}. ${t('lootBanner.honour.wear')}.`;
-/** A new title is worn at once. */
-const titleText = (name: string): string => `${t('lootBanner.honour.title')}: ${name}.`;
+function showHonour(kind: 'title' | 'aura', text: string): void {
+  const name = t(`lootBanner.honour.${kind}`);
+  showNewsCard({ name, text, line: `${name}: ${text}` });
+}
 
 export class Renown {
   #deeds = { ...NO_DEEDS };
@@ -51,7 +55,8 @@ export class Renown {
       events.riteBroken.on(() => this.count('hours')),
       events.townFreed.on(() => this.count('raids')),
       client.notice.on((kind) => {
-        if (kind === 'grandmaster') hudText(titleText(t('account.title.grandmaster')));
+        // A new title is worn at once.
+        if (kind === 'grandmaster') showHonour('title', t('account.title.grandmaster'));
       }),
       world.played.on((seconds) => {
         this.#wait -= seconds;
@@ -83,15 +88,16 @@ export class Renown {
   };
 
   #onAnswer(answer: UnknownRecord): void {
+    if (this.#hasEnded) return;
     const level = Number(answer['level']) || 1;
     if (level !== this.#level) this.client.sendRenown();
-    if (this.#level > 0 && level > this.#level)
-      hudText(risenText(level, starsAt(level) - starsAt(this.#level)));
+    if (this.#level > 0 && level > this.#level) showRisen(level, starsAt(level) - starsAt(this.#level));
     this.#level = level;
     this.growSeals(level);
     const earned = answer['auras'];
     for (const aura of AURAS)
-      if (Array.isArray(earned) && earned.includes(aura)) hudText(auraText(t(`account.aura.${aura}`)));
+      if (Array.isArray(earned) && earned.includes(aura))
+        showHonour('aura', `${t(`account.aura.${aura}`)}. ${t('lootBanner.honour.wear')}.`);
     const hour = Math.floor(Date.now() / HOUR);
     if (answer['capped'] !== true || hour === this.#cappedIn) return;
     this.#cappedIn = hour;

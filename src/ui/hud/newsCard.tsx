@@ -1,4 +1,4 @@
-/** News of revenants: a card with the foe's picture slides in, and its text appears letter by letter. */
+/** News of revenants, renown and honours: a card slides in, and its text appears letter by letter. */
 
 import { signal } from '@preact/signals';
 import { render } from 'preact';
@@ -7,13 +7,15 @@ import { FIGURE_POSES, foeArchive } from '../../core/codes/textures';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { hudText } from '../notify';
 import { Picture } from '../parts/picture';
-import './revenantCard.css';
+import './newsCard.css';
 
-export interface RevenantNews {
-  /** Kind of the foe. */
-  readonly foe: number;
+export interface News {
+  /** Kind of the foe whose picture it shows. */
+  readonly foe?: number;
   readonly name: string;
   readonly text: string;
+  /** The line of the classic skin, if the text alone does not say it. */
+  readonly line?: string;
 }
 
 const MAX_CARDS = 2;
@@ -22,19 +24,21 @@ const LETTERS_PER_SECOND = 40;
 const HOLD_MS = 5000;
 const SLIDE_MS = 350;
 
-const cards = signal<readonly (RevenantNews & { readonly id: number; readonly leaves: boolean })[]>([]);
+const cards = signal<readonly (News & { readonly id: number; readonly leaves: boolean })[]>([]);
 let nextId = 1;
 let mounted = false;
 
-function Card({ foe, name, text, leaves }: RevenantNews & { readonly leaves: boolean }) {
+function Card({ foe, name, text, leaves }: News & { readonly leaves: boolean }) {
   const [letters, setLetters] = useState(0);
   useEffect(() => {
     const timer = setInterval(() => setLetters((typed) => typed + 1), 1000 / LETTERS_PER_SECOND);
     return () => clearInterval(timer);
   }, []);
   return (
-    <div class={`revenant-card${leaves ? ' leaves' : ''}`}>
-      <Picture layers={[{ archive: foeArchive(foe), record: FIGURE_POSES.stand.first }]} />
+    <div class={`news-card${leaves ? ' leaves' : ''}`}>
+      {foe !== undefined && (
+        <Picture layers={[{ archive: foeArchive(foe), record: FIGURE_POSES.stand.first }]} />
+      )}
       <div>
         <b>{name}</b>
         <p>
@@ -50,7 +54,7 @@ function mount(): void {
   if (mounted) return;
   mounted = true;
   const root = document.createElement('div');
-  root.className = 'skin revenant-cards';
+  root.className = 'skin news-cards';
   root.setAttribute('role', 'status');
   document.body.append(root);
   render(<Cards />, root);
@@ -65,9 +69,9 @@ const Cards = () => (
 );
 
 /** Shows a card, or a line of text with the classic skin. The oldest card leaves if there are too many. */
-export function showRevenantCard(news: RevenantNews): void {
+export function showNewsCard(news: News): void {
   if (!enhancedSkinOn()) {
-    hudText(news.text);
+    hudText(news.line ?? news.text);
     return;
   }
   mount();
