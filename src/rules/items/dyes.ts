@@ -59,7 +59,7 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.Adamantium]: [RAMP.plum, 0],
   [DYES.Ebony]: [RAMP.dark, 2],
   [DYES.Orcish]: [RAMP.grass, -1],
-  [DYES.Daedric]: [RAMP.red, -2],
+  [DYES.Daedric]: [RAMP.red, -6],
 };
 
 /** The same for renderers that recolour by ramps; null if the dye changes nothing. */
