@@ -58,12 +58,12 @@ export function stateText(recipe: Recipe, bench: Bench): string {
   const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
   const needs = needsOf(recipe, bench.work);
   if (refusal !== 'needs') {
-    const inputs = needs
-      .map(({ index, count }) =>
-        t('prof.page.work.input', { n: count, name: nameAt(index), held: reachable(bench, index) }),
-      )
-      .join(', ');
-    return refusal === null ? inputs : t('prof.page.work.insRank', { inputs, rank: recipe.rank });
+    const inputs = needs.map(({ index, count }) => {
+      const args = { n: count, name: nameAt(index), held: reachable(bench, index) };
+      return t(refusal === null ? 'prof.page.work.out' : 'prof.page.work.input', args);
+    });
+    const stuff = inputs.join(', ');
+    return refusal === null ? stuff : t('prof.page.work.insRank', { inputs: stuff, rank: recipe.rank });
   }
   const comes = (index: number, count: number) =>
     reachable(bench, index) >= count ||

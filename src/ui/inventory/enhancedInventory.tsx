@@ -40,8 +40,8 @@ const detailsOf = (item: ItemRecord, wearer: Entity) => (
     <h3 class="name" data-rarity={rarityShown(item)}>
       {itemName(item)}
     </h3>
-    <p>{itemLines(item, wearer).join(' · ')}</p>
     <Comparison of={compareWorn(wearer, item)} item={item} />
+    <p>{itemLines(item, wearer).join(' · ')}</p>
   </>
 );
 
