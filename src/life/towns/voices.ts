@@ -34,6 +34,8 @@ export interface Speaker {
   readonly where: 'street' | 'tavern' | 'home' | 'indoors';
   /** In a village or on a farm. */
   readonly isRural: boolean;
+  /** A ruler or a courtier whom the whole land knows by name. */
+  readonly isOfCourt?: boolean;
 }
 
 /** Trades by the start of a look's name. */
@@ -68,7 +70,8 @@ export function tradeAt(building: number | undefined, who: Resident | undefined)
   return trade === undefined ? null : t(`person.trade.${trade}`);
 }
 
-export function voiceOf({ look, job, isVisitor, where, isRural }: Speaker): Voice {
+export function voiceOf({ look, job, isVisitor, where, isRural, isOfCourt }: Speaker): Voice {
+  if (isOfCourt) return 'noble';
   if (isVisitor) return 'visitor';
   const trade = tradeOf(look);
   if (trade && ANYWHERE.includes(trade)) return trade;

@@ -36,6 +36,17 @@ type World = Uses<
 /** Chance that somebody speaks of what they notice about the player. */
 const REMARK_CHANCE = 0.3;
 
+/** Buildings without a name of their own. */
+const UNNAMED: Readonly<Record<number, string>> = {
+  [BUILDING.Bank]: 'bank',
+  [BUILDING.Palace]: 'palace',
+  [BUILDING.Town4]: 'townHall',
+};
+
+/** Rulers and courtiers with names of their own are no residents of the town. */
+const isOfCourt = ({ who, scene: { site } }: StandingPerson): boolean =>
+  !who && site?.building.data.buildingType === BUILDING.Palace;
+
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
   /** What somebody has remarked on since the game was loaded. */
@@ -49,7 +60,8 @@ export class SmallTalk {
     );
   }
 
-  #speaker({ who, scene }: StandingPerson, { look }: Person): Speaker {
+  #speaker(person: StandingPerson, { look }: Person): Speaker {
+    const { who, scene } = person;
     const { site, location } = scene;
     const isHouse = site !== null && site.building.data.buildingType >= BUILDING.House1;
     const isAtHome = isHouse && who?.home === site.key && who.work !== site.key;
@@ -60,6 +72,7 @@ export class SmallTalk {
       isVisitor: who?.from !== undefined,
       where: !site ? 'street' : isGuest ? 'tavern' : isAtHome ? 'home' : 'indoors',
       isRural: location !== null && location.mapTableData.locationType !== LOCATION.City,
+      isOfCourt: isOfCourt(person),
     };
   }
 
@@ -146,27 +159,30 @@ export class SmallTalk {
   }
 
   /**
-   * Facts about a resident, the work first: each question gets the next one, and the last one says that this was all.
-   * Empty for people without a home.
+   * Facts about somebody, the work first: each question gets the next one, and the last one says that this was all.
+   * Empty for people without a home, except at court.
    */
   facts(
     person: StandingPerson,
-    who: Resident,
     random: RandomSource,
     way: (building: number) => string,
   ): readonly (() => string)[] {
+    const { who } = person;
+    const all = () => t(this.#repertoire.choose(wordingsOf('talk.self.all'), random) ?? '');
+    if (isOfCourt(person)) return [() => tAny('talk.self.court', random), all];
+    if (!who) return [];
     const town = this.#townOf(person);
     const site = (key: number | undefined) => this.world.townHere()?.sites.find((one) => one.key === key);
     const [home, work] = [site(who.home), site(who.work)];
     if (!home) return [];
     const { from, job } = who;
-    const all = () => t(this.#repertoire.choose(wordingsOf('talk.self.all'), random) ?? '');
     if (from)
       return [() => tAny('talk.self.visitor', random, { from, inn: this.world.buildingName(home) }), all];
     const [first, ...others] = town ? this.#ties(town, person, who, random) : [];
     const trade = () => {
       if (!work || job === 'child') return tAny(`talk.self.${isFarmer ? 'farmer' : job}`, random);
-      const named = { work: this.world.buildingName(work) };
+      const unnamed = UNNAMED[work.building.data.buildingType];
+      const named = { work: unnamed ? t(`talk.self.at.${unnamed}`) : this.world.buildingName(work) };
       return tAny(work === home ? 'talk.self.livesAbove' : 'talk.self.worksAt', random, named);
     };
     const isFarmer = job === 'hand' && this.#speaker(person, who).isRural;

@@ -163,11 +163,9 @@ export class TownTalk {
       kindName: (type) => t(`world.building.${type}`),
     });
     const news = this.#smallTalk.news(person, this.whoIs(person), random);
-    const { who } = person;
-    const facts =
-      who && !world.talk.relation.first(person)
-        ? this.#smallTalk.facts(person, who, random, (key) => this.#way(key))
-        : [];
+    const facts = world.talk.relation.first(person)
+      ? []
+      : this.#smallTalk.facts(person, random, (key) => this.#way(key));
     let told = 0;
     const town = world.townHere();
     return [
