@@ -39,7 +39,7 @@ const withoutNames = (text: string): string => text.replace(/\p{Lu}[\p{L}'-]*|\d
 
 /** Greetings and first news of people in the street. */
 function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
-  const events = query<[random: RandomSource], string>()('breach');
+  const events = query<[random: RandomSource], string>()('breach', 'month');
   let told = 0;
   // Each time about another place, so that only the wordings can be the same.
   events.answer('breach', (random) =>
@@ -47,7 +47,7 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
   );
   const world = {
     talk: { rumour: events },
-    clock: { hour: 12 },
+    clock: { hour: 12, worldMinutes: NOON },
     living: { parentKnownTo: () => null },
     player: testCharacter({ name: 'Ada' }),
     weather: () => weather,

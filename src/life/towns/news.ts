@@ -32,9 +32,11 @@ export function* newsOf(
     const lines = wordingsOf(`talk.rumour.${isOwn ? voice : 'any'}`);
     return text(repertoire.choose(lines, random) ?? '');
   };
+  /** What others have told lately is no news. */
   const next = (source: Iterator<string, unknown>) => {
-    const { done, value } = source.next();
-    return done ? null : (value as string);
+    for (let told = source.next(); !told.done; told = source.next())
+      if (repertoire.isNew(told.value)) return told.value;
+    return null;
   };
   const roll = random();
   const first = roll < EVENT_FIRST ? next(events) : roll < EVENT_FIRST + DEED_FIRST ? next(deeds) : null;

@@ -15,9 +15,20 @@ export class Repertoire {
     const oldest = () => [...this.#said].find((line) => lines.includes(line));
     const line = fresh[Math.floor(random() * fresh.length)] ?? oldest();
     if (line === undefined) return null;
+    this.#remember(line);
+    return line;
+  }
+
+  /** Whether a line was not said lately. From now on it was. */
+  isNew(line: string): boolean {
+    if (this.#said.has(line)) return false;
+    this.#remember(line);
+    return true;
+  }
+
+  #remember(line: string): void {
     this.#said.delete(line);
     this.#said.add(line);
     for (const old of this.#said) if (this.#said.size > REMEMBERED) this.#said.delete(old);
-    return line;
   }
 }
