@@ -186,7 +186,7 @@ function contradictions({ world, living, household, small, people, personOf }: L
     if (isOfYears && !new RegExp(years === 1 ? 'year' : `${years} years`, 'i').test(greeting))
       tell(`after ${years} years: "${greeting}"`);
     if (!isWanted && saying('talk.remark.wanted').test(greeting)) tell(`not wanted: "${greeting}"`);
-    const facts = relation ? [] : small.facts(person, who, random, () => 'there').map((fact) => fact());
+    const facts = relation ? [] : small.facts(person, random, () => 'there').map((fact) => fact());
     for (const name of gone)
       if (!names.has(name) && facts.some((fact) => fact.includes(name))) tell(`${name} is dead`);
     const member = household.family.members.find((one) => memberName(one) === who.name && one.home);
