@@ -66,7 +66,7 @@ function chambers(d: InteriorBuilder, throne: Room, court: readonly Courtier[]):
       height: 3.2,
       look: isOpen ? TERRACE : FINE,
     });
-    d.door(passage, room, { at: middle, leaf: 'doorPanelled' });
+    d.door(passage, room, { at: middle, width: 1.5, leaf: 'doorPanelled' });
     if (isOpen) {
       d.hollow.opening(room, 'north', { at: middle, above: 0.05, width: 6, height: 3, fill: 'daylight' });
       d.stage.light([middle, 3.4, 41], 12, [1, 0.96, 0.84]);
