@@ -207,6 +207,7 @@ async function buildWorld(
   const windows = features.add(
     new PlayerWindows(world, fights, stage, resting, quick, {
       felt: () => life.needs.felt(),
+      age: () => household.age,
       law: () => law.lines(),
       holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines(), ...giants.lines()],
       family: () => [...household.lines(), ...family.heirs(), ...friends.fallen()],

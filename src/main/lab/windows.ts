@@ -101,6 +101,7 @@ const sheet = (page: SheetPage) => (entity: Entity) => {
       owedBy: () => 0,
       law: () => [{ region: 'Corvelline', word: 'Decent', notes: [] }],
       holdings: () => [{ label: 'Account in Corvelline', value: '1200 gold' }],
+      age: () => 31,
       family: () => [{ label: 'Lysise Copperham', note: 'Married to you' }],
       rest: () => {},
       useMagicItem: () => {},

@@ -36,6 +36,8 @@ export interface SheetHost {
   law(): readonly LawLine[];
   /** How warm or cold it feels; null if temperature is off. */
   felt(): string | null;
+  /** The player's age in years; null if it is not known. */
+  age(): number | null;
   /** Gold, houses and animals that the player owns. */
   holdings(): readonly Holding[];
   /** The household, the heirs, and companions who have died. */

@@ -7,6 +7,7 @@ import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { type ActiveEffect, ATTRIBUTES, type Entity, TOLERATED } from '../../rules/entity';
 import { carriedWeight } from '../../rules/items/weight';
 import { diseaseOf } from '../../rules/magic/diseases';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { nameOf } from '../../rules/tableNames';
 import { leftText } from '../crafts/stationWords';
 import { kilograms } from '../inventory/itemWords';
@@ -73,6 +74,7 @@ function illnessNote(effect: ActiveEffect): string | undefined {
 
 export function StatsPage({ host, close }: SheetPageProps) {
   const { entity } = host;
+  const age = host.age();
   const redraw = useSignal(0);
   void redraw.value;
   const race = raceOf(entity);
@@ -102,9 +104,17 @@ export function StatsPage({ host, close }: SheetPageProps) {
     <div class="sheet">
       <div>
         <div class="person-line">
-          <Face race={entity.race} gender={entity.gender} face={entity.face ?? 0} />
+          <Face
+            race={entity.race}
+            gender={entity.gender}
+            face={entity.face ?? 0}
+            isPale={liveVampirism(entity) !== null}
+          />
           <div>
-            <p class="from">{kindLine(entity)}</p>
+            <p class="from">
+              {kindLine(entity)}
+              {age !== null && ` · ${t('sheet.age', { n: age })}`}
+            </p>
             <div class="vital">
               <span>{t('sheet.toNext')}</span>
               <Bar value={levelProgressOf(entity)} max={1} label={t('sheet.toNext')} />

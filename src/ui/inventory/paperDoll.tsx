@@ -52,7 +52,9 @@ export function Face(props: {
   readonly race: string;
   readonly gender: Entity['gender'];
   readonly face: number;
+  readonly isPale?: boolean;
 }) {
   const archive = faceArchive(raceKeyOf(props.race), props.gender);
-  return <Picture class="face" layers={[{ archive, record: props.face }]} />;
+  const coat = props.isPale ? PALE_COAT : 0;
+  return <Picture class="face" layers={[{ archive, record: props.face, coat }]} />;
 }

@@ -72,7 +72,7 @@ export class PlayerWindows {
     stage: HTMLElement,
     private readonly resting: Resting,
     private readonly quick: QuickShelf,
-    private readonly facts: Pick<SheetHost, 'felt' | 'law' | 'holdings' | 'family'> & {
+    private readonly facts: Pick<SheetHost, 'age' | 'felt' | 'law' | 'holdings' | 'family'> & {
       wagonAtHand(): boolean;
     },
   ) {

@@ -297,9 +297,7 @@ export class Household {
   lines(): readonly Holding[] {
     const { members } = this.#family;
     const bond = this.#bond;
-    const { age } = this;
     return [
-      ...(age === null ? [] : [{ label: this.world.player.name, note: t('family.is.you', { n: age }) }]),
       ...(bond?.stage === 'betrothed' ? [{ label: bond.name, note: t('family.is.promised') }] : []),
       ...(bond?.stage === 'courting' ? [{ label: t('family.courts', { name: bond.name }) }] : []),
       ...members.flatMap((member) => {
