@@ -72,7 +72,7 @@ it('a world that is left while it loads is ended once it is built, before the ne
   building[1]!.stand();
   await next;
   // Events of the ended first world must be ignored.
-  building[0]!.page.fallen({ cause: null, heir: null, gold: 0, helper: null });
+  building[0]!.page.fallen({ cause: null, heir: null, gold: 0, helper: () => null });
   building[0]!.page.leave();
   expect(log).toEqual(['no menu', 'a begins', 'menu', 'no menu', 'a ends', 'b begins']);
 });

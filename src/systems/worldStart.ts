@@ -54,7 +54,7 @@ export interface Death {
   /** Gold that the death has cost. */
   readonly gold: number;
   /** Name of a friend who can help the player up. */
-  readonly helper: string | null;
+  helper(): string | null;
 }
 
 /** What the world needs from the page. */

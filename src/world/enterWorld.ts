@@ -372,7 +372,7 @@ function endAtDeath(
             cause: fights.causeOfDeath,
             heir: family.nextOfKin(),
             gold,
-            helper: others.helperNear(),
+            helper: () => others.helperNear(),
           });
       },
     });

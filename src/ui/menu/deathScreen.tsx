@@ -1,6 +1,6 @@
 /** The death screen: load a save, continue as an heir, or return to the menu. */
 
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import type { Death } from '../../systems/worldStart';
@@ -12,6 +12,18 @@ import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
+
+/** Milliseconds between checks for friends, who may come or leave while the player waits. */
+const HELPER_INTERVAL_MS = 1000;
+
+function Helper({ near }: { readonly near: Death['helper'] }) {
+  const [name, setName] = useState(near);
+  useEffect(() => {
+    const timer = setInterval(() => setName(near()), HELPER_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return name === null ? null : <p>{t('death.helper', { name })}</p>;
+}
 
 function DeathScreen({ cause, heir, gold, helper, close, onAction }: MenuHost & Death & { close(): void }) {
   const screen = useRef<HTMLDivElement>(null);
@@ -42,7 +54,7 @@ function DeathScreen({ cause, heir, gold, helper, close, onAction }: MenuHost & 
       <h1>{t(isOld ? 'death.title' : 'death.youDied')}</h1>
       {cause && <p>{cause}</p>}
       <p>{t(online ? 'death.lineRarezi' : 'death.line')}</p>
-      {helper !== null && <p>{t('death.helper', { name: helper })}</p>}
+      <Helper near={helper} />
       {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}
       {newest?.info && (
         <p>

@@ -3,6 +3,7 @@
  * begin in the same cell, and a party arrives everywhere together.
  */
 
+import type { RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { Uses } from '../uses';
@@ -13,12 +14,15 @@ const [MIN_GAP_M, GREETING_M] = [1, 2];
 const MAX_TRIES = 24;
 /** Seconds after arrival, when poses of players who came at the same time are known, too. */
 const CHECK_AFTER_S = 0.8;
+/** Two players who arrive at the same moment may choose the same place, and check again. */
+const CHECKS = 3;
 /** Seconds until the new places of both are known, and metres that they may be apart to greet each other. */
 const TURN_AFTER_S = 0.7;
 const GREETING_RANGE_M = 4;
 
 export class ElbowRoom {
   #wait = 0;
+  #checks = 0;
   #untilTurn = 0;
   /** Where the player was put, until they have turned or gone on. */
   #put: Vec3 | null = null;
@@ -26,11 +30,13 @@ export class ElbowRoom {
   constructor(
     private readonly world: Uses<'body' | 'control'>,
     private readonly client: RareziSessionClient,
+    private readonly random: RandomSource,
   ) {}
 
   /** Call when the player has come into a room. */
   arrived(): void {
     this.#wait = CHECK_AFTER_S;
+    this.#checks = CHECKS;
   }
 
   /** Call once a frame. `at` is the player's position in the room. */
@@ -39,6 +45,7 @@ export class ElbowRoom {
     if (this.#wait <= 0) return;
     this.#wait -= seconds;
     if (this.#wait > 0 || !this.#stepAside(at)) return;
+    if (--this.#checks > 0) this.#wait = CHECK_AFTER_S;
     this.#untilTurn = TURN_AFTER_S;
     this.#put = [...this.world.body.pos];
   }
@@ -66,9 +73,7 @@ export class ElbowRoom {
       taken.every((pose) => Math.hypot(pose.x - x - dx, pose.z - z - dz) > MIN_GAP_M);
     if (isFree(0, 0)) return false;
     const [px, py, pz] = body.pos;
-    // Starts in a direction that depends on the id, so that two players who arrive together do not choose the same
-    // place.
-    const first = [...this.client.id].reduce((sum, sign) => sum + sign.charCodeAt(0), 0);
+    const first = Math.floor(this.random() * 8);
     for (let step = 0; step < MAX_TRIES; step++) {
       const away = [GREETING_M, MIN_GAP_M * 1.05, GREETING_M * 1.5][Math.floor(step / 8)]!;
       const turn = ((first + step) * Math.PI) / 4;

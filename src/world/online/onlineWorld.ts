@@ -239,14 +239,14 @@ export class OnlineWorld {
     this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
     this.#place = features.add(new StoredPlace(world, fights, client, this.#sharedFights, this.#chests));
     this.#sea = features.add(new SharedSea(world, sailing, client));
-    this.#elbowRoom = new ElbowRoom(world, client);
+    this.#elbowRoom = new ElbowRoom(world, client, Math.random);
     features.add(new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`)));
     this.#meetings = features.add(
       new Meetings(world, client, (peer) => [
         ...this.#fellowship.rows(peer),
+        ...this.#trading.rows(peer),
         ...this.#guild.rows(peer),
         ...this.#duelling.rows(peer),
-        ...this.#trading.rows(peer),
         ...this.#kindSpells.rows(peer),
         { label: t('online.ignore'), why: '', act: () => hudText(strangers.ignore(peer)) },
         { label: t('online.report'), why: '', act: () => strangers.report(peer) },
