@@ -37,7 +37,7 @@ let sql: Database;
 beforeAll(async () => {
   if (!process.env['CORVEL_DATABASE']) own = await startOwnPostgres(path.join(folder, 'database'));
   const database = process.env['CORVEL_DATABASE'] ?? own?.url ?? '';
-  hosted = await host(folder, ['--database', database], false, (text) => errors.push(text));
+  hosted = await host(folder, ['--database', database], { onError: (text) => errors.push(text) });
   sql = connectTo(database, 1);
 });
 afterAll(async () => {

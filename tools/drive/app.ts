@@ -173,6 +173,7 @@ const KEY_CODES: Readonly<Record<string, number>> = {
   Enter: 13,
   Escape: 27,
   Space: 32,
+  ArrowRight: 39,
   F10: 121,
 };
 

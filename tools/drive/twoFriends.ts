@@ -4,11 +4,14 @@
  */
 
 import path from 'node:path';
+import { MINUTES_PER_DAY } from '../../src/core/clock';
+import { SHARED_PACE, worldMinutesAt } from '../../src/rules/online/worldTime';
 import { type Hosted, host } from '../online/host';
 import { pause, until } from './app';
 import { acceptOffer, Friends } from './friends';
 import type { KeyPlayer } from './keyPlayer';
 
+const MORNING_HOUR = 8;
 const PASSWORD = 'together';
 /** Seconds that a step may take on a busy machine. */
 const STEP_TIMEOUT_S = 120;
@@ -31,10 +34,18 @@ export class TwoFriends {
   /** Players who have a username. */
   readonly #registered = new Set<KeyPlayer>();
 
-  constructor(
+  private constructor(
     private hosted: Hosted,
     private readonly folder: string,
+    private readonly aheadMs: number,
   ) {}
+
+  /** Hosts a world in which it is morning: at night gates are locked, and thieves attack beginners in the streets. */
+  static async host(folder: string): Promise<TwoFriends> {
+    const minutes = MORNING_HOUR * 60 - (worldMinutesAt(Date.now()) % MINUTES_PER_DAY);
+    const aheadMs = Math.round((minutes * 60_000) / SHARED_PACE);
+    return new TwoFriends(await host(folder, [], { aheadMs }), folder, aheadMs);
+  }
 
   get ann(): KeyPlayer {
     return this.#players![0];
@@ -206,7 +217,8 @@ export class TwoFriends {
   async restartService(...args: readonly string[]): Promise<void> {
     const { port } = new URL(this.hosted.address);
     await this.hosted.stop();
-    this.hosted = await host(this.hosted.folder, ['--port', port, ...args]);
+    const { aheadMs } = this;
+    this.hosted = await host(this.hosted.folder, ['--port', port, ...args], { aheadMs });
   }
 
   get errors(): readonly string[] {

@@ -56,7 +56,7 @@ test.skipIf(invitation !== undefined)(
     const folder = temporaryFolder();
     let hosted: Hosted | undefined;
     try {
-      hosted = await host(folder, [], true);
+      hosted = await host(folder, [], { isOpen: true });
       const vitest = [
         process.execPath,
         'node_modules/vitest/vitest.mjs',

@@ -11,7 +11,6 @@ import { Newcomer } from '../drive/newcomer';
 import { temporaryFolder } from '../drive/onlinePlayer';
 import { removeFolder } from '../drive/removeFolder';
 import { CHAT, TwoFriends } from '../drive/twoFriends';
-import { host } from '../online/host';
 
 const TOWN = 'Corvelline';
 const BOAT = 'Large Boat';
@@ -32,7 +31,7 @@ const folder = temporaryFolder();
 let friends: TwoFriends;
 
 beforeAll(async () => {
-  friends = new TwoFriends(await host(folder), folder);
+  friends = await TwoFriends.host(folder);
 });
 afterEach(async ({ task }) => {
   // The next part begins with new players.
@@ -237,7 +236,8 @@ part('the market: Ben buys what Ann sells', async () => {
       await ann.read<boolean>(`document.querySelector('.market-form p.note').textContent.includes('silver')`)
     ) {
       await ann.press('Tab');
-      await ann.press('Enter');
+      await ann.press('ArrowRight');
+      await ann.waitForText('gold. The market keeps');
     }
     await ann.choose('Put it up');
     await ann.waitForText('hangs on the market now');
@@ -263,37 +263,6 @@ part('the market: Ben buys what Ann sells', async () => {
     await ann.choose('Collect');
     await ann.waitForText('into your account');
     await ann.closeWindows();
-  });
-});
-
-part('a quest with a foe that both fight', async () => {
-  await friends.goToTown(TOWN);
-  const { ann, ben } = friends;
-  await friends.step('Ann has a quest, and Ben joins in', async () => {
-    expect(await ann.read(`hands.takeQuest('M0C00Y12')`)).toBe(true);
-    await ann.closeWindows();
-    await share();
-  });
-  await friends.step('both find the foe in the same house', async () => {
-    const hint = await hintOf(ann);
-    const [, house = ''] = /^Go to ([^,]+)/.exec(hint) ?? [];
-    expect(house, hint).not.toBe('');
-    for (const player of [ann, ben])
-      expect(await player.goThrough(escapeRegExp(house), 'interior')).toBe(true);
-    await until('the spider', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined);
-  });
-  await friends.step('it falls for both', async () => {
-    await both((player) => player.act('fight', 'Spider'));
-    await until('its death', async () => (await bothLook()).every(({ foes }) => foes === 0) || undefined);
-    await until(
-      'both to read the same',
-      async () => {
-        const [hers, his] = await both(hintOf);
-        return (hers === his && !/Spider|^Go to/.test(hers)) || undefined;
-      },
-      30,
-    );
-    await both((player) => player.closeWindows());
   });
 });
 
@@ -325,6 +294,37 @@ part('work that both are paid for', async () => {
     },
     600,
   );
+});
+
+part('a quest with a foe that both fight', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben } = friends;
+  await friends.step('Ann has a quest, and Ben joins in', async () => {
+    expect(await ann.read(`hands.takeQuest('M0C00Y12')`)).toBe(true);
+    await ann.closeWindows();
+    await share();
+  });
+  await friends.step('both find the foe in the same house', async () => {
+    const hint = await hintOf(ann);
+    const [, house = ''] = /^Go to ([^,]+)/.exec(hint) ?? [];
+    expect(house, hint).not.toBe('');
+    for (const player of [ann, ben])
+      expect(await player.goThrough(escapeRegExp(house), 'interior')).toBe(true);
+    await until('the spider', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined);
+  });
+  await friends.step('it falls for both', async () => {
+    await both((player) => player.act('fight', 'Spider'));
+    await until('its death', async () => (await bothLook()).every(({ foes }) => foes === 0) || undefined);
+    await until(
+      'both to read the same',
+      async () => {
+        const [hers, his] = await both(hintOf);
+        return (hers === his && !/Spider|^Go to/.test(hers)) || undefined;
+      },
+      30,
+    );
+    await both((player) => player.closeWindows());
+  });
 });
 
 part('the service restarts, and Ben falls at a breach', async () => {

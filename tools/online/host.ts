@@ -23,20 +23,28 @@ export interface Hosted extends Place {
   stop(): Promise<void>;
 }
 
-/**
- * Reachable only from this machine, unless `isOpen` is set. Without a folder, the service chooses the user's own world.
- * `onError` gets what the service reports as errors, which is printed otherwise.
- */
+interface HostOptions {
+  /** Other machines can reach it, too. */
+  readonly isOpen?: boolean;
+  /** Gets what the service reports as errors, which is printed otherwise. */
+  readonly onError?: (text: string) => void;
+  /** Milliseconds that its clock, and so the time of day in the world, is ahead. */
+  readonly aheadMs?: number;
+}
+
+const movesClock = (aheadMs: number): string =>
+  `data:text/javascript,${encodeURIComponent(`const { now } = Date; Date.now = () => now() + ${aheadMs};`)}`;
+
+/** Without a folder, the service chooses the user's own world. */
 export function host(
   folder: string | null,
   args: readonly string[] = [],
-  isOpen = false,
-  onError?: (text: string) => void,
+  { isOpen = false, onError, aheadMs = 0 }: HostOptions = {},
 ): Promise<Hosted> {
   const reach = isOpen ? [] : ['--local'];
   const place = folder === null ? [] : ['--folder', folder];
   const child = fork(SERVICE_PROGRAM, [...reach, '--port', '0', ...place, ...args], {
-    execArgv: ['--enable-source-maps'],
+    execArgv: ['--enable-source-maps', ...(aheadMs === 0 ? [] : ['--import', movesClock(aheadMs)])],
     stdio: ['ignore', 'ignore', onError ? 'pipe' : 'inherit', 'ipc'],
   });
   if (onError) child.stderr?.on('data', (text: Buffer) => onError(String(text)));
