@@ -201,7 +201,7 @@ part('duels: who refuses a trade does not lose, and won duels bring renown', asy
   await friends.step('Ben joins it', async () => {
     await friends.chooseFor('Ask into your guild');
     await acceptOffer(ben, 'to join the guild The Lame Cooks');
-    await ann.waitForTextIn('body', `${bensName}`);
+    await ann.waitForTextIn('body', `${bensName} belongs to your guild now`);
     await ben.press('KeyJ');
     await ben.choose('Guild');
     await ben.waitForText('2 members');
