@@ -339,9 +339,6 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     });
   },
   race: () => showCreation(),
-  career: () => showCreation('class'),
-  points: () => showCreation('attributes'),
-  newcomer: () => showCreation('summary'),
   ...WORK_WINDOWS,
   ...TOGETHER_WINDOWS,
   ...TABLE_WINDOWS,
