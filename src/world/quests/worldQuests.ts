@@ -9,6 +9,7 @@ import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
+import { placesOf } from '../../quests/journal/notebook';
 import { QuestEngine } from '../../quests/machine/engine';
 import { syncQuestItems } from '../../quests/machine/questPack';
 import { questSection } from '../../quests/machine/questSaves';
@@ -183,7 +184,7 @@ export class WorldQuests {
   }
 
   /**
-   * Names buildings that a quest or the tracker leads to, and the player's own guild hall. Where a quest
+   * Names buildings that a quest has spoken of, and the player's own guild hall. Where a quest
    * giver waits, the door is open at any hour.
    */
   #answerForHouses(): void {
@@ -191,15 +192,15 @@ export class WorldQuests {
     const isOfQuest = ({ location: { mapTableData }, key }: BuildingSite) =>
       this.#usesBuilding(mapTableData.mapId, key);
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
-    const isGoal = ({ location, key }: BuildingSite) => {
-      const { goal } = this.#journal;
-      return goal?.buildingKey === key && goal.mapId === location.mapTableData.mapId;
+    const isSpokenOf = ({ location: { mapTableData }, key }: BuildingSite) => {
+      const isIt = (site: QuestSite | null) => site?.buildingKey === key && site.mapId === mapTableData.mapId;
+      return isIt(this.#journal.goal) || [...this.engine.quests.values()].flatMap(placesOf).some(isIt);
     };
     const isMarked = ({ location: { mapTableData }, key }: BuildingSite) =>
       this.#hints.of(mapTableData.mapId, key)?.questPlaceResourceHintTypeReceived ===
       'LocationWasMarkedOnMap';
     const isKnown = (site: BuildingSite) =>
-      isMarked(site) || isGoal(site) || isOwnHall(this.world.player, site.building.data);
+      isMarked(site) || isSpokenOf(site) || isOwnHall(this.world.player, site.building.data);
     doors.buildingName.answer('quest', (site) =>
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
