@@ -193,6 +193,7 @@ export class QuestJournalHost implements JournalHost {
 
   pin(uid: number | null): void {
     this.pinned = uid === null ? null : String(uid);
+    this.followed = uid ?? this.followed;
   }
 
   /** A quest began or has a new journal entry. */
