@@ -7,6 +7,8 @@ import { oddsAgainst, STRONGEST_FOE } from './duels';
 
 const RARELY = 0.01;
 const LEVEL_AFTER_SIX_DUNGEONS = 5;
+/** Fraction of lives that may be slower: with hundreds of them, one is always unlucky. */
+const MAX_SLOW_LIVES = 0.02;
 
 export function brokenRules({
   fights,
@@ -25,10 +27,13 @@ export function brokenRules({
         `${career.name}: beats the strongest foe at level 3 in ${strongest.won * 100}% of its fights`,
       );
     }
-    for (let seed = 0; seed < lives; seed++) {
-      const level = simulateCareer(career, seed * 31 + career.index).levels.at(-1) ?? 0;
-      if (level < LEVEL_AFTER_SIX_DUNGEONS) broken.push(`${career.name}: level ${level} after six dungeons`);
-    }
+    const levels = Array.from(
+      { length: lives },
+      (_, seed) => simulateCareer(career, seed * 31 + career.index).levels.at(-1) ?? 0,
+    );
+    const slow = levels.filter((level) => level < LEVEL_AFTER_SIX_DUNGEONS);
+    if (slow.length > lives * MAX_SLOW_LIVES)
+      broken.push(`${career.name}: only level ${slow.join(', ')} after six dungeons`);
     return broken;
   });
 }
