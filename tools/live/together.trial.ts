@@ -47,8 +47,8 @@ const part = (name: string, play: () => Promise<void>) => test(name, { retry: 0,
 const both = <T>(deed: (player: KeyPlayer) => Promise<T>) => friends.both(deed);
 const bothLook = () => both((player) => player.look());
 const purses = async () => (await bothLook()).map(({ gold }) => gold);
-const distance = (player: KeyPlayer, name: string) =>
-  player.read<number>(`hands.distance('person', ${JSON.stringify(name)})`);
+const isWithin = (player: KeyPlayer, name: string, metres: number) =>
+  player.read<boolean>(`hands.distance('person', ${JSON.stringify(name)}) < ${metres}`);
 
 const hintOf = (player: KeyPlayer) => player.read<string>(HINT);
 /** Ben joins the quest that Ann follows. */
@@ -361,14 +361,14 @@ part('the service restarts, and Ben falls at a breach', async () => {
     await ben.waitForText('Rise now');
     await ben.choose('Rise now');
     await ben.waitForWorld();
-    await until('Ben to be far away', async () => (await distance(ben, annsName)) > 100 || undefined);
+    await until('Ben to be far away', async () => !(await isWithin(ben, annsName, 100)) || undefined);
   });
   await friends.step('Ben travels to Ann', async () => {
     await ben.press('KeyJ');
     await ben.choose(annsName);
     await ben.choose('Set out');
     await ben.waitForWorld();
-    await until('Ben to be back', async () => (await distance(ben, annsName)) < 10 || undefined);
+    await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
   });
 });
 
@@ -425,7 +425,7 @@ part('a voyage in one boat', async () => {
   const areTogether = () =>
     until(
       'the friend to sit in the same boat',
-      async () => (await distance(guest, owner)) < 10 || undefined,
+      async () => (await isWithin(guest, owner, 10)) || undefined,
       30,
     );
   await friends.step('they sail out', async () => {

@@ -1,7 +1,7 @@
 /** After a fall in the shared world a friend can help the player up. Otherwise the player gets up far from all foes. */
 
 import { flatDistance } from '../../../core/maths/points';
-import { facing, type Vec3 } from '../../../core/units';
+import { facing, MAP_PIXEL_METRES, type Vec3 } from '../../../core/units';
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Entity } from '../../../rules/entity';
@@ -22,6 +22,8 @@ const [HELPED_HEALTH, RISEN_HEALTH] = [0.5, 0.75];
 /** Metres that the player is carried away outdoors, and that no foe may be near there, or near a dungeon's entrance. */
 const CARRIED_M = [300, 380, 220] as const;
 const SAFE_RANGE_M = 70;
+/** Metres from the middle of a breach within which its foes appear as soon as somebody comes. */
+const BREACH_RANGE_M = 250;
 const ENTRANCE_RANGE_M = 25;
 const DIRECTIONS = 16;
 
@@ -93,6 +95,13 @@ export async function riseFromFall(
   hudText(t('online.revived'));
 }
 
+/** Metres to the middle of today's breach. */
+function distanceToBreach({ burnt, streamer }: WorldRuntime, at: Vec3): number {
+  if (!burnt) return Number.POSITIVE_INFINITY;
+  const [x, , z] = streamer.pixelTranslation(burnt.x, burnt.y);
+  return Math.hypot(x + MAP_PIXEL_METRES / 2 - at[0], z + MAP_PIXEL_METRES / 2 - at[2]);
+}
+
 /** Metres east, up and north to dry ground far from all foes; null at sea. */
 function safeGround(world: WorldRuntime, distanceTo: (at: Vec3) => number): Vec3 | null {
   const { body, controller } = world;
@@ -103,7 +112,8 @@ function safeGround(world: WorldRuntime, distanceTo: (at: Vec3) => number): Vec3
       const at: Vec3 = [x + east * metres, y, z + north * metres];
       const ground = world.groundHeight(at[0], at[2]);
       const isDry = (controller.scene.waterAt(at[0], at[2]) ?? -Infinity) < ground;
-      if (isDry && distanceTo(at) > SAFE_RANGE_M) return [east * metres, ground - y, north * metres];
+      const isSafe = distanceTo(at) > SAFE_RANGE_M && distanceToBreach(world, at) > BREACH_RANGE_M;
+      if (isDry && isSafe) return [east * metres, ground - y, north * metres];
     }
   return null;
 }

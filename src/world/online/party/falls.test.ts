@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest';
+import { MAP_PIXEL_METRES, type Vec3 } from '../../../core/units';
+import { testCharacter } from '../../../rules/testCharacter';
+import { testWorld } from '../../testWorld';
+import { riseFromFall } from './falls';
+
+test('who falls beside a breach is carried away from it, although its foes have not appeared yet', async () => {
+  const stepBy = vi.fn(async (_way: Vec3) => {});
+  const middle = [0, 330] as const;
+  const world = testWorld({
+    player: testCharacter(),
+    body: { pos: [0, 0, 0] },
+    controller: { inner: null, mode: 'exterior', scene: { waterAt: () => null } },
+    burnt: { x: 3, y: 4 },
+    streamer: {
+      pixelTranslation: () => [middle[0] - MAP_PIXEL_METRES / 2, 0, middle[1] - MAP_PIXEL_METRES / 2],
+    },
+    groundHeight: () => 0,
+    stepBy,
+  });
+  await riseFromFall(world, { peopled: Promise.resolve(), stage: null });
+  const [east, , north] = stepBy.mock.lastCall![0];
+  expect(Math.hypot(east - middle[0], north - middle[1])).toBeGreaterThan(200);
+});
