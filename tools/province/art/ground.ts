@@ -185,17 +185,15 @@ function grass(land: Land, random: RandomSource): Field {
   const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
     soil(land, 21)(u, v, grain);
     // Between dense grass there is shadow, not soil.
-    if (land.cover > 0.7) set(grain, land.grass, land.grassTone - 2.6, grain.height * 0.3 - 1);
+    if (land.cover > 0.7) set(grain, land.grass, land.grassTone - 1.7, grain.height * 0.3);
   });
   const { grass: ramp, grassTone: tone, blade: length } = land;
   const count = 15000 * land.cover;
-  scatterBlades(field, { ramp, tone: tone - 0.6, count: count * 0.5, length }, random);
-  scatterBlades(
-    field,
-    { ramp: land.among, tone: tone + 0.2, count: count * 0.22, length: length * 0.9 },
-    random,
-  );
-  scatterBlades(field, { ramp, tone: tone + 0.9, count: count * 0.28, length: length * 0.9 }, random);
+  // A meadow is calm: single blades must not flicker in front of the player's feet.
+  const blades = { length: length * 0.9, contrast: 0.5 };
+  scatterBlades(field, { ...blades, ramp, tone: tone - 0.5, count: count * 0.5, length }, random);
+  scatterBlades(field, { ...blades, ramp: land.among, tone: tone - 0.2, count: count * 0.12 }, random);
+  scatterBlades(field, { ...blades, ramp, tone: tone + 0.4, count: count * 0.38 }, random);
   if (land.flowers !== undefined) {
     scatterPebbles(field, { ramp: land.flowers, tone: 10, count: 26, radius: 1.3, bulge: 3 }, random);
   }

@@ -44,25 +44,28 @@ export interface Blades {
   readonly count: number;
   /** Length in pixels. */
   readonly length: number;
+  /** How much blades differ in shade and height. Default: 1. */
+  readonly contrast?: number;
 }
 
 /** Tufts of blades that fan out from a common root, each in its own direction. */
 export function scatterBlades(field: Field, blades: Blades, random: RandomSource): void {
   const perTuft = 5;
+  const contrast = blades.contrast ?? 1;
   scatter(field, blades.count / perTuft, random, (rootX, rootY) => {
     const lean = random() * Math.PI * 2;
-    const tuftTone = blades.tone + (random() - 0.5) * 1.6;
+    const tuftTone = blades.tone + (random() - 0.5) * 1.6 * contrast;
     for (let blade = 0; blade < perTuft; blade++) {
       let turn = lean + (random() - 0.5) * 2.4;
       const length = blades.length * (0.6 + random() * 0.7);
       const curl = (random() - 0.5) * 0.22;
       let x = rootX + (random() - 0.5) * 4;
       let y = rootY + (random() - 0.5) * 4;
-      const height = 0.6 + random() * 2.4;
+      const height = 0.6 + random() * 2.4 * contrast;
       for (let step = 0; step < length; step++) {
         const share = step / length;
         const rise = height * (0.35 + share);
-        setPixel(field, x, y, rise, blades.ramp, tuftTone - 1.4 + share * 2.8);
+        setPixel(field, x, y, rise, blades.ramp, tuftTone + (share - 0.5) * 2.8 * contrast);
         x += Math.cos(turn);
         // Blades that point upwards are slightly longer, as if they leaned towards the viewer.
         y += Math.sin(turn) * 0.9 - 0.1;

@@ -24,7 +24,7 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
   }
   const cap = ball(at.move(0, 0.034 * u, -0.026 * u), [0.084 * u, 0.083 * u, 0.09 * u], material);
   // Hairline above the forehead.
-  const brow = ball(at.move(0, 0.075 * u, 0.018 * u), [0.068 * u, 0.038 * u, 0.064 * u], material);
+  const brow = ball(at.move(0, 0.084 * u, 0.01 * u), [0.066 * u, 0.03 * u, 0.062 * u], material);
   const back = (length: number, width: number): Solid =>
     limb(
       at.point(0, 0, -0.05 * u),
@@ -36,11 +36,12 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
     );
   const lock = (side: number, length: number): Solid =>
     limb(
-      at.point(side * 0.074 * u, 0.03 * u, 0.012 * u),
-      at.point(side * 0.078 * u, -length * u, 0.01 * u),
-      0.026 * u,
-      0.016 * u,
+      at.point(side * 0.066 * u, 0.055 * u, 0.004 * u),
+      at.point(side * 0.076 * u, -length * u, -0.004 * u),
+      0.022 * u,
+      0.01 * u,
       material,
+      { swell: 0.006 * u },
     );
   switch (style) {
     case 'short':

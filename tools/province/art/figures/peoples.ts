@@ -162,6 +162,7 @@ export function headOf(people: People, body: Body, gender: Gender, number: numbe
     lips: female ? [RAMP.brick, 8] : [people.skin.ramp, people.skin.tone - 2.6],
     slant: 0,
     ears: 'round',
+    soft: female,
     ...people.shape,
   };
   const mark = MARKS[number];

@@ -119,6 +119,7 @@ export function paintPortrait(look: Look): TextureRecord {
     lips: soft && !child ? [RAMP.skin, 6.4] : [skin.ramp, skin.tone - 2.6],
     slant: 0,
     ears: 'round',
+    soft,
     ...(old ? { mark: 'wrinkles' } : {}),
   });
   const parts = [

@@ -18,6 +18,8 @@ export interface Visage {
   /** Upward slant of eyes and brows, in radians. */
   readonly slant: number;
   readonly ears: 'round' | 'pointed';
+  /** Faces of women and children: a slender neck, a small chin, larger eyes and dark lashes. */
+  readonly soft?: boolean;
   readonly mark?: 'scar' | 'paint' | 'freckles' | 'patch' | 'wrinkles';
 }
 
@@ -32,15 +34,26 @@ export function visage(body: Body, face: Visage): Part[] {
       [radii[0] * u, radii[1] * u * long, radii[2] * u],
       painted(face, u, x, y, z),
     );
-  const head = blend(
-    0.03 * u,
-    bone(0, 0.014, -0.01, [0.073, 0.09, 0.086]),
-    bone(0, -0.052, 0.022, [0.04 * face.jaw, 0.044, 0.048]),
-    bone(0, -0.072, 0.042, [0.024 * face.jaw, 0.019, 0.02]),
-    bone(0.038, -0.016, 0.048, [0.016, 0.016, 0.018]),
-    bone(-0.038, -0.016, 0.048, [0.016, 0.016, 0.018]),
-    limb(body.neck.point(0, -0.05 * u, -0.005), p(0, -0.04, -0.014), 0.047 * u, 0.043 * u, skin),
-  );
+  const cheeks = [1, -1].map((side) => bone(side * 0.038, -0.016, 0.048, [0.016, 0.016, 0.018]));
+  const neck = (face.soft ? 0.034 : 0.045) * u;
+  const throat = limb(body.neck.point(0, -0.05 * u, -0.005), p(0, -0.04, -0.014), neck * 1.04, neck, skin);
+  const head = face.soft
+    ? blend(
+        0.024 * u,
+        bone(0, 0.014, -0.01, [0.071, 0.088, 0.085]),
+        bone(0, -0.044, 0.026, [0.034 * face.jaw, 0.036, 0.044]),
+        bone(0, -0.068, 0.046, [0.016 * face.jaw, 0.014, 0.016]),
+        ...cheeks,
+        throat,
+      )
+    : blend(
+        0.03 * u,
+        bone(0, 0.014, -0.01, [0.073, 0.09, 0.086]),
+        bone(0, -0.052, 0.022, [0.04 * face.jaw, 0.044, 0.048]),
+        bone(0, -0.072, 0.042, [0.024 * face.jaw, 0.019, 0.02]),
+        ...cheeks,
+        throat,
+      );
   const nose = blend(
     0.008 * u,
     limb(
@@ -58,7 +71,9 @@ export function visage(body: Body, face: Visage): Part[] {
       ),
     ),
   );
-  const shaded: Material = { ...skin, tone: skin.tone - 1.6 };
+  const shaded: Material = face.soft
+    ? { ramp: RAMP.dark, tone: 3, shading: 0.3 }
+    : { ...skin, tone: skin.tone - 1.6 };
   return [
     head,
     nose,
@@ -72,7 +87,7 @@ const PATCH: Material = { ramp: RAMP.dark, tone: 5 };
 
 function eye(
   body: Body,
-  { eyes, hair, slant, brow, skin, long, mark }: Visage,
+  { eyes, hair, slant, brow, skin, long, mark, soft }: Visage,
   side: number,
   shaded: Material,
 ): Part[] {
@@ -93,6 +108,7 @@ function eye(
     },
   };
   const lift = slant * 0.02;
+  const lid = (soft ? 0.0036 : 0.0052) * u;
   const calm = brow < 0.85 ? 0.0035 : 0;
   if (mark === 'patch' && side < 0)
     return [
@@ -101,16 +117,16 @@ function eye(
   return [
     ball(
       at.move(side * 0.0305 * u, 0.007 * u * long, 0.0695 * u),
-      [0.0165 * u, 0.0105 * u, 0.0125 * u],
+      [0.0165 * u, (soft ? 0.0116 : 0.0105) * u, 0.0125 * u],
       white,
     ),
-    limb(p(0.0145, 0.0155, 0.0795), p(0.046, 0.0155 + lift, 0.07), 0.0052 * u, 0.0046 * u, shaded),
+    limb(p(0.0145, 0.0155, 0.0795), p(0.046, 0.0155 + lift, 0.07), lid, lid * 0.9, shaded),
     limb(p(0.0165, -0.0035, 0.0785), p(0.045, -0.0015 + lift * 0.6, 0.0695), 0.0036 * u, 0.0032 * u, skin),
     limb(
       p(0.014, 0.0315 + calm, 0.08),
       p(0.05, 0.036 + lift * 1.4, 0.068),
-      0.006 * u * brow,
-      0.0034 * u * brow,
+      (soft ? 0.0046 : 0.006) * u * brow,
+      (soft ? 0.0028 : 0.0034) * u * brow,
       {
         ...hair,
         tone: Math.max(2, hair.tone - 1.5),
@@ -119,11 +135,11 @@ function eye(
   ];
 }
 
-function mouth(body: Body, { lips, long, jaw }: Visage): Part[] {
+function mouth(body: Body, { lips, long, jaw, soft }: Visage): Part[] {
   const u = headUnit(body);
   const at = body.head;
   const lip: Material = { ramp: lips[0], tone: lips[1], shading: 0.6 };
-  const wide = 0.0195 * jaw;
+  const wide = (soft ? 0.018 : 0.0195) * jaw;
   const p = (x: number, y: number, z: number) => at.point(x * u, y * u * long, z * u);
   return [1, -1].flatMap((side) => [
     limb(p(0, -0.0455, 0.0795), p(side * wide, -0.0475, 0.071), 0.0056 * u, 0.0028 * u, {
