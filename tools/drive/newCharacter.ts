@@ -9,10 +9,14 @@ export async function createRandomCharacter(player: KeyPlayer): Promise<void> {
   await player.waitForWindow('This is you');
 }
 
-/** Page by page, with a given calling. */
-export async function createCharacter(player: KeyPlayer, calling: string): Promise<void> {
+/** Page by page, with a given calling. `people` are the choices that lead to a race. */
+export async function createCharacter(
+  player: KeyPlayer,
+  calling: string,
+  people: readonly string[] = ['Breton'],
+): Promise<void> {
   const pages: readonly (readonly [title: string, ...choices: string[]])[] = [
-    ['Who are your people?', 'Breton'],
+    ['Who are your people?', ...people],
     ['Are you a man or a woman?', 'Woman'],
     ['What do you live by?', calling],
     ['Where do you come from?', 'Let chance decide'],

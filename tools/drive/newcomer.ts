@@ -8,6 +8,9 @@ import { createCharacter, enterWorld } from './newCharacter';
 export const CALLINGS = ['Warrior', 'Archer', 'Thief', 'Mage'] as const;
 export type Calling = (typeof CALLINGS)[number];
 
+/** Choices that lead to a race, of normal height and taller. The seed selects one. */
+const PEOPLES = [['Breton'], ['Nord'], ['Other races', 'Giant']] as const;
+
 export interface FirstHours {
   /** Minutes of play until the first payment. */
   readonly minutes: number;
@@ -108,7 +111,7 @@ export class Newcomer {
     await player.disableRendering();
     await player.read(seedRandom(seed));
     await player.pressMenuEntry('New Game');
-    await createCharacter(player, calling);
+    await createCharacter(player, calling, PEOPLES[seed % PEOPLES.length]);
     await enterWorld(player, true);
   }
 

@@ -112,6 +112,11 @@ const HINTS: Readonly<Record<string, Hint>> = {
   },
   pack: { keys: ['inventory'], when: ({ fight, hasFound }) => hasFound && !fight },
   craft: { keys: ['professions'], when: ({ fight, hasGathered }) => hasGathered && !fight },
+  furnish: {
+    keys: ['decorate'],
+    when: ({ world: { controller, homes }, fight }) =>
+      controller.scene.site !== null && homes.owns(controller.scene.site) && !fight,
+  },
   ride: {
     keys: ['transport'],
     when: ({ world, fight }) => hasHorse(world.player) && isOutside(world) && !world.mount.rides() && !fight,

@@ -39,6 +39,8 @@ const LOOKAHEAD_M = 5;
  */
 const STREET_LOOKAHEAD_M = 1.2;
 const NEAR_M = 30;
+/** Height of doors in metres. */
+const DOOR_M = 2.1;
 /** Shooting range in metres, and time steps for which the bow is drawn. */
 const SHOT_RANGE_M = 12;
 const DRAW_STEPS = 24;
@@ -401,7 +403,9 @@ export class KeyHands {
       this.#detour--;
     }
     const way = yaw + turn * this.#side;
-    this.#face([x + Math.sin(way) * 10, y + 1.6, z + Math.cos(way) * 10]);
+    // The eyes of a giant are above every door, so that it must look down to find one.
+    const ahead = body.height > DOOR_M ? 0.9 : 10;
+    this.#face([x + Math.sin(way) * ahead, y + (ahead < 1 ? 1.2 : 1.6), z + Math.cos(way) * ahead]);
   }
 
   /**
