@@ -44,6 +44,8 @@ export const switches = {
   climbsArmed: true,
   /** Effects of hunger, thirst, sleep and weather. */
   needs: 'boons' as NeedsRule,
+  /** A worn wagon sells for less. */
+  wornWagonsCheaper: false,
   /** Argonians never drown. */
   gills: true,
   /** Dark places need a carried light, which burns down. */

@@ -35,6 +35,10 @@ export class PlayerControl implements PositionHolder {
   readonly sitter: Sitter;
   /** Moves the player instead of the keys, for journeys and automatic trials. */
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
+  /** Off on a horse that does not gallop. */
+  canRun = true;
+  /** The player asks to run, with the key or the stick, even if they cannot. */
+  asksToRun = false;
   /** Toggled by a key. */
   #running = false;
   #stickRuns = false;
@@ -115,6 +119,7 @@ export class PlayerControl implements PositionHolder {
   /** Reads the input. `move` then moves the body. */
   update(seconds: number): void {
     const { camera, input } = this;
+    this.asksToRun = false;
     if (this.#fallen !== null) {
       this.#wish.x = 0;
       this.#wish.z = 0;
@@ -140,7 +145,10 @@ export class PlayerControl implements PositionHolder {
     const wish = this.#wish;
     wish.x = sin * ahead + cos * lean.x;
     wish.z = cos * ahead - sin * lean.x;
-    wish.gait = input.held('sneak') ? 'sneak' : this.#runs(lean) || this.#running ? 'run' : 'walk';
+    const sneaks = input.held('sneak');
+    this.asksToRun = !sneaks && this.#runs(lean);
+    const runs = this.canRun && (this.asksToRun || this.#running);
+    wish.gait = sneaks ? 'sneak' : runs ? 'run' : 'walk';
     wish.crouch = this.#crouching;
     wish.jump = input.pressed('jump');
     wish.rise = Number(input.held('floatUp') || input.held('jump')) - Number(input.held('floatDown'));

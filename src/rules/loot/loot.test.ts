@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { equipItem } from '../items/equip';
@@ -161,6 +161,13 @@ describe('a shop', () => {
     const shop: Shop = { building: BUILDING.PawnShop, quality: 10, shelves: [fresh] };
     const ada = testCharacter({ gold: 1e6, items: [old], upkeep: { fedAt: 0, bond: 0, wear: 90 } });
     expect(trade(ada, shop, { buy: [fresh], sell: [] })).toBe('secondWagon');
+    const full = sellingPrice(ada, old, 10);
+    switches.wornWagonsCheaper = true;
+    onTestFinished(() => {
+      switches.wornWagonsCheaper = false;
+    });
+    expect(sellingPrice(ada, old, 10)).toBeLessThan(full / 2);
     expect([trade(ada, shop, { buy: [fresh], sell: [old] }), ada.upkeep?.wear]).toEqual([null, 0]);
+    expect(sellingPrice(ada, fresh, 10)).toBe(full);
   });
 });

@@ -4,9 +4,11 @@ import { attributeOf, skillOf } from '../character/attributes';
 import { practise } from '../character/practise';
 import { formula } from '../combat/registry';
 import type { Entity } from '../entity';
+import { isWagon } from '../items/carry';
 import type { ItemRecord } from '../items/item';
 import { countOf } from '../items/stacks';
 import { soulIn } from '../magic/soulVessels';
+import { switches } from '../switches';
 
 /** Merchant skill per point of shop quality. Quality goes from 1 to 20. */
 const MERCHANT_SKILL_PER_QUALITY = 4;
@@ -48,9 +50,10 @@ export function buyingPrice(customer: Entity, item: ItemRecord, quality: number)
 export function sellingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   if (item.questItem || item.lent) return 0;
   const known = item.unidentified ? 0.5 : 1;
-  return Math.floor(
-    worthNow(item) * known * (MIN_SELLING_FACTOR + SELLING_GAIN * bargain(customer, quality)),
-  );
+  // A wagon's wear is a value of its owner.
+  const wear = switches.wornWagonsCheaper && isWagon(item) ? (customer.upkeep?.wear ?? 0) : 0;
+  const factor = MIN_SELLING_FACTOR + SELLING_GAIN * bargain(customer, quality);
+  return Math.floor(worthNow(item) * wornWorth(1 - wear / 100) * known * factor);
 }
 
 export interface Basket {

@@ -35,8 +35,9 @@ import {
   wagonFactor,
   wagonState,
 } from '../../rules/property/upkeep';
+import { switches } from '../../rules/switches';
 import { input } from '../../systems/input/input';
-import { readSetting } from '../../systems/settings/settings';
+import { readSetting, watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
 import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
@@ -66,6 +67,7 @@ const CHECK_INTERVAL_S = 0.5;
 const SAVED = savedForm('transport', {
   record: v.optional(TRANSPORT, freshTransport),
   transport: v.optional(v.picklist(TRANSPORTS), 'Foot'),
+  lastRidden: v.optional(v.picklist(['Horse', 'Cart']), 'Horse'),
   cover: v.optional(text(40), ''),
 });
 
@@ -122,6 +124,9 @@ export class Riding implements Buyer {
       },
     );
     this.#undo = [
+      watchSetting('World', 'WagonUpkeep', (rule) => {
+        switches.wornWagonsCheaper = rule === 'hard';
+      }),
       input.onPressed(
         'transport',
         () => this.choose(),
@@ -169,17 +174,18 @@ export class Riding implements Buyer {
 
   // --- Commands
 
-  choose(): void {
+  /** Whether the player could ride here; otherwise says why not. At a helm, the player first lets go of it. */
+  #mayRide(): boolean {
     const { player, controller, body, sea } = this.world;
-    if (sea.leaveHelm()) return;
-    if (controller.mode !== 'exterior' || body.isPlayerSwimming) {
-      hudText(t('ride.notHere'));
-      return;
-    }
-    if (!hasHorse(player)) {
-      hudText(t('ride.nothing'));
-      return;
-    }
+    if (sea.leaveHelm()) return false;
+    const isOutside = controller.mode === 'exterior' && !body.isPlayerSwimming;
+    if (isOutside && hasHorse(player)) return true;
+    hudText(t(isOutside ? 'ride.nothing' : 'ride.notHere'));
+    return false;
+  }
+
+  choose(): void {
+    if (!this.#mayRide()) return;
     const cares = readSetting('World', 'HorseCare') !== 'off';
     showSaddlePanel({
       gifts: cares ? giftsOf(this.#upkeep) : null,
@@ -442,8 +448,10 @@ export class Riding implements Buyer {
 
   #readKeys(): void {
     const { mountKey, summonKey } = this.wishes;
-    if (mountKey !== '-' && input.pressedKey(mountKey))
-      this.take(this.transport === 'Foot' ? this.#last : 'Foot');
+    if (mountKey !== '-' && input.pressedKey(mountKey)) {
+      if (this.transport !== 'Foot') this.take('Foot');
+      else if (this.#mayRide()) this.take(this.#last);
+    }
     if (summonKey !== '-' && input.pressedKey(summonKey) && this.world.controller.mode === 'exterior')
       this.call();
   }
@@ -473,11 +481,17 @@ export class Riding implements Buyer {
   }
 
   readonly section = section(SAVED, {
-    write: () => ({ record: this.record, transport: this.transport, cover: this.cover }),
-    load: ({ record, transport, cover }) => {
+    write: () => ({
+      record: this.record,
+      transport: this.transport,
+      lastRidden: this.#last,
+      cover: this.cover,
+    }),
+    load: ({ record, transport, lastRidden, cover }) => {
       this.#team.hide();
       this.record = record;
       this.cover = cover;
+      this.#last = lastRidden;
       this.#purchases.noteOwned();
       this.transport = transport;
       this.world.body.saddle = transport === 'Foot' ? 0 : SADDLE_HEIGHT_M;

@@ -58,8 +58,8 @@ export class TeamPurchases {
     const { primary, secondary } = readBindings().transport;
     const hasKey = (primary ?? secondary) !== null;
     hudText(t(hasKey ? 'saddle.hello.key' : 'saddle.hello.none', { key: keyOf('transport') }));
-    upkeep.horse = Math.floor(Math.random() * 1e6);
-    upkeep.fedAt = clock.ownMinutes;
+    const horse = Math.floor(Math.random() * 1e6);
+    Object.assign(upkeep, { horse, fedAt: clock.ownMinutes, bond: 0, breath: 1, blown: false });
   }
 
   #unload(): void {
