@@ -94,7 +94,7 @@ export class Arena {
       played.on((seconds) => {
         this.#sand.update(seconds);
         this.#pit.update(seconds);
-        this.#stands.update(seconds);
+        if (!isBusy()) this.#stands.update(seconds);
       }),
       controller.left.on(() => {
         for (const part of [this.#sand, this.#keepers, this.#pit, this.#stands]) part.leave();

@@ -50,13 +50,17 @@ export class Stands {
     await this.house.enter((scene) => this.#seatIn(scene) ?? scene.arrival(0));
   }
 
+  /** Positions of the spectators: nothing else stands that high. */
+  #crowdOf(scene: InnerScene): readonly Vec3[] {
+    const [, sand] = this.house.mark(scene, OWN_SIDE).position;
+    return [...scene.flats()].map(({ position }) => position).filter(([, y]) => y > sand + STANDS_ABOVE_M);
+  }
+
   /** A place in the front row, between two spectators and as near to the sand's middle as possible. */
   #seatIn(scene: InnerScene): Arrival | null {
     const [own, other] = [OWN_SIDE, OTHER_SIDE].map((side) => this.house.mark(scene, side).position);
     const middle = between(own!, other!);
-    const crowd = [...scene.flats()]
-      .map(({ position }) => position)
-      .filter(([, y]) => y > middle[1] + STANDS_ABOVE_M);
+    const crowd = this.#crowdOf(scene);
     const front = Math.min(...crowd.map(([, y]) => y));
     const row = crowd.filter(([, y]) => y < front + 0.1);
     const gaps = row.flatMap((one, at) =>
@@ -76,7 +80,9 @@ export class Stands {
     if (!this.#watches) {
       // Also after loading a game that was saved here.
       const { body } = world;
-      if (body.pos[1] < house.mark(scene, OWN_SIDE).position[1] + STANDS_ABOVE_M) return;
+      const isBeside = (one: Vec3) =>
+        flatDistance(one, body.pos) < SEAT_GAP_M && Math.abs(one[1] - body.pos[1]) < 1;
+      if (!this.#crowdOf(scene).some(isBeside)) return;
       this.#watches = true;
       fights.player.isSpectator = true;
       world.sitDown({ feet: [...body.pos], yaw: world.control.camera.yaw, top: SEAT_TOP_M });
