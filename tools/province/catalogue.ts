@@ -121,6 +121,7 @@ export const SURFACES = [
   'shelfArms',
   // Added later
   'paintedRock',
+  'summerSky',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

@@ -49,7 +49,7 @@ function courtOf(town: number): readonly Courtier[] {
   ]);
 }
 
-const TERRACE: RoomLook = { wall: 'marble', floor: 'chequerFloor', ceiling: 'daylight', trim: 'marble' };
+const TERRACE: RoomLook = { wall: 'adobe', floor: 'chequerFloor', ceiling: 'summerSky', trim: 'marble' };
 const CHAMBER = { width: 6.6, depth: 6.2, apart: 0.3 } as const;
 
 /** A passage behind the throne, and a chamber for each of them. `questRooms.csv` has the furniture. */
@@ -68,7 +68,7 @@ function chambers(d: InteriorBuilder, throne: Room, court: readonly Courtier[]):
     });
     d.door(passage, room, { at: middle, width: 1.5, leaf: 'doorPanelled' });
     if (isOpen) {
-      d.hollow.opening(room, 'north', { at: middle, above: 0.05, width: 6, height: 3, fill: 'daylight' });
+      d.hollow.opening(room, 'north', { at: middle, above: 0.05, width: 6, height: 3, fill: 'summerSky' });
       d.stage.light([middle, 3.4, 41], 12, [1, 0.96, 0.84]);
     } else {
       d.windows(room, 'north', [west + 1.2, west + CHAMBER.width - 1.2], 'windowArched');

@@ -70,7 +70,7 @@ function hill(
 
 /** A hill of stone with a steel front, and pipes that lead into it. */
 function works(b: MeshBuilder): void {
-  hill('fieldstone', 'workshopWall', 'doorIron', SHAFT, 9)(b);
+  hill('fieldstone', 'workshopWall', 'doorIron', SHAFT, 5)(b);
   for (const [x, z, top] of [
     [-3.4, 9.4, 5.6],
     [3.6, 9, 7.4],

@@ -243,6 +243,13 @@ function daylight(u: number, v: number, grain: Grain): void {
   put(grain, RAMP.cream, 11.2 + glow * 3 + fractal(u, v, 4, 3, 561) * 0.5, 0);
 }
 
+/** The sky over a terrace, with a few thin clouds. */
+function summerSky(u: number, v: number, grain: Grain): void {
+  const cloud = fractal(u, v, 3, 4, 566);
+  if (cloud > 0.22) put(grain, RAMP.cream, 11.5 + cloud * 4, 0);
+  else put(grain, RAMP.blue, 10.6 + Math.max(0, cloud) * 6, 0);
+}
+
 /** A clipped hedge. */
 function leaves(u: number, v: number, grain: Grain): void {
   const leaf = cells(u, v, 30, 30, 1, 541);
@@ -282,6 +289,7 @@ export const MATERIALS = {
   glass: { recipe: glass },
   darkness: { recipe: darkness },
   daylight: { recipe: daylight, wraps: false, glows: true },
+  summerSky: { recipe: summerSky, glows: true },
   leaves: { recipe: leaves, relief: 0.7, even: 0.6 },
   sailcloth: { recipe: sailcloth, even: 0.5 },
 } satisfies Record<string, SurfacePicture>;
