@@ -8,6 +8,7 @@ import type { Enchantment, ItemRecord, ItemTemplate } from '../items/item';
 import { armourMaterial, weaponMaterial } from '../items/materials';
 import { countOf, takeFromList } from '../items/stacks';
 import { templateOf } from '../items/templates';
+import { weaponKind } from '../items/weapons';
 import { nameOf } from '../tableNames';
 import { EFFECTS } from './effects';
 import { consumeSoulVessel, type Soul, soulIn } from './soulVessels';
@@ -40,6 +41,10 @@ export function powerPoints({ type, param }: Enchantment): number {
 }
 
 const [STRIKES, HELD] = [powerType('CastWhenStrikes'), powerType('CastWhenHeld')];
+
+/** Whether a power can do anything in an item: only weapons strike. */
+export const powerFits = (item: ItemRecord, type: number): boolean =>
+  type !== STRIKES || weaponKind(item) !== undefined;
 
 /** Whether an item can cast a spell by this power. While it is worn, only effects with a duration do anything. */
 export function spellFits(type: number, { effects, rangeType }: SpellRecord): boolean {
@@ -128,7 +133,9 @@ export class ItemMaker {
   /** Why the item cannot be enchanted; null if it can. */
   refusal(): string | null {
     if (!this.item || this.powers.length === 0) return t('enchant.nothing');
-    if (this.powers.some(isUseless)) return t('enchant.noSpell');
+    const { item } = this;
+    if (this.powers.some((power) => isUseless(power) || !powerFits(item, power.type)))
+      return t('enchant.noSpell');
     if (this.pointsUsed > this.pointsOffered) return t('enchant.tooMuch');
     return this.goldCost > this.customer.gold ? t('enchant.gold') : null;
   }

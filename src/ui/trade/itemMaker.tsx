@@ -4,7 +4,13 @@ import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { POWERS } from '../../rules/items/artifacts';
 import type { Enchantment, ItemRecord } from '../../rules/items/item';
-import { ItemMaker, itemEnchantmentPower, powerWords, spellFits } from '../../rules/magic/enchanting';
+import {
+  ItemMaker,
+  itemEnchantmentPower,
+  powerFits,
+  powerWords,
+  spellFits,
+} from '../../rules/magic/enchanting';
 import { type KnownSpell, SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { ItemRow, itemId } from '../inventory/itemRow';
@@ -73,7 +79,9 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   /** Powers that this item cannot hold, or the customer not pay, are hidden at the end. */
   const rows = (drawbacks: boolean) => {
     const types = POWERS.flatMap(({ side, price }, type) =>
-      (side !== null) === drawbacks && price !== null ? [type] : [],
+      (side !== null) === drawbacks && price !== null && maker.item && powerFits(maker.item, type)
+        ? [type]
+        : [],
     );
     const isOpen = (type: number) =>
       drawbacks ||
