@@ -29,14 +29,14 @@ const WORDS = new RegExp(
     '\\b(?<he>he|him|his|himself)\\b',
     '\\b(?<she>she|hers?|herself)\\b',
     `\\b(?<other>${OTHERS})s?\\b`,
-    // Somebody who speaks on is quoted again, or not.
+    // In a longer speech, a paragraph may begin with a quotation mark again.
     '(?<paragraph>\\n\\n"?)',
     '(?<quote>")',
   ].join('|'),
   'gi',
 );
 const PRONOUN = /^g(1|2|2self|3)?$/i;
-/** Codes that name somebody else. */
+/** Codes for the names of other people. */
 const NAMES = /^(mn|fn|n|nam|god|rn|nrn)$/;
 
 type Sex = 'male' | 'female' | null;
@@ -52,8 +52,8 @@ function sexOf(declared: Declaration, tables: QuestTables): Sex {
 }
 
 /**
- * Compares each pronoun with the person named last, separately for what is told and what somebody says. `%g` must come
- * after a name, as it would mean the quest's giver otherwise.
+ * Compares each pronoun with the last name before it, separately in narration and in speech. `%g` must come after a
+ * name, as it would mean the quest's giver otherwise.
  */
 export function findWrongPronouns(
   { messages, resources }: QuestDefinition,

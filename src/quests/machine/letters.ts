@@ -9,7 +9,7 @@ import type { Quest } from './quest';
 const LETTER = templateNamed('Letter').index;
 /** Signatures are indented further than the text. */
 const SIGNATURE = /^\s{2,}\S/;
-/** Longer ones are no names. */
+/** Longer signatures are not names. */
 const MAX_NAME = 34;
 
 /** The signature of a message: the quest's person in its last two lines, otherwise the words up to a comma. */

@@ -30,7 +30,7 @@ const SAME_GROUP: Readonly<Record<string, string>> = { Commoner: 'Commoners', No
 const SOCIAL_GROUPS = ['Commoners', 'Merchants', 'Nobility', 'Witches'];
 /** Members up to this rank also get the errands for strangers that suit them, as there are few others. */
 const MAX_LOW_RANK = 1;
-/** Game minutes for which nobody offers a quest again that has ended. */
+/** Game minutes after which an ended quest can be offered again. */
 const REPEAT_AFTER = 7 * MINUTES_PER_DAY;
 /** From this value on, a requirement is a reputation. */
 const FIRST_REPUTATION = 10;
