@@ -7,6 +7,7 @@ import {
   captivesOf,
   diveOf,
   lastBandSighting,
+  noteBand,
   ORC_SIGHTING_DELAY,
   orcSighting,
 } from './hideouts';
@@ -66,4 +67,10 @@ test('bandits who enter a dungeon leave in the morning and return in the evening
   expect(dives.length).toBeGreaterThan(5);
   expect(dives.length).toBeLessThan(30);
   for (const day of dives) expect(day).toEqual(['out', 'inside', 'home']);
+});
+
+test('a band replaces the earlier one of its camp among the known bands', () => {
+  const bands = new Set(['4,5:7', '4,50:7']);
+  noteBand(bands, { key: '4,5:8' });
+  expect([...bands]).toEqual(['4,50:7', '4,5:8']);
 });

@@ -40,6 +40,13 @@ export function bandOf(layoutName: string, hideout: Hideout, climate: Climate, m
   return { key, name, orcs: kind < ORCS, giants: kind >= ORCS && kind < GIANTS, hideout };
 }
 
+/** Adds a band to a set of keys. Earlier bands of the same camp have moved on, and are removed. */
+export function noteBand(bands: Set<string>, { key }: Pick<Band, 'key'>): void {
+  const camp = key.slice(0, key.indexOf(':') + 1);
+  for (const known of bands) if (known.startsWith(camp)) bands.delete(known);
+  bands.add(key);
+}
+
 /** Foes of an orc or giant band; null for human bands. */
 export function folkOf({ orcs, giants }: Band): readonly number[] | null {
   if (giants) return [FOE.Giant, FOE.Giant, FOE.Orc];

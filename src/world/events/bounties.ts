@@ -16,7 +16,7 @@ import {
   wayFrom,
   wayTo,
 } from '../../life/roads/bounties';
-import type { Band } from '../../life/roads/hideouts';
+import { type Band, noteBand } from '../../life/roads/hideouts';
 import { type Hunt, type HuntJournal, registerHuntJournal } from '../../quests/journal/hunts';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -104,7 +104,7 @@ export class Bounties implements HuntJournal {
     if (!camp || !band || this.camps.bandKeys.looted.has(band.key)) return null;
     if (!this.#accepted.has(seed)) hudText(t('quest.news.note'));
     if (!this.#accepted.has(seed)) this.#accepted.set(seed, { town, band: band.key, at: clock.worldMinutes });
-    this.camps.bandKeys.heard.add(band.key);
+    noteBand(this.camps.bandKeys.heard, band);
     const { x, y } = streamer.current;
     const way = wayTo(camp.px - x, y - camp.py);
     return t('lw.wind.bounty', { gold: priceOn(band), band: this.camps.nameOf(band), ...way });

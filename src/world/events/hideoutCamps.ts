@@ -19,6 +19,7 @@ import {
   captivesOf,
   diveOf,
   lastBandSighting,
+  noteBand,
   noteSighting,
   orcSighting,
   ridersAt,
@@ -162,7 +163,7 @@ export class HideoutCamps {
     const bands = this.near();
     const band = bands[Math.floor(random() * bands.length)];
     if (!band) return null;
-    this.bandKeys.heard.add(band.key);
+    noteBand(this.bandKeys.heard, band);
     const { x, y } = this.world.streamer.current;
     const { px, py } = band.hideout;
     const told = this.#rumourAbout(band, wayTo(px - x, y - py), random);
@@ -272,7 +273,7 @@ export class HideoutCamps {
       if (this.bandKeys.heard.has(band.key)) this.#marks.push({ xz: [x, z], mark: 'fire', a: 1 });
       if (away > SIGHT_DISTANCE || this.#lastSeen === band.key) continue;
       this.#lastSeen = band.key;
-      this.bandKeys.heard.add(band.key);
+      noteBand(this.bandKeys.heard, band);
       const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
       noteSighting(this.#sightings, sighting, this.world.clock.ownMinutes);
       const name = this.nameOf(band);
@@ -293,7 +294,7 @@ export class HideoutCamps {
       foe.ai.leave(this.fights.player);
     }
     if (left.length > 0) hudText(t('lw.giants.thralls'));
-    this.bandKeys.looted.add(band.key);
+    noteBand(this.bandKeys.looted, band);
     const { player } = this.world;
     changeSocialReputation(player, 'commoners', CLEARED_REPUTATION);
     hudText(t('band.cleared', { name: capital(this.nameOf(band)) }));

@@ -19,6 +19,7 @@ const CAMP = {
   posts: [
     { kind: 'foe', who: ['128'], position: [0, 0, 9], record: 0 },
     { kind: 'loot', who: ['chest'], position: [3, 0, 9], record: 1 },
+    { kind: 'loot', who: ['armoury'], position: [5, 0, 9], record: 11 },
   ],
   toScene: (point: unknown) => point,
 } as unknown as WildStage;
@@ -109,4 +110,11 @@ it('people who survived an attack are still in their camp when the player comes 
   expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 1]);
   for (const foe of stage.foes) stage.setDead(foe, true);
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
+});
+
+it('the people of a camp carry what is not in its chests', async () => {
+  const { stage, goTo } = game();
+  await goTo(0);
+  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest']);
+  expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });

@@ -27,6 +27,8 @@ const EMPTY_DAYS = 30;
 const ROBBED = -1;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
 const MIN_BAND = 2;
+/** Picture of a chest among the loot. */
+const CHEST = 1;
 /** Additional people in a fort. */
 const GARRISON = 5;
 
@@ -129,11 +131,11 @@ export class WildLife {
       .map((foe, index) => ({ ...foe, id: survivors?.[index] ?? foe.id }));
     await stage.prepare(foes.map(({ id }) => id)).finally(() => this.#loading.delete(key));
     if (stage.life.over) return;
-    for (const { id, position } of foes) {
+    const people = foes.map(({ id, position }) => {
       const entity = createFoe(id, player.level, random);
       const yaw = random() * Math.PI * 2;
-      stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
-    }
+      return stage.add(entity, { feet: wild.toScene(position), yaw, owner: 'camp', site: key });
+    });
     if (survivors) {
       this.#itemCounts.set(key, ROBBED);
       return;
@@ -142,11 +144,16 @@ export class WildLife {
     for (const [index, { kind, who, position, record }] of posts.entries()) {
       if (kind !== 'loot') continue;
       const items = rollLoot(pick(random, who), findFor(player), random);
+      // A band keeps only its chests in the camp, and carries the rest.
+      if (holders && record !== CHEST && people.length > 0) {
+        pick(random, people).loot.push(...items);
+        continue;
+      }
       laid += items.length;
       stage.piles.seedPile(items, wild.toScene(position), {
         key: `${key}/pile${index}`,
         owner: key,
-        label: record === 1 ? t('combat.chest') : null,
+        label: record === CHEST ? t('combat.chest') : null,
         radius: 0.5,
         height: 0.8,
         noStore: true,

@@ -17,6 +17,9 @@ test.each([
   expect(foesOf(quest, level, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
 });
 
+/** Places on the player's boat. */
+const DECK = [0, 2, 4].map((x) => [x, 0, 0] as const);
+
 const ORDERS: FoeOrders = {
   ref: { uid: 1, symbol: '_wraith' },
   kind: 23,
@@ -38,7 +41,8 @@ function foesOf(quest: string, level: number, stage: FightStage | null, origin =
   const handle = vi.fn();
   const engine = { getQuest: () => found, quests: new Map(), handle } as unknown as QuestEngine;
   const fights = { stage } as unknown as Fights;
-  const foes = new QuestFoes(world, fights, { raidSpots: () => [[0, 0, 0]] }, () => engine);
+  const raidSpots = () => DECK;
+  const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
   return { foes, handle, foeDied: world.events.foeDied };
 }
 
@@ -81,4 +85,16 @@ test('a quest is notified of foes that die, but not of those that it killed itse
   foes.answers.killFoes(ORDERS.ref);
   foeDied.emit(slain!, false, null);
   expect(handle).toHaveBeenCalledTimes(1);
+});
+
+test('boarders stand beside each other, and more come once there is room again', async () => {
+  const { stage } = testFight();
+  const { answers } = foesOf('', 1, stage).foes;
+  const come = (count: number) => answers.spawnFoes(ORDERS, count);
+  expect([come(2), come(1), come(1)]).toEqual([true, true, false]);
+  await new Promise((done) => setTimeout(done));
+  expect(stage.foes.map(({ feet }) => feet[0])).toEqual([0, 2, 4]);
+  expect(come(1)).toBe(false);
+  stage.setDead(stage.foes[1]!, true);
+  expect(come(1)).toBe(true);
 });

@@ -6,7 +6,7 @@ import { isDown } from '../../combat/battlefield';
 import type { Lifetime } from '../../core/lifetime';
 import { seededRandom } from '../../core/random';
 import { readTable, text, whole } from '../../core/table';
-import type { Vec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { inWorld } from '../../quests/machine/questPack';
@@ -24,6 +24,8 @@ import type { Spot } from './questPeople';
 
 const [SPAWN_NEAR, SPAWN_FAR] = [7, 14];
 const CLOSE_M = [2.2, 6] as const;
+/** Metres between two foes on a deck. */
+const ELBOW_ROOM_M = 0.8;
 
 /** Metres that a foe's floor may be higher or lower than the player's. */
 const MAX_STEP_M = 1.8;
@@ -49,6 +51,8 @@ interface PendingFoes {
   orders: FoeOrders;
   /** The quest has killed them before they appeared. */
   areKilled: boolean;
+  /** Where they will stand. */
+  readonly spots: readonly { readonly locate: () => MutableVec3; readonly yaw: number }[];
   readonly life: Lifetime;
 }
 
@@ -71,8 +75,6 @@ export class QuestFoes {
   readonly #pending = new Set<PendingFoes>();
   /** Killed by their quest, which has counted them already. */
   readonly #killedByQuest = new WeakSet<Foe>();
-  /** Number of deck places used, to spread boarding foes. */
-  #usedDeckPlaces = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -238,9 +240,11 @@ export class QuestFoes {
     const deck = this.sailing.raidSpots();
     if (deck && deck.length > 0) {
       const { pos } = this.world.body;
-      this.#bring(orders, count, () => {
-        // Each foe takes the next deck place.
-        const at = deck[this.#usedDeckPlaces++ % deck.length]!;
+      const free = deck.filter((place) => !this.#isTaken(place));
+      // The quest tries again later.
+      if (free.length === 0) return false;
+      this.#bring(orders, count, (number) => {
+        const at = free[number % free.length]!;
         return { at, yaw: Math.atan2(pos[0] - at[0], pos[2] - at[2]) };
       });
       return true;
@@ -263,6 +267,15 @@ export class QuestFoes {
       return { at: position, yaw };
     });
     return true;
+  }
+
+  /** Whether a living foe stands at this place on deck, or will stand there once it is loaded. */
+  #isTaken([x, , z]: Vec3): boolean {
+    const isHere = ([fx, , fz]: Vec3) => Math.hypot(fx - x, fz - z) < ELBOW_ROOM_M;
+    return (
+      this.#onStage.some(({ dead, feet }) => !dead && isHere(feet)) ||
+      [...this.#pending].some(({ spots }) => spots.some(({ locate }) => isHere(locate())))
+    );
   }
 
   /** Free spots between two distances that are visible from the player, in random directions. */
@@ -296,15 +309,15 @@ export class QuestFoes {
     if (!stage) return null;
     const { ref, kind } = orders;
     const life = stage.life.part();
-    const coming: PendingFoes = { orders, areKilled: false, life };
-    this.#pending.add(coming);
-    life.onEnd(() => this.#pending.delete(coming));
-    const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
-    const level = this.world.player.level;
     const spots = Array.from({ length: count }, (_, number) => {
       const { at, yaw } = spot(number);
       return { locate: this.world.origin.follow(at), yaw };
     });
+    const coming: PendingFoes = { orders, areKilled: false, spots, life };
+    this.#pending.add(coming);
+    life.onEnd(() => this.#pending.delete(coming));
+    const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
+    const level = this.world.player.level;
     void life.after(stage.prepare([kind]), () => {
       life.end();
       const { wounds = [] } = this.engine().getQuest(ref.uid)?.getFoe(ref.symbol) ?? {};

@@ -75,6 +75,8 @@ const FERRY_DISTANCE = 600;
 const [MOORED_DISTANCE, MOORED_SPEED] = [320, 0.4];
 /** Metres within which an escorted ship counts as arrived with the player. */
 const ESCORT_DISTANCE = 600;
+/** Metres from the side of a boat within which a player in the water still counts as with her. */
+const SWIM_RANGE = 40;
 /** Seconds that the player waits for their boat to load after a save; then they are set free. */
 const BOAT_LOAD_TIMEOUT_S = 30;
 /** Seconds between checks of moored, hired and fought-on boats. */
@@ -104,6 +106,8 @@ export class Sailing {
   /** True while the other actors on her deck are still being restored from a save. */
   #isRestoring = false;
   #sinceLook = 0;
+  /** The ship whose crew boards the player's boat in a quest. */
+  #raider: SeaShip | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -147,7 +151,10 @@ export class Sailing {
     world.hud.duty.answer('voyage', () => this.#voyage());
     world.sea.footing.answer('sailing', () => this.#returning === null && !this.boarding.awaited);
     this.ships.boards = (ship) => this.#onBoarded(ship);
-    this.ships.taken = (ship) => this.boarding.shipTakenByOthers(ship);
+    world.sea.isAtOwnBoat.answer('sailing', () =>
+      this.fleet.boats.some((boat) => this.fleet.distanceTo(boat) < boat.hull.length / 2 + SWIM_RANGE),
+    );
+    this.ships.taken = (ship) => this.#onTaken(ship);
     this.ships.lost = (boat) => this.#onBoatLost(boat);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
@@ -259,7 +266,17 @@ export class Sailing {
     if (!own || this.boarding.on) return;
     hudText(t('sea.hail.boards'));
     helm.anchor();
-    if (!world.sea.raidByQuest()) this.boarding.begin('defend', ship, own);
+    if (world.sea.raidByQuest()) this.#raider = ship;
+    else this.boarding.begin('defend', ship, own);
+  }
+
+  /** Another crew has taken a ship, so her people leave the player's deck. */
+  #onTaken(ship: SeaShip): void {
+    this.boarding.shipTakenByOthers(ship);
+    if (ship !== this.#raider) return;
+    this.#raider = null;
+    this.world.sea.endQuestRaid();
+    hudText(t('sea.fight.taken', { name: ship.record.name }));
   }
 
   /**
@@ -270,8 +287,8 @@ export class Sailing {
     const { fleet, helm } = this;
     const deck = fleet.playersBoat();
     if (!deck || helm.boat) return null;
-    const raider = this.ships.ships.find(({ mood }) => mood === 'done')?.boat;
-    const [side] = raider ? fleet.pointOn(deck, [...fleet.at(raider)]) : [1];
+    const raider = this.#raider && this.ships.shipOf(this.#raider.boat);
+    const [side] = raider ? fleet.pointOn(deck, [...fleet.at(raider.boat)]) : [1];
     const places = [...fleet.deckOf(deck)].sort((a, b) => (b[0] - a[0]) * Math.sign(side || 1));
     return places.map((place) => fleet.deckPoint(deck, place));
   }

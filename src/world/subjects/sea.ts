@@ -17,6 +17,10 @@ export class Sea {
   readonly footing = answeredBy<[], boolean>()('sailing');
   /** Pirates board the player's boat. True if a quest handles the raid. */
   readonly raidByQuest = answeredBy<[], boolean>()('quest');
+  /** Ends a raid that a quest handles, and removes its foes. */
+  readonly endQuestRaid = answeredBy<[], void>()('quest');
+  /** The player is on a boat of their own, or swims beside her. */
+  readonly isAtOwnBoat = answeredBy<[], boolean>()('sailing');
   /** The player travels by ship. Resolves to true if they are kept from arriving. */
   readonly waylaid = answeredBy<[to: MapPixel], Promise<boolean>>()('quest');
 }

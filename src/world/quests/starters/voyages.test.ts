@@ -34,7 +34,7 @@ function raided() {
   ended.mockImplementation((quest) => voyages.ended(quest?.definition.key));
   voyages.section.load(1234);
   engine.startQuest('VUR_SHIP_ATTACK_PIRATE');
-  return { engine, voyages, pos, streamer, moveTo };
+  return { engine, voyages, pos, streamer, moveTo, world };
 }
 
 test('after a raid, a player who is still on board arrives at the destination', () => {
@@ -55,4 +55,16 @@ test.each([
   voyages.update();
   expect(engine.quests.size).toBe(0);
   expect(moveTo).not.toHaveBeenCalled();
+});
+
+test('a raid on the boat of the player ends when they leave her', () => {
+  const { engine, voyages, world } = raided();
+  voyages.section.load(0);
+  let isAtBoat = true;
+  world.sea.isAtOwnBoat.answer('sailing', () => isAtBoat);
+  voyages.update();
+  expect(engine.quests.size).toBe(1);
+  isAtBoat = false;
+  voyages.update();
+  expect(engine.quests.size).toBe(0);
 });

@@ -40,6 +40,7 @@ export class Voyages {
       engine.startQuest(this.#raid());
       return true;
     });
+    world.sea.endQuestRaid.answer('quest', () => this.#endRaids());
   }
 
   #raid(): string {
@@ -117,12 +118,21 @@ export class Voyages {
 
   /** Once per game minute: the raid ends if the player has left the ship. */
   update(): void {
-    if (this.#boundFor === 0 || this.#isAboard()) return;
-    for (const key of [RAID, GREAT_RAID]) {
-      const raid = this.engine.running(key);
-      if (raid) this.engine.tearDown(raid, false);
-    }
+    const isOnShip = this.#boundFor === 0 ? this.world.sea.isAtOwnBoat() : this.#isAboard();
+    if (isOnShip) return;
+    this.#endRaids();
     this.goOn();
+  }
+
+  #endRaids(): void {
+    const { engine } = this;
+    for (const key of [RAID, GREAT_RAID]) {
+      const raid = engine.running(key);
+      if (!raid) continue;
+      for (const { kind, symbol } of raid.resources.values())
+        if (kind === 'Foe') engine.host.removeFoes(raid.ref(symbol));
+      engine.tearDown(raid, false);
+    }
   }
 
   ended(quest: string | undefined): void {

@@ -79,6 +79,8 @@ export interface BoardingStatus {
   readonly down: number;
   readonly total: number;
   readonly yieldAt: number;
+  /** Null if nobody leads them. */
+  readonly captain: { readonly name: string; readonly isDown: boolean } | null;
 }
 
 const fightOf = (kind: FightKind, ship: SeaShip, own: Boat, saved: SavedFight | null = null): Fight => ({
@@ -130,9 +132,10 @@ export class Boarding {
   boardingFightStatus(): BoardingStatus | null {
     const fight = this.#fight;
     if (!fight?.begun) return null;
-    const { kind, ship, foes } = fight;
+    const { kind, ship, foes, captain } = fight;
     const [down, yieldAt] = [downAmong(fight), yieldsAt(fight)];
-    return { kind, name: ship.record.name, down, total: foes.length, yieldAt };
+    const leader = captain?.entity.rank ? { name: ship.record.captain, isDown: isDown(captain) } : null;
+    return { kind, name: ship.record.name, down, total: foes.length, yieldAt, captain: leader };
   }
 
   /** Stops both ships, puts the player on the deck that is fought for, and adds the fighters. */

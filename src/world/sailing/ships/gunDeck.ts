@@ -150,8 +150,11 @@ export class GunDeck {
   #fight(): string {
     const fight = this.boarding.boardingFightStatus();
     if (!fight) return '';
-    const { kind, name, down, total, yieldAt } = fight;
-    return t(kind === 'board' ? 'sea.fight.status' : 'sea.fight.defend', { name, down, all: total, yieldAt });
+    const { kind, name, down, total, yieldAt, captain } = fight;
+    const numbers = { name, down, all: total, yieldAt };
+    const status = t(kind === 'board' ? 'sea.fight.status' : 'sea.fight.defend', numbers);
+    if (!captain) return status;
+    return `${status} ${t(captain.isDown ? 'sea.fight.captainDown' : 'sea.fight.captain', { captain: captain.name })}`;
   }
 
   /** Debug values for the panel. */
