@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MutableVec3 } from '../../core/units';
+import type { Resident } from '../../life/towns/residents';
 import type { Figure } from '../../render/types';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
@@ -19,9 +20,19 @@ const barman: Part = {
 };
 const guest: Part = { ...barman, sits: true, spot: 'seat', nameSeed: 2, locate: () => [5, 0, 0] };
 
+const release = vi.fn();
+const emptyMesh = { positions: [], normals: [], uvs: [], indices: [], subMeshes: [] };
+
 async function room() {
   const art = {
-    renderer: { createFigure: () => ({ pose: 'stand', opacity: 1, release: () => {} }) as unknown as Figure },
+    renderer: {
+      createFigure: () => ({ pose: 'stand', opacity: 1, release: () => {} }) as unknown as Figure,
+      // biome-ignore lint/correctness/useYield: there is nothing to wait for.
+      *createStatics() {
+        return { release };
+      },
+    },
+    data: { mesh: () => emptyMesh },
     showArchives: async () => {},
   };
   const stage = { art, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };
@@ -64,4 +75,17 @@ test('an attack makes everybody in the room stand up, and the dead stay but cann
   live(30, [0, 0, 1]);
   expect(creatures.all).toContain(victim);
   expect([victim?.figure?.pose, onlooker?.figure?.pose]).toEqual(['dead', 'sit']);
+});
+
+test('a sleeper sees nothing until they are woken, and then stands beside the bed', async () => {
+  const { things, people } = await room();
+  const who = { id: 'ann' } as Resident;
+  const bed = { model: 1, side: 0, locate: () => [9, 0, 0] as const, bedside: () => [9, 0, 2] as const };
+  await people.show(
+    new Map([['ann', { ...barman, who, nameSeed: 3, spot: 'bed', bed, locate: () => [9, 0.4, 1] }]]),
+  );
+  expect([[...things].map(({ kind }) => kind), people.witnesses([9, 0, 1])]).toEqual([['sleeper'], []]);
+  for (const { wake } of people.present()) wake?.();
+  expect([...things].map(({ kind, position }) => [kind, position])).toEqual([['person', [9, 0, 2]]]);
+  expect([people.witnesses([9, 0, 1]), release.mock.calls.length]).toEqual([[who], 1]);
 });

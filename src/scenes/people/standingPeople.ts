@@ -118,10 +118,10 @@ export class StandingPeople {
     for (const { person, creature } of this.#actors.values()) if (!creature.dead) yield person;
   }
 
-  /** Residents of the town in the same room as a point. */
+  /** Residents of the town who are awake in the same room as a point. */
   readonly witnesses = ([x, y, z]: Vec3): Resident[] =>
-    [...this.present()].flatMap(({ who, position: [px, py, pz] }) =>
-      who && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARM_RADIUS_M ? who : [],
+    [...this.present()].flatMap(({ who, wake, position: [px, py, pz] }) =>
+      who && !wake && Math.abs(py - y) < 2 && Math.hypot(px - x, pz - z) < ALARM_RADIUS_M ? who : [],
     );
 
   async #bring(id: string, part: Part, comes: boolean): Promise<void> {
