@@ -43,6 +43,32 @@ export async function missedByHands(): Promise<readonly string[]> {
       if (next) reached.add(next);
     }
   }
+  // Some buttons work only while a certain entry is chosen: the way there leads through another button.
+  for (const chosen of [...reached]) {
+    const missed = [...seen].filter((control) => control.isConnected && !reached.has(control));
+    if (missed.length === 0) break;
+    if (!chosen.isConnected) continue;
+    ui.focus(chosen);
+    await redrawn();
+    const candidates = ui.candidates();
+    if (!candidates.some(({ control }) => missed.includes(control))) continue;
+    for (const via of candidates.filter(({ control }) => reached.has(control))) {
+      const others = candidates.filter((candidate) => candidate !== via);
+      const next = [
+        ...DIRECTIONS.map((direction) => nextFocus(via.rect, others, direction)?.control),
+        ...([-1, 1] as const).map((step) => besideInRow(via.control, step)),
+      ];
+      const found = missed.filter((control) => next.includes(control));
+      if (found.length === 0) continue;
+      // An entry on the way would be chosen in its place.
+      for (const control of [chosen, via.control]) {
+        ui.focus(control);
+        await redrawn();
+      }
+      const stay = ui.candidates().map(({ control }) => control);
+      for (const control of found) if (stay.includes(control)) reached.add(control);
+    }
+  }
   ui.clearMark();
   const there = [...seen].filter((control) => control.isConnected);
   const small = there.filter((control) => {
