@@ -5,12 +5,14 @@
 
 import type { SoundClip } from '../assets/records';
 import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
+import { readStepClip } from '../core/codes/stepClips';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
 import { type Room, RoomSound, wallFilter } from './room';
+import { StepTakes } from './stepTakes';
 
 export const PANNING_MODEL: PanningModelType = 'equalpower';
 /** Fade time of voices and distant sounds in seconds. */
@@ -121,6 +123,7 @@ export class AudioEngine implements PositionHolder {
   isBehindWall: (position: Vec3) => boolean = () => false;
   readonly #placed = new Set<Placed>();
   #buffers = new Map<number, AudioBuffer | null>();
+  #takes = new StepTakes<AudioBuffer>();
   readonly #unpacking = new Set<number>();
   #getClip: (id: number) => SoundClip | null = () => null;
   readonly #ear: MutableVec3 = [0, 0, 0];
@@ -185,13 +188,18 @@ export class AudioEngine implements PositionHolder {
     // A new map, so that recordings of an older pack that are still being decoded are ignored.
     const buffers = new Map<number, AudioBuffer | null>();
     this.#buffers = buffers;
-    for (const id of await packNames('sounds')) {
+    const takes = new StepTakes<AudioBuffer>();
+    this.#takes = takes;
+    for (const name of await packNames('sounds')) {
       try {
-        const bytes = await (await packFile('sounds', id))?.arrayBuffer();
+        const bytes = await (await packFile('sounds', name))?.arrayBuffer();
         const buffer = bytes && (await this.context?.decodeAudioData(bytes));
-        if (buffer) buffers.set(Number(id), buffer);
+        if (!buffer) continue;
+        const clip = readStepClip(name);
+        if (clip) takes.add(clip, buffer);
+        for (const id of clip?.sounds ?? [Number(name)]) buffers.set(id, buffer);
       } catch (error) {
-        console.warn(`[audio] the recording of the sound ${id} cannot be played:`, error);
+        console.warn(`[audio] the recording of the sound ${name} cannot be played:`, error);
       }
     }
   }
@@ -242,10 +250,10 @@ export class AudioEngine implements PositionHolder {
     return buffer;
   }
 
-  #source(id: number, loop: boolean, pitch: number): AudioBufferSourceNode | null {
+  #source(id: number, loop: boolean, pitch: number, take?: AudioBuffer): AudioBufferSourceNode | null {
     // A suspended context would play everything at once when it resumes.
     if (this.context?.state !== 'running') return null;
-    const buffer = this.buffer(id);
+    const buffer = take ?? this.buffer(id);
     if (!buffer) return null;
     const source = this.context.createBufferSource();
     source.buffer = buffer;
@@ -276,12 +284,14 @@ export class AudioEngine implements PositionHolder {
   /** Plays a sound once, without a position. `old` makes it sound like an early sound card. */
   playOneShot(id: number, volume = 1, pitch = 1, old = false): void {
     observeOneShot?.({ id, turn: null });
-    const source = this.#source(id, false, pitch);
+    const take = this.#takes.next(id, old);
+    const source = this.#source(id, false, pitch, take?.clip);
     const lane = this.#laneOf(id);
     if (!source || !this.context || !lane) return;
     const gain = this.context.createGain();
     gain.gain.value = plainSourceGain(volume);
-    source.connect(gain).connect(old ? this.#oldSoundCard(this.context, lane) : lane);
+    const isMadeOld = old && !take?.isLowQuality;
+    source.connect(gain).connect(isMadeOld ? this.#oldSoundCard(this.context, lane) : lane);
     source.onended = () => releaseNodes(source, gain);
     source.start();
   }

@@ -339,6 +339,11 @@ export class Renderer implements PositionHolder {
     return this.#water.createPool(width, depth, origin);
   }
 
+  /** Whether the land around a point is covered with snow. */
+  isSnowyAt(x: number, z: number): boolean {
+    return this.#ground.isSnowyAt(x, z);
+  }
+
   createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {
     return this.#light.lamps.create(position, colour, radius, flickers);
   }

@@ -13,7 +13,8 @@ it.each([
   { on: 'a wooden bridge', key: 'wayside:5,5', heard: SOUND.StepWood },
   { on: 'a city wall', key: 'town:7:1,0/wall', heard: SOUND.StepStone },
   { on: 'a meadow', key: null, heard: SOUND.StepGrass },
-])('a step on $on', ({ key, heard }) => {
+  { on: 'a meadow under snow', key: null, heard: SOUND.StepSnow, snowy: true },
+])('a step on $on', ({ key, heard, snowy = false }) => {
   vi.spyOn(openGround, 'tileAt').mockReturnValue(GROUND.Grass);
   const played = vi.spyOn(audio, 'playOneShot').mockImplementation(() => {});
   const stepped = new Emitter<[number]>();
@@ -25,6 +26,7 @@ it.each([
     controller: { inner: null, scene: { mode: 'exterior', site: null, waterAt: () => null } },
     streamer: { here: { town: { groups }, wayside: wearing('wayside:5,5', '10_6') } as never },
     sky: { environment: { air: { snow: 0, rain: 0 } } },
+    renderer: { isSnowyAt: () => snowy },
     player: { equip: { slots: [] } },
   });
   world.mount.rides.answer('riding', () => false);

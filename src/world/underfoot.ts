@@ -69,7 +69,7 @@ export const plainStepSound = (ground: Underfoot): number => GROUND_SOUNDS[PLAIN
 /** Water depth in metres from which steps splash. */
 const SPLASHING_DEPTH_M = 0.08;
 
-type World = Uses<'climateHere' | 'controller' | 'sky' | 'streamer'>;
+type World = Uses<'climateHere' | 'controller' | 'renderer' | 'sky' | 'streamer'>;
 
 /** Negative infinity without water. */
 export const waterDepth = ({ controller }: Pick<World, 'controller'>, [x, y, z]: Vec3): number =>
@@ -97,9 +97,10 @@ function builtGround({ streamer }: World, at: Vec3, key: string): Underfoot {
   return FLOORS[built?.surfaceUnder(at) ?? ''] ?? 'stone';
 }
 
-/** Earth is sand in deserts and mud in the rain. */
+/** Snow covers grass and earth all winter. Earth is sand in deserts and mud in the rain. */
 function openGround(world: World, [x, , z]: Vec3): Underfoot {
   const ground = TILES[tileAt(world, x, z)] ?? 'grass';
+  if ((ground === 'grass' || ground === 'earth') && world.renderer.isSnowyAt(x, z)) return 'snow';
   if (ground !== 'earth') return ground;
   const climate = world.climateHere();
   if (climate === CLIMATE.Desert || climate === CLIMATE.Badlands) return 'sand';

@@ -25,9 +25,9 @@ function kindOf(name: string): keyof typeof FOLDERS {
 export const footstepSoundFolder = (name: string): string =>
   FOLDERS[kindOf(name)][name.startsWith(HIGH) ? 0 : 1];
 
-/** Number of the sound that a clip replaces, by folder and first word. Footsteps have two that take turns. */
-const SOUND_OF_CLIP: Readonly<Record<string, Readonly<Record<string, number>>>> = {
-  [FOLDERS.ground[0]]: {
+/** The sound that a clip replaces, by kind and first word. */
+const SOUND_OF_CLIP: Readonly<Record<keyof typeof FOLDERS, Readonly<Record<string, number>>>> = {
+  ground: {
     Grass: SOUND.StepGrass,
     Gravel: SOUND.StepGravel,
     Sand: SOUND.StepSand,
@@ -39,35 +39,43 @@ const SOUND_OF_CLIP: Readonly<Record<string, Readonly<Record<string, number>>>> 
     Wood: SOUND.StepWood,
     Water: SOUND.StepWater,
   },
-  [FOLDERS.armour[0]]: {
+  armour: {
     Leather: SOUND.BootLeather,
     Chain: SOUND.BootChain,
     Chainmail: SOUND.BootChain,
     Plate: SOUND.BootPlate,
   },
-  [FOLDERS.sway[0]]: {
+  sway: {
     Leather: SOUND.SwayLeather,
     Chain: SOUND.SwayChain,
     Chainmail: SOUND.SwayChain,
     Plate: SOUND.SwayPlate,
   },
+  landing: {
+    Stone: SOUND.LandStone,
+    Path: SOUND.LandStone,
+    Tile: SOUND.LandStone,
+    Wood: SOUND.LandWood,
+    Water: SOUND.LandWater,
+    Grass: SOUND.LandSoft,
+    Gravel: SOUND.LandSoft,
+    Sand: SOUND.LandSoft,
+    Mud: SOUND.LandSoft,
+    Snow: SOUND.LandSoft,
+  },
 };
 
-/** Landing plays one sound, as both feet hit the ground at once. */
-const LANDINGS: Readonly<Record<string, number>> = {
-  Stone: SOUND.LandStone,
-  Path: SOUND.LandStone,
-  Tile: SOUND.LandStone,
-  Wood: SOUND.LandWood,
-  Water: SOUND.LandWater,
-  Grass: SOUND.LandSoft,
-};
+export interface StepClip {
+  /** The sounds that it replaces. Steps have one for each foot. */
+  readonly sounds: readonly number[];
+  readonly isLowQuality: boolean;
+}
 
-/** Undefined for clips of lower quality and for unknown words. */
-export function soundOfStepClip(name: string): number | undefined {
-  const folder = footstepSoundFolder(name);
-  if (folder === FOLDERS.landing[0]) return LANDINGS[firstWord(name)];
-  const sound = SOUND_OF_CLIP[folder]?.[firstWord(name)];
-  const variant = Number(/_(\d)$/.exec(name)?.[1] ?? Number.NaN);
-  return sound === undefined || Number.isNaN(variant) ? undefined : sound + ((variant + 1) % 2);
+/** Null for other names. */
+export function readStepClip(name: string): StepClip | null {
+  const kind = kindOf(name);
+  const sound = SOUND_OF_CLIP[kind][firstWord(name)];
+  if (sound === undefined || !/^[A-Z]{2}_.*_\d$/.test(name)) return null;
+  const sounds = kind === 'landing' ? [sound] : [sound, sound + 1];
+  return { sounds, isLowQuality: footstepSoundFolder(name) === FOLDERS[kind][1] };
 }

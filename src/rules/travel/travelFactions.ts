@@ -16,13 +16,12 @@ export const TRAVEL_FACTIONS: readonly Faction[] = [
   row(FACTION.Seafarers, 'Seafarers'),
 ];
 
-let asked = false;
+let isDone = false;
 
-/** Registers them. Only the first call after loading the page has an effect and returns true. */
-export function registerTravelFactions(enabled: boolean): boolean {
-  if (asked) return false;
-  asked = true;
-  if (enabled && !TRAVEL_FACTIONS.every(registerFaction))
+/** Registers them, once after loading the page. */
+export function registerTravelFactions(): void {
+  if (isDone) return;
+  isDone = true;
+  if (!TRAVEL_FACTIONS.every(registerFaction))
     console.warn('[ImmersiveTravel] Error: could not register custom factions!');
-  return true;
 }

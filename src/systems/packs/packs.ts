@@ -2,7 +2,7 @@
 
 import { SONG_MOODS } from '../../core/codes/songs';
 import { SOUND } from '../../core/codes/sounds';
-import { soundOfStepClip } from '../../core/codes/stepClips';
+import { readStepClip } from '../../core/codes/stepClips';
 import { Emitter } from '../../core/emitter';
 import { normalizeName } from '../data/looseArchive';
 import { PACK_STORES, pageDatabase } from '../data/pageDatabase';
@@ -34,7 +34,9 @@ export function replacedBy(pack: Pack, file: string): string | undefined {
   }
   if (pack === 'music') return SONGS.has(name) ? name : undefined;
   if (/^\d+$/.test(name)) return SOUNDS.has(Number(name)) ? String(Number(name)) : undefined;
-  return soundOfStepClip(file.replace(/^.*[\\/]|\.\w+$/g, ''))?.toString();
+  // Several clips of a step take turns, so each keeps its own name.
+  const clip = file.replace(/^.*[\\/]|\.\w+$/g, '');
+  return readStepClip(clip) ? clip : undefined;
 }
 
 export const textureKey = (archive: number, record: number, frame: number): string =>

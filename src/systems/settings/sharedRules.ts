@@ -33,6 +33,7 @@ const RULES: ReadonlyMap<string, Rule> = new Map([
     'Naval.NavalCombat': true,
     'World.WeatherEvents': true,
     'World.WildernessCamps': true,
+    'immersive-travel.Enabled': true,
   }),
   ...because('sharedNote', { 'World.VariedDungeonMonsters': false }),
   ...because('worldEventNote', { 'worldEventsRaidingParties.Enabled': true }),

@@ -39,7 +39,9 @@ function gaitOf(mv: number, isAboard: boolean): keyof typeof STRIDES | null {
 export class PeerSounds {
   #steppedAt = 0;
 
-  constructor(private readonly world: Uses<'climateHere' | 'controller' | 'playAt' | 'sky' | 'streamer'>) {}
+  constructor(
+    private readonly world: Uses<'climateHere' | 'controller' | 'playAt' | 'renderer' | 'sky' | 'streamer'>,
+  ) {}
 
   /** Call once a frame. A player who is not `noticed` makes no sound, but their steps are counted. */
   hear(heard: Heard, mv: number, at: Vec3, isAboard: boolean, noticed: boolean, now: number): void {

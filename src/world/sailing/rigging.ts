@@ -100,7 +100,8 @@ export class Rigging {
     helm.set('TurnAngle', over);
     helm.set('RowZ', rows ? Math.sign(strokes) : 0);
     helm.set('RowX', over * (Math.abs(speed) < 1 ? 1 : 0.35));
-    helm.set('RowSpeed', rows ? Math.abs(strokes) : 0);
+    // When the sails are set, the last stroke goes on to its end.
+    helm.set('RowSpeed', rows ? Math.abs(strokes) : Number(isSailing));
     helm.update(seconds);
   }
 

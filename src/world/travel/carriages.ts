@@ -26,9 +26,10 @@ const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true 
 
 /** Adds the journeys to the topics of drivers and seafarers. */
 export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
-  registerTravelFactions(modEnabled(MOD));
+  // Turning the mod on or off counts from the next start.
+  if (!modEnabled(MOD)) return;
+  registerTravelFactions();
   world.talk.topics.answer('carriages', ({ factionId }): readonly TalkTopic[] => {
-    if (!modEnabled(MOD)) return [];
     const byLand = factionId === FACTION.CarriageDrivers;
     if (!byLand && factionId !== FACTION.Seafarers) return [];
     const title = t(byLand ? 'fares.drive' : 'fares.sail');
