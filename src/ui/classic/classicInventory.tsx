@@ -107,6 +107,7 @@ export function ClassicInventory({
         <KeyButton
           code="KeyC"
           pad="Pad3"
+          aside
           disabled={!shown || countOf(shown) === 1}
           label={t('gear.some')}
           onPress={some}

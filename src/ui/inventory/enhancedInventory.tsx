@@ -150,6 +150,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
           <KeyButton
             code="KeyC"
             pad="Pad3"
+            aside
             disabled={!at || countOf(at.item) === 1}
             label={t('gear.some')}
             onPress={some}

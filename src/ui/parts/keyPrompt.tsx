@@ -39,11 +39,13 @@ export function KeyButton(props: {
   readonly pad: KeyCode;
   /** A second key, which is not shown. */
   readonly also?: KeyCode | null;
+  /** Left out by arrows and sticks: it works on the focused row, so the focus has to stay there. */
+  readonly aside?: boolean;
   readonly label: string;
   readonly disabled?: boolean;
   onPress(): void;
 }) {
-  const { code, pad, also, label, disabled } = props;
+  const { code, pad, also, aside, label, disabled } = props;
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(props);
   latest.current = props;
@@ -66,6 +68,7 @@ export function KeyButton(props: {
       type="button"
       class="prompt key-button"
       data-pad={pad}
+      data-aside={aside ? '' : undefined}
       tabIndex={-1}
       disabled={disabled}
       onClick={() => latest.current.onPress()}

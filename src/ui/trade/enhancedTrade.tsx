@@ -51,6 +51,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
           <KeyButton
             code="KeyC"
             pad="Pad3"
+            aside
             disabled={!shown || countOf(shown) === 1}
             label={t('gear.some')}
             onPress={some}
