@@ -24,7 +24,7 @@ export interface Concealed {
 export const PLAIN: ConcealmentVisual = { kind: 'plain' };
 const HIDDEN: ConcealmentVisual = { kind: 'hidden' };
 const ROUND = Math.PI * 2;
-/** How concealed actors are drawn: not at all, as a shimmer, or so that nobody overlooks them. */
+/** How concealed actors are drawn: not at all, as a shimmer, or clearly. */
 export type ConcealedLook = 'none' | 'shimmer' | 'clear';
 const CLEAR_OPACITY = 0.75;
 /** Opacity of invisible actors, and the minimum for other concealed ones. */

@@ -35,7 +35,7 @@ export class Stands {
   #pair: readonly Foe[] = [];
   #isOver = true;
   #isLoading = false;
-  /** Seconds until the next bout, or until this one is a draw. */
+  /** Seconds until the next bout, or until a draw. */
   #left = 0;
   #watches = false;
 
