@@ -15,8 +15,8 @@ const TO_WALL_M = 4;
 const FARTHEST_WALL_M = 9;
 /** Heights at which the way is tested: the upper one is above tables. */
 const [LOW_M, HIGH_M] = [0.5, 1.7];
-/** Up to this difference between the two, it is a wall. */
-const EVEN_M = 0.2;
+/** Up to this difference between the two, it is a wall. It may have a window. */
+const EVEN_M = 0.35;
 /** Metres that a thing needs behind its middle. */
 const MARGIN_M = 0.3;
 const MAX_STEP_M = 0.12;
@@ -43,8 +43,8 @@ function wayFrom(
   const way = (height: number, most: number) => collider.raycast([x, y + height, z], direction, most);
   if (distance < TO_WALL_M) return way(LOW_M, distance + MARGIN_M) === Infinity ? distance : null;
   const wall = way(HIGH_M, FARTHEST_WALL_M);
-  const isClear = hangs || Math.abs(way(LOW_M, FARTHEST_WALL_M) - wall) < EVEN_M;
-  return wall < Infinity && isClear ? wall : null;
+  const foot = hangs ? wall : way(LOW_M, FARTHEST_WALL_M);
+  return wall < Infinity && Math.abs(foot - wall) < EVEN_M ? Math.min(foot, wall) : null;
 }
 
 /** Where a thing stands relative to the person; null if there is no room for it. */
