@@ -107,6 +107,8 @@ const boat = v.object({
 });
 const rider = v.object({ boat: text(120), steers: v.boolean(), seat: whole(0, 99) });
 
+const parked = v.nullable(v.object({ x: metres, z: metres, yaw: figure }));
+
 const terms = v.object({ season: count(1_000_000) });
 const round = count(1_000_000);
 const operations = list(v.object({ id: text(100), item }), 100);
@@ -206,6 +208,13 @@ export const MESSAGES = {
       ships: list(v.object({ ...boat.entries, name: text(60) }), MAX_SHIPS),
       rider: v.nullable(rider),
     }),
+  },
+  /** Where the sender's horse and wagon wait. */
+  team: {
+    ...toAll(IN_SIGHT),
+    rate: [6, 1],
+    repeats: true,
+    body: v.object({ horse: parked, wagon: parked }),
   },
   /** A boat or ship of the sender's game fires all guns of a side. */
   broadside: {

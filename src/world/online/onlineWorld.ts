@@ -58,6 +58,7 @@ import { SAVED_STANDING } from './guild/standing';
 import { KindSpells } from './kindSpells';
 import { Meetings } from './meetings';
 import { NeighbourYards } from './neighbourYards';
+import { ParkedTeams } from './parkedTeams';
 import { riseFromFall } from './party/falls';
 import { Fellowship, type FellowshipDeps } from './party/fellowship';
 import { FACE } from './party/presence';
@@ -154,6 +155,7 @@ export class OnlineWorld {
   /** The player's own cards of Nimbrel Hand. */
   readonly #collection: CardCollection;
   readonly #sea: SharedSea;
+  readonly #teams: ParkedTeams;
   readonly #elbowRoom: ElbowRoom;
   readonly #pointing: Pointing;
   readonly #kindSpells: KindSpells;
@@ -239,6 +241,7 @@ export class OnlineWorld {
     this.#chests = features.add(new SharedChests(world, fights, client, this.#sharedFights.canonOf));
     this.#place = features.add(new StoredPlace(world, fights, client, this.#sharedFights, this.#chests));
     this.#sea = features.add(new SharedSea(world, sailing, client));
+    this.#teams = features.add(new ParkedTeams(world, client));
     this.#elbowRoom = new ElbowRoom(world, client, Math.random);
     features.add(new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`)));
     this.#meetings = features.add(
@@ -495,6 +498,7 @@ export class OnlineWorld {
     this.#place.update();
     this.#cards.update();
     this.#sea.update(seconds);
+    this.#teams.update(seconds);
     this.#fellowship.update(seconds);
     this.#guild.update(seconds);
     this.#elbowRoom.update(seconds, this.#pose);

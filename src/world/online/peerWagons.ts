@@ -1,4 +1,4 @@
-/** Wagons that other players drive: each rolls behind its driver. */
+/** Wagons of other players: they roll behind their drivers, or wait where they were left. */
 
 import { SOUND } from '../../core/codes/sounds';
 import type { Vec3 } from '../../core/units';
@@ -10,13 +10,19 @@ import type { Uses } from '../uses';
 const [SOUND_INTERVAL_M, SOUND_RANGE_M] = [6, 40];
 /** A larger step between two frames is a teleport, in metres. */
 const MAX_STEP_M = 8;
+/** A parked wagon within this distance in metres has not moved. */
+const SAME_PLACE_M = 0.05;
+
+type Hitched = NonNullable<Parameters<WagonBody['draw']>[0]>;
 
 interface Wagon {
   readonly body: WagonBody;
   readonly release: () => void;
   rolled: number;
-  /** Whether its driver was seen in this frame. */
-  isDriven: boolean;
+  /** Whether it was placed in this frame. */
+  isPlaced: boolean;
+  /** The horse that waits before it. */
+  horse: Hitched | null;
 }
 
 export class PeerWagons {
@@ -31,7 +37,7 @@ export class PeerWagons {
     const wagon = this.#wagons.get(driver) ?? this.#add(driver);
     if (!wagon) return;
     const { body } = wagon;
-    wagon.isDriven = true;
+    wagon.isPlaced = true;
     const [wx, , wz] = body.position;
     if (Math.hypot(x - wx, z - wz) > POLE + MAX_STEP_M)
       body.stand(x - Math.sin(yaw) * POLE, z - Math.cos(yaw) * POLE, yaw);
@@ -41,7 +47,7 @@ export class PeerWagons {
     this.world.playAt(SOUND.WagonRoll, body.position, 0.6, SOUND_RANGE_M);
   }
 
-  #add(driver: string): Wagon | null {
+  #add(owner: string): Wagon | null {
     const { world } = this;
     const { art } = world.controller.scene.stage;
     if (this.#isReady === undefined) {
@@ -53,17 +59,27 @@ export class PeerWagons {
     }
     if (!this.#isReady) return null;
     const body = new WagonBody(art, (x, z) => world.groundHeight(x, z), null);
-    const wagon = { body, release: world.origin.register(body), rolled: 0, isDriven: true };
-    this.#wagons.set(driver, wagon);
+    const wagon = { body, release: world.origin.register(body), rolled: 0, isPlaced: true, horse: null };
+    this.#wagons.set(owner, wagon);
     return wagon;
   }
 
-  /** Call once a frame after `pull`. Wagons without a driver are removed. */
+  /** Call once a frame for each wagon that waits, with the horse before it. */
+  park(owner: string, x: number, z: number, yaw: number, horse: Hitched | null): void {
+    const wagon = this.#wagons.get(owner) ?? this.#add(owner);
+    if (!wagon) return;
+    wagon.isPlaced = true;
+    wagon.horse = horse;
+    const { position } = wagon.body;
+    if (Math.hypot(position[0] - x, position[2] - z) > SAME_PLACE_M) wagon.body.stand(x, z, yaw);
+  }
+
+  /** Call once a frame after `pull` and `park`. All other wagons are removed. */
   draw(): void {
     for (const [driver, wagon] of this.#wagons) {
-      if (wagon.isDriven) {
-        wagon.isDriven = false;
-        wagon.body.draw(null);
+      if (wagon.isPlaced) {
+        wagon.isPlaced = false;
+        wagon.body.draw(wagon.horse);
         continue;
       }
       this.#wagons.delete(driver);

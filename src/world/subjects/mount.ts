@@ -2,11 +2,25 @@
 
 import { answeredBy } from '../../core/query';
 
+/** World units and yaw. */
+interface Place {
+  readonly x: number;
+  readonly z: number;
+  readonly yaw: number;
+}
+
+/** Where horse and wagon wait for the player. Null if they are not in the scene. */
+export interface ParkedTeam {
+  readonly horse: Place | null;
+  readonly wagon: Place | null;
+}
+
 export class Mount {
   /** Whether the player sits on a horse, or behind one. */
   readonly rides = answeredBy<[], boolean>()('riding');
   /** Whether a wagon is behind the horse that the player rides. */
   readonly drives = answeredBy<[], boolean>()('riding');
+  readonly parked = answeredBy<[], ParkedTeam>()('riding');
   /** The player gets out of the saddle, if they sit in one. */
   readonly dismount = answeredBy<[], void>()('riding');
   /** Speed relative to a player on foot. */

@@ -108,6 +108,7 @@ export class Riding implements Buyer {
     mount.pace.answer('riding', () => SPEED_FACTORS[this.transport] * this.#conditionFactor());
     mount.rides.answer('riding', () => this.transport !== 'Foot');
     mount.drives.answer('riding', () => this.transport === 'Cart');
+    mount.parked.answer('riding', () => this.#team.parked);
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     registerUpkeepItems(
       upkeepEngine(

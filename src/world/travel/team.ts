@@ -3,22 +3,20 @@
  * the wagon rolls behind whatever pulls it.
  */
 
-import { FOE } from '../../core/codes/foes';
 import { SOUND } from '../../core/codes/sounds';
-import { foeArchive } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
 import { clamp } from '../../core/maths/scalar';
-import { mapPixelAt, mapPixelOrigin, unitsFromMetres } from '../../core/units';
+import { type MutableVec3, mapPixelAt, mapPixelOrigin, unitsFromMetres } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
 import { retextureSets } from '../../rules/property/retextureSets';
 import { follows, type HorseWagonRecord, hasHorse, type Transport } from '../../rules/property/transport';
 import { WAGON_MODELS } from '../../rules/travel/wagonModels';
 import { POLE, WagonBody } from '../../scenes/exterior/wagonBody';
 import type { Creature } from '../../scenes/people/creatures';
-import type { Horse3d } from '../../scenes/people/horseRig';
+import { addHorse, type StandingHorse } from '../../scenes/people/standingHorse';
 import { type Thing, USE_REACH } from '../../scenes/things';
-import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
+import type { ParkedTeam } from '../subjects/mount';
 import type { WorldRuntime } from '../worldRuntime';
 import type { TransportWishes } from './transportWishes';
 
@@ -40,11 +38,8 @@ const ASIDE = [0.5, -0.5, 0.25, -0.25, 0.75, -0.75, 1, 0].map((turns) => turns *
 const CHECK_INTERVAL_S = 0.5;
 const ROLL_SOUND_M = 6;
 
-interface Standing {
-  readonly creature: Creature;
+interface Standing extends StandingHorse {
   readonly thing: Thing;
-  /** Replaces the sprite if 3D bodies are installed. */
-  readonly round: Horse3d | null;
   /** Generation of the body files, to notice a change. */
   readonly generation: number;
 }
@@ -116,6 +111,15 @@ export class Team {
     if (!body) return null;
     const [x, z] = this.toWorld(body.position[0], body.position[2]);
     return { x, z, yaw: body.yaw };
+  }
+
+  /** Where they wait for the player, if they are in the scene. */
+  get parked(): ParkedTeam {
+    const { transport, record } = this.host;
+    if (transport !== 'Foot' || follows(record)) return { horse: null, wagon: null };
+    const horse = this.#horse?.creature;
+    const [x, z] = horse ? this.toWorld(horse.feet[0], horse.feet[2]) : [0, 0];
+    return { horse: horse ? { x, z, yaw: horse.yaw } : null, wagon: this.wagonPlace };
   }
 
   /** A place near the player with room for wagon and horse. Null if there is none. */
@@ -217,17 +221,32 @@ export class Team {
   async #showHorse(): Promise<void> {
     const { world, host } = this;
     const { stage } = world.controller.scene;
-    const archive = foeArchive(FOE.Horse);
     const life = new Lifetime();
     this.#horseLife = life;
     // If the body files change during loading, the next check rebuilds the horse.
     const { generation } = world.wardrobe;
-    await stage.art.showArchives([archive]);
-    const round = readSetting('Video', 'BillboardLook') ? null : await world.wardrobe.createHorse();
-    if (life.over) {
-      round?.release();
-      return;
-    }
+    const shown = await addHorse(stage, world.wardrobe, life, () => this.#horsePlace());
+    if (!shown) return;
+    const thing: Thing = {
+      kind: 'creature',
+      position: [...shown.creature.feet],
+      radius: 0.8,
+      height: 1.8,
+      solid: null,
+      reach: USE_REACH,
+      name: () => t('ride.yourHorse'),
+      use: () => host.useHorse(),
+    };
+    stage.things.add(thing);
+    this.#horse = { ...shown, thing, generation };
+    life.onEnd(() => {
+      this.#horse = null;
+      stage.things.remove(thing);
+    });
+  }
+
+  #horsePlace(): { readonly feet: MutableVec3; readonly yaw: number } {
+    const { world, host } = this;
     const { record } = host;
     const hitched = record.HorseMode === 'HitchedToWagon';
     const [hx, hz] = hitched
@@ -238,41 +257,7 @@ export class Team {
       : world.streamer.localFromWorld(record.HorseWorldX, record.HorseWorldZ);
     const ahead = hitched ? POLE : 0;
     const [x, z] = [lx + hx * ahead, lz + hz * ahead];
-    const y = world.groundHeight(x, z);
-    const creature: Creature = {
-      kind: 'companion',
-      feet: [x, y, z],
-      yaw: Math.atan2(hx, hz),
-      radius: 0.5,
-      height: 1.8,
-      figure: stage.art.renderer.createFigure(archive),
-      entity: null,
-      dead: false,
-    };
-    const thing: Thing = {
-      kind: 'creature',
-      position: [x, y, z],
-      radius: 0.8,
-      height: 1.8,
-      solid: null,
-      reach: USE_REACH,
-      name: () => t('ride.yourHorse'),
-      use: () => host.useHorse(),
-    };
-    stage.creatures.add(creature);
-    stage.things.add(thing);
-    if (round) {
-      round.body.yaw = creature.yaw;
-      creature.figure!.visible = false;
-    }
-    this.#horse = { creature, thing, round, generation };
-    life.onEnd(() => {
-      this.#horse = null;
-      round?.release();
-      stage.creatures.remove(creature);
-      stage.things.remove(thing);
-      creature.figure?.release();
-    });
+    return { feet: [x, world.groundHeight(x, z), z], yaw: Math.atan2(hx, hz) };
   }
 
   #releaseHorse(): void {

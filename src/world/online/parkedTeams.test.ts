@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { Emitter } from '../../core/emitter';
+import { unitsFromMetres } from '../../core/units';
+import type { Body } from '../../rules/online/messages';
+import type { Creature } from '../../scenes/people/creatures';
+import { testWorld } from '../testWorld';
+import { ParkedTeams } from './parkedTeams';
+
+it('the horse of another player is seen where it waits, until they ride away', async () => {
+  const seen = new Set<Creature>();
+  const told = new Emitter<[string, Body<'team'>]>();
+  const sent: unknown[] = [];
+  const creatures = { add: (one: Creature) => seen.add(one), remove: (one: Creature) => seen.delete(one) };
+  const art = {
+    showArchives: async () => {},
+    renderer: { createFigure: () => ({ release() {} }) },
+    data: { mesh: () => ({ indices: [] }) },
+  };
+  const world = testWorld({
+    controller: { mode: 'exterior', left: new Emitter(), scene: { stage: { art, creatures } } },
+    departing: new Emitter(),
+    streamer: { localFromWorld: (x: number, z: number) => [x / 40 - 100, z / 40] },
+    groundHeight: () => 7,
+    wardrobe: { createHorse: async () => null },
+  } as never);
+  world.mount.parked.answer('riding', () => ({
+    horse: { x: unitsFromMetres(5), z: 0, yaw: 1 },
+    wagon: null,
+  }));
+  const client = {
+    on: (_: string, listener: (from: string, body: Body<'team'>) => void) => told.on(listener),
+    send: (_: string, body: unknown) => sent.push(body),
+    peers: new Map([['ada', {}]]),
+  };
+  const teams = new ParkedTeams(world, client as never);
+  told.emit('ada', { horse: { x: 103, z: 4, yaw: 2 }, wagon: null });
+  await new Promise((done) => setTimeout(done));
+  expect([...seen].map(({ feet, yaw }) => [feet, yaw])).toEqual([[[3, 7, 4], 2]]);
+  told.emit('ada', { horse: null, wagon: null });
+  expect(seen.size).toBe(0);
+  teams.update(0.1);
+  expect(sent).toEqual([{ horse: { x: 5, z: 0, yaw: 1 }, wagon: null }]);
+});

@@ -1,0 +1,137 @@
+/** Horses and wagons that wait for other players, who see the player's own in the same way. */
+
+import { Lifetime } from '../../core/lifetime';
+import { copyPoint } from '../../core/maths/points';
+import { metresFromUnits, unitsFromMetres } from '../../core/units';
+import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { Body } from '../../rules/online/messages';
+import { POLE } from '../../scenes/exterior/wagonBody';
+import { addHorse, type StandingHorse } from '../../scenes/people/standingHorse';
+import type { Uses } from '../uses';
+import { PeerWagons } from './peerWagons';
+
+/** Milliseconds between two messages, and without one until horse and wagon are removed. */
+const [SEND_INTERVAL_MS, TIMEOUT_MS] = [4000, 13_000];
+/** A horse this near to the place before a wagon is hitched to it, in metres. */
+const HITCHED_RANGE_M = 0.7;
+
+type Told = Body<'team'>;
+
+interface Team {
+  told: Told;
+  at: number;
+  horse: StandingHorse | null;
+  /** Set while the horse is shown or loading. */
+  life: Lifetime | null;
+}
+
+export class ParkedTeams {
+  readonly #teams = new Map<string, Team>();
+  readonly #wagons: PeerWagons;
+  #sentAt = Number.NEGATIVE_INFINITY;
+  #wasParked = false;
+  readonly #undo: (() => void)[];
+
+  constructor(
+    private readonly world: Uses<
+      'controller' | 'departing' | 'groundHeight' | 'mount' | 'origin' | 'playAt' | 'streamer' | 'wardrobe'
+    >,
+    private readonly client: Pick<RareziSessionClient, 'on' | 'peers' | 'send'>,
+  ) {
+    this.#wagons = new PeerWagons(world);
+    this.#undo = [
+      client.on('team', (from, told) => this.#receive(from, told)),
+      world.controller.left.on(() => this.#clear()),
+      world.departing.on(() => this.#clear()),
+    ];
+  }
+
+  #receive(from: string, told: Told): void {
+    if (this.world.controller.mode !== 'exterior') return;
+    const team = this.#teams.get(from) ?? { told, at: 0, horse: null, life: null };
+    this.#teams.set(from, team);
+    team.told = told;
+    team.at = performance.now();
+    if (!told.horse) this.#removeHorse(team);
+    else if (!team.life) void this.#showHorse(team);
+    else if (team.horse) {
+      const { feet, yaw } = this.#placeOf(told.horse);
+      copyPoint(team.horse.creature.feet, feet);
+      team.horse.creature.yaw = yaw;
+    }
+  }
+
+  #placeOf({ x, z, yaw }: NonNullable<Told['horse']>) {
+    const [east, north] = this.#local(x, z);
+    return { feet: [east, this.world.groundHeight(east, north), north] as [number, number, number], yaw };
+  }
+
+  #local(x: number, z: number): readonly [x: number, z: number] {
+    return this.world.streamer.localFromWorld(unitsFromMetres(x), unitsFromMetres(z));
+  }
+
+  async #showHorse(team: Team): Promise<void> {
+    const { world } = this;
+    const life = new Lifetime();
+    team.life = life;
+    const locate = () => this.#placeOf(team.told.horse!);
+    const horse = await addHorse(world.controller.scene.stage, world.wardrobe, life, locate);
+    if (!life.over) team.horse = horse;
+  }
+
+  #removeHorse(team: Team): void {
+    team.life?.end();
+    team.life = null;
+    team.horse = null;
+  }
+
+  /** Call once a frame. */
+  update(seconds: number): void {
+    const now = performance.now();
+    for (const [owner, team] of this.#teams) {
+      if (now - team.at > TIMEOUT_MS) {
+        this.#removeHorse(team);
+        this.#teams.delete(owner);
+      } else this.#draw(owner, team, seconds);
+    }
+    this.#wagons.draw();
+    this.#send(now);
+  }
+
+  #draw(owner: string, { told: { wagon }, horse }: Team, seconds: number): void {
+    const creature = horse?.creature;
+    if (creature) horse.round?.show(creature.feet, creature.yaw, 0, seconds);
+    if (!wagon) return;
+    const [x, z] = this.#local(wagon.x, wagon.z);
+    const [px, pz] = [x + Math.sin(wagon.yaw) * POLE, z + Math.cos(wagon.yaw) * POLE];
+    const isHitched = creature && Math.hypot(creature.feet[0] - px, creature.feet[2] - pz) < HITCHED_RANGE_M;
+    this.#wagons.park(owner, x, z, wagon.yaw, isHitched ? creature : null);
+  }
+
+  #send(now: number): void {
+    const { client, world } = this;
+    if (now - this.#sentAt < SEND_INTERVAL_MS || client.peers.size === 0) return;
+    if (world.controller.mode !== 'exterior') return;
+    this.#sentAt = now;
+    const { horse, wagon } = world.mount.parked();
+    const isParked = horse !== null || wagon !== null;
+    if (!isParked && !this.#wasParked) return;
+    this.#wasParked = isParked;
+    const place = (at: typeof horse) =>
+      at && { x: round(metresFromUnits(at.x)), z: round(metresFromUnits(at.z)), yaw: round(at.yaw) };
+    client.send('team', { horse: place(horse), wagon: place(wagon) });
+  }
+
+  #clear(): void {
+    for (const team of this.#teams.values()) this.#removeHorse(team);
+    this.#teams.clear();
+    this.#wagons.end();
+  }
+
+  end(): void {
+    this.#clear();
+    for (const undo of this.#undo) undo();
+  }
+}
+
+const round = (value: number): number => Math.round(value * 100) / 100;
