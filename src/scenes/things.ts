@@ -67,6 +67,11 @@ export class Things implements PositionHolder {
     return this.#all.values();
   }
 
+  /** The object that a part of the scene's geometry belongs to. */
+  bySolid(key: string): Thing | undefined {
+    return this.#solid.get(key);
+  }
+
   /** Returns the function that removes it. */
   add(thing: Thing): () => void {
     this.#all.add(thing);

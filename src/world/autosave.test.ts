@@ -33,7 +33,7 @@ test.each([
     clock: { ownMinutes: 0 },
     controller: { mode: 'dungeon', inner: { plan: { key: 'cave' } } },
   });
-  world.combat.inBattle.answer('fights', () => fights(second - last));
+  world.combat.battles.answer('fights', () => (fights(second - last) ? health / 30 : null));
   const autosave = new Autosave(world, { engine: { quests: new Map() } } as unknown as WorldQuests);
   autosave.begin(true);
   for (; second < HOUR; second++) played.emit(1);

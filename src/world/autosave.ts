@@ -16,7 +16,7 @@ const MIN_INTERVAL_S = 60;
 /** Death costs no more than five minutes of play, a last fight included. */
 const MAX_INTERVAL_S = 200;
 /**
- * In a fight that does not end, the game is saved as well if the player has enough health to win it. How much that is sinks
+ * In a fight that does not end, the game is saved as well if the player, or their ship, has enough health to win it. How much that is sinks
  * from all of it, `MAX_INTERVAL_S` after the last save, to `MIN_HEALTH` at this time.
  */
 const LATEST_IN_FIGHT_S = 290;
@@ -65,10 +65,11 @@ export class Autosave {
 
   get #isWorthSaving(): boolean {
     const { player, body, combat } = this.world;
+    const left = combat.battles.all();
     if (player.health <= 0 || body.velocity[1] <= FATAL_FALL_SPEED) return false;
-    if (!combat.inBattle()) return true;
+    if (left.length === 0) return true;
     const wanted = (LATEST_IN_FIGHT_S - this.#sinceLast) / (LATEST_IN_FIGHT_S - MAX_INTERVAL_S);
-    return player.health / player.maxHealth > Math.max(wanted, MIN_HEALTH);
+    return Math.min(...left) > Math.max(wanted, MIN_HEALTH);
   }
 
   /** Returns whether the place or a quest has changed, or time was skipped, since the last call. */

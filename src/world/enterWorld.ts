@@ -283,7 +283,7 @@ async function buildWorld(
     },
     trials: async (place, places) => {
       const { runTrials } = await import('./trials/runTrials');
-      return runTrials({ world, fights, quests, sailing, bank, furnishing }, place, places);
+      return runTrials({ world, fights, quests, sailing, bank, furnishing, journey }, place, places);
     },
   });
   online?.begin();

@@ -18,6 +18,12 @@ export interface Landing {
   readonly exactly?: boolean;
 }
 
+export interface Destination {
+  readonly landing: Landing;
+  /** Leads inside or aboard after the landing. */
+  readonly onward?: () => Promise<unknown>;
+}
+
 const MIDDLE = MAP_PIXEL_METRES / 2;
 /** Metres from a gate, and from the southern edge of a place without one. */
 const [GATE_DISTANCE_M, TOWN_DISTANCE_M] = [22, 14];

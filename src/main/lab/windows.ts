@@ -320,12 +320,13 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       mark: () => {},
       spotAt: () => null,
       plan: () => ({ days: 2, minutes: 2000, gold: 12, bySea: 0, aboard: false }),
+      luggage: () => 'Your horse comes along.',
       sails: () => true,
       arrival: () => 'You arrive at 23:40, when the gates are locked.',
       shows: { ways: true, rivers: true, streams: true, sized: true, names: '#2a1a12', marked: '#8f2a1c' },
       travel: () => {},
       walk: () => {},
-      canWalk: () => true,
+      walkGoal: (to) => to,
     });
   },
   dungeon: () => {

@@ -47,11 +47,15 @@ export interface JourneyMeans {
   readonly passages?: number;
 }
 
-/** Duration and costs in one line. */
-export function journeyText({ minutes, days, gold }: Pick<JourneyPlan, 'minutes' | 'days' | 'gold'>): string {
-  if (minutes >= MINUTES_PER_DAY) return t('travel.sum', { days, gold });
-  return t('travel.sumHours', { hours: Math.round(minutes / 60), gold });
+/** The text `key` with the days of a journey, or `keyHours` with the hours of one that is shorter than a day. */
+export function journeyTimeText(key: string, minutes: number, args: Readonly<Record<string, string | number>> = {}): string {
+  if (minutes < MINUTES_PER_DAY) return t(`${key}Hours`, { ...args, hours: Math.round(minutes / 60) });
+  return t(key, { ...args, days: Math.ceil(minutes / MINUTES_PER_DAY) });
 }
+
+/** Duration and costs in one line. */
+export const journeyText = ({ minutes, gold }: Pick<JourneyPlan, 'minutes' | 'gold'>): string =>
+  journeyTimeText('travel.sum', minutes, { gold });
 
 const INN_NIGHT = 5;
 const PASSAGE = 1;

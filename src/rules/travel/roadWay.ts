@@ -1,8 +1,9 @@
-/** Finds a way by road between two map pixels, or in a straight line if there is no road. */
+/** Finds ways over land between two map pixels. */
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { RoadDirectionBits } from '../../core/codes/roads';
-import { isOnMap, type MapPixel, WORLD_WIDTH } from '../../core/units';
+import { MinHeap } from '../../core/minHeap';
+import { isOnMap, type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 
 export interface WayLand {
   climateAt(x: number, y: number): Climate;
@@ -10,60 +11,56 @@ export interface WayLand {
   roadsAt(x: number, y: number): number;
 }
 
+/** Cost of a step off the roads: a road up to this many times longer is preferred to open land. */
+const OPEN_LAND_COST = 2.2;
 /** Maximum number of map pixels that a search visits. */
 const MAX_SEARCHED = 60_000;
-/** A road this many times longer than the direct way is not used. */
-const MAX_DETOUR_FACTOR = 2.2;
 
-function byRoad(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
-  const place = ({ x, y }: MapPixel) => y * WORLD_WIDTH + x;
-  const cameFrom = new Map<number, number>([[place(from), -1]]);
-  let front = [from];
-  while (front.length > 0 && cameFrom.size < MAX_SEARCHED) {
-    const next: MapPixel[] = [];
-    for (const at of front) {
-      if (at.x === to.x && at.y === to.y) return wayBack(place(to), cameFrom);
-      const mask = land.roadsAt(at.x, at.y);
-      for (const { bit, dx, dy } of RoadDirectionBits) {
-        const step = { x: at.x + dx, y: at.y + dy };
-        if (!(mask & bit) || cameFrom.has(place(step))) continue;
-        cameFrom.set(place(step), place(at));
-        next.push(step);
-      }
+const placeOf = ({ x, y }: MapPixel) => y * WORLD_WIDTH + x;
+
+/**
+ * The cheapest way over land, including both ends: by road where there is one, and around water. Null if there
+ * is none, for example to an island.
+ */
+export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
+  if (!isOnMap(from.x, from.y) || !isOnMap(to.x, to.y)) return null;
+  const start = placeOf(from);
+  const goal = placeOf(to);
+  const spent = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT).fill(Infinity);
+  const next = new Int32Array(spent.length);
+  const open = new MinHeap();
+  // Searched backwards: if the destination is on an island, the search ends at its shore.
+  spent[goal] = 0;
+  next[goal] = -1;
+  open.push(goal, 0);
+  for (let searched = 0; searched < MAX_SEARCHED; searched++) {
+    const place = open.pop();
+    if (place < 0) return null;
+    if (place === start) return wayFrom(start, next);
+    const x = place % WORLD_WIDTH;
+    const y = Math.floor(place / WORLD_WIDTH);
+    const roads = land.roadsAt(x, y);
+    for (const { bit, dx, dy } of RoadDirectionBits) {
+      if (!isOnMap(x + dx, y + dy)) continue;
+      const before = place + dx + dy * WORLD_WIDTH;
+      const isRoad = (roads & bit) !== 0;
+      const length = dx !== 0 && dy !== 0 ? Math.SQRT2 : 1;
+      const cost = spent[place]! + length * (isRoad ? 1 : OPEN_LAND_COST);
+      if (cost >= spent[before]!) continue;
+      if (!isRoad && before !== start && land.climateAt(x + dx, y + dy) === CLIMATE.Sea) continue;
+      spent[before] = cost;
+      next[before] = place;
+      open.push(before, cost + Math.hypot(x + dx - from.x, y + dy - from.y));
     }
-    front = next;
   }
   return null;
 }
 
-function wayBack(end: number, cameFrom: ReadonlyMap<number, number>): readonly MapPixel[] {
+function wayFrom(start: number, next: Int32Array): readonly MapPixel[] {
   const way: MapPixel[] = [];
-  for (let at = end; at >= 0; at = cameFrom.get(at) ?? -1)
+  for (let at = start; at >= 0; at = next[at]!)
     way.push({ x: at % WORLD_WIDTH, y: Math.floor(at / WORLD_WIDTH) });
-  return way.reverse();
-}
-
-/** Maximum distance to a road in map pixels; farther away the whole way is direct. */
-const MAX_ROAD_DISTANCE = 3;
-
-function nearestRoad({ x, y }: MapPixel, land: WayLand): MapPixel | null {
-  for (let ring = 0; ring <= MAX_ROAD_DISTANCE; ring++) {
-    for (let dy = -ring; dy <= ring; dy++) {
-      for (let dx = -ring; dx <= ring; dx++) {
-        const isOnRing = Math.max(Math.abs(dx), Math.abs(dy)) === ring;
-        if (isOnRing && land.roadsAt(x + dx, y + dy) !== 0) return { x: x + dx, y: y + dy };
-      }
-    }
-  }
-  return null;
-}
-
-function straight(from: MapPixel, to: MapPixel): readonly MapPixel[] {
-  const steps = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
-  return Array.from({ length: steps + 1 }, (_, step) => ({
-    x: Math.round(from.x + ((to.x - from.x) * step) / Math.max(1, steps)),
-    y: Math.round(from.y + ((to.y - from.y) * step) / Math.max(1, steps)),
-  }));
+  return way;
 }
 
 type Step = { readonly dx: number; readonly dy: number };
@@ -94,20 +91,4 @@ export function roadAhead(
     step = onwards.length === 1 && !land.isPlace(at.x, at.y) ? onwards[0] : undefined;
   }
   return way;
-}
-
-/** The map pixels of the way, including both ends; null if the sea is in between. */
-export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly MapPixel[] | null {
-  if (!isOnMap(to.x, to.y)) return null;
-  const isDry = (way: readonly MapPixel[]) => way.every(({ x, y }) => land.climateAt(x, y) !== CLIMATE.Sea);
-  const direct = straight(from, to);
-  const [on, off] = [nearestRoad(from, land), nearestRoad(to, land)];
-  const road = on && off && byRoad(on, off, land);
-  if (road) {
-    const [there, onwards] = [straight(from, on).slice(0, -1), straight(off, to).slice(1)];
-    const way = [...there, ...road, ...onwards];
-    const isBest = !isDry(direct) || way.length < direct.length * MAX_DETOUR_FACTOR;
-    if (isBest && isDry(there) && isDry(onwards)) return way;
-  }
-  return isDry(direct) ? direct : null;
 }

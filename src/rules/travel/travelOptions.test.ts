@@ -75,14 +75,19 @@ describe('the way', () => {
     roadsAt: (x: number, y: number) => roads[`${x},${y}`] ?? 0,
   });
   const spots = (way: ReturnType<typeof roadWay>) => way?.map(({ x, y }) => `${x},${y}`).join(' ');
-  it('follows the road or a straight line, and never leads into the sea', () => {
+  it('follows the road or a straight line, and leads around water', () => {
     // East, then south-east, then east again.
-    const road = land({ '1,1': 32, '2,1': 64, '3,2': 32 });
+    const road = land({ '1,1': 32, '2,1': 66, '3,2': 36, '4,2': 2 });
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 4, y: 2 }, road))).toBe('1,1 2,1 3,2 4,2');
     // From beside the road, the way leads to it first.
     expect(spots(roadWay({ x: 0, y: 0 }, { x: 4, y: 2 }, road))).toBe('0,0 1,1 2,1 3,2 4,2');
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({})))).toBe('1,1 2,1 3,1');
     expect(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, land({}, [2]))).toBeNull();
+    const bay = {
+      ...land({}),
+      climateAt: (x: number, y: number) => (x === 2 && y < 3 ? CLIMATE.Sea : CLIMATE.Woodlands),
+    };
+    expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, bay))).toBe('1,1 1,2 2,3 3,2 3,1');
   });
 
   it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {

@@ -4,6 +4,7 @@ import type { CpuMesh, ScenePart, TownBlock } from '../../assets/records';
 import { BLOCK_NATURE_ARCHIVE, DECOR_ARCHIVE, LIGHTS_ARCHIVE } from '../../core/codes/textures';
 import { FIRST_TREE } from '../../core/codes/trees';
 import { lengthOf } from '../../core/maths/scalar';
+import { MinHeap } from '../../core/minHeap';
 import type { Steps } from '../../core/steps';
 import { TILE_METRES, TILES_PER_BLOCK } from '../../core/units';
 import { type PathPoint, type WalkingPath, walkingPath } from '../../life/towns/walkingPath';
@@ -90,7 +91,7 @@ export class StreetGrid {
   readonly #search: Uint32Array;
   readonly #spent: Float32Array;
   readonly #before: Int32Array;
-  readonly #open = new CellHeap();
+  readonly #open = new MinHeap();
   #searches = 0;
 
   private constructor({ location, blocks }: TownPlan) {
@@ -290,50 +291,4 @@ function trunksOf({ flats }: ScenePart): PathPoint[] {
       return archive === DECOR_ARCHIVE || archive === LIGHTS_ARCHIVE;
     })
     .map(({ position }) => [position[0], position[2]]);
-}
-
-/** A binary heap of cells by their estimated path cost. */
-class CellHeap {
-  readonly #cells: number[] = [];
-  readonly #keys: number[] = [];
-  #size = 0;
-
-  clear(): void {
-    this.#size = 0;
-  }
-
-  push(cell: number, key: number): void {
-    let at = this.#size++;
-    while (at > 0) {
-      const parent = (at - 1) >> 1;
-      if (this.#keys[parent]! <= key) break;
-      this.#cells[at] = this.#cells[parent]!;
-      this.#keys[at] = this.#keys[parent]!;
-      at = parent;
-    }
-    this.#cells[at] = cell;
-    this.#keys[at] = key;
-  }
-
-  /** -1 if it is empty. */
-  pop(): number {
-    if (this.#size === 0) return -1;
-    const top = this.#cells[0]!;
-    const size = --this.#size;
-    const cell = this.#cells[size]!;
-    const key = this.#keys[size]!;
-    let at = 0;
-    for (;;) {
-      let child = at * 2 + 1;
-      if (child >= size) break;
-      if (child + 1 < size && this.#keys[child + 1]! < this.#keys[child]!) child++;
-      if (this.#keys[child]! >= key) break;
-      this.#cells[at] = this.#cells[child]!;
-      this.#keys[at] = this.#keys[child]!;
-      at = child;
-    }
-    this.#cells[at] = cell;
-    this.#keys[at] = key;
-    return top;
-  }
 }

@@ -34,13 +34,15 @@ export interface TravelMapHost {
   plan(to: MapPixel, options: JourneyChoices): JourneyPlan;
   /** A sentence with the time of arrival. */
   arrival(to: MapPlace, plan: JourneyPlan): string;
+  /** What comes along and what stays, in a sentence. Empty if the player has nothing with them. */
+  luggage(to: MapPixel): string;
   travel(to: MapPlace, plan: JourneyPlan): void;
   /** Whether the journey is by ship. */
   sails(to: MapPixel): boolean;
   /** Travels along the roads in real time; null if that setting is off. */
   readonly walk: ((to: MapPlace) => void) | null;
-  /** Whether the place can be reached by land. */
-  canWalk(to: MapPixel): boolean;
+  /** Where the way over land leads: to the place, or to a harbour. Null if there is no way. */
+  walkGoal(to: MapPlace): MapPlace | null;
   /** A teleport spell that replaces the journey: the player chooses only the place. */
   readonly teleport?: ((to: MapPlace) => void) | undefined;
 }
@@ -105,7 +107,8 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     host.mark(at);
     marked.value = host.marked;
   };
-  const canWalk = useComputed(() => chosen.value !== null && host.canWalk(chosen.value.pixel));
+  const walkGoal = useComputed(() => chosen.value && host.walk && host.walkGoal(chosen.value)).value;
+  const walkNote = walkGoal ? (walkGoal === chosen.value ? 'walk.note' : 'walk.toHarbour') : 'walk.noWay';
   const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
     const wish = LINE_SETTINGS[filter];
     return !wish || host.shows[wish];
@@ -123,6 +126,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         chosen.value && host.teleport ? (
           <div class="journey">
             <p class="from">{chosen.value.region}</p>
+            <p class="from">{host.luggage(chosen.value.pixel)}</p>
             <Button
               main
               first
@@ -160,6 +164,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             )}
             <p class="sum">{journeyText(plan)}</p>
             <p class="from">{host.arrival(chosen.value, plan)}</p>
+            <p class="from">{host.luggage(chosen.value.pixel)}</p>
             <Button
               main
               first
@@ -175,11 +180,11 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             {host.walk && (
               <ActionRow
                 label={t('walk.go')}
-                note={t(canWalk.value ? 'walk.note' : 'walk.noWay')}
-                disabled={!canWalk.value}
+                note={t(walkNote, { place: walkGoal?.name ?? '' })}
+                disabled={!walkGoal}
                 onPress={() => {
                   close();
-                  host.walk?.(chosen.value!);
+                  if (walkGoal) host.walk?.(walkGoal);
                 }}
               />
             )}

@@ -26,6 +26,8 @@ export interface Service {
 export interface ServiceListHost {
   readonly title: string;
   readonly nothing: string;
+  /** Shown above the list. */
+  readonly about?: string;
   gold(): number;
   services(): readonly Service[];
 }
@@ -47,6 +49,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
         </>
       }
     >
+      {host.about && <p class="message">{host.about}</p>}
       {services.length === 0 && <p class="message">{host.nothing}</p>}
       {services.map(({ label, item, note, price, disabled, leaves, buy }, index) => {
         const value = t('trade.price', { gold: price });

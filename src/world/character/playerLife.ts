@@ -1,6 +1,8 @@
 /** The player's body over time: breath, falls, fatigue, spell durations and skill practice. */
 
+import { copyPoint } from '../../core/maths/points';
 import { lengthOf } from '../../core/maths/scalar';
+import type { MutableVec3 } from '../../core/units';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import { skillOf } from '../../rules/character/attributes';
 import {
@@ -47,6 +49,8 @@ const RESTED_FROM = 0.1;
 const BURDEN_MESSAGE_INTERVAL_S = 8;
 /** Seconds between updates of speed, jump power and spell effects, which change slowly. */
 const UPDATE_INTERVAL_S = 0.1;
+/** Metres that a jump must lead to count as practice. */
+const LEAST_JUMP_M = 1;
 /** Fraction of maximum health lost per second without air. */
 const DROWNING_DAMAGE = 0.06;
 
@@ -68,6 +72,8 @@ export class PlayerLife {
   readonly #undo: (() => void)[];
   readonly needs: BodilyNeeds;
   readonly #strokes: Strokes;
+  readonly #jumpedFrom: MutableVec3 = [0, 0, 0];
+  #isJumping = false;
 
   constructor(
     private readonly world: WorldRuntime,
@@ -82,9 +88,15 @@ export class PlayerLife {
       world.played.on((seconds) => this.#update(seconds)),
       body.jumped.on(() => {
         exert(world.player, 'jump');
-        practise(world.player, 'Jumping');
+        copyPoint(this.#jumpedFrom, body.pos);
+        this.#isJumping = true;
       }),
       body.landed.on(({ fallen, intoWater }) => {
+        const [x, , z] = this.#jumpedFrom;
+        // Jumping on the spot teaches nothing.
+        const far = Math.hypot(body.pos[0] - x, body.pos[2] - z) > LEAST_JUMP_M;
+        if (this.#isJumping && far) practise(world.player, 'Jumping');
+        this.#isJumping = false;
         const harm = this.#floated ? 0 : applyFall(world.player, fallen, intoWater);
         if (harm > 0) fights.playerStruck(harm, null, 'fall');
       }),

@@ -62,6 +62,9 @@ export class Company {
     const { played, doors, events, hud } = world;
     this.#minute = world.clock.ownMinutes;
     hud.party.answer('company', () => this.#companions);
+    world.journeys.luggage.answer('company', () =>
+      this.#companions.map(({ name }) => ({ name, comes: true })),
+    );
     doors.barredIn.answer('wounded', () => this.#downMessage('company.notWithout'));
     this.#undo = [
       events.foeDied.on((foe) => this.#fallen(foe)),

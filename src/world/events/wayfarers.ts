@@ -28,6 +28,7 @@ import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
 import type { Duty } from '../subjects/hud';
+import { journeyTimeText } from '../../rules/travel/journey';
 import { passJourney, planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
@@ -367,14 +368,14 @@ export class Wayfarers {
     if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
     if (isInYard(trip, minutes)) return [];
-    const { days } = planFromHere(this.world, trip.road.there);
+    const { minutes: time } = planFromHere(this.world, trip.road.there);
     const { to } = trip.road;
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;
     return [
       {
         label: t('road.join', { to }),
-        note: t('road.days', { days }),
+        note: journeyTimeText(guards ? 'road.unpaid' : 'road.days', time),
         ends: true,
         answer: () => {
           void this.#travelWith(trip);
@@ -407,15 +408,12 @@ export class Wayfarers {
     }
     if (!world.mayLeave()) return;
     const { minutes } = planFromHere(world, trip.road.there);
-    const escort = this.#escort?.trip.key === trip.key ? this.#escort : null;
-    const until = world.clock.worldMinutes + minutes;
-    this.#escort = null;
+    // Guards are paid for the road that they walk.
+    if (this.#escort?.trip.key === trip.key) this.#escort = null;
     this.#drifters.set(trip.road.key, 'friend');
     passJourney(world, this.life, minutes, { rests: true, atInns: false });
     await world.moveTo(beforeTown(world.data, trip.road.there));
     hudText(t('road.arrived', { to: trip.road.to }));
-    // Only guards are paid.
-    if (escort) this.#payFor({ ...escort, until });
   }
 
   get #escortToSave(): SavedEscort | null {

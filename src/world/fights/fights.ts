@@ -107,7 +107,9 @@ export class Fights implements FightHost, OwnFight {
       if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
       this.harmPlayer(points, 'trap');
     });
-    combat.inBattle.answer('fights', () => this.enemiesNearby);
+    combat.battles.answer('fights', () =>
+      this.enemiesNearby ? world.player.health / world.player.maxHealth : null,
+    );
     const { art } = controller.scene.stage;
     void art.showArchives([WEAPON_VIEW_ARCHIVE, HANDS_VIEW_ARCHIVE]).then(() => {
       // Without the sprites, the hands stay hidden instead of showing a placeholder.

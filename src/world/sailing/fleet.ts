@@ -249,14 +249,21 @@ export class Fleet {
   }
 
   /** Adds a bought ship at a harbour that may be far away. */
-  sendTo(hull: Hull, { x, y }: MapPixel): Boat {
+  sendTo(hull: Hull, harbour: MapPixel): Boat {
+    const boat = launch(this.freeUid(1), hull, { x: 0, z: 0, yaw: 0 });
+    this.boats.push(boat);
+    this.sendOn(boat, harbour);
+    return boat;
+  }
+
+  /** She is at this harbour from now on, and gets a berth when the player comes there. */
+  sendOn(boat: Boat, { x, y }: MapPixel): void {
     const corner = mapPixelOrigin(x, y);
     const half = MAP_PIXEL_METRES / 2;
-    const place = { x: metresFromUnits(corner.x) + half, z: metresFromUnits(corner.z) + half, yaw: 0 };
-    const boat = launch(this.freeUid(1), hull, place);
+    boat.x = metresFromUnits(corner.x) + half;
+    boat.z = metresFromUnits(corner.z) + half;
     boat.expected = true;
-    this.boats.push(boat);
-    return boat;
+    this.removeFromScene(boat);
   }
 
   /** Moves her to the berth that was found. */

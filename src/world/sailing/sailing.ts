@@ -5,7 +5,7 @@
 import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list, within } from '../../core/schema';
-import type { Vec3 } from '../../core/units';
+import { type MapPixel, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import { registerModItems } from '../../rules/items/modItems';
@@ -18,7 +18,7 @@ import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
-import { isPort, onQuay } from '../landings';
+import { type Destination, isPort, onQuay } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Berth, Boat, BoatVerb } from './boat';
@@ -121,6 +121,13 @@ export class Sailing {
     this.#dial = new WindDial(stage);
     this.#waves = new CoastWaves(world, this.fleet);
     this.helm.carry = (boat, seconds) => this.#waves.carry(boat, seconds);
+    world.sea.sailsTo.answer('sailing', (harbour) => this.#canSailTo(harbour));
+    world.sea.sail.answer('sailing', (harbour) => this.#sailTo(harbour));
+    world.sea.boatAt.answer('sailing', (pixel) => this.#boatAt(pixel));
+    world.journeys.luggage.answer('sailing', (to) => {
+      const boat = this.fleet.playersBoat();
+      return boat && [{ name: boatLabel(boat, this.fleet.boats), comes: to !== null && this.#canSailTo(to) }];
+    });
     world.sea.ownsShip.answer('fleet', () => this.fleet.boats.some(({ hull }) => hasDeed(hull)));
     const ports = new SeaPorts(world.data.maps);
     void ports.preload();
@@ -362,6 +369,39 @@ export class Sailing {
       trim: hull.sailing > 0 && wish.sails ? motion.trim : null,
       speed: motion.speed,
     });
+  }
+
+  // --- Long journeys
+
+  #canSailTo(harbour: MapPixel): boolean {
+    const boat = this.fleet.playersBoat();
+    return boat?.within === '' && this.desk.ports.at(harbour) !== null;
+  }
+
+  #sailTo(harbour: MapPixel): void {
+    const boat = this.fleet.playersBoat();
+    if (!boat) return;
+    this.helm.release();
+    this.fleet.sendOn(boat, harbour);
+  }
+
+  /** The way back to a boat that was left at sea: the player arrives on her deck. */
+  #boatAt({ x, y }: MapPixel): Destination | null {
+    const { fleet } = this;
+    const boat = fleet.boats.find((one) => {
+      const pixel = fleet.pixelOf(one);
+      return one.within === '' && !one.expected && pixel.x === x && pixel.y === y;
+    });
+    if (!boat) return null;
+    const corner = mapPixelOrigin(x, y);
+    const outside: Vec3 = [boat.x - metresFromUnits(corner.x), 0, boat.z - metresFromUnits(corner.z)];
+    return {
+      landing: { pixel: { x, y }, outside, yaw: boat.motion.yaw, exactly: true },
+      onward: async () => {
+        this.#returning = { uid: boat.uid, at: boat.hull.deck };
+        this.helm.isWaiting = true;
+      },
+    };
   }
 
   // --- The character sheet

@@ -15,8 +15,8 @@ export interface FoeCall {
 }
 
 export class Combat {
-  /** Whether a foe has noticed the player and targets them. */
-  readonly inBattle = answeredBy<[], boolean>()('fights');
+  /** Fights with the player, ashore and at sea. Each returns what is left of their strength or hull, from 0 to 1. */
+  readonly battles = query<[], number>()('fights', 'ships');
   readonly harmPlayer = answeredBy<[points: number, by: TrapKind], void>()('fights');
   /** Called when the player's health reaches 0. True if a feature keeps them alive and handles the rest. */
   readonly savedFromDeath = query<[], true>()('duel', 'guildBattle', 'arena');
@@ -42,4 +42,8 @@ export class Combat {
   readonly isResolute = query<[foe: Foe], true>()('quest');
   /** Name and description of a named foe. */
   readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena');
+
+  inBattle(): boolean {
+    return this.battles.first() !== null;
+  }
 }

@@ -2,6 +2,7 @@
 
 import { answeredBy } from '../../core/query';
 import type { MapPixel } from '../../core/units';
+import type { Destination } from '../landings';
 
 export class Sea {
   readonly steers = answeredBy<[], boolean>()('helm');
@@ -13,6 +14,12 @@ export class Sea {
   readonly atGuns = answeredBy<[], boolean>()('gunDeck');
   /** Players with a ship pay no fares. */
   readonly ownsShip = answeredBy<[], boolean>()('fleet');
+  /** The boat under the player sails to this harbour with them. False if there is none, or no harbour. */
+  readonly sailsTo = answeredBy<[harbour: MapPixel], boolean>()('sailing');
+  /** She is sent there, and moored when the player arrives. */
+  readonly sail = answeredBy<[harbour: MapPixel], void>()('sailing');
+  /** Leads a journey aboard the player's boat that lies at sea there. Null if there is none. */
+  readonly boatAt = answeredBy<[pixel: MapPixel], Destination | null>()('sailing');
   /** Whether all decks exist on which people stood in a save. They are placed only then. */
   readonly footing = answeredBy<[], boolean>()('sailing');
   /** Pirates board the player's boat. True if a quest handles the raid. */

@@ -11,6 +11,7 @@ import { Events } from './events';
 import { Hands } from './hands';
 import { Homes } from './homes';
 import { HudFacts } from './hud';
+import { Journeys } from './journeys';
 import { Loot } from './loot';
 import { Mount } from './mount';
 import { ALONE, type Others } from './others';
@@ -26,6 +27,7 @@ export class Subjects {
   readonly combat = new Combat();
   readonly loot = new Loot();
   readonly events = new Events();
+  readonly journeys = new Journeys();
   readonly mount = new Mount();
   readonly sea = new Sea();
   readonly hands = new Hands(this.sea);

@@ -2,7 +2,6 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
-import { LOCATION, type LocationType } from '../../core/codes/places';
 import { planJourney } from '../../rules/travel/journey';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
 import { modEnabled } from '../../systems/settings/modSettings';
@@ -12,9 +11,9 @@ import type { PlayerLife } from '../character/playerLife';
 import { beforeTown, isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { offerWays, type Way } from './fares';
+import { nearestTowns } from './overland';
 
 const MOD = 'immersive-travel';
-const TOWNS: readonly LocationType[] = [LOCATION.City, LOCATION.Hamlet];
 const MAX_DESTINATIONS = 16;
 /** Gold per hour in a carriage and per map pixel by sea, and the minimum fare. */
 const HOUR_PRICE = 3;
@@ -46,23 +45,6 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   });
 }
 
-function nearest(
-  world: WorldRuntime,
-  suits: (location: LocationRecord) => boolean,
-): readonly LocationRecord[] {
-  const { maps } = world.data;
-  const here = world.streamer.current;
-  const away = ({ mapPixel: { x, y } }: LocationRecord) => Math.hypot(x - here.x, y - here.y);
-  return maps.regions
-    .flatMap(({ index, mapTable }) =>
-      mapTable.flatMap(({ locationType }, place) => {
-        const location = TOWNS.includes(locationType) ? maps.getLocation(index, place) : null;
-        return location && away(location) > 0 && suits(location) ? [location] : [];
-      }),
-    )
-    .sort((a, b) => away(a) - away(b));
-}
-
 function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly bySea: number } {
   const { maps } = world.data;
   const land = {
@@ -79,14 +61,14 @@ function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly 
 }
 
 const overLand = (world: WorldRuntime): readonly Way[] =>
-  nearest(world, () => true)
+  nearestTowns(world.data, world.streamer.current, () => true)
     .slice(0, MAX_DESTINATIONS * 2)
     .map((location) => wayTo(world, location))
     .filter(({ bySea }) => bySea === 0)
     .slice(0, MAX_DESTINATIONS);
 
 const overSea = (world: WorldRuntime): readonly Way[] =>
-  nearest(world, isPort)
+  nearestTowns(world.data, world.streamer.current, isPort)
     .slice(0, MAX_DESTINATIONS)
     .map((location) => {
       const way = wayTo(world, location);

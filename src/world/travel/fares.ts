@@ -10,6 +10,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Landing } from '../landings';
 import type { Uses } from '../uses';
+import { luggageText } from './luggage';
 
 export interface Way {
   readonly name: string;
@@ -24,7 +25,7 @@ const MAX_REST_HOURS = 24;
 
 /** Shows the destinations. Paying moves the player to the landing that `getOff` returns. */
 export function offerWays(
-  world: Uses<'clock' | 'data' | 'mayLeave' | 'moveTo' | 'player'>,
+  world: Uses<'clock' | 'data' | 'journeys' | 'mayLeave' | 'moveTo' | 'player'>,
   life: PlayerLife,
   title: string,
   ways: readonly Way[],
@@ -41,6 +42,7 @@ export function offerWays(
   showServices({
     title,
     nothing: t('fares.nowhere'),
+    about: luggageText(world, null),
     gold: () => player.gold,
     services: () =>
       ways.map((way) => ({

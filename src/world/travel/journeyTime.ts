@@ -43,14 +43,16 @@ export function planFromHere(
   options: JourneyChoices = travelMap.options,
 ): JourneyPlan {
   const { data, streamer, mount, sea } = world;
-  const choices = { ...options, travelShip: options.travelShip && sailsTo(world, to) };
+  const isAboard = sea.sailsTo(to);
+  const choices = { ...options, travelShip: isAboard || (options.travelShip && sailsTo(world, to)) };
   const plan = planJourney(streamer.current, to, travelLand(data), choices, {
-    ownsShip: sea.ownsShip(),
+    ownsShip: isAboard || sea.ownsShip(),
     landPace: mount.journeyPace(),
     ...passageSettings(),
   });
+  const journey = { ...plan, aboard: isAboard || plan.aboard };
   // In the shared world the journey takes no time.
-  return liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan;
+  return liveVampirism(world.player) && !world.sharesLand ? untilDark(journey, world.minutes()) : journey;
 }
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */

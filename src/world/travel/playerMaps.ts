@@ -5,12 +5,12 @@ import { BUILDING, CLIMATE, DUNGEON, LOCATION, type LocationType } from '../../c
 import { SOUND } from '../../core/codes/sounds';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
-import { TOWN_BLOCK_METRES } from '../../core/units';
+import { type MapPixel, TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
-import type { JourneyPlan } from '../../rules/travel/journey';
+import { type JourneyPlan, journeyTimeText } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { input } from '../../systems/input/input';
@@ -26,7 +26,7 @@ import { anyWindowOpen, closeAllWindows } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
 import type { Work } from '../crafts/work';
 import type { Fights } from '../fights/fights';
-import { beforeTown, inMiddle, type Landing, onQuay } from '../landings';
+import { beforeTown, type Destination, inMiddle, onQuay } from '../landings';
 import type { TownTalk } from '../towns/townTalk';
 import { landWishes } from '../videoSettings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -35,6 +35,8 @@ import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap, SAVED_MAP } from './exploredMap';
 import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
 import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
+import { luggageText } from './luggage';
+import { harbourOverLand } from './overland';
 import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
@@ -54,12 +56,6 @@ const RANKS: Readonly<Partial<Record<LocationType, number>>> = {
   [LOCATION.Hamlet]: 2,
   [LOCATION.Village]: 1,
 };
-
-export interface Destination {
-  readonly landing: Landing;
-  /** Leads inside after the landing. */
-  readonly onward?: () => Promise<unknown>;
-}
 
 export class PlayerMaps {
   readonly #explored = new Map<string, ExploredMap>();
@@ -211,7 +207,7 @@ export class PlayerMaps {
     if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
     else if (this.world.mayLeave())
       void this.#openLandMap((to) => {
-        if (this.#isLand(to) && pay(this.world.player, price)) void this.#teleport(to);
+        if (this.#isLand(to.pixel) && pay(this.world.player, price)) void this.#teleport(to);
       });
   }
 
@@ -275,13 +271,22 @@ export class PlayerMaps {
         const key = isVampire ? 'travel.arrivesDark' : isLate ? 'travel.arrivesLate' : 'travel.arrives';
         return t(key, { hour: hourText(minutes) });
       },
+      luggage: (to) => luggageText(world, teleport ? null : to),
       travel: (to, plan) => void this.#setOut(to, plan),
       walk: goesOneself()
         ? (to) => this.onFoot.begin(to, travelMap.options.speedCautious && journeySettings().mayBeCareful)
         : null,
-      canWalk: (to) => this.onFoot.wayTo(to) !== null,
+      walkGoal: (to) => this.#walkGoal(to),
       teleport,
     });
+  }
+
+  /** The place itself, or the harbour where the way over land ends. Null if there is no way. */
+  #walkGoal(to: MapPlace): MapPlace | null {
+    if (this.onFoot.wayTo(to.pixel)) return to;
+    const { data, streamer } = this.world;
+    const harbour = harbourOverLand(data, streamer.current);
+    return harbour && { name: harbour.name, region: '', kind: 'towns', rank: 1, pixel: harbour.mapPixel };
   }
 
   /** Hides rivers if the rivers of the land are turned off. */
@@ -292,16 +297,25 @@ export class PlayerMaps {
   }
 
   async #setOut(to: MapPlace, plan: JourneyPlan): Promise<void> {
-    if (this.#isLand(to) && this.mayTravel() && (await this.world.others.setsOut(to)))
+    if (this.#canReach(to.pixel) && this.mayTravel() && (await this.world.others.setsOut(to)))
       await this.#travel(to, plan);
   }
 
-  /** Shows a message and returns false if the place is at sea, for example a boat. */
-  #isLand({ pixel: { x, y } }: Pick<MapPlace, 'pixel'>): boolean {
+  #isLand({ x, y }: MapPixel): boolean {
     const { maps } = this.world.data;
-    const isLand = maps.getClimateIndex(x, y) !== CLIMATE.Sea || maps.placeOn(x, y) !== null;
-    if (!isLand) hudText(t('walk.noWay'));
-    return isLand;
+    return maps.getClimateIndex(x, y) !== CLIMATE.Sea || maps.placeOn(x, y) !== null;
+  }
+
+  /** The deck of the player's boat, if that is the goal of a journey to the open sea. */
+  #deckAt(pixel: MapPixel): Destination | null {
+    return this.#isLand(pixel) ? null : this.world.sea.boatAt(pixel);
+  }
+
+  /** Shows a message if not. */
+  #canReach(pixel: MapPixel): boolean {
+    const canReach = this.#isLand(pixel) || this.#deckAt(pixel) !== null;
+    if (!canReach) hudText(t('walk.noWay'));
+    return canReach;
   }
 
   /** Travels to a place that a party member has chosen, or to a member's side. */
@@ -323,7 +337,7 @@ export class PlayerMaps {
   /** Pays, lets the time pass and moves the player. Default: to the edge of the place, or to its quay. */
   async #travel({ name, pixel }: MapPlace, plan: JourneyPlan, destination?: Destination): Promise<void> {
     const { world, life } = this;
-    if (!this.#isLand({ pixel }) || !this.mayTravel()) return;
+    if (!this.#canReach(pixel) || !this.mayTravel()) return;
     if (!pay(world.player, plan.gold)) {
       hudText(t('trade.refuse.tooPoor'));
       return;
@@ -331,6 +345,7 @@ export class PlayerMaps {
     const { speedCautious, sleepModeInn } = travelMap.options;
     const { aboard } = plan;
     passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
+    if (world.sea.sailsTo(pixel)) world.sea.sail(pixel);
     if (aboard && (await world.sea.waylaid(pixel))) return;
     const isHere = (place: MapPlace) => place.pixel.x === pixel.x && place.pixel.y === pixel.y;
     const { arrivalM } =
@@ -340,10 +355,11 @@ export class PlayerMaps {
         .find((place) => place.arrivalM && isHere(place)) ?? {};
     if (arrivalM) await world.moveTo(inMiddle(pixel, 0, -arrivalM));
     else {
-      const usual = aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel);
-      await world.moveTo(destination?.landing ?? usual, destination?.onward);
+      const landing = aboard ? onQuay(world.data, pixel) : beforeTown(world.data, pixel);
+      const { landing: there, onward } = destination ?? this.#deckAt(pixel) ?? { landing };
+      await world.moveTo(there, onward);
     }
-    hudText(t('travel.arrived', { place: world.location()?.name ?? name, days: plan.days }));
+    hudText(journeyTimeText('travel.arrived', plan.minutes, { place: world.location()?.name ?? name }));
   }
 
   readonly section = section(SAVED, {

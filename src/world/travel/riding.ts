@@ -43,6 +43,7 @@ import type { Holding } from '../../ui/character/sheetHost';
 import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import type { Luggage } from '../subjects/journeys';
 import type { WorldRuntime } from '../worldRuntime';
 import { Gallop } from './gallop';
 import { drawHorseHead, STRIDE_M } from './horseHead';
@@ -110,6 +111,7 @@ export class Riding implements Buyer {
     mount.drives.answer('riding', () => this.transport === 'Cart');
     mount.parked.answer('riding', () => this.#team.parked);
     mount.journeyPace.answer('riding', () => this.#journeyPace());
+    world.journeys.luggage.answer('riding', () => this.#luggage());
     registerUpkeepItems(
       upkeepEngine(
         () => world.player,
@@ -165,10 +167,29 @@ export class Riding implements Buyer {
     return this.#reach.reachesWagon();
   }
 
+  /** The horse comes along if it is ridden or follows. One that was told to wait stays. */
+  get #horseComes(): boolean {
+    if (!hasHorse(this.world.player) || !this.#reach.horse) return false;
+    return this.transport !== 'Foot' || (this.wishes.travelsAlong && this.#reach.whereabouts() === 'with');
+  }
+
+  /** The wagon comes along if the horse pulls it. */
+  get #pullsWagon(): boolean {
+    return this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
+  }
+
+  #luggage(): readonly Luggage[] {
+    const { player } = this.world;
+    const comes = this.#horseComes;
+    const horse = hasHorse(player) && this.#reach.horse ? [{ name: t('ride.aHorse'), comes }] : [];
+    const wagon = hasWagon(player) && this.#reach.wagon();
+    return wagon ? [...horse, { name: t('ride.aWagon'), comes: comes && this.#pullsWagon }] : horse;
+  }
+
   /** Speed factor for journeys over land. Above 1 if a horse comes along. */
   #journeyPace(): number {
-    if (!hasHorse(this.world.player) || !this.#reach.horse) return 1;
-    const way = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon' ? 'Cart' : 'Horse';
+    if (!this.#horseComes) return 1;
+    const way = this.#pullsWagon ? 'Cart' : 'Horse';
     const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
     return Math.max(1, JOURNEY_FACTORS[way] * care);
   }
@@ -368,10 +389,9 @@ export class Riding implements Buyer {
   // --- Journeys
 
   #depart(): void {
-    const { world, wishes } = this;
-    const comes =
-      hasHorse(world.player) && this.#reach.horse && (wishes.travelsAlong || this.transport !== 'Foot');
-    const wagon = this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
+    const { world } = this;
+    const comes = this.#horseComes;
+    const wagon = this.#pullsWagon;
     this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
     if (!comes && follows(this.record)) command(this.record, false);
     this.#team.hide();

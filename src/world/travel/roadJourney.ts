@@ -14,7 +14,7 @@ import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
-import { roadAhead, roadWay } from '../../rules/travel/roadWay';
+import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
 import { actionName, buttonText } from '../../systems/input/controlsConfig';
 import { type Device, input } from '../../systems/input/input';
@@ -34,6 +34,7 @@ import {
   junctionMapSettings,
   watchJourneySettings,
 } from './journeySettings';
+import { wayOverLand } from './overland';
 import { hideForJourney, TravelView } from './travelView';
 import { WayAhead } from './wayAhead';
 
@@ -49,14 +50,14 @@ const PACE_KEYS = {
 const NOTHING_SHOWN = { left: -1, haste: 0 } as const;
 /** Length of a road compared with the straight line. */
 const ROAD_LENGTH_FACTOR = 1.15;
-/** Metres from a point of the road at which the player turns to the next one. */
-const TURNING_M = 6;
 /** Seconds without progress until a way around is tried, and until the journey stops. */
 const BLOCKED_AFTER_S = 0.8;
 const GIVE_UP_AFTER_S = 14;
 /** Seconds for which one side of an obstacle is tried, and metres that must be free there. */
 const SIDE_CHANGE_S = 4;
 const LOOKAHEAD_M = 2.5;
+/** Metres to a wing of a gate, at which the player opens it. */
+const GATE_REACH_M = 4;
 const TURNS = [0.5, 0.9, 1.3, 1.8, 2.3] as const;
 const TURN_SPEED = 3.5;
 /** Hours between which a journey stops at an inn. */
@@ -147,14 +148,14 @@ export class RoadJourney {
     ];
   }
 
+  get isOn(): boolean {
+    return this.#travel.autopilot !== null;
+  }
+
   /** Map pixels of the route. Null if water blocks it. */
   wayTo(pixel: MapPixel): readonly MapPixel[] | null {
-    const { maps } = this.world.data;
-    const { roads } = journeySettings();
-    return roadWay(this.world.streamer.current, pixel, {
-      climateAt: (x, y) => maps.getClimateIndex(x, y),
-      roadsAt: (x, y) => (roads ? waysAt(maps.planes, x, y) : 0),
-    });
+    const { data, streamer } = this.world;
+    return wayOverLand(data, streamer.current, pixel, journeySettings().roads);
   }
 
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
@@ -284,8 +285,19 @@ export class RoadJourney {
     } else this.#walk(seconds);
   }
 
+  /** City gates are shut at night, and open from inside. */
+  #openGate(): void {
+    const { doors, things } = this.world.controller.scene.stage;
+    const { pos } = this.world.body;
+    for (const [key, { entry, position }] of doors) {
+      const away = Math.hypot(position[0] - pos[0], position[2] - pos[2]);
+      if (entry.state === 'start' && away < GATE_REACH_M) things.bySolid(key)?.use();
+    }
+  }
+
   #walk(seconds: number): void {
     const { world } = this;
+    if (this.#way.isInStreets && this.#stuck > 0) this.#openGate();
     const comesByTown = isNearTown(world);
     if (!comesByTown) this.#leaving = false;
     const isLast = this.#way.isLast;
@@ -303,7 +315,7 @@ export class RoadJourney {
     }
     // Read only now: passing around a town has changed the next point.
     const { away } = this.#way;
-    if (away < TURNING_M) {
+    if (this.#way.isAtPoint) {
       if (isLast) {
         this.#arrive();
         return;
@@ -391,7 +403,7 @@ export class RoadJourney {
     const here = this.world.townHere()?.plan;
     if (!here || pause === 'nearby') return false;
     if (pause === 'entered') return !this.#way.isInside(here.rect, this.world.body.pos);
-    if (!this.#way.passRound(here.rect)) return false;
+    if (!this.#way.passRound()) return false;
     this.#nearest = Infinity;
     this.#leaving = true;
     return true;

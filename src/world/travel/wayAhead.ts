@@ -5,11 +5,14 @@ import type { LocationRect } from '../../land/ground/flatten';
 import { roadLine } from '../../land/roads/roadLine';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
 import type { Uses } from '../uses';
+import { Streets } from './streets';
 
 /** Metres of grass between the outermost blocks of a walled town and its walls. */
 const WALL_GAP_M = 24;
 /** Map pixels of road that are computed at a time: all at once would stall a frame. */
 const PIXELS_AHEAD = 8;
+/** Metres from a point at which the player turns to the next one: on the road, and between houses. */
+const [ROAD_TURN_M, STREET_TURN_M] = [6, 1.5];
 
 export class WayAhead {
   /** The route in map pixels, and how many of them have been computed. */
@@ -20,6 +23,8 @@ export class WayAhead {
   /** In metres from the south-west corner of the province. */
   #points: readonly Point[] = [];
   #next = 0;
+  /** How many of the points are corners of streets. */
+  #streetCorners = 0;
   readonly #corner: MutableVec3 = [0, 0, 0];
 
   constructor(private readonly world: Uses<'body' | 'data' | 'streamer' | 'townHere'>) {}
@@ -29,8 +34,35 @@ export class WayAhead {
     this.#computed = 0;
     this.#passed = 0;
     this.#computeAhead();
-    const first = this.#nearest(this.#points);
-    this.#points = [...this.#roundTown(this.#points[first]!), ...this.#points.slice(first)];
+    const streets = this.#outOfTown();
+    this.#streetCorners = streets.length;
+    const on = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
+    const before = streets.length > 0 ? streets : this.#roundTown(this.#points[on]!);
+    this.#points = [...before, ...this.#points.slice(on)];
+  }
+
+  /** Index of the first point from `first` on that is outside of the town here; -1 if the route ends in it. */
+  #pointBeyondTown(first: number): number {
+    const rect = this.world.townHere()?.plan.rect;
+    const land = this.#land;
+    return this.#points.findIndex(
+      ([east, north], at) =>
+        at >= first && !(rect && this.isInside(rect, [east + land[0], 0, north + land[2]])),
+    );
+  }
+
+  /** Through the streets and the nearest gate towards the road. Empty if the player is not among the houses. */
+  #outOfTown(): readonly Point[] {
+    const { data, body } = this.world;
+    const town = this.world.townHere();
+    const road = this.#points[this.#pointBeyondTown(0)];
+    if (!town?.corner || !road || !this.isInside(town.plan.rect, body.pos)) return [];
+    const [west, , south] = town.corner;
+    const land = this.#land;
+    const [x, z] = [west - land[0], south - land[2]];
+    const from: Point = [body.pos[0] - west, body.pos[2] - south];
+    const corners = new Streets(data, town.plan).way(from, [road[0] - x, road[1] - z]);
+    return corners.slice(1).map(([east, north]): Point => [east + x, north + z]);
   }
 
   /** Computes the next stretch of the road. */
@@ -43,6 +75,7 @@ export class WayAhead {
     this.#points = line.slice(this.#computed > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
     this.#computed = end;
     this.#next = 0;
+    this.#streetCorners = 0;
   }
 
   /** Points that lead around the town to the road, instead of against its wall. */
@@ -85,6 +118,16 @@ export class WayAhead {
     return this.#awayFrom(this.#points[this.#next]!);
   }
 
+  /** The player is among the houses of the town where the journey began. */
+  get isInStreets(): boolean {
+    return this.#next < this.#streetCorners;
+  }
+
+  /** The player is close enough to the next point to turn to the one after it. */
+  get isAtPoint(): boolean {
+    return this.away < (this.isInStreets ? STREET_TURN_M : ROAD_TURN_M);
+  }
+
   get heading(): number {
     const [x, z] = this.#points[this.#next]!;
     const land = this.#land;
@@ -112,17 +155,12 @@ export class WayAhead {
   }
 
   /** Leads the route around the town here. Returns false if it ends in the town. */
-  passRound(rect: LocationRect): boolean {
-    const { x, y } = this.world.streamer.current;
-    const [, height] = this.world.streamer.pixelTranslation(x, y);
-    const land = this.#land;
-    const beyond = this.#points.findIndex(
-      ([east, north], place) =>
-        place > this.#next && !this.isInside(rect, [east + land[0], height, north + land[2]]),
-    );
+  passRound(): boolean {
+    const beyond = this.#pointBeyondTown(this.#next + 1);
     if (beyond < 0) return false;
     this.#points = [...this.#roundTown(this.#points[beyond]!), ...this.#points.slice(beyond)];
     this.#next = 0;
+    this.#streetCorners = 0;
     return true;
   }
 

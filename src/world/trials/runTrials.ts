@@ -12,6 +12,7 @@ import type { NamedPlaces } from '../namedPlaces';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { Sailing } from '../sailing/sailing';
 import type { Bank } from '../towns/bank';
+import type { RoadJourney } from '../travel/roadJourney';
 import type { WorldRuntime } from '../worldRuntime';
 
 export interface TrialGround {
@@ -21,6 +22,7 @@ export interface TrialGround {
   readonly sailing: Sailing;
   readonly bank: Bank;
   readonly furnishing: Furnishing;
+  readonly journey: RoadJourney;
 }
 
 type Figures = Readonly<Record<string, number>>;
@@ -52,12 +54,12 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
 
 /**
  * `?place=walk`, `?place=square&play=10000`, `?place=crypt&foes=40`, `?place=square&trial=quest`,
- * `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=hills&cross=200`,
+ * `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=square&trial=journeys&count=20&seed=1`, `?place=hills&cross=200`,
  * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`.
  * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` sets the player's gold.
  */
 async function runTrial(
-  { world, fights, quests, bank, furnishing }: TrialGround,
+  { world, fights, quests, bank, furnishing, journey }: TrialGround,
   place: string,
   places: NamedPlaces,
 ): Promise<Figures> {
@@ -97,6 +99,15 @@ async function runTrial(
   if (queryParam('trial') === 'doors') {
     const { doorTrial } = await import('./doorTrial');
     return doorTrial(world);
+  }
+  if (queryParam('trial') === 'journeys') {
+    const { journeyTrial } = await import('./journeyTrial');
+    return journeyTrial(
+      world,
+      { journey, fights },
+      Number(queryParam('count') ?? 3),
+      Number(queryParam('seed') ?? 1),
+    );
   }
   const met = queryParam('meet');
   if (met !== null) {

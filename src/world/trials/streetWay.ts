@@ -1,11 +1,9 @@
 /** Finds paths through a town's streets for the bot. */
 
-import { clamp } from '../../core/maths/scalar';
-import { runToEnd } from '../../core/steps';
-import { TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import type { Vec3 } from '../../core/units';
 import type { PathPoint } from '../../life/towns/walkingPath';
 import type { TownStage } from '../../scenes/exterior/townStage';
-import { Footprints, StreetGrid } from '../../scenes/people/streetGrid';
+import { Streets } from '../travel/streets';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres within which a corner counts as reached, and two destinations as the same. */
@@ -13,12 +11,10 @@ const CORNER_REACHED_M = 1.3;
 const SAME_GOAL_M = 2;
 /** Metres from which the bot walks straight to a gate, if it is outside the town. */
 const BEFORE_GATE_M = 40;
-/** Greatest number of cells that are searched: enough for the largest town. */
-const MAX_CELLS = 200_000;
 
 export class StreetWay {
   #town: TownStage | null = null;
-  #grid: StreetGrid | null = null;
+  #streets: Streets | null = null;
   #goal: PathPoint = [Infinity, Infinity];
   #corners: PathPoint[] = [];
 
@@ -31,7 +27,7 @@ export class StreetWay {
     if (!town?.corner) return null;
     if (town !== this.#town) {
       this.#town = town;
-      this.#grid = runToEnd(StreetGrid.build(town.plan, new Footprints((id) => world.data.mesh(id))));
+      this.#streets = new Streets(world.data, town.plan);
       this.reset();
     }
     // The floating origin may move during the walk, and the town's corner with it.
@@ -39,10 +35,10 @@ export class StreetWay {
     const here: PathPoint = [world.body.pos[0] - west, world.body.pos[2] - south];
     const goal: PathPoint = [to[0] - west, to[2] - south];
     // The streets would lead to the other side of a closed gate.
-    if (isWithin(BEFORE_GATE_M, here, goal) && !isWithin(0.1, here, entryOf(town, here))) return null;
+    if (isWithin(BEFORE_GATE_M, here, goal) && !this.#streets?.covers(here)) return null;
     if (!isWithin(SAME_GOAL_M, goal, this.#goal)) {
       this.#goal = goal;
-      this.#corners = [...(this.#grid?.findWay(entryOf(town, here), goal, MAX_CELLS)?.pts ?? [])];
+      this.#corners = [...(this.#streets?.way(here, goal) ?? [])];
     }
     while (this.#corners[0] && isWithin(CORNER_REACHED_M, here, this.#corners[0])) this.#corners.shift();
     const [corner] = this.#corners;
@@ -53,22 +49,6 @@ export class StreetWay {
   reset(): void {
     this.#goal = [Infinity, Infinity];
   }
-}
-
-/** The nearest point of the town's grid, for a start outside of it. */
-function entryOf({ plan: { blocks } }: TownStage, [x, z]: PathPoint): PathPoint {
-  const within = (at: number, starts: readonly number[]) =>
-    clamp(at, Math.min(...starts) + 1, Math.max(...starts) + TOWN_BLOCK_METRES - 1);
-  return [
-    within(
-      x,
-      blocks.map((block) => block.x),
-    ),
-    within(
-      z,
-      blocks.map((block) => block.z),
-    ),
-  ];
 }
 
 const isWithin = (metres: number, a: PathPoint, b: PathPoint): boolean =>

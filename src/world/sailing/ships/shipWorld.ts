@@ -11,6 +11,7 @@ import { list } from '../../../core/schema';
 import {
   advanceCondition,
   damageState,
+  hullShare,
   type ShipStatus,
   speedLeft,
   strikesColours,
@@ -127,6 +128,10 @@ export class ShipWorld {
   ) {
     this.guns = new Gunfire(world, fleet);
     this.wrecks = new Wrecks(world, fleet);
+    world.combat.battles.answer('ships', () => {
+      const boat = fleet.playersBoat();
+      return boat && this.#isChased ? hullShare(boat.hull, boat.condition) : null;
+    });
     this.#undo = [
       world.played.on((seconds) => this.update(seconds)),
       world.departing.on(() => this.clear()),
@@ -140,6 +145,10 @@ export class ShipWorld {
     this.guns.clear();
     this.wrecks.clear();
     this.#untilTry = FIRST_SPAWN_S;
+  }
+
+  get #isChased(): boolean {
+    return this.ships.some(({ chases }) => chases);
   }
 
   get #fights(): boolean {
@@ -164,7 +173,7 @@ export class ShipWorld {
       wrecked: damageState(hull, condition) === 'wrecked',
       fire: condition.fire > 0,
       stores: Object.values(hold).reduce((sum, pieces) => sum + Math.floor(pieces), 0),
-      inFight: this.fleet.heldStill.has(boat) || this.ships.some(({ chases }) => chases),
+      inFight: this.fleet.heldStill.has(boat) || this.#isChased,
       morale: crew > 0 ? condition.morale : null,
       barrels: guns * 2,
       wants: wantsOf(hull, condition),

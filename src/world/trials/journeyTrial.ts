@@ -1,0 +1,99 @@
+/**
+ * Plays journeys over land at speed, each from an inn to one of the nearest other towns. Half of them begin in walled
+ * cities. `?place=square&trial=journeys&count=20&seed=1`.
+ */
+
+import type { MapsFile } from '../../assets/classic/mapsFile';
+import type { LocationRecord } from '../../assets/records';
+import { BUILDING, isTown } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
+import type { Fights } from '../fights/fights';
+import { beforeBuilding } from '../landings';
+import { wayOverLand } from '../travel/overland';
+import type { RoadJourney } from '../travel/roadJourney';
+import type { WorldRuntime } from '../worldRuntime';
+
+const NEIGHBOURS = 3;
+/** Game hours after which a journey counts as lost. Neighbours are some hours apart. */
+const MAX_HOURS = 24;
+
+interface Ground {
+  readonly journey: RoadJourney;
+  readonly fights: Fights;
+}
+
+export type Trip = readonly [from: LocationRecord, to: LocationRecord];
+
+export async function journeyTrial(
+  world: WorldRuntime,
+  ground: Ground,
+  count: number,
+  seed: number,
+): Promise<Record<string, number>> {
+  const reachable = tripsBetween(townsOf(world.data.maps)).filter(([from, to]) =>
+    wayOverLand(world.data, from.mapPixel, to.mapPixel),
+  );
+  const random = seededRandom(seed);
+  const order = new Map(reachable.map((trip) => [trip, random()]));
+  const drawn = reachable.toSorted((a, b) => order.get(a)! - order.get(b)!);
+  // From inside a walled city the way leads through its gates.
+  const walled = drawn.filter(([from]) => from.exterior.exteriorData.walled);
+  const played = [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
+  world.skipsDrawing = true;
+  let arrived = 0;
+  for (const [from, to] of played) {
+    const end = await play(world, ground, from, to);
+    if (end === null) arrived++;
+    else console.error(`[trial] from ${from.name} to ${to.name}: ${end}`);
+  }
+  world.skipsDrawing = false;
+  return { played: played.length, arrived };
+}
+
+export const townsOf = (maps: MapsFile): readonly LocationRecord[] =>
+  maps.regions.flatMap(({ index, mapTable }) =>
+    mapTable.flatMap(
+      ({ locationType }, place) => (isTown(locationType) && maps.getLocation(index, place)) || [],
+    ),
+  );
+
+/** From each town to its nearest neighbours. */
+export function tripsBetween(towns: readonly LocationRecord[]): readonly Trip[] {
+  return towns.flatMap((from) => {
+    const away = ({ mapPixel: { x, y } }: LocationRecord) =>
+      Math.hypot(x - from.mapPixel.x, y - from.mapPixel.y);
+    const others = towns.filter((town) => town !== from).sort((a, b) => away(a) - away(b));
+    return others.slice(0, NEIGHBOURS).map((to): Trip => [from, to]);
+  });
+}
+
+/** Null if the player arrived, else where and why the journey ended. */
+async function play(
+  world: WorldRuntime,
+  { journey, fights }: Ground,
+  from: LocationRecord,
+  { name, mapPixel }: LocationRecord,
+): Promise<string | null> {
+  const { body, player, clock } = world;
+  await world.moveTo(beforeBuilding(world.data, from.mapPixel, BUILDING.Tavern));
+  const begun = clock.ownMinutes;
+  const isThere = () => world.streamer.current.x === mapPixel.x && world.streamer.current.y === mapPixel.y;
+  let halts = 0;
+  while (!isThere() && halts < 12) {
+    player.health = player.maxHealth;
+    player.fatigue = player.maxFatigue;
+    // This trial is about the way, so foes on it are removed.
+    for (const foe of [...(fights.stage?.foes ?? [])]) fights.stage?.remove(foe);
+    journey.begin({ name, region: '', kind: 'towns', rank: 1, pixel: mapPixel });
+    if (!journey.isOn) return `did not begin after ${halts} halts`;
+    world.stepsPerFrame = 40;
+    await world.until(() => !journey.isOn || (clock.ownMinutes - begun) / 60 > MAX_HOURS);
+    if (journey.isOn) break;
+    halts++;
+  }
+  journey.stop();
+  const at = body.pos.map(Math.round).join(' ');
+  return isThere()
+    ? null
+    : `ended at ${world.streamer.current.x},${world.streamer.current.y} (${at}) after ${halts} halts`;
+}

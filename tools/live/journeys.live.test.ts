@@ -1,0 +1,35 @@
+/** "Go there yourself": journeys over land between neighbouring towns. */
+
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { MapsFile } from '../../src/assets/classic/mapsFile';
+import type { WorldData } from '../../src/scenes/worldData';
+import { wayOverLand } from '../../src/world/travel/overland';
+import { townsOf, tripsBetween } from '../../src/world/trials/journeyTrial';
+import { App } from '../drive/app';
+
+const dataFolder = path.resolve('build/province');
+/** The rest are on islands, or separated by a bay that no road goes around. */
+const BY_LAND = 0.97;
+
+let app: App | undefined;
+afterEach(() => app?.close());
+
+test('a way over land leads from nearly every town to its nearest neighbours', () => {
+  const data = { maps: new MapsFile(readFileSync(path.join(dataFolder, 'MAPS.QBA'))) } as WorldData;
+  const trips = tripsBetween(townsOf(data.maps));
+  const byLand = trips.filter(([from, to]) => wayOverLand(data, from.mapPixel, to.mapPixel));
+  expect(byLand.length / trips.length).toBeGreaterThan(BY_LAND);
+});
+
+// `npm run shot -- --place square --query trial=journeys --query count=20` plays more of them.
+test('journeys from inns in cities and villages arrive in the next town', async () => {
+  const seed = Math.floor(Math.random() * 10_000);
+  console.log(`Journeys drawn with seed ${seed}`);
+  const query = `place=square&trial=journeys&count=3&seed=${seed}`;
+  app = await App.start({ play: true, dataFolder, query });
+  const window = await app.window('game');
+  const { figures } = await app.loaded(window, 400);
+  expect(figures['arrived'], app.errors.join('\n')).toBe(figures['played']);
+}, 420_000);
