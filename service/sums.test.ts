@@ -20,7 +20,9 @@ import { Trader } from './testing/trader';
 
 const MINUTES = Number(process.env['CORVEL_MINUTES'] ?? 0);
 const STEPS = Number(process.env['CORVEL_STEPS'] ?? (MINUTES * 600 || 250));
-const STEPS_PER_RESTART = Math.min(STEPS / 4, 500);
+/** After each round the service has restarted once, and everything is counted. */
+const STEPS_PER_ROUND = Math.min(STEPS / 2, 500);
+const TWO_DAYS_MS = 2 * 24 * 3_600_000;
 const TIMEOUT_MS = 120_000 + MINUTES * 120_000;
 const [PLAYERS, GOLD, SILVER, THINGS] = [5, 2000, 1000, 8];
 /** No sum of the others is one of the payouts of an auction, so a deal shows which tax was paid. */
@@ -83,23 +85,32 @@ test(
     const gives = async (one: Trader, item: ItemRecord, offer: () => Promise<void>) => {
       if (hasGoods(one.entity, one.purse, { ...NO_GOODS, items: [item] })) await offer();
     };
+    /** The same for money. A row's currency is known only when it is chosen, so both must suffice. */
+    const pays = async (one: Trader, price: number, offer: () => Promise<void>) => {
+      if (hasGoods(one.entity, one.purse, { ...NO_GOODS, gold: price, silver: price })) await offer();
+    };
     const steps: readonly ((trader: Trader) => Promise<unknown>)[] = [
       (one) =>
         gives(one, THING, () =>
           one.deal('sell', { ...here, item: THING, price: PRICE, currency: any(CURRENCIES)! }),
         ),
-      async (one) => one.deal('buy', { listing: await anyRow(one, 'crafted'), price: PRICE }),
+      (one) =>
+        pays(one, PRICE, async () =>
+          one.deal('buy', { listing: await anyRow(one, 'crafted'), price: PRICE }),
+        ),
       async (one) => one.deal('withdraw', { listing: await anyRow(one, 'mine') }),
       (one) => one.deal('collectGold', { region: REGION }),
       (one) =>
-        one.deal('order', {
-          ...here,
-          ...PLAIN,
-          item: THING,
-          price: PRICE,
-          count: 2,
-          currency: any(CURRENCIES)!,
-        }),
+        pays(one, 2 * PRICE, () =>
+          one.deal('order', {
+            ...here,
+            ...PLAIN,
+            item: THING,
+            price: PRICE,
+            count: 2,
+            currency: any(CURRENCIES)!,
+          }),
+        ),
       async (one) => {
         const listing = await anyRow(one, 'orders');
         await gives(one, THING, () => one.deal('deliver', { listing, item: THING }));
@@ -109,11 +120,14 @@ test(
         gives(one, FINEST, () =>
           one.deal('auction', { ...here, item: FINEST, price: BIDS[0], currency: any(CURRENCIES)! }),
         ),
-      async (one) => one.deal('bid', { listing: await anyRow(one, 'auctions'), price: any(BIDS)! }),
+      (one) =>
+        pays(one, Math.max(...BIDS), async () =>
+          one.deal('bid', { listing: await anyRow(one, 'auctions'), price: any(BIDS)! }),
+        ),
       async (one) => one.deal('withdrawAuction', { listing: await anyRow(one, 'auctions') }),
-      (one) => one.deal('stake', { gold: STAKE }),
+      (one) => pays(one, STAKE, () => one.deal('stake', { gold: STAKE })),
       (one) => one.deal('cashOut', {}),
-      (one) => one.deal('payGuild', { gold: GIFT }),
+      (one) => pays(one, GIFT, () => one.deal('payGuild', { gold: GIFT })),
       (one) => one.deal('drawGold', { gold: GIFT }),
       (one) => gives(one, THING, () => one.deal('giveGuild', { item: THING })),
       async (one) => {
@@ -152,8 +166,8 @@ test(
     ];
 
     let step = 0;
-    const work = async () => {
-      while (step < STEPS) {
+    const work = async (until: number) => {
+      while (step < until) {
         step++;
         const trader = any(traders.filter(({ busy }) => !busy));
         if (!trader) continue;
@@ -164,61 +178,66 @@ test(
         trader.busy = false;
       }
     };
-    const restart = async () => {
-      while (step < STEPS) {
-        const next = step + STEPS_PER_RESTART;
-        while (step < Math.min(next, STEPS)) await pause(20);
-        running.splice(running.indexOf(service), 1);
-        await service.stop();
-        ({ service, place } = await start({ now, port }));
-      }
+    const restart = async (at: number) => {
+      while (step < at) await pause(20);
+      running.splice(running.indexOf(service), 1);
+      await service.stop();
+      ({ service, place } = await start({ now, port }));
     };
-    await Promise.all([work(), work(), restart()]);
 
     const sql = await database();
-    const twoDays = 2 * 24 * 3_600_000;
-    await runJobs(sql, now() + twoDays);
-    for (const trader of traders) {
-      trader.player.trouble.isDiskFull = false;
-      trader.player.trouble.lostReplies = 0;
-      await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
-      expect((await askAsPlayer(trader.player, 'cashOut')).ok).toBe(true);
-      await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
-    }
     const ids = traders.map(({ player }) => player.character);
-    const [held] = await sql<{ gold: number; silver: number; things: number }[]>`
-    select (select coalesce(sum(gold), 0) from held_gold where character = any(${ids}))::int
-      + (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'gold')::int
-      + (select gold from guilds where id = ${guild})::int as gold,
-      (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'silver')::int
-      as silver,
-      (select count(*) from listings where character = any(${ids}))::int
-      + (select count(*) from guild_pieces where guild = ${guild})::int as things`;
-    const [believed] = await sql<{ gold: number; silver: number }[]>`
-    select sum(gold)::int as gold, sum(silver)::int as silver from characters where id = any(${ids})`;
-    const deals = traders.flatMap((trader) => [...trader.deals.values()]);
-    const taxes = (currency: Currency) => deals.reduce((sum, deal) => sum + taxOf(deal, currency), 0);
-    const carried = {
-      gold: traders.reduce((sum, { entity }) => sum + entity.gold, 0),
-      silver: traders.reduce((sum, { purse }) => sum + purse.silver, 0),
+    const allDeals = () => traders.flatMap((trader) => [...trader.deals.values()]);
+    const taxes = (currency: Currency) => allDeals().reduce((sum, deal) => sum + taxOf(deal, currency), 0);
+    /** Everything that the players have, and that the service holds for them or has taken as taxes. */
+    const sum = async () => {
+      await runJobs(sql, now() + TWO_DAYS_MS);
+      for (const trader of traders) {
+        trader.player.trouble.isDiskFull = false;
+        trader.player.trouble.lostReplies = 0;
+        await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
+        expect((await askAsPlayer(trader.player, 'cashOut')).ok).toBe(true);
+        await vi.waitFor(() => trader.open(), { timeout: 30_000, interval: 200 });
+      }
+      const [held] = await sql<{ gold: number; silver: number; things: number }[]>`
+      select (select coalesce(sum(gold), 0) from held_gold where character = any(${ids}))::int
+        + (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'gold')::int
+        + (select gold from guilds where id = ${guild})::int as gold,
+        (select coalesce(sum(count * price), 0) from orders where character = any(${ids}) and currency = 'silver')::int
+        as silver,
+        (select count(*) from listings where character = any(${ids}))::int
+        + (select count(*) from guild_pieces where guild = ${guild})::int as things`;
+      const [believed] = await sql<{ gold: number; silver: number }[]>`
+      select sum(gold)::int as gold, sum(silver)::int as silver from characters where id = any(${ids})`;
+      const carried = {
+        gold: traders.reduce((all, { entity }) => all + entity.gold, 0),
+        silver: traders.reduce((all, { purse }) => all + purse.silver, 0),
+      };
+      const things = traders
+        .flatMap(({ entity }) => entity.items)
+        .reduce((all, item) => all + countOf(item), 0);
+      expect(believed).toEqual(carried);
+      return {
+        gold: carried.gold + held!.gold + taxes('gold'),
+        silver: carried.silver + held!.silver + taxes('silver'),
+        things: things + held!.things,
+      };
     };
-    const things = traders
-      .flatMap(({ entity }) => entity.items)
-      .reduce((sum, item) => sum + countOf(item), 0);
+
+    for (let end = STEPS_PER_ROUND; end <= STEPS; end += STEPS_PER_ROUND) {
+      const known = new Set(allDeals());
+      await Promise.all([work(end), work(end), restart(end - STEPS_PER_ROUND / 2)]);
+      const fresh = allDeals().filter((deal) => !known.has(deal));
+      expect(await sum(), JSON.stringify({ seed, step, fresh })).toEqual({
+        gold: PLAYERS * GOLD,
+        silver: PLAYERS * SILVER,
+        things: PLAYERS * THINGS,
+      });
+    }
+    const deals = allDeals();
     console.log(
       `CORVEL_SEED=${seed}: ${step} steps, ${deals.length} deals, taxes: ${taxes('gold')} gold, ${taxes('silver')} silver`,
     );
-    expect({
-      gold: carried.gold + held!.gold + taxes('gold'),
-      silver: carried.silver + held!.silver + taxes('silver'),
-      things: things + held!.things,
-      believed,
-    }).toEqual({
-      gold: PLAYERS * GOLD,
-      silver: PLAYERS * SILVER,
-      things: PLAYERS * THINGS,
-      believed: carried,
-    });
     expect(deals.length).toBeGreaterThan(STEPS / 10);
     expect(taxes('gold') + taxes('silver')).toBeGreaterThan(0);
   },

@@ -52,10 +52,16 @@ test(
           return [`dungeon.${100 + step * DUNGEONS + number}`, state] as const;
         }),
       );
-      for (const [room, state] of left) {
+      const leaves = async (room: string, state: Parameters<typeof ann.client.storePlace>[0]) => {
         await enters(room);
         await until(() => ann.client.storePlace(state));
-      }
+      };
+      for (const [room, state] of left) await leaves(room, state);
+      // The game sends a state every few seconds, so a broken connection loses only one of them.
+      const stored = await sql<{ room: string }[]>`
+        select room from kept_places where room = any(${[...left.keys()]})`;
+      for (const [room, state] of left)
+        if (!stored.some((one) => one.room === room)) await leaves(room, state);
       const visitors = await Promise.all(
         Array.from({ length: VISITORS }, (_, visitor) => join(`Visitor ${step}.${visitor}`, home)),
       );

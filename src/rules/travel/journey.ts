@@ -48,7 +48,11 @@ export interface JourneyMeans {
 }
 
 /** The text `key` with the days of a journey, or `keyHours` with the hours of one that is shorter than a day. */
-export function journeyTimeText(key: string, minutes: number, args: Readonly<Record<string, string | number>> = {}): string {
+export function journeyTimeText(
+  key: string,
+  minutes: number,
+  args: Readonly<Record<string, string | number>> = {},
+): string {
   if (minutes < MINUTES_PER_DAY) return t(`${key}Hours`, { ...args, hours: Math.round(minutes / 60) });
   return t(key, { ...args, days: Math.ceil(minutes / MINUTES_PER_DAY) });
 }

@@ -13,6 +13,8 @@ export interface WayLand {
 
 /** Cost of a step off the roads: a road up to this many times longer is preferred to open land. */
 const OPEN_LAND_COST = 2.2;
+/** The same beside the sea: bays reach into such map pixels, and only roads avoid them. */
+const SHORE_COST = 8;
 /** Maximum number of map pixels that a search visits. */
 const MAX_SEARCHED = 60_000;
 
@@ -26,7 +28,7 @@ export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly M
   if (!isOnMap(from.x, from.y) || !isOnMap(to.x, to.y)) return null;
   const start = placeOf(from);
   const goal = placeOf(to);
-  const spent = new Float32Array(WORLD_WIDTH * WORLD_HEIGHT).fill(Infinity);
+  const spent = new Float64Array(WORLD_WIDTH * WORLD_HEIGHT).fill(Infinity);
   const next = new Int32Array(spent.length);
   const open = new MinHeap();
   // Searched backwards: if the destination is on an island, the search ends at its shore.
@@ -45,9 +47,11 @@ export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly M
       const before = place + dx + dy * WORLD_WIDTH;
       const isRoad = (roads & bit) !== 0;
       const length = dx !== 0 && dy !== 0 ? Math.SQRT2 : 1;
-      const cost = spent[place]! + length * (isRoad ? 1 : OPEN_LAND_COST);
+      const isOpen = !isRoad && before !== start;
+      if (isOpen && land.climateAt(x + dx, y + dy) === CLIMATE.Sea) continue;
+      const perPixel = isRoad ? 1 : isOpen && isOnShore(x + dx, y + dy, land) ? SHORE_COST : OPEN_LAND_COST;
+      const cost = spent[place]! + length * perPixel;
       if (cost >= spent[before]!) continue;
-      if (!isRoad && before !== start && land.climateAt(x + dx, y + dy) === CLIMATE.Sea) continue;
       spent[before] = cost;
       next[before] = place;
       open.push(before, cost + Math.hypot(x + dx - from.x, y + dy - from.y));
@@ -55,6 +59,9 @@ export function roadWay(from: MapPixel, to: MapPixel, land: WayLand): readonly M
   }
   return null;
 }
+
+const isOnShore = (x: number, y: number, { climateAt }: WayLand): boolean =>
+  [climateAt(x + 1, y), climateAt(x - 1, y), climateAt(x, y + 1), climateAt(x, y - 1)].includes(CLIMATE.Sea);
 
 function wayFrom(start: number, next: Int32Array): readonly MapPixel[] {
   const way: MapPixel[] = [];

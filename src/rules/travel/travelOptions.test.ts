@@ -75,7 +75,7 @@ describe('the way', () => {
     roadsAt: (x: number, y: number) => roads[`${x},${y}`] ?? 0,
   });
   const spots = (way: ReturnType<typeof roadWay>) => way?.map(({ x, y }) => `${x},${y}`).join(' ');
-  it('follows the road or a straight line, and leads around water', () => {
+  it('follows the road or a straight line, and leads around water, away from its shore', () => {
     // East, then south-east, then east again.
     const road = land({ '1,1': 32, '2,1': 66, '3,2': 36, '4,2': 2 });
     expect(spots(roadWay({ x: 1, y: 1 }, { x: 4, y: 2 }, road))).toBe('1,1 2,1 3,2 4,2');
@@ -87,7 +87,7 @@ describe('the way', () => {
       ...land({}),
       climateAt: (x: number, y: number) => (x === 2 && y < 3 ? CLIMATE.Sea : CLIMATE.Woodlands),
     };
-    expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, bay))).toBe('1,1 1,2 2,3 3,2 3,1');
+    expect(spots(roadWay({ x: 1, y: 1 }, { x: 3, y: 1 }, bay))).toBe('1,1 0,2 1,3 2,4 3,3 4,2 3,1');
   });
 
   it('ahead follows the road in the view direction, up to a crossing, its end or a place', () => {

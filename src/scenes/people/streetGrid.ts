@@ -270,7 +270,8 @@ export class StreetGrid {
         const cost = this.#cost[next]!;
         // Diagonal steps must not cut corners.
         if (cost === 0 || this.#cost[z * width + nx] === 0 || this.#cost[nz * width + x] === 0) continue;
-        const total = this.#spent[cell]! + (step < STRAIGHT ? cost : cost * Math.SQRT2);
+        // Rounded as it is stored. Otherwise the same path looks shorter than itself, and is searched again and again.
+        const total = Math.fround(this.#spent[cell]! + (step < STRAIGHT ? cost : cost * Math.SQRT2));
         if (this.#search[next] === search && total >= this.#spent[next]!) continue;
         this.#search[next] = search;
         this.#spent[next] = total;

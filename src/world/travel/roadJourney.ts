@@ -10,7 +10,7 @@ import { RoadDirectionBits } from '../../core/codes/roads';
 import { yawBetween } from '../../core/maths/scalar';
 import { savedForm, section } from '../../core/saveSection';
 import { flag, text } from '../../core/schema';
-import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
+import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
 import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
@@ -52,10 +52,11 @@ const NOTHING_SHOWN = { left: -1, haste: 0 } as const;
 const ROAD_LENGTH_FACTOR = 1.15;
 /** Seconds without progress until a way around is tried, and until the journey stops. */
 const BLOCKED_AFTER_S = 0.8;
-const GIVE_UP_AFTER_S = 14;
-/** Seconds for which one side of an obstacle is tried, and metres that must be free there. */
-const SIDE_CHANGE_S = 4;
-const LOOKAHEAD_M = 2.5;
+const GIVE_UP_AFTER_S = 60;
+/** Seconds for which one side of an obstacle is tried first. Each further try lasts twice as long as the one before. */
+const FIRST_SIDE_S = 4;
+/** Metres that must be free there, and how many they may rise. */
+const [LOOKAHEAD_M, MAX_RISE_M] = [2.5, 2.8];
 /** Metres to a wing of a gate, at which the player opens it. */
 const GATE_REACH_M = 4;
 const TURNS = [0.5, 0.9, 1.3, 1.8, 2.3] as const;
@@ -232,18 +233,17 @@ export class RoadJourney {
     };
   }
 
-  /** Steers around an obstacle: first to the right, after a while to the left. */
+  /** Steers around an obstacle: first to the right, then farther to the left, and so on. */
   #pastObstacles(yaw: number): number {
     if (!this.#settings.avoidsObstacles || this.#stuck < BLOCKED_AFTER_S) return yaw;
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
-    const side = Math.floor(this.#stuck / SIDE_CHANGE_S) % 2 === 0 ? 1 : -1;
+    const side = Math.floor(Math.log2(this.#stuck / FIRST_SIDE_S + 1)) % 2 === 0 ? 1 : -1;
     const { collider } = controller.scene.stage;
     const free = TURNS.find((turn) => {
-      const aside = yaw + turn * side;
-      return (
-        collider.raycast([x, y + 1, z], [Math.sin(aside), 0, Math.cos(aside)], LOOKAHEAD_M) >= LOOKAHEAD_M
-      );
+      const [sin, , cos] = facing(yaw + turn * side);
+      const rise = collider.groundHeight(x + sin * LOOKAHEAD_M, z + cos * LOOKAHEAD_M) - y;
+      return rise < MAX_RISE_M && collider.raycast([x, y + 1, z], [sin, 0, cos], LOOKAHEAD_M) >= LOOKAHEAD_M;
     });
     return yaw + (free ?? Math.PI / 2) * side;
   }

@@ -40,14 +40,14 @@ export async function journeyTrial(
   const walled = drawn.filter(([from]) => from.exterior.exteriorData.walled);
   const played = [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
   world.skipsDrawing = true;
-  let arrived = 0;
+  const failed: string[] = [];
   for (const [from, to] of played) {
     const end = await play(world, ground, from, to);
-    if (end === null) arrived++;
-    else console.error(`[trial] from ${from.name} to ${to.name}: ${end}`);
+    if (end !== null) failed.push(`${from.name} to ${to.name}: ${end}`);
   }
   world.skipsDrawing = false;
-  return { played: played.length, arrived };
+  if (failed.length > 0) console.error(`[trial] journeys that did not arrive: ${failed.join('; ')}`);
+  return { played: played.length, arrived: played.length - failed.length };
 }
 
 export const townsOf = (maps: MapsFile): readonly LocationRecord[] =>
