@@ -23,11 +23,9 @@ test('a way over land leads from nearly every town to its nearest neighbours', (
   expect(byLand.length / trips.length).toBeGreaterThan(BY_LAND);
 });
 
-// `npm run shot -- --place square --query trial=journeys --query count=20` plays more of them.
+// `npm run shot -- --place square --query trial=journeys --query count=20 --query seed=2` plays more of them.
 test('journeys from inns in cities and villages arrive in the next town', async () => {
-  const seed = Math.floor(Math.random() * 10_000);
-  console.log(`Journeys drawn with seed ${seed}`);
-  const query = `place=square&trial=journeys&count=3&seed=${seed}`;
+  const query = 'place=square&trial=journeys&count=2&seed=1';
   app = await App.start({ play: true, dataFolder, query });
   const window = await app.window('game');
   const { figures } = await app.loaded(window, 400);

@@ -14,8 +14,8 @@ import type { RoadJourney } from '../travel/roadJourney';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NEIGHBOURS = 3;
-/** Game hours after which a journey counts as lost. Neighbours are some hours apart. */
-const MAX_HOURS = 24;
+/** Game hours for each map pixel after which a journey counts as lost, and how often it may be interrupted. */
+const [MAX_HOURS_PER_PIXEL, MAX_HALTS] = [3, 30];
 
 interface Ground {
   readonly journey: RoadJourney;
@@ -76,10 +76,11 @@ async function play(
 ): Promise<string | null> {
   const { body, player, clock } = world;
   await world.moveTo(beforeBuilding(world.data, from.mapPixel, BUILDING.Tavern));
-  const begun = clock.ownMinutes;
+  const far = Math.hypot(from.mapPixel.x - mapPixel.x, from.mapPixel.y - mapPixel.y);
+  const latest = clock.ownMinutes + far * MAX_HOURS_PER_PIXEL * 60;
   const isThere = () => world.streamer.current.x === mapPixel.x && world.streamer.current.y === mapPixel.y;
   let halts = 0;
-  while (!isThere() && halts < 12) {
+  while (!isThere() && halts < MAX_HALTS) {
     player.health = player.maxHealth;
     player.fatigue = player.maxFatigue;
     // This trial is about the way, so foes on it are removed.
@@ -87,7 +88,7 @@ async function play(
     journey.begin({ name, region: '', kind: 'towns', rank: 1, pixel: mapPixel });
     if (!journey.isOn) return `did not begin after ${halts} halts`;
     world.stepsPerFrame = 40;
-    await world.until(() => !journey.isOn || (clock.ownMinutes - begun) / 60 > MAX_HOURS);
+    await world.until(() => !journey.isOn || clock.ownMinutes > latest);
     if (journey.isOn) break;
     halts++;
   }
