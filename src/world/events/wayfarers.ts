@@ -19,6 +19,7 @@ import {
   walkingTime,
 } from '../../life/roads/wayfarers';
 import { pay } from '../../rules/shops/services';
+import { journeyTimeText } from '../../rules/travel/journey';
 import { type RoadLand, RoadParty } from '../../scenes/foes/roadParty';
 import type { StandingPerson } from '../../scenes/scene';
 import { t } from '../../text/textManager';
@@ -28,7 +29,6 @@ import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
 import type { Duty } from '../subjects/hud';
-import { journeyTimeText } from '../../rules/travel/journey';
 import { passJourney, planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
