@@ -20,8 +20,8 @@ export interface WaterBakeJob {
   readonly climates: readonly number[];
   /** Minimum depth of the water in metres, away from the shore. */
   readonly waterDepth: number;
-  /** Heights beyond each edge, if known. */
-  readonly neighbours?: readonly Float32Array[];
+  /** Heights of the surrounding 3 x 3 map pixels, rows northwards; null if unknown. Element 4 is not read. */
+  readonly neighbours?: readonly (Float32Array | null)[];
   readonly spawnSurfaces: boolean;
 }
 
@@ -64,7 +64,7 @@ export class TileWaterAnalysis {
   readonly distance: Float32Array | null;
 
   constructor(
-    { px, py, samples }: WaterBakeJob,
+    { px, py, samples, neighbours = [] }: WaterBakeJob,
     climate: number,
     climateAt: (x: number, y: number) => number,
     context: WaterBakeContext,
@@ -78,16 +78,36 @@ export class TileWaterAnalysis {
     this.oceanConnected = isWet && bySea;
     // Water without a connection to the sea is a pond of this map pixel only.
     this.usedLocalFallback = isWet && !bySea;
-    this.distance = isWet ? shoreDistances(this.wet) : null;
+    this.distance = isWet ? shoreDistances(this.wet, neighbours) : null;
     this.biomeClimateIndex = climate === CLIMATE.Sea ? landClimate(px, py, climateAt) : climate;
   }
 }
 
-/** Metres to the nearest dry quad. Without a dry quad it is the width of the map pixel everywhere. */
-function shoreDistances(wet: Uint8Array): Float32Array {
-  if (!wet.includes(0)) return new Float32Array(wet.length).fill(MAP_PIXEL_METRES);
-  const cells = chamferDistanceField(wet, FLOOR_QUADS, FLOOR_QUADS);
-  return cells.map((far) => (far * MAP_PIXEL_METRES) / FLOOR_QUADS);
+/**
+ * Metres from each quad to the nearest dry one, also across the border. Without a dry quad it is the width of the map
+ * pixel everywhere.
+ */
+function shoreDistances(wet: Uint8Array, neighbours: readonly (Float32Array | null)[]): Float32Array {
+  const side = FLOOR_QUADS * 3;
+  // Unknown land counts as sea.
+  const around = new Uint8Array(side * side).fill(1);
+  const startOf = (place: number, row: number) =>
+    (Math.floor(place / 3) * FLOOR_QUADS + row) * side + (place % 3) * FLOOR_QUADS;
+  for (let place = 0; place < 9; place++) {
+    const heights = neighbours[place];
+    const quads = place === 4 ? wet : heights && wetQuads(heights);
+    if (!quads) continue;
+    for (let row = 0; row < FLOOR_QUADS; row++)
+      around.set(quads.subarray(row * FLOOR_QUADS, (row + 1) * FLOOR_QUADS), startOf(place, row));
+  }
+  const distances = new Float32Array(wet.length).fill(MAP_PIXEL_METRES);
+  if (!around.includes(0)) return distances;
+  const cells = chamferDistanceField(around, side, side);
+  for (let quad = 0; quad < wet.length; quad++) {
+    const far = cells[startOf(4, Math.floor(quad / FLOOR_QUADS)) + (quad % FLOOR_QUADS)]!;
+    distances[quad] = Math.min(MAP_PIXEL_METRES, (far * MAP_PIXEL_METRES) / FLOOR_QUADS);
+  }
+  return distances;
 }
 
 function landClimate(px: number, py: number, climateAt: (x: number, y: number) => number): number {

@@ -74,6 +74,17 @@ test('the open sea has room for creatures and no shore near by', () => {
   expect(sea.sampleLocalEdgeDistanceMeters(10, 10, 400, 400)).toBeGreaterThan(500);
 });
 
+test('a shore on the next map pixel counts for the distance', () => {
+  const sea = new WaterMask({ getHeightMapValue: () => 0, getLargeMapData: () => [] });
+  const [deep, beach] = [-30, 3].map((height) => new Float32Array(129 * 129).fill(height));
+  // Land to the north.
+  const neighbours = Array.from({ length: 9 }, (_, place) => (place === 7 ? beach! : null));
+  bakeWaterTile({ ...job(deep!), neighbours }, sea);
+  const away = (z: number) => sea.sampleDistanceMeters(10, 10, 400, z);
+  expect(away(800)).toBeLessThan(40);
+  expect(away(400)).toBeGreaterThan(350);
+});
+
 test('each frame of the world has its own water', () => {
   const dry = { getHeightMapValue: () => 50, getLargeMapData: () => [] };
   const composite = new WaterMaskComposite(new WaterMask(dry), new WaterMask(dry));

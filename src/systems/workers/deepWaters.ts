@@ -9,9 +9,6 @@ import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
 import { WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
 
-/** Minimum depth in metres away from the shore. */
-const WATER_DEPTH = 8;
-
 export class DeepWaters {
   readonly mask: WaterMaskComposite;
   readonly #team: WorkerPool<WaterCalls>;
@@ -32,8 +29,15 @@ export class DeepWaters {
     return waters;
   }
 
-  /** Calculates a map pixel's water, and adds it to the fine mask. */
-  async bake({ px, py, heights, tiles, picture }: Ground, spawnSurfaces = false): Promise<WaterBakeResult> {
+  /**
+   * Calculates a map pixel's water, and adds it to the fine mask. `groundOn` returns the land around it, as far as it is
+   * known.
+   */
+  async bake(
+    { px, py, heights, tiles, picture }: Ground,
+    groundOn: (px: number, py: number) => Ground | null | undefined,
+    spawnSurfaces = false,
+  ): Promise<WaterBakeResult> {
     // Ground rows run northwards, water rows southwards.
     const climates = [6, 7, 8, 3, 4, 5, 0, 1, 2].map((index) => picture.climates[index]!);
     const result = await this.#team.ask('bake', {
@@ -43,7 +47,13 @@ export class DeepWaters {
       tilemap: tiles,
       tilemapBytes: tiles,
       climates,
-      waterDepth: WATER_DEPTH,
+      neighbours: Array.from({ length: 9 }, (_, place) =>
+        place === 4
+          ? null
+          : (groundOn(px - 1 + (place % 3), py + 1 - Math.floor(place / 3))?.heights ?? null),
+      ),
+      // The ground is already as deep as its bed.
+      waterDepth: 0,
       spawnSurfaces,
     });
     this.mask.adoptPlanes(result.planes);

@@ -7,7 +7,7 @@ import lifeSource from '../../../data/tables/seaLife.csv?raw';
 import { WOODS_FILE } from '../../assets/classic/woodsFile';
 import type { SaveSection } from '../../core/saveSection';
 import { number, readTable, whole } from '../../core/table';
-import type { Vec3 } from '../../core/units';
+import { pixelKey, type Vec3 } from '../../core/units';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { waterFloorHeightAt } from '../../land/water/waterFloor';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -78,14 +78,16 @@ export class Diving {
           this.#waters = null;
           throw error;
         });
-      const baked = await (await this.#waters).bake(pixel.ground, true);
+      const { loaded } = this.world.streamer;
+      const groundOn = (px: number, py: number) => loaded.get(pixelKey(px, py))?.ground;
+      const baked = await (await this.#waters).bake(pixel.ground, groundOn, true);
       await this.#sunken.prepare();
       if (visit.over || this.world.streamer.here !== pixel) return;
       this.#clear();
       this.#here = { pixel, baked };
       this.#placeSunken(baked);
     } catch (error) {
-      if (!visit.over) console.warn('[sea] nobody knows what is down there:', error);
+      if (!visit.over) console.warn('[sea] the water could not be calculated:', error);
     } finally {
       this.#baking = false;
     }
