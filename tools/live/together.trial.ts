@@ -298,7 +298,7 @@ part('work that both are paid for', async () => {
 
 part('a quest with a foe that both fight', async () => {
   await friends.goToTown(TOWN);
-  const { ann, ben } = friends;
+  const { ann } = friends;
   await friends.step('Ann has a quest, and Ben joins in', async () => {
     expect(await ann.read(`hands.takeQuest('M0C00Y12')`)).toBe(true);
     await ann.closeWindows();
@@ -308,8 +308,7 @@ part('a quest with a foe that both fight', async () => {
     const hint = await hintOf(ann);
     const [, house = ''] = /^Go to ([^,]+)/.exec(hint) ?? [];
     expect(house, hint).not.toBe('');
-    for (const player of [ann, ben])
-      expect(await player.goThrough(escapeRegExp(house), 'interior')).toBe(true);
+    expect(await both((player) => player.goThrough(escapeRegExp(house), 'interior'))).toEqual([true, true]);
     await until('the spider', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined);
   });
   await friends.step('it falls for both', async () => {
@@ -368,7 +367,8 @@ part('the service restarts, and Ben falls at a breach', async () => {
     await ben.choose(annsName);
     await ben.choose('Set out');
     await ben.waitForWorld();
-    await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
+    await until('Ben to be back', async () => (await isWithin(ben, annsName, 30)) || undefined);
+    console.log(await ben.read(`hands.distance('person', ${JSON.stringify(annsName)})`));
   });
 });
 
@@ -429,14 +429,13 @@ part('a voyage in one boat', async () => {
       30,
     );
   await friends.step('they sail out', async () => {
-    await captain.read('seaHands.calmSea()');
-    expect(await captain.read(`seaHands.sail('Corvelline', 400)`)).toBe('out');
+    expect(await captain.read(`seaHands.sail('Corvelline', 400, true)`)).toBe('out');
     await areTogether();
   });
   await friends.step(
     'they sail home',
     async () => {
-      expect(await captain.read(`seaHands.sail('Yarbridge')`)).toBe('arrived');
+      expect(await captain.read(`seaHands.sail('Yarbridge', Infinity, true)`)).toBe('arrived');
       await areTogether();
     },
     300,

@@ -89,16 +89,21 @@ export class SeaHands {
   }
 
   /**
-   * Steers to a port until the boat reaches its quay or is hunted, or until it is `enough` metres from its
-   * start.
+   * Steers to a port until the boat reaches its quay or is hunted, or until it is `enough` metres from its start. With
+   * `goesOn` it does not stop for hunters: in the shared world there always are some.
    */
-  async sail(name: string, enough = Infinity): Promise<'arrived' | 'hunted' | 'ended' | 'out'> {
+  async sail(
+    name: string,
+    enough = Infinity,
+    goesOn = false,
+  ): Promise<'arrived' | 'hunted' | 'ended' | 'out'> {
     const { world, sailing } = this;
     const port = [...sailing.desk.ports.all.values()].find((one) => one.name === name);
     const boat = sailing.helm.boat;
     if (!port || !boat) return 'ended';
     const way = this.#wayTo(port, boat);
     const { x: fromX, z: fromZ } = boat;
+    const isHunted = () => !goesOn && this.#hunter !== undefined;
     const isOut = () => Math.hypot(boat.x - fromX, boat.z - fromZ) > enough;
     // Nothing is drawn, so the voyage runs as fast as the processor allows.
     world.skipsDrawing = world.windowsPause;
@@ -110,7 +115,7 @@ export class SeaHands {
         const [x, z] = way[0]!;
         const away = Math.hypot(x - boat.x, z - boat.z);
         if (away < (way.length > 1 ? PASSED_M : ARRIVED_M)) way.shift();
-        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || this.#hunter || isOut();
+        const isOver = way.length === 0 || left <= 0 || sailing.helm.boat !== boat || isHunted() || isOut();
         if (!isOver) {
           this.#steer(boat, way[0]!);
           if (!sailing.helm.canvas.isAnySet && boat.hull.sailing > 0) this.#press('KeyF');
@@ -124,7 +129,7 @@ export class SeaHands {
     world.stepsPerFrame = 0;
     world.skipsDrawing = false;
     this.#letGo();
-    if (way.length > 0) return this.#hunter ? 'hunted' : isOut() ? 'out' : 'ended';
+    if (way.length > 0) return isHunted() ? 'hunted' : isOut() ? 'out' : 'ended';
     if (sailing.helm.canvas.isAnySet) this.#press('KeyF');
     return 'arrived';
   }
