@@ -367,8 +367,7 @@ part('the service restarts, and Ben falls at a breach', async () => {
     await ben.choose(annsName);
     await ben.choose('Set out');
     await ben.waitForWorld();
-    await until('Ben to be back', async () => (await isWithin(ben, annsName, 30)) || undefined);
-    console.log(await ben.read(`hands.distance('person', ${JSON.stringify(annsName)})`));
+    await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
   });
 });
 

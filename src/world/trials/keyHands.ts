@@ -157,7 +157,7 @@ export class KeyHands {
 
   /** Metres to the nearest thing of this kind and name. */
   distance(kind: string, name: string): number {
-    const thing = this.#things().find((one) => one.kind === kind && one.name() === name);
+    const [thing] = this.#named(kind, name);
     return thing ? this.#away(thing.position) : Infinity;
   }
 
