@@ -14,7 +14,8 @@ const TOPICS =
 const ASKS_YES_OR_NO =
   '[...document.querySelectorAll(".layer:not([inert]) button")].map((one) => one.textContent).join() === "Yes,No"';
 const IS_DEAD = 'document.querySelector(".death") !== null';
-const FOCUSED = 'document.querySelector(":focus")?.textContent?.trim() ?? ""';
+/** Chromium also focuses the details beside a list if they can be scrolled. They begin with the name of an entry. */
+const FOCUSED = 'document.querySelector(":focus:not(.about)")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
 /** Stops rasterising in every WebGL context, including existing ones, from its next frame on. */
 const DISABLE_RASTERISING = `{
