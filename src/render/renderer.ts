@@ -427,6 +427,11 @@ export class Renderer implements PositionHolder {
     this.#feet = feet;
   }
 
+  /** Leaves the dent of a fallen body in the snow. */
+  pressBody(feet: Vec3): void {
+    if (this.#environment?.season === 'winter') this.#prints.pressBody(feet);
+  }
+
   drawOverlay(picture: OverlayPicture): void {
     this.#overlay.add(picture);
   }

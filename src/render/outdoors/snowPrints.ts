@@ -1,4 +1,4 @@
-/** The player's footprints in the snow. */
+/** The player's footprints in the snow, and dents of the fallen near them. */
 
 import { GROUND } from '../../core/codes/ground';
 import { lerp4Float32 } from '../../core/maths/mathf';
@@ -19,6 +19,8 @@ const STRIDE_M = 0.78;
 /** Metres between the tracks of the two feet. */
 const TRACK_WIDTH_M = 0.27;
 const FOOT_RADIUS_M = 0.125;
+/** Radius of the dents of a body, their distances along it in metres, and their depth from 0 to 1. */
+const BODY = { radius: 0.32, along: [-0.5, 0, 0.5], depth: 0.5 } as const;
 /** Metres above the ground: higher feet are on something else, or jump. */
 const MAX_FOOT_HEIGHT_M = 0.4;
 /** Texels per second that heavy snowfall fills. */
@@ -118,6 +120,17 @@ export class SnowPrints {
       const px = (x + north * aside + east * along - this.#x) / TEXEL_METRES;
       const pz = (z - east * aside + north * along - this.#z) / TEXEL_METRES;
       this.#rings.press(px, pz, foot, depth);
+    }
+  }
+
+  /** Presses a body into the snow that lies from west to east. Does nothing if it is too far from the player. */
+  pressBody([x, y, z]: Vec3): void {
+    const point = this.#ground.pointAt(x, z, this.#point);
+    const isInArea = Math.abs(x - this.#x - SIDE_METRES / 2) < SIDE_METRES / 2;
+    if (!point || !isInArea || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
+    for (const along of BODY.along) {
+      const [px, pz] = [(x + along - this.#x) / TEXEL_METRES, (z - this.#z) / TEXEL_METRES];
+      this.#rings.press(px, pz, BODY.radius / TEXEL_METRES, BODY.depth);
     }
   }
 

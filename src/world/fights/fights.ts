@@ -485,6 +485,7 @@ export class Fights implements FightHost, OwnFight {
     const origin = { from: this.foeName(foe.entity), place: this.world.placeName() };
     for (const item of foe.loot) if (keepsCondition(item) && !isArrow(item)) item.provenance ??= origin;
     const slayer = this.#stage?.foes.find(({ ai }) => ai === killer) ?? null;
+    this.world.renderer.pressBody(foe.feet);
     this.world.events.foeDied.emit(foe, killer === this.player, slayer);
   }
 
