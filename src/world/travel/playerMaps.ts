@@ -283,6 +283,7 @@ export class PlayerMaps {
 
   /** The place itself, or the harbour where the way over land ends. Null if there is no way. */
   #walkGoal(to: MapPlace): MapPlace | null {
+    if (this.world.sea.steers()) return null;
     if (this.onFoot.wayTo(to.pixel)) return to;
     const { data, streamer } = this.world;
     const harbour = harbourOverLand(data, streamer.current);

@@ -276,7 +276,7 @@ export function returnHired(world: Uses<'clock' | 'player'>, fleet: Fleet): void
 /** Harbours without a free berth, by the streamer's current pixel object: the next visit tries again. */
 const fullHarbours = new WeakSet<MapPixel>();
 
-/** Moors ships that a bank sent to this harbour. */
+/** Moors boats that were sent to this harbour. Ships lie off the quay, where rowing boats reach them. */
 export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fleet: Fleet): void {
   const { current, here } = world.streamer;
   if (world.controller.mode !== 'exterior' || !here?.town?.isWhole || fullHarbours.has(current)) return;
@@ -285,11 +285,12 @@ export function moorExpected(world: Uses<'controller' | 'data' | 'streamer'>, fl
     if (!boat.expected || x !== current.x || y !== current.y) continue;
     const { outside, yaw } = onQuay(world.data, current);
     const corner = mapPixelOrigin(x, y);
-    const roads = [
-      metresFromUnits(corner.x) + outside[0] - Math.sin(yaw) * OFF_QUAY,
-      metresFromUnits(corner.z) + outside[2] - Math.cos(yaw) * OFF_QUAY,
+    const off = hasDeed(boat.hull) ? OFF_QUAY : 0;
+    const place = [
+      metresFromUnits(corner.x) + outside[0] - Math.sin(yaw) * off,
+      metresFromUnits(corner.z) + outside[2] - Math.cos(yaw) * off,
     ] as const;
-    const berth = findBerth(fleet, boat.hull, ROADS_RADIUS, ROADS_STEP, roads);
+    const berth = findBerth(fleet, boat.hull, ROADS_RADIUS, off > 0 ? ROADS_STEP : undefined, place);
     if (berth) fleet.moorAt(boat, berth);
     else fullHarbours.add(current);
   }
