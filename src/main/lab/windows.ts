@@ -181,6 +181,7 @@ const journal = () => {
       reclaim: nothing,
       abandon: nothing,
       share: () => nothing,
+      promised: () => [{ name: 'Work at sea', task: 'Bring 6 Grain to Corvelline', timeLeft: 4000 }],
       hunts: () => [
         {
           id: 'hunt:1',

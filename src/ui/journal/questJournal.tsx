@@ -18,6 +18,14 @@ export interface Note {
   readonly rows: readonly string[];
 }
 
+/** Accepted work that is no quest, such as a cargo. */
+export interface Promised {
+  readonly name: string;
+  readonly task: string;
+  /** Game minutes left. Null without a deadline. */
+  readonly timeLeft: number | null;
+}
+
 export interface JournalHost {
   model(): JournalModel;
   notes(): readonly Note[];
@@ -42,6 +50,7 @@ export interface JournalHost {
    * Returns the function that shares a quest with the party; null if there is no party or nothing to share.
    */
   share(id: number): (() => string) | null;
+  promised(): readonly Promised[];
   /** Accepted bounties. */
   hunts(): readonly Hunt[];
   /** Deletes finished quests that cannot have consequences any more. */
@@ -273,11 +282,12 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
   };
   const { active, finished, hidden } = host.model();
   const hunts = host.hunts();
+  const promised = host.promised();
   const shelved = host.shelved();
   const isLasting = page.value === 'lasting';
   const isEnded = page.value === 'ended';
   const isEmpty = isLasting
-    ? active.length + hidden.length + shelved.length + hunts.length === 0
+    ? active.length + hidden.length + shelved.length + hunts.length + promised.length === 0
     : isEnded && finished.length === 0;
   return (
     <PlayerWindow
@@ -310,6 +320,14 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
       <article class="book" tabIndex={0} data-first="">
         {isEmpty && <p>{t(isLasting ? 'quest.journal.nothing' : 'quest.journal.nothingEnded')}</p>}
         {isLasting && <Lasting entries={active} host={host} act={act} />}
+        {isLasting &&
+          promised.map(({ name, task, timeLeft }) => (
+            <section key={task} class="quest">
+              <h3>{name}</h3>
+              <p class="next">{task}</p>
+              {timeLeft !== null && <p class="author">{timeLeftText(timeLeft)}</p>}
+            </section>
+          ))}
         {isLasting && hunts.map((hunt) => <Bounty key={hunt.id} hunt={hunt} host={host} act={act} />)}
         {isLasting && hidden.length > 0 && (
           <div class="buttons">

@@ -128,6 +128,10 @@ export class Wayfarers {
     talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
     talk.topics.answer('wayfarers', (person) => this.#topics(person));
     hud.duty.answer('wayfarers', () => this.#duty());
+    hud.promised.answer('wayfarers', () => {
+      const duty = this.#duty();
+      return duty && [duty];
+    });
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       controller.left.on(() => this.#removeAll()),

@@ -18,7 +18,7 @@ import type { QuestSite, QuestText } from '../../quests/questHost';
 import { isStory } from '../../quests/script/definition';
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { t } from '../../text/textManager';
-import type { JournalHost, Note } from '../../ui/journal/questJournal';
+import type { JournalHost, Note, Promised } from '../../ui/journal/questJournal';
 import type { TrackedQuest } from '../../ui/journal/questTracker';
 import { tutorialPages } from './host/tutorial';
 
@@ -72,6 +72,7 @@ export class QuestJournalHost implements JournalHost {
     private readonly sharing: (uid: number) => (() => string) | null = () => null,
     /** A duty that comes before all quests. */
     private readonly pressing: () => Pressing | null = () => null,
+    readonly promised: () => readonly Promised[] = () => [],
   ) {
     this.#actions = journalActions(engine, this);
   }

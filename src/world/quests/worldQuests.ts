@@ -114,6 +114,7 @@ export class WorldQuests {
       () => this.#meanwhile(work),
       (uid) => world.others.shareQuest(uid),
       () => this.#duty(),
+      () => world.hud.promised.all().flat(),
     );
     const hud = world.canvas.parentElement ?? document.body;
     this.#news = new QuestNews(hud, engine, this.#journal, (site) => wayTo(world, site));

@@ -156,6 +156,9 @@ export class Sailing {
       () => void this.navigation.openSeaChart(),
     );
     world.hud.duty.answer('voyage', () => this.#voyage());
+    world.hud.promised.answer('sea', () =>
+      this.desk.open.map(({ title, timeLeft }) => ({ name: t('sea.card'), task: title, timeLeft, to: null })),
+    );
     world.sea.footing.answer('sailing', () => this.#returning === null && !this.boarding.awaited);
     this.ships.boards = (ship) => this.#onBoarded(ship);
     world.sea.isAtOwnBoat.answer('sailing', () =>

@@ -250,6 +250,11 @@ export class PrivateerDesk {
     return this.contracts.find(isTried) ?? null;
   }
 
+  /** All accepted work, with the minutes left. */
+  get open(): readonly { readonly title: string; readonly timeLeft: number }[] {
+    return this.contracts.map((one) => ({ title: this.titleOf(one), timeLeft: one.until - this.#now }));
+  }
+
   /** The contract with the nearest deadline that this boat can fulfil, with its port and the minutes left. */
   voyageOf(
     boat: Boat,
