@@ -82,7 +82,7 @@ function Purchases<Page extends string>(props: {
         <div class="body">
           <Figures rows={host.figures(page)} />
           {shown?.view && <PieceView mesh={shown.view} />}
-          <p class="message">{shown ? shown.note : host.nothing}</p>
+          <p class="message">{shown ? shown.note : host.nothing(page)}</p>
         </div>
       </Place>
       <Place art={ART} part="price" class="paper footer">

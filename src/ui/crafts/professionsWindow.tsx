@@ -71,7 +71,8 @@ const rankOf = (work: WorkRecord, id: Profession): string =>
 
 function Professions(props: { readonly host: WorkPagesHost; showMessage(line: string): void }) {
   const { work } = props.host;
-  const chosen = useSignal<Profession>('logging');
+  // The row that the window opens on. The page beside it follows the focus.
+  const chosen = useSignal<Profession>(PROFESSIONS.find(({ kind }) => kind === 'gathering')!.id);
   const gentle = useSignal(readSetting('Gameplay', 'GentleHands'));
   return (
     <div class="workbench">
@@ -80,12 +81,13 @@ function Professions(props: { readonly host: WorkPagesHost; showMessage(line: st
           <div key={kind}>
             <Section title={t(`prof.page.${kind}`)} />
             {PROFESSIONS.filter((row) => row.kind === kind).map(({ id }) => (
-              <ActionRow
-                key={id}
-                label={t(`prof.name.${id}`)}
-                value={work.practice[id] ? rankOf(work, id) : t('prof.page.notPractised')}
-                onPress={() => (chosen.value = id)}
-              />
+              <div key={id} onFocusIn={() => (chosen.value = id)}>
+                <ActionRow
+                  label={t(`prof.name.${id}`)}
+                  value={work.practice[id] ? rankOf(work, id) : t('prof.page.notPractised')}
+                  onPress={() => (chosen.value = id)}
+                />
+              </div>
             ))}
           </div>
         ))}

@@ -18,7 +18,7 @@ export const showBank = ({ title, figures, deals }: BankHost): (() => void) =>
     title,
     pages: PAGES.map((id) => ({ id, label: t(`bank.page.${id}`) })),
     first: 'account',
-    nothing: t('bank.nothing'),
+    nothing: () => t('bank.nothing'),
     figures,
     deals,
   });

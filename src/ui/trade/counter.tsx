@@ -27,7 +27,7 @@ function Counter<Page extends string>(props: {
       tabs={{ list: host.pages, active: page, onSelect: turn }}
     >
       <Figures rows={host.figures(page)} />
-      {deals.length === 0 && <p class="message">{host.nothing}</p>}
+      {deals.length === 0 && <p class="message">{host.nothing(page)}</p>}
       {deals.map((deal, index) => (
         <Fragment key={`${deal.section} ${deal.label}`}>
           {deal.section && deal.section !== deals[index - 1]?.section && <Section title={deal.section} />}

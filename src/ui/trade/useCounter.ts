@@ -34,7 +34,8 @@ export interface CounterHost<Page extends string> {
   readonly pages: readonly Tab<Page>[];
   /** The page shown at first. */
   readonly first: Page;
-  readonly nothing: string;
+  /** Shown on a page without rows. */
+  nothing(page: Page): string;
   /** Labels and amounts. */
   figures(page: Page): readonly (readonly [name: string, sum: string])[];
   deals(page: Page): readonly Deal[];

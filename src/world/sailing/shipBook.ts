@@ -56,7 +56,7 @@ export class ShipBook {
       title: hullName(boat.hull),
       pages: PAGES.map((id) => ({ id, label: t(`sea.book.${id}`) })),
       first: 'orders',
-      nothing: t('sea.book.nothing'),
+      nothing: () => t('sea.book.nothing'),
       figures: (page) => this.#figures(page, boat),
       deals: (page) => lines[page](),
     });

@@ -77,7 +77,7 @@ export class Harbour {
       title: port ? t('sea.harbour', { port: port.name }) : t('sea.boats.title'),
       pages: pages.map((id) => ({ id, label: t(`sea.page.${id}`) })),
       first: port ? first : 'boats',
-      nothing: t('sea.boats.nothing'),
+      nothing: (page) => t(`sea.${page}.nothing`),
       figures: (page) => this.#figures(page, port),
       deals: (page) => this.#deals(page, port),
     });
