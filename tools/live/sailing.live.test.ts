@@ -3,6 +3,7 @@
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App, pause, press, until, value } from '../drive/app';
+import { KeyPlayer } from '../drive/keyPlayer';
 
 const PROVINCE = path.resolve('build/province');
 
@@ -66,6 +67,31 @@ test('a boat that is rowed and saved at sea is there after a load, with the play
   expect(again.aboard).toMatchObject({ at: null });
   expect(app.errors).toEqual([]);
 }, 300_000);
+
+test('a boat comes along on a journey by map, and is moored at the quay', async () => {
+  const player = await KeyPlayer.start(
+    { dataFolder: PROVINCE, query: 'hands&place=harbour&boat=LargeBoat', noRendering: true },
+    240,
+  );
+  app = player.app;
+  // The player is at the helm.
+  await player.waitForTextIn('body', 'No crew');
+  await player.press('KeyV');
+  await player.waitForWindow('Travel Map');
+  // The search field is above the list.
+  await player.press('ArrowUp');
+  await player.type('Corvelline');
+  await player.press('ArrowDown');
+  await player.press('Enter');
+  await player.waitForText('Your Large Boat comes along.');
+  await player.choose('Set out');
+  await player.waitForWorld();
+  await until('Corvelline', async () => (await player.look()).place.includes('Corvelline') || undefined, 120);
+  await player.waitForObject('thing', 'Your Large Boat');
+  expect(await player.act('use', 'thing', 'Your Large Boat')).toBe(true);
+  await player.waitForTextIn('body', 'No crew');
+  expect(app.errors).toEqual([]);
+}, 400_000);
 
 test('the player never falls through a deck: of any boat, in a storm, at the helm, running, and after a load', async () => {
   const query = 'place=harbour&boat=SmallShip&out=700&weather=thunder&trial=decks';

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { readSaved } from '../../core/schema';
 import {
+  comesAlong,
   command,
   deploy,
   freeHorse,
@@ -41,6 +42,19 @@ describe('horse and wagon', () => {
     expect([record.Mode, record.WagonStabled]).toEqual(['FollowingPlayer', true]);
     freeHorse(record);
     expect(record).toMatchObject({ HorseWorldX: 0, HorseStabled: false, WagonStabled: false });
+  });
+
+  it.each([
+    ['is ridden', { transport: 'Horse', horseMode: 'LooseStationary' }, true, false, true],
+    ['pulls the wagon that the player drives', { transport: 'Cart' }, true, false, true],
+    ['follows', { horseMode: 'FollowingPlayer' }, true, true, true],
+    ['follows, but a setting says that it waits', { horseMode: 'FollowingPlayer' }, true, false, false],
+    ['was told to wait beside the player', { horseMode: 'LooseStationary' }, true, true, false],
+    ['is far away', { horseMode: 'FollowingPlayer' }, false, true, false],
+    ['is in a stable', { horseMode: 'WithPlayer', horseStabled: true }, true, true, false],
+  ] as const)('on a long journey, a horse that %s', (_, view, isInReach, follows, comes) => {
+    const owned = { persistence: true, hasHorse: true, transport: 'Foot', ...view } as const;
+    expect(comesAlong(owned, isInReach, follows)).toBe(comes);
   });
 
   it('return to their owner if the save is damaged', () => {

@@ -134,3 +134,12 @@ export function horseWhereabouts(view?: HorseView | null): 'with' | 'waiting' | 
   if (horseMode === 'LooseStationary') return 'waiting';
   return horseStabled ? 'stabled' : 'with';
 }
+
+/**
+ * Whether the horse accompanies the player on a long journey: if it is ridden or follows. One that was told to wait
+ * stays. `follows` is the player's setting for transport that follows.
+ */
+export const comesAlong = (view: HorseView, isInReach: boolean, follows: boolean): boolean =>
+  view.hasHorse === true &&
+  isInReach &&
+  (view.transport !== 'Foot' || (follows && horseWhereabouts(view) === 'with'));

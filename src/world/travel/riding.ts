@@ -167,12 +167,6 @@ export class Riding implements Buyer {
     return this.#reach.reachesWagon();
   }
 
-  /** The horse comes along if it is ridden or follows. One that was told to wait stays. */
-  get #horseComes(): boolean {
-    if (!hasHorse(this.world.player) || !this.#reach.horse) return false;
-    return this.transport !== 'Foot' || (this.wishes.travelsAlong && this.#reach.whereabouts() === 'with');
-  }
-
   /** The wagon comes along if the horse pulls it. */
   get #pullsWagon(): boolean {
     return this.transport === 'Cart' || this.record.HorseMode === 'HitchedToWagon';
@@ -180,7 +174,7 @@ export class Riding implements Buyer {
 
   #luggage(): readonly Luggage[] {
     const { player } = this.world;
-    const comes = this.#horseComes;
+    const comes = this.#reach.horseComes;
     const horse = hasHorse(player) && this.#reach.horse ? [{ name: t('ride.aHorse'), comes }] : [];
     const wagon = hasWagon(player) && this.#reach.wagon();
     return wagon ? [...horse, { name: t('ride.aWagon'), comes: comes && this.#pullsWagon }] : horse;
@@ -188,7 +182,7 @@ export class Riding implements Buyer {
 
   /** Speed factor for journeys over land. Above 1 if a horse comes along. */
   #journeyPace(): number {
-    if (!this.#horseComes) return 1;
+    if (!this.#reach.horseComes) return 1;
     const way = this.#pullsWagon ? 'Cart' : 'Horse';
     const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
     return Math.max(1, JOURNEY_FACTORS[way] * care);
@@ -390,7 +384,7 @@ export class Riding implements Buyer {
 
   #depart(): void {
     const { world } = this;
-    const comes = this.#horseComes;
+    const comes = this.#reach.horseComes;
     const wagon = this.#pullsWagon;
     this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
     if (!comes && follows(this.record)) command(this.record, false);

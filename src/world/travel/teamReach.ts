@@ -4,7 +4,7 @@
 
 import { type MapPixel, mapIdOf, mapPixelAt } from '../../core/units';
 import { hasWagon } from '../../rules/items/carry';
-import { hasHorse, horseWhereabouts } from '../../rules/property/transport';
+import { comesAlong, type HorseView, hasHorse, horseWhereabouts } from '../../rules/property/transport';
 import { t } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
@@ -38,11 +38,20 @@ export class TeamReach {
     hud.mapMarks.answer('horse', () => this.#onMap());
   }
 
-  whereabouts(): ReturnType<typeof horseWhereabouts> {
+  get #view(): HorseView {
     const { record, wishes, transport } = this.host;
     const { HorseMode: horseMode, Mode: wagonMode, HorseStabled: horseStabled } = record;
     const view = { horseMode, wagonMode, horseStabled, transport, persistence: wishes.persistence };
-    return horseWhereabouts({ ...view, hasHorse: hasHorse(this.world.player) });
+    return { ...view, hasHorse: hasHorse(this.world.player) };
+  }
+
+  whereabouts(): ReturnType<typeof horseWhereabouts> {
+    return horseWhereabouts(this.#view);
+  }
+
+  /** Whether the horse accompanies the player on a long journey. */
+  get horseComes(): boolean {
+    return comesAlong(this.#view, this.horse, this.host.wishes.travelsAlong);
   }
 
   get horse(): boolean {
