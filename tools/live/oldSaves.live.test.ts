@@ -124,7 +124,8 @@ test('saves of a newcomer, a householder and a sailor load completely, with thei
   for (const [at, name] of SAVES.entries()) {
     const old = saveIn(at + 1);
     const now = await loadAndSave(player, at + 1);
-    expect(belongings(now)).toEqual(belongings(old));
+    // Family members may have gained links to their kin.
+    expect(belongings(now)).toMatchObject(belongings(old));
     expect(now.sections).not.toHaveProperty('unread');
     // Explored maps are stored in another format now.
     if (name === 'fullHold' || name === 'firstErrand')

@@ -46,7 +46,8 @@ const RUMOUR_RADIUS = 8;
 const RUMOUR_CHANCE = 0.6;
 /** Real seconds between checks, and metres at which the player recognises a camp. */
 const CHECK_INTERVAL_S = 1;
-const SIGHT_DISTANCE = 70;
+/** Metres at which the player notices a camp. Its people see them from half of that. */
+const SIGHT_DISTANCE = 160;
 const AGO = ['today', 'yesterday'] as const;
 /** Hour of the day from which robbers are on the roads. */
 const ROBBERY_HOUR = 16;
@@ -278,6 +279,7 @@ export class HideoutCamps {
       noteSighting(this.#sightings, sighting, this.world.clock.ownMinutes);
       const name = this.nameOf(band);
       hudText(t('band.found', { name }));
+      this.world.events.campNoticed.emit(x, z);
       const dungeon = this.dungeonBeside(band);
       const dive = dungeon && diveOf(band, this.world.clock.worldMinutes);
       if (dive) hudText(t(dive === 'home' ? 'lw.dive.home' : 'lw.dive.out', { name, place: dungeon.name }));

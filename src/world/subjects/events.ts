@@ -42,6 +42,8 @@ export class Events {
   readonly riteBroken = new Emitter();
   /** The player has taken items from a chest or a body. */
   readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
+  /** The player comes near a camp of robbers, at this point of the scene. */
+  readonly campNoticed = new Emitter<[x: number, z: number]>();
   /** The player has gathered something. */
   readonly gathered = new Emitter();
   /** The player starts to sleep, in a bed or by a fire. */

@@ -145,6 +145,11 @@ export class RoadJourney {
       world.departing.on(() => {
         this.#interrupted = null;
       }),
+      world.events.campNoticed.on((x, z) => {
+        if (!this.isOn) return;
+        this.#way.avoidCamp(x, z);
+        this.#interrupt(t('walk.camp'));
+      }),
       input.windowsChanged.on((open) => open && this.#travel.autopilot && this.#interrupt()),
     ];
   }

@@ -11,6 +11,8 @@ import { Streets } from './streets';
 const WALL_GAP_M = 24;
 /** Map pixels of road that are computed at a time: all at once would stall a frame. */
 const PIXELS_AHEAD = 8;
+/** Metres that the route keeps away from a camp that the player has noticed. */
+const CAMP_CLEARANCE_M = 120;
 /** Metres from a point at which the player turns to the next one: on the road, and between houses. */
 const [ROAD_TURN_M, STREET_TURN_M] = [6, 1.5];
 
@@ -25,6 +27,8 @@ export class WayAhead {
   #next = 0;
   /** How many of the points are corners of streets. */
   #streetCorners = 0;
+  /** A camp to walk around. */
+  #camp: Point | null = null;
   readonly #corner: MutableVec3 = [0, 0, 0];
 
   constructor(private readonly world: Uses<'body' | 'data' | 'streamer' | 'townHere'>) {}
@@ -36,9 +40,39 @@ export class WayAhead {
     this.#computeAhead();
     const streets = this.#outOfTown();
     this.#streetCorners = streets.length;
-    const on = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
-    const before = streets.length > 0 ? streets : this.#roundTown(this.#points[on]!);
-    this.#points = [...before, ...this.#points.slice(on)];
+    const nearest = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
+    const on = Math.max(nearest, this.#pointBeyondCamp);
+    const to = this.#points[on]!;
+    const before = [streets, this.#roundCamp(to), this.#roundTown(to)].find((points) => points.length > 0);
+    this.#points = [...(before ?? []), ...this.#points.slice(on)];
+  }
+
+  /** The next route leads around a camp at this point of the scene. */
+  avoidCamp(x: number, z: number): void {
+    const land = this.#land;
+    this.#camp = [x - land[0], z - land[2]];
+  }
+
+  /** Index of the first point after those that are too close to the camp; 0 if none are. */
+  get #pointBeyondCamp(): number {
+    const camp = this.#camp;
+    if (!camp) return 0;
+    const isClose = ([x, z]: Point) => Math.hypot(x - camp[0], z - camp[1]) < CAMP_CLEARANCE_M * Math.SQRT2;
+    const beyond = this.#points.findLastIndex(isClose) + 1;
+    return beyond < this.#points.length ? beyond : 0;
+  }
+
+  #roundCamp(to: Point): readonly Point[] {
+    if (!this.#camp) return [];
+    const { pos } = this.world.body;
+    const land = this.#land;
+    const [x, z] = this.#camp;
+    return aroundPlace([pos[0] - land[0], pos[2] - land[2]], to, {
+      west: x - CAMP_CLEARANCE_M,
+      south: z - CAMP_CLEARANCE_M,
+      east: x + CAMP_CLEARANCE_M,
+      north: z + CAMP_CLEARANCE_M,
+    });
   }
 
   /** Index of the first point from `first` on that is outside of the town here; -1 if the route ends in it. */
