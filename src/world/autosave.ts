@@ -16,8 +16,8 @@ const MIN_INTERVAL_S = 60;
 /** Death costs no more than five minutes of play, a last fight included. */
 const MAX_INTERVAL_S = 200;
 /**
- * In a fight that does not end, the game is saved as well if the player, or their ship, has enough health to win it. How much that is sinks
- * from all of it, `MAX_INTERVAL_S` after the last save, to `MIN_HEALTH` at this time.
+ * In a fight that does not end, the game is saved as well if enough is left of the player's health, or of their ship's
+ * hull. What is required falls from all of it, `MAX_INTERVAL_S` after the last save, to `MIN_HEALTH` at this time.
  */
 const LATEST_IN_FIGHT_S = 290;
 const MIN_HEALTH = 0.15;

@@ -44,9 +44,9 @@ import type { LandSites } from './landSites';
 const RUMOUR_RADIUS = 8;
 /** Chance that a rumour is about a band. */
 const RUMOUR_CHANCE = 0.6;
-/** Real seconds between checks, and metres at which the player recognises a camp. */
+/** Real seconds between checks. */
 const CHECK_INTERVAL_S = 1;
-/** Metres at which the player notices a camp. Its people see them from half of that. */
+/** Metres at which the player notices a camp: far enough to walk around it. */
 const SIGHT_DISTANCE = 160;
 const AGO = ['today', 'yesterday'] as const;
 /** Hour of the day from which robbers are on the roads. */

@@ -47,8 +47,8 @@ import type { WorldRuntime } from '../worldRuntime';
 const NOTICE_DELAY_S = 3;
 const HALT_DISTANCE = 16;
 const HUNTERS = 2;
-/** Known to the court without a witness. Whoever reports them tells the player. */
-const UNSEEN_CRIMES: readonly string[] = ['LoanDefault', 'Escape'];
+/** Crimes that need no witness. The code that reports them also notifies the player. */
+const UNWITNESSED_CRIMES: readonly string[] = ['LoanDefault', 'Escape'];
 /** Game minutes for which guards who were called wait for the player in the street. */
 const CALLED_MINUTES = 60;
 /** Seconds between checks for guards near the player. */
@@ -117,7 +117,7 @@ export class Law {
   #charge(crime: string, region: number): void {
     const { player } = this.world;
     if (racialSuppressCrime(player) || !charge(player, region, crime)) return;
-    if (!UNSEEN_CRIMES.includes(crime)) hudText(t('law.seen', { crime: crimeName(crime) }));
+    if (!UNWITNESSED_CRIMES.includes(crime)) hudText(t('law.seen', { crime: crimeName(crime) }));
   }
 
   #update(passed: number): void {

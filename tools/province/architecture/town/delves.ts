@@ -244,7 +244,7 @@ interface Outside {
 
 const BY_THE_WAY = [43.5, 37] as const;
 
-/** What one sees above each kind of dungeon. */
+/** What stands above each kind of dungeon. */
 const OUTSIDES: Readonly<Record<DungeonType, Outside>> = {
   [DUNGEON.Crypt]: { base: graveyard, landmark: [46.4, 46], around: ['urn', 'altarCandles'] },
   [DUNGEON.OrcStronghold]: { base: palisade, landmark: [41, 50], around: ['hangingMeat', 'skull'] },
