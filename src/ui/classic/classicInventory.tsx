@@ -8,13 +8,13 @@ import { hasWagon } from '../../rules/items/carry';
 import { compareWorn } from '../../rules/items/compare';
 import { slotsFor } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { countOf } from '../../rules/items/stacks';
 import { carriedWeight } from '../../rules/items/weight';
 import { QuickKeys } from '../hud/quickKeys';
 import { Comparison } from '../inventory/comparison';
 import { sorted } from '../inventory/itemTabs';
 import { itemLines, itemName, kilograms } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
+import { SplitButton } from '../inventory/splitButton';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
 import { KeyButton } from '../parts/keyPrompt';
 import { t } from '../words';
@@ -104,14 +104,7 @@ export function ClassicInventory({
       />
       <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
-        <KeyButton
-          code="KeyC"
-          pad="Pad3"
-          aside
-          disabled={!shown || countOf(shown) === 1}
-          label={t('gear.some')}
-          onPress={some}
-        />
+        <SplitButton item={shown} onPress={some} />
         <KeyButton
           code="KeyF"
           also={host.looting ? 'KeyE' : null}

@@ -10,7 +10,6 @@ import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
-import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
@@ -31,6 +30,7 @@ import { ItemPicture, ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, TAB_PICTURES, tabOf } from './itemTabs';
 import { itemLines, itemName, kilograms, rarityShown } from './itemWords';
 import { PaperDoll } from './paperDoll';
+import { SplitButton } from './splitButton';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
 
@@ -147,14 +147,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             label={moveWord(at?.side ?? 'own')}
             onPress={() => at && move(at.item, at.side)}
           />
-          <KeyButton
-            code="KeyC"
-            pad="Pad3"
-            aside
-            disabled={!at || countOf(at.item) === 1}
-            label={t('gear.some')}
-            onPress={some}
-          />
+          <SplitButton item={at?.item} onPress={some} />
           {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
             <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}

@@ -2,12 +2,12 @@
 
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
-import { countOf } from '../../rules/items/stacks';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTrade } from '../classic/classicTrade';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, rarityShown } from '../inventory/itemWords';
+import { SplitButton } from '../inventory/splitButton';
 import { Button } from '../parts/button';
 import { KeyButton } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
@@ -48,14 +48,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
               ? t('trade.choose')
               : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
           </Button>
-          <KeyButton
-            code="KeyC"
-            pad="Pad3"
-            aside
-            disabled={!shown || countOf(shown) === 1}
-            label={t('gear.some')}
-            onPress={some}
-          />
+          <SplitButton item={shown} onPress={some} />
           <KeyButton
             code="KeyF"
             pad="Pad8"

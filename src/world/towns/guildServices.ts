@@ -32,9 +32,9 @@ const MAGIC_ON_SALE = 9;
 const SOUL_TRAPS = 3;
 const BOOKS_TO_READ = 8;
 /** Discount in percent per rank on enchanting. */
+const DISCOUNT_PER_RANK = 4;
 /** The fence buys everything, and haggles as badly as the simplest shop. */
 const FENCE_QUALITY = 1;
-const DISCOUNT_PER_RANK = 4;
 const SECRET_PRICE = 60;
 /** Armour that an order gives to its members, one piece per rank. */
 const ARMS = [

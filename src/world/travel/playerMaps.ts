@@ -231,6 +231,8 @@ export class PlayerMaps {
     const { maps } = world.data;
     const land = travelLand(world.data);
     const here = { ...world.streamer.current };
+    // Found once for each opening of the map: from an island, the search takes long.
+    let harbour: MapPlace | null | undefined;
     showTravelMap({
       here,
       atlas,
@@ -276,15 +278,18 @@ export class PlayerMaps {
       walk: goesOneself()
         ? (to) => this.onFoot.begin(to, travelMap.options.speedCautious && journeySettings().mayBeCareful)
         : null,
-      walkGoal: (to) => this.#walkGoal(to),
+      walkGoal: (to) => {
+        if (world.sea.steers()) return null;
+        if (this.onFoot.wayTo(to.pixel)) return to;
+        if (harbour === undefined) harbour = this.#harbourNear();
+        return harbour;
+      },
       teleport,
     });
   }
 
-  /** The place itself, or the harbour where the way over land ends. Null if there is no way. */
-  #walkGoal(to: MapPlace): MapPlace | null {
-    if (this.world.sea.steers()) return null;
-    if (this.onFoot.wayTo(to.pixel)) return to;
+  /** The harbour where the way over land ends. Null if there is none, or if it is here. */
+  #harbourNear(): MapPlace | null {
     const { data, streamer } = this.world;
     const harbour = harbourOverLand(data, streamer.current);
     return harbour && { name: harbour.name, region: '', kind: 'towns', rank: 1, pixel: harbour.mapPixel };
@@ -326,11 +331,10 @@ export class PlayerMaps {
 
   /** Shows a message if not. */
   mayTravel(): boolean {
-    const { world, fights } = this;
-    const isFree = !fights.enemiesNearby && world.controller.mode === 'exterior';
-    const warning = isFree
-      ? poisonWarning(world.player)
-      : t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside');
+    const { world } = this;
+    const isFought = world.combat.inBattle();
+    const isFree = !isFought && world.controller.mode === 'exterior';
+    const warning = isFree ? poisonWarning(world.player) : t(isFought ? 'travel.enemies' : 'travel.inside');
     if (warning !== null) hudText(warning);
     return warning === null && world.mayLeave();
   }

@@ -22,6 +22,7 @@ import { Navigation } from '../navigation';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 import { StreetWay } from './streetWay';
+import { GIVER } from './trialGiver';
 
 /** Time steps per frame while the bot acts. */
 const STEPS_PER_FRAME = 20;
@@ -58,8 +59,6 @@ const PUSH_S = 0.5;
 
 /** Time steps for which the thing must stay the target before it is used. */
 const STEADY_STEPS = 4;
-/** Gives the quests of `takeQuest`. */
-const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 export interface Surroundings {
   readonly place: string;

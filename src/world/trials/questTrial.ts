@@ -8,13 +8,13 @@ import { registerPresenter } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
+import { GIVER } from './trialGiver';
 
 const TIMEOUT_MS = 40_000;
 /** A quest of the hall that only leads to a foe and back. */
 const THERE_AND_BACK = 'M0B00Y00';
 const MAX_OFFERS = 80;
 const PLAYER_LEVEL = 15;
-const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 
 /** Resolves once a message that was just requested is visible. */
 const shown = () => new Promise((done) => setTimeout(done, 250));

@@ -54,7 +54,8 @@ export async function runTrials(ground: TrialGround, place: string, places: Name
 
 /**
  * `?place=walk`, `?place=square&play=10000`, `?place=crypt&foes=40`, `?place=square&trial=quest`,
- * `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=square&trial=journeys&count=20&seed=1`, `?place=hills&cross=200`,
+ * `?place=square&trial=doors`, `?place=square&trial=origin`, `?place=square&trial=journeys&count=20&seed=1`,
+ * `?place=hills&cross=200`, `?place=square&person=303`,
  * `?place=HouseForSale&pieces=300`, `?place=square&visit=M0B00Y00,A0C00Y11`, `?place=gate&meet=merchants`.
  * `?place=crypt&duel=Orc` sets up a fight to look at, and `&purse=9000` sets the player's gold.
  */

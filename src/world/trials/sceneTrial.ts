@@ -8,9 +8,9 @@ import { registerPresenter } from '../../ui/notify';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
+import { GIVER } from './trialGiver';
 
 const TIMEOUT_MS = 20_000;
-const GIVER = { npc: 'trial', name: 'Orla Fenn', sex: 'female', faction: 0, site: null } as const;
 /** Metres from the person. */
 const AWAY_M = 3.1;
 const READ_MS = 500;

@@ -5,7 +5,7 @@ import { registerModItems } from '../../../rules/items/modItems';
 import { testCharacter } from '../../../rules/testCharacter';
 import { t } from '../../../text/textManager';
 import { testWorld } from '../../testWorld';
-import type { Boat } from '../boat';
+import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
 import { askForWages, returnHired, wagesOwed, yardDeals } from './shipyard';
 
@@ -30,19 +30,15 @@ test.each([
   expect(Math.sign(world.player.gold)).toBe(paid);
 });
 
+/** Her crew was paid on the first day. */
+const crewedBoat = (crew: number): Boat => ({
+  ...launch(1, HULLS.find((hull) => hull.crew > 0)!, { x: 0, z: 0, yaw: 0 }),
+  crew,
+  paid: 1440,
+});
+
 test('the first sailor is not owed any wages for the time before', () => {
-  const hull = HULLS.find(({ crew }) => crew > 0)!;
-  const condition = { hull: 1, sails: 1, morale: 100 };
-  const boat = {
-    uid: 1,
-    hull,
-    crew: 0,
-    paid: 1440,
-    owed: 0,
-    due: null,
-    hold: {},
-    condition,
-  } as unknown as Boat;
+  const boat = crewedBoat(0);
   const fleet = { boats: [boat], distanceTo: () => 0, ownPieces: () => 0, underfoot: () => null };
   const now = 30 * 1440;
   const world = testWorld({ clock: { ownMinutes: now }, player: { gold: 10_000 } });
@@ -68,18 +64,7 @@ test('the smallest boat can be bought in parts', () => {
 });
 
 test('an unpaid crew leaves after a month, and nobody signs on until its wages are paid', () => {
-  const hull = HULLS.find(({ crew }) => crew > 0)!;
-  const condition = { hull: 1, sails: 1, morale: 50 };
-  const boat = {
-    uid: 1,
-    hull,
-    crew: 6,
-    paid: 1440,
-    owed: 0,
-    due: null,
-    hold: {},
-    condition,
-  } as unknown as Boat;
+  const boat = crewedBoat(6);
   const fleet = {
     boats: [boat],
     steered: null,
