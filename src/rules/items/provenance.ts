@@ -2,17 +2,13 @@
 
 import type { ItemRecord } from './item';
 
-/** Rare items are found with `affixes`. A gem in one, or an enchantment, has changed them. */
+/** Whether an item was reforged, honed or imprinted, or has a gem. */
+export const isReworked = ({ reforged, honed, imprint, affixes = [] }: ItemRecord): boolean =>
+  Boolean(reforged || honed || imprint) || affixes.some(({ gem }) => typeof gem === 'number');
+
+/** Rare items are found with `affixes`. Enchantments were added later. */
 export function isProvenanceIntact(item: ItemRecord): boolean {
-  const {
-    provenance,
-    legendary,
-    customEnchantments = [],
-    foodStage = 0,
-    enchantments = [],
-    affixes = [],
-  } = item;
-  if (!provenance || legendary || item.reforged || item.imprint || item.honed) return false;
-  if (affixes.some(({ gem }) => typeof gem === 'number')) return false;
+  const { provenance, legendary, customEnchantments = [], foodStage = 0, enchantments = [] } = item;
+  if (!provenance || legendary || isReworked(item)) return false;
   return customEnchantments.length === 0 && enchantments.length === 0 && foodStage === 0;
 }

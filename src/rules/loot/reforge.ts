@@ -9,6 +9,7 @@ import type { Entity, Forge } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
+import { isReworked } from '../items/provenance';
 import { addItemToList, takeFromList } from '../items/stacks';
 import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { LOOT_RARITIES, type LootRarity, TECHNIQUE } from './affixes';
@@ -230,10 +231,7 @@ export const everyMagic = ({ items }: Entity): readonly ItemRecord[] =>
     (item) =>
       item.rarity === 'magic' &&
       typeof item.equipSlot !== 'number' &&
-      !item.reforged &&
-      !item.honed &&
-      !item.imprint &&
-      !item.affixes?.some(({ gem }) => typeof gem === 'number') &&
+      !isReworked(item) &&
       salvageWorth(item) > 0,
   );
 
