@@ -149,7 +149,7 @@ part('a dungeon of their own', async () => {
   await friends.goOutside();
 });
 
-part('duels: who refuses a trade does not lose, and won duels bring renown', async () => {
+part('duels: refusing a trade does not lose one, and winning brings renown', async () => {
   await friends.goToTown(TOWN);
   const { ann, ben, annsName, bensName } = friends;
   const begin = async () => {

@@ -50,7 +50,7 @@ export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): D
   return null;
 }
 
-/** People speak of the breach on one day in this many. Who has heard of one finds the others on the map. */
+/** People speak of the breach on one day in this many. A player who has heard of one sees the others on the map. */
 const NEWS_INTERVAL_DAYS = 10;
 
 export const isBreachNews = (day: number): boolean => lwRoll('breach news', day) * NEWS_INTERVAL_DAYS < 1;

@@ -112,7 +112,7 @@ function withRarity(
 function addBest(items: ItemRecord[], row: (typeof LOOT)[number], find: Find, random: RandomSource): void {
   const least = lootRarityOn() ? leastRarity(find, random) : null;
   if (!least || items.some(({ rarity }) => rarity && (least === 'magic' || rarity !== 'magic'))) return;
-  // Beasts and spirits have no weapons, but jewels of those whom they killed.
+  // Beasts and spirits have no weapons, but jewels of their victims.
   const kinds = [
     { draw: drawArms, odds: row.weapon },
     { draw: drawArmour, odds: row.armour },

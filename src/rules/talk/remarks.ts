@@ -20,7 +20,7 @@ export function remarksOn(player: Entity, region: number): string[] {
     vampire: liveVampirism(player) !== null,
     beast: liveLycanthropy(player) !== null && !isTransformedLycanthrope(player),
     wanted: charges.length > 0,
-    // Who has been before a court is known for it.
+    // People know who has been tried by a court.
     convict: charges.length === 0 && reputation < BAD_REPUTATION && tried !== undefined,
     thief: charges.length === 0 && reputation < BAD_REPUTATION && tried === undefined,
     famous: player.level >= FAMOUS_LEVEL,

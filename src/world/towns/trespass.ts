@@ -67,7 +67,7 @@ export class Trespass {
     this.#isWarned = false;
   }
 
-  /** People of the house. Those whom a quest has there expect the player. */
+  /** People of the house. Those whom a quest has placed there wait for the player. */
   #people(): readonly StandingPerson[] {
     const { controller, peopleOf } = this.world;
     const { inner } = controller;
