@@ -17,14 +17,23 @@ const IS_DEAD = 'document.querySelector(".death") !== null';
 /** Chromium also focuses the details beside a list if they can be scrolled. They begin with the name of an entry. */
 const FOCUSED = 'document.querySelector(":focus:not(.about)")?.textContent?.trim() ?? ""';
 const IN_WORLD = 'document.querySelector(".hud") !== null && document.querySelector(".loading") === null';
-/** Stops rasterising in every WebGL context, including existing ones, from its next frame on. */
-const DISABLE_RASTERISING = `{
-  const { prototype } = WebGL2RenderingContext;
-  const { clear } = prototype;
-  prototype.clear = function (buffers) {
-    this.enable(this.RASTERIZER_DISCARD);
-    clear.call(this, buffers);
-  };
+/**
+ * Skips all drawing while `isDrawingDisabled` is set, in every WebGL context, including existing ones. Without a GPU,
+ * drawing takes nearly all of a machine's time.
+ */
+const SKIP_DRAWING = `{
+  const multiDraw = document.createElement('canvas').getContext('webgl2')?.getExtension('WEBGL_multi_draw');
+  const prototypes = [WebGL2RenderingContext.prototype, ...(multiDraw ? [Object.getPrototypeOf(multiDraw)] : [])];
+  globalThis.isDrawingDisabled = true;
+  for (const prototype of prototypes) {
+    for (const name in prototype) {
+      if (!/^(clear|blitFramebuffer|(multiD|d)raw(Arrays|Elements|Range).*)$/.test(name)) continue;
+      const draw = prototype[name];
+      prototype[name] = function (...args) {
+        if (!globalThis.isDrawingDisabled) draw.apply(this, args);
+      };
+    }
+  }
 }`;
 const MAX_CONTROLS = 60;
 const MAX_PAGES = 30;
@@ -94,11 +103,16 @@ export class KeyPlayer {
     await this.app.loaded(this.shown);
   }
 
-  /** Disables rasterising and shrinks the window. Without a GPU, rendering is nearly all of the work. */
+  /** Disables drawing and shrinks the window. */
   async disableRendering(): Promise<void> {
     const size = { width: 480, height: 300, deviceScaleFactor: 1, mobile: false };
     await this.page.send('Emulation.setDeviceMetricsOverride', size);
-    await this.read(DISABLE_RASTERISING);
+    await this.read(SKIP_DRAWING);
+  }
+
+  /** Draws again after `disableRendering`. */
+  async enableRendering(): Promise<void> {
+    await this.read('globalThis.isDrawingDisabled = false');
   }
 
   /** Presses a key. Waits first until a message box that just popped up accepts input. */

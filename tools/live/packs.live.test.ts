@@ -38,17 +38,9 @@ afterEach(async () => {
   removeFolder(storageRoot);
 });
 
-/** Enables rasterising again, which `disableRendering` has turned off. The original `clear` comes from an iframe. */
-const ENABLE_RASTERISING = `{
-  const { clear } = document.body.appendChild(document.createElement('iframe')).contentWindow.WebGL2RenderingContext.prototype;
-  WebGL2RenderingContext.prototype.clear = function (buffers) {
-    this.disable(this.RASTERIZER_DISCARD);
-    clear.call(this, buffers);
-  };
-}`;
 async function startWithRendering(start: Parameters<typeof KeyPlayer.start>[0]): Promise<KeyPlayer> {
   const at = await KeyPlayer.start({ ...start, noRendering: true }, 500);
-  await at.read(ENABLE_RASTERISING);
+  await at.enableRendering();
   return at;
 }
 
