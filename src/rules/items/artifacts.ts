@@ -14,6 +14,7 @@ import {
   text,
   whole,
 } from '../../core/table';
+import { DYE_NAMES, DYES } from './dyes';
 import type { Enchantment, ItemRecord } from './item';
 import { MATERIALS } from './materials';
 import { templateNamed } from './templates';
@@ -49,6 +50,7 @@ const rows = readTable('artifacts', artifactsSource, {
   name: text,
   like: optional(text),
   material: optional(oneOf(MATERIALS.map((material) => material.name))),
+  dye: optional(oneOf(DYE_NAMES)),
   powers: list(power),
   about: text,
 });
@@ -58,6 +60,8 @@ export interface Artifact {
   /** Template of the ordinary item that it works like; its own if there is none. */
   readonly like: number;
   readonly material: string | null;
+  /** Colour of the model that shows it on a body. */
+  readonly dye: number;
   readonly powers: readonly Enchantment[];
   readonly about: string;
 }
@@ -66,6 +70,7 @@ export const ARTIFACTS: readonly Artifact[] = rows.map((row) => ({
   index: row.index,
   like: row.like === null ? row.index : templateNamed(row.like).index,
   material: row.material,
+  dye: DYES[row.dye ?? 'Unchanged'],
   powers: row.powers,
   about: row.about,
 }));

@@ -32,6 +32,7 @@ export const DYES = {
   Unchanged: 99,
 } as const;
 export type DyeName = keyof typeof DYES;
+export const DYE_NAMES = Object.keys(DYES) as readonly DyeName[];
 
 /** The colours in which clothes are sold. */
 export const CLOTH_DYES: readonly number[] = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];

@@ -2,7 +2,7 @@
 
 import materialsSource from '../../../data/tables/materials.csv?raw';
 import { number, oneOf, optional, type Row, readTable, text, whole } from '../../core/table';
-import { DYES, type DyeName } from './dyes';
+import { DYE_NAMES } from './dyes';
 import type { ItemRecord } from './item';
 
 const columns = {
@@ -18,7 +18,7 @@ const columns = {
   enchant: number,
   level: whole,
   odds: whole,
-  dye: oneOf(Object.keys(DYES) as DyeName[]),
+  dye: oneOf(DYE_NAMES),
 };
 export type Material = Row<typeof columns>;
 

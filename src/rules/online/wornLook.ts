@@ -4,6 +4,7 @@ import wornSource from '../../../data/tables/wornFigures.csv?raw';
 import { PLAYER_LAYERS, type PlayerLayer } from '../../core/codes/players';
 import { intUpTo } from '../../core/loose';
 import { oneOf, readTable, text } from '../../core/table';
+import { artifactOf, usedAs } from '../items/artifacts';
 import { DYES } from '../items/dyes';
 import { itemDyeColor } from '../items/equipRules';
 import { DRAWING_ORDER } from '../items/equipSlots';
@@ -24,15 +25,17 @@ const LAYER_OF = new Map(
 );
 
 /** The layer that shows an item on a body; null if none does. */
-export const layerOf = (item: ItemRecord | null | undefined): PlayerLayer | null =>
-  (item && LAYER_OF.get(`${item.group}:${templateOf(item.templateIndex)?.name}`)) ?? null;
+export function layerOf(item: ItemRecord | null | undefined): PlayerLayer | null {
+  const kind = item && templateOf(drawnAs({ templateIndex: usedAs(item) }));
+  return (kind && LAYER_OF.get(`${kind.group}:${kind.name}`)) ?? null;
+}
 
 /** Layers from the skin outwards. Of two items in the same layer, only the last counts. */
 export function wornLayers(worn: Iterable<ItemRecord | null | undefined>): readonly WornLayer[] {
   const dyes = new Map<PlayerLayer, number>();
   for (const item of worn) {
     const layer = layerOf(item);
-    if (item && layer) dyes.set(layer, itemDyeColor(item));
+    if (item && layer) dyes.set(layer, artifactOf(item)?.dye ?? itemDyeColor(item));
   }
   return PLAYER_LAYERS.flatMap((layer) => {
     const dye = dyes.get(layer);
