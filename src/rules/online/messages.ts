@@ -170,7 +170,7 @@ const [IN_SIGHT, AROUND, IN_TOWN] = [900, 400, 1500];
 /** Ranges in metres between two players: to trade, to cast on the other, to fight, to see the other's profile. */
 const [TRADES, CASTS, FIGHTS, MEETS] = [20, 60, 80, 250];
 
-const toOne = (reach: number) => ({ by: 'anyone', to: 'one', reach, ofPlace: false }) as const;
+const toOne = (reach: Message['reach']) => ({ by: 'anyone', to: 'one', reach, ofPlace: false }) as const;
 const toAll = (reach: Message['reach']) => ({ by: 'anyone', to: 'all', reach, ofPlace: true }) as const;
 const toHost = { by: 'anyone', to: 'host', reach: 'room', ofPlace: true } as const;
 const byHost = { by: 'host', to: 'one', reach: 'room', ofPlace: true } as const;
@@ -293,8 +293,11 @@ export const MESSAGES = {
   chestsEmptied: { ...byHost, to: 'all', rate: [20, 5], length: 20_000, body: list(key, MAX_EMPTIED) },
 
   // --- Between two players
-  /** The sender helps the fallen receiver up. */
-  helpsUp: { ...toOne(TRADES), rate: [6, 1], body: nothing },
+  /**
+   * The sender helps the fallen receiver up. The receiver's game checks the distance: the relay would drop it in the
+   * first moments after a journey.
+   */
+  helpsUp: { ...toOne('room'), rate: [6, 1], body: nothing },
   spell: { ...toOne(CASTS), rate: [10, 4], body: readBy(readKindSpell) },
   spot: { ...toAll(AROUND), ofPlace: false, rate: [6, 1], body: spot },
   profileAsked: { ...toOne(MEETS), rate: [8, 1], body: nothing },
