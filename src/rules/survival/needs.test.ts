@@ -64,6 +64,7 @@ describe("a character's needs", () => {
     createVampirism(ada, 0);
     updateNeeds(ada, 0, 60 * 60, mild, never);
     expect((['food', 'water'] as const).map((need) => stageOf(ada, need, 60 * 60))).toEqual([0, 0]);
+    expect(ada.activeEffects.map(({ name }) => name)).not.toContain('Well fed');
   });
 
   it('are satisfied by bread, water and a bed, which ends their effects', () => {

@@ -150,10 +150,17 @@ function updateEffects(
 ): readonly NeedNotice[] {
   const told: NeedNotice[] = [];
   let stages = 0;
+  const isVampire = liveVampirism(entity) !== null;
   if (record.notes['rules'] !== switches.needs)
     record.notes = { rules: switches.needs, tired: record.notes['tired'] };
   for (const row of ROWS) {
     const { need, names, harms } = row;
+    if (isVampire && (need === 'food' || need === 'water')) {
+      // Nor does it do them good.
+      endEffects(entity, ({ source }) => source === sourceOf(need));
+      delete record.notes[need];
+      continue;
+    }
     const stage = stageAt(row, hoursUnmet(need, record, now));
     stages += stage;
     const before = record.notes[need];

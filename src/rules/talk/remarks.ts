@@ -2,6 +2,7 @@
 
 import type { Entity } from '../entity';
 import { standingIn } from '../law/law';
+import { hasBloodInfection } from '../magic/afflictions';
 import { isTransformedLycanthrope, liveLycanthropy } from '../magic/lycanthropy';
 import { liveVampirism } from '../magic/vampirism';
 
@@ -17,6 +18,7 @@ export function remarksOn(player: Entity, region: number): string[] {
   const tried = player.standing?.graceUntil[region];
   const seen = {
     wounded: player.health < player.maxHealth * WOUNDED,
+    infected: hasBloodInfection(player),
     vampire: liveVampirism(player) !== null,
     beast: liveLycanthropy(player) !== null && !isTransformedLycanthrope(player),
     wanted: charges.length > 0,

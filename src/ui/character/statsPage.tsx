@@ -185,10 +185,10 @@ export function StatsPage({ host, close }: SheetPageProps) {
           );
         })}
         {curse && !curse.ended && (
-          <>
+          <section>
             <Section title={t('life.changed')} />
             <p class="plain">{t(`life.lives.${curse.kind}`)}</p>
-          </>
+          </section>
         )}
         {special.map(
           ([heading, lines]) =>

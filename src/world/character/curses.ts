@@ -2,7 +2,8 @@
 
 import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
-import { isFullMoon } from '../../land/weather/heavens';
+import type { MutableVec3 } from '../../core/units';
+import { isFullMoon, sunDirection } from '../../land/weather/heavens';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
 import { effectType } from '../../rules/magic/effects';
@@ -31,6 +32,8 @@ const BURNING_DAYLIGHT = 0.6;
 const SAFE_CLOUD_COVER = 0.95;
 /** Seconds between two warnings. */
 const WARNING_INTERVAL_S = 12;
+/** Metres within which houses and hills between the player and the sun give shade. */
+const SHADE_RANGE_M = 150;
 /** Metres within which foes may flee from the roar. */
 const ROAR_RANGE_M = 20;
 
@@ -45,6 +48,7 @@ export class Curses {
   /** Game minutes in sunlight that have not caused damage yet. */
   #inSun = 0;
   #minutes: number | null = null;
+  readonly #toSun: MutableVec3 = [0, 0, 0];
 
   constructor(
     private readonly world: WorldRuntime,
@@ -138,6 +142,12 @@ export class Curses {
     if (next) world.playAt(next.sound, world.body.eye, 0.5);
   }
 
+  #isInShade(): boolean {
+    const { clock, controller, body } = this.world;
+    sunDirection(clock.worldMinutes, this.#toSun);
+    return controller.scene.stage.collider.raycast(body.eye, this.#toSun, SHADE_RANGE_M) < SHADE_RANGE_M;
+  }
+
   #applySunlight(seconds: number, minutes: number): void {
     const { world, fights } = this;
     const { player, controller, sky } = world;
@@ -151,6 +161,10 @@ export class Curses {
       return;
     this.#inSun += minutes;
     if (this.#inSun < 1) return;
+    if (this.#isInShade()) {
+      this.#inSun = 0;
+      return;
+    }
     const before = player.health;
     standInSun(player, this.#inSun);
     this.#inSun = 0;

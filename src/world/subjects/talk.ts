@@ -23,6 +23,7 @@ export class Talk {
   /** Replaces the usual greeting. */
   readonly greeting = query<[person: StandingPerson], string>()(
     'trespass',
+    'remark',
     'household',
     'quest',
     'wayfarers',

@@ -4,6 +4,7 @@ import { seededRandom } from '../../core/random';
 import { type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
+import { createVampirism } from '../../rules/magic/vampirism';
 import { testCharacter } from '../../rules/testCharacter';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, wordingsOf } from '../../text/textManager';
@@ -42,25 +43,22 @@ function begin() {
   );
   town.now = NOON;
   const clock = { hour: 12, worldMinutes: NOON };
-  const talk = new SmallTalk(
-    testWorld({
-      clock,
-      player: testCharacter({ name: 'Ada' }),
-      weather: () => 'sunny',
-      living: { parentKnownTo: () => null },
-      peopleOf: () => town,
-    }),
-  );
+  const player = testCharacter({ name: 'Ada' });
+  const world = testWorld({
+    clock,
+    player,
+    weather: () => 'sunny',
+    living: { parentKnownTo: () => null },
+    peopleOf: () => town,
+  });
+  const talk = new SmallTalk(world);
   // All of them were spoken to today.
   const card = { standing: 'known', days: 0 } as const;
-  const greet = (who: Resident) => {
-    const person = {
-      who,
-      scene: { site: null, location: { mapTableData: {} } },
-    } as unknown as StandingPerson;
-    return talk.greeting(person, who, { card, mood: 2, random: seededRandom(who.seed) });
-  };
-  return { town, clock, greet };
+  const standing = (who: Resident) =>
+    ({ who, scene: { site: null, location: { mapTableData: {} } } }) as unknown as StandingPerson;
+  const greet = (who: Resident) =>
+    talk.greeting(standing(who), who, { card, mood: 2, random: seededRandom(who.seed) });
+  return { town, clock, player, world, greet, standing };
 }
 
 test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed'])(
@@ -87,3 +85,15 @@ test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed'])(
     for (const [who, relation] of listeners) expect(linesOf(relation)).toContain(greet(who));
   },
 );
+
+test('strangers and the family each speak of what the player has become', () => {
+  const { player, world, greet, standing } = begin();
+  const linesOf = (voice = '') => wordingsOf(`talk.remark.vampire${voice}`).map((key) => t(key));
+  world.talk.relation.answer('household', ({ who }) => (who === sister ? 'Your sister' : null));
+  const homeGreeting = () => world.talk.greeting.first(standing(sister));
+  expect(homeGreeting()).toBeNull();
+  createVampirism(player, NOON);
+  expect(linesOf()).toContain(greet(stranger));
+  expect(linesOf('.family')).toContain(homeGreeting());
+  expect(world.talk.greeting.first(standing(stranger))).toBeNull();
+});

@@ -13,7 +13,7 @@ import type { PersonCard } from '../../life/towns/personCard';
 import { Repertoire } from '../../life/towns/repertoire';
 import type { Person } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
-import { type Speaker, voiceOf } from '../../life/towns/voices';
+import { type Speaker, type Voice, voiceOf } from '../../life/towns/voices';
 import { remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, tAny, wordingsOf } from '../../text/textManager';
@@ -58,6 +58,12 @@ export class SmallTalk {
     world.talk.rumour.answer('month', (random) =>
       tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
     );
+    const { greeting, relation, isCourted } = world.talk;
+    greeting.answer('remark', (person) =>
+      relation.first(person) === null && !isCourted.first(person)
+        ? null
+        : this.#remark(person, 'family', Math.random),
+    );
   }
 
   #speaker(person: StandingPerson, { look }: Person): Speaker {
@@ -94,21 +100,8 @@ export class SmallTalk {
       return tAny('talk.greet.heir', random, { name, parent: gender === 'male' ? 'father' : 'mother' });
     }
     const speaker = this.#speaker(person, who);
-    const remarks = remarksOn(player, person.scene.location?.regionIndex ?? -1).filter(
-      // Guards do not offer to look away.
-      (what) => what !== 'wanted' || voiceOf(speaker) !== 'guard',
-    );
-    // What nobody has spoken of yet is said by the next person.
-    const unsaid = remarks.filter((what) => !this.#remarked.has(what));
-    const speaksUp = unsaid.length > 0 || random() < REMARK_CHANCE;
-    if (remarks.length > 0 && card?.standing !== 'hostile' && mood > 1 && speaksUp) {
-      const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
-      this.#remarked.add(what);
-      const voice = voiceOf(speaker);
-      const own = wordingsOf(`talk.remark.${what}.${voice}`);
-      const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
-      return t(this.#repertoire.choose(lines, random) ?? '');
-    }
+    const remark = card?.standing !== 'hostile' && mood > 1 && this.#remark(person, voiceOf(speaker), random);
+    if (remark) return remark;
     const { air } = WEATHER[this.world.weather()];
     const meeting = {
       ...speaker,
@@ -118,6 +111,23 @@ export class SmallTalk {
       fall: FALLS.find((fall) => air[fall] > 0) ?? null,
     };
     return t(this.#repertoire.choose(greetingsFor(meeting, random), random) ?? '', { name: player.name });
+  }
+
+  /** What somebody notices about the player. Null if there is nothing, or if they keep it to themselves. */
+  #remark({ scene }: StandingPerson, voice: Voice | 'family', random: RandomSource): string | null {
+    const remarks = remarksOn(this.world.player, scene.location?.regionIndex ?? -1).filter(
+      // Guards do not offer to look away.
+      (what) => what !== 'wanted' || voice !== 'guard',
+    );
+    const saidAs = (what: string) => (voice === 'family' ? `${what}.family` : what);
+    // What nobody has spoken of yet is said by the next person, and also by the next one of the family.
+    const unsaid = remarks.filter((what) => !this.#remarked.has(saidAs(what)));
+    if (remarks.length === 0 || (unsaid.length === 0 && random() >= REMARK_CHANCE)) return null;
+    const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
+    this.#remarked.add(saidAs(what));
+    const own = wordingsOf(`talk.remark.${what}.${voice}`);
+    const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
+    return t(this.#repertoire.choose(lines, random) ?? '');
   }
 
   #parentKnownTo({ who, scene }: StandingPerson): Parent | null {
