@@ -7,6 +7,7 @@ import { hourText, MINUTES_PER_DAY } from '../../core/clock';
 import { spellOf } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import { beginningOf } from '../machine/journey';
+import { isLetter } from '../machine/letters';
 import type { Quest, QuestTask } from '../machine/quest';
 import type { FoeResource, PersonResource } from '../machine/resources';
 import { isAtSite } from '../machine/whereabouts';
@@ -31,7 +32,7 @@ import {
 import { taskFailsQuest } from './taskAnalysis';
 
 /** Steps that have no effect if done too early. Others may be shown before their time. */
-const NOT_TOO_EARLY: readonly Deed[] = ['leave', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
+const NOT_TOO_EARLY: readonly Deed[] = ['leave', 'read', 'use', 'open', 'cast', 'bring', 'speak', 'return'];
 /** Cost of a missing level, in steps. */
 const LEVEL_COST = 10;
 /** Days before an appointment, in addition to the journey, from which the player is reminded of it. */
@@ -284,9 +285,10 @@ class Search {
     if (typeName === 'PcAt') return both(first, this.#place(String(place), 'go'));
     if (typeName === 'HaveItem') return both(first, this.#item(String(item)));
     if (typeName === 'ItemUsed') {
+      const deed = isLetter(this.quest.getItem(String(item))) ? 'read' : 'use';
       return both(
         both(first, this.#item(String(item))),
-        step('use', String(item), null, '', this.#nameOf(String(item))),
+        step(deed, String(item), null, '', this.#nameOf(String(item))),
       );
     }
     if (typeName === 'CastSpellDo') return this.#casting(first, String(fields['spell']));

@@ -15,6 +15,7 @@ const DEEDS = [
   'guard',
   'go',
   'leave',
+  'read',
   'use',
   'open',
   'cross',

@@ -5,6 +5,7 @@ import { t } from '../../text/textManager';
 import type { ItemDeclaration } from '../script/definition';
 import { fillText } from './macros';
 import type { Quest } from './quest';
+import type { ItemResource } from './resources';
 
 const LETTER = templateNamed('Letter').index;
 /** Signatures are indented further than the text. */
@@ -29,10 +30,13 @@ function writerOf(quest: Quest, message: number): string | null {
     : name.replace(/^(The|An?|Somebody|Those) /, (word) => word.toLowerCase());
 }
 
+export const isLetter = (item: ItemResource | undefined): item is ItemResource =>
+  item?.record.templateIndex === LETTER;
+
 /** Names an item that is a letter without a title in its script. */
 export function nameLetter(quest: Quest, { symbol, title, used }: ItemDeclaration): void {
   const item = quest.getItem(symbol);
-  if (item?.record.templateIndex !== LETTER || title) return;
+  if (!isLetter(item) || title) return;
   const name = writerOf(quest, used);
   if (name) item.record.name = t('quest.letterFrom', { name });
 }
