@@ -6,6 +6,7 @@ import { hurt, isDead } from '../character/vitals';
 import type { Entity } from '../entity';
 import { foeRow } from '../foes/foeTable';
 import { addEffect, endCalm, endEffects } from '../magic/activeEffects';
+import type { SpellOutcome } from '../magic/cast';
 import { contractDisease, contractLineage } from '../magic/diseases';
 import { isParalysisImmune } from '../magic/immunities';
 import { inflictPoison } from '../magic/poisons';
@@ -32,6 +33,8 @@ export interface Wound {
   readonly killed: boolean;
   /** Infection of the wound: paralysis, poison, or a disease's number. */
   readonly inflicted?: string;
+  /** What the weapon's spells have done. */
+  readonly spells: readonly SpellOutcome[];
 }
 
 /** Magical shields absorb damage until they are used up. */
@@ -83,14 +86,14 @@ export function wound(
 ): Wound {
   const met = target.isPlayer ? throughGuard(attacker, damage, blow) : damage;
   const lost = Math.round(throughShields(target, met));
-  if (lost <= 0) return { lost: 0, returned: 0, killed: false };
+  if (lost <= 0) return { lost: 0, returned: 0, killed: false, spells: [] };
   endCalm(target);
   const returned = Math.round((lost * totalOf(target, 'ReturnsHarm')) / 100);
   if (returned > 0) hurt(attacker, returned);
   const alive = !isDead(target);
   hurt(target, lost);
-  if (blow.weapon) strikeSpells(attacker, target, blow.weapon, random);
+  const spells = blow.weapon ? strikeSpells(attacker, target, blow.weapon, random) : [];
   const killed = alive && isDead(target);
   const inflicted = target.isPlayer && !isDead(target) ? inflict(attacker, target, now, random) : undefined;
-  return { lost, returned, killed, ...(inflicted ? { inflicted } : {}) };
+  return { lost, returned, killed, spells, ...(inflicted ? { inflicted } : {}) };
 }

@@ -8,7 +8,7 @@ import { isBroken, wearOut } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { takeFromList } from '../items/stacks';
 import { wornItems } from '../items/worn';
-import { applySpell, needlessOn } from './cast';
+import { applySpell, needlessOn, type SpellOutcome } from './cast';
 import { type KnownSpell, spellOf } from './spells';
 import { changeCondition, powersOf } from './wornEffects';
 
@@ -37,6 +37,8 @@ export function usesLeft(item: ItemRecord): number | null {
 export interface Used {
   /** Spells that the item casts now, for free. The caller finds the targets. */
   readonly spells: readonly SpellRecord[];
+  /** Those of them that have something to do. */
+  readonly needed: readonly SpellRecord[];
   /** The item broke or was used up. */
   readonly spent: boolean;
 }
@@ -54,16 +56,16 @@ export function useItem(entity: Entity, item: ItemRecord, random: RandomSource =
   const lesson = powersOf(item).find(({ type }) => type === TEACHES);
   if (lesson) {
     teach(entity, item, lesson.param, random);
-    return { spells: [], spent: true };
+    return { spells: [], needed: [], spent: true };
   }
   const spells = spellsIn(item, WHEN_USED);
   if (spells.length === 0) return null;
   // A spell with nothing to do costs nothing here, either.
-  const spent = spells
-    .filter((spell) => !needlessOn(entity, spell))
+  const needed = spells.filter((spell) => !needlessOn(entity, spell));
+  const spent = needed
     .map((spell) => changeCondition(entity, item, () => wearOut(item, wearOf(spell))))
     .some(Boolean);
-  return { spells, spent };
+  return { spells, needed, spent };
 }
 
 /** Applies a weapon's spells to a target that it has wounded. */
@@ -72,12 +74,13 @@ export function strikeSpells(
   target: Entity,
   weapon: ItemRecord,
   random: RandomSource,
-): void {
-  if (isBroken(weapon)) return;
-  for (const spell of spellsIn(weapon, WHEN_STRIKES)) {
-    applySpell(attacker, target, spell, random);
+): readonly SpellOutcome[] {
+  if (isBroken(weapon)) return [];
+  return spellsIn(weapon, WHEN_STRIKES).map((spell) => {
+    const outcome = applySpell(attacker, target, spell, random);
     changeCondition(attacker, weapon, () => wearOut(weapon, Math.ceil(wearOf(spell) / 10)));
-  }
+    return outcome;
+  });
 }
 
 /** Repairs worn items that mend themselves, by game minutes. */

@@ -305,7 +305,8 @@ export class FightStage implements FightGround, PositionHolder {
       random,
       say: (line) => this.host.say(line),
       onInflictPoison: (_from, to, poison) => {
-        inflictPoison(to, poison, random);
+        const isPoisoned = inflictPoison(to, poison, random);
+        this.#spells.tellPoison(attacker, target, isPoisoned);
       },
     });
     const middle = middleOf(target);
@@ -322,7 +323,7 @@ export class FightStage implements FightGround, PositionHolder {
       }
       return 0;
     }
-    const { lost } = wound(
+    const { lost, inflicted, spells } = wound(
       attacker.entity,
       target.entity,
       Math.round(damage * force),
@@ -334,6 +335,10 @@ export class FightStage implements FightGround, PositionHolder {
       this.playAt(hitSoundFor(blow.weapon), middle);
       this.#bleed(target, middle, lost);
     }
+    for (const outcome of spells) if (!isDead(target.entity)) this.#spells.tell(outcome, attacker, target);
+    // Diseases stay unnoticed until they break out.
+    if (inflicted === 'paralysis') this.host.say(t('spell.onYou.paralyze'));
+    if (inflicted === 'poison') this.#spells.tellPoison(attacker, target, true);
     this.#afterHarm(target, attacker, lost);
     if (!target.entity.isPlayer && weaponKnockbackApplies(lost, target.entity)) {
       const [x, z] = [target.feet[0] - attacker.feet[0], target.feet[2] - attacker.feet[2]];

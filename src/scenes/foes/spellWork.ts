@@ -96,7 +96,7 @@ export class SpellWork {
   }
 
   /** Tells the player what cannot be seen. */
-  #tell(outcome: SpellOutcome, caster: Fighter, target: Fighter): void {
+  tell(outcome: SpellOutcome, caster: Fighter, target: Fighter): void {
     const { player } = this.fights;
     const other = target === player ? caster : target;
     if (caster !== player && target !== player) return;
@@ -105,6 +105,16 @@ export class SpellWork {
       ? t('spell.asleep', { name })
       : spellNotice(outcome, { player: player.entity, target: target.entity, name });
     if (notice) this.host.say(notice);
+  }
+
+  /** Tells the player whether a poisoned weapon or a bite has poisoned somebody. */
+  tellPoison(attacker: Fighter, target: Fighter, isPoisoned: boolean): void {
+    const { player } = this.fights;
+    if (target === player && isPoisoned) this.host.say(t('combat.poisoned'));
+    if (attacker === player && target !== player) {
+      const name = this.host.foeName(target.entity);
+      this.host.say(t(isPoisoned ? 'combat.poisonedFoe' : 'spell.immuneFoe', { name }));
+    }
   }
 
   #near(attacker: Fighter, target: Fighter): boolean {
@@ -121,7 +131,7 @@ export class SpellWork {
     const before = target.entity.health;
     const own = caster.entity.health;
     const outcome = applySpell(caster.entity, target.entity, spell, this.fights.random);
-    this.#tell(outcome, caster, target);
+    this.tell(outcome, caster, target);
     if (target !== caster) this.#showBurst(spell, frontOf(target, this.fights.player), BURST_SIZE);
     if (outcome.hits.length > 0) this.host.spellForWorld(spell, caster, target);
     const lost = before - target.entity.health;

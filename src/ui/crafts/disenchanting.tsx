@@ -5,8 +5,9 @@ import { FACTION } from '../../core/codes/factions';
 import { disenchant, type Essence, essenceIn, essenceRoom } from '../../rules/crafts/disenchant';
 import type { Bench } from '../../rules/crafts/making';
 import { hasPath } from '../../rules/crafts/paths';
-import { GUILDS, guildNameKey, titleKey } from '../../rules/guilds/guilds';
+import { GUILDS } from '../../rules/guilds/guilds';
 import type { ItemRecord } from '../../rules/items/item';
+import { nameOf } from '../../rules/tableNames';
 import { itemId } from '../inventory/itemRow';
 import { itemName } from '../inventory/itemWords';
 import { ActionRow } from '../parts/rows';
@@ -54,8 +55,8 @@ export function Disenchanting(props: {
       <p class="note">
         {t('prof.page.enchant.counter', {
           counter: t('enchant.title'),
-          guild: t(guildNameKey(MAGES)),
-          title: t(titleKey(MAGES, from)),
+          guild: nameOf('guild', MAGES.name),
+          title: nameOf('guild', MAGES.titles[from] ?? ''),
         })}
       </p>
       {pieces.length === 0 && <p class="nothing">{t('prof.page.enchant.none')}</p>}

@@ -20,10 +20,8 @@ import './trade.css';
 
 function Trade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
   const { customer } = host;
-  const { notice, staged, focused, own, shelves, sum, priceOf, toggle, some, all, deal, leave } = useTrade(
-    host,
-    close,
-  );
+  const { notice, staged, focused, own, nothingText, shelves, sum, priceOf, toggle, some, all, deal, leave } =
+    useTrade(host, close);
   const row = (item: ItemRecord, first: boolean) => (
     <ItemRow
       key={itemId(item)}
@@ -84,7 +82,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
           </header>
           <div class="rows">
             {own.map((item) => row(item, false))}
-            {own.length === 0 && <p class="nothing">{t('trade.nothingForThem')}</p>}
+            {own.length === 0 && <p class="nothing">{nothingText}</p>}
           </div>
         </div>
         <div class="wares">

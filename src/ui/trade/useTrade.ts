@@ -37,12 +37,12 @@ export function useTrade(host: TradeHost, close: () => void) {
   const focused = useSignal<ItemRecord | null>(null);
   void redraw.value;
 
-  const own = sorted(customer.items).filter(
-    (item) =>
-      typeof item.equipSlot !== 'number' &&
-      takesOver(shop, item) &&
-      sellingPrice(customer, item, shop.quality) > 0,
+  const wanted = sorted(customer.items).filter(
+    (item) => takesOver(shop, item) && sellingPrice(customer, item, shop.quality) > 0,
   );
+  const own = wanted.filter((item) => typeof item.equipSlot !== 'number');
+  /** Shown if `own` is empty. */
+  const nothingText = t(wanted.length > 0 ? 'trade.onlyWorn' : 'trade.nothingForThem');
   const shelves = sorted(shop.shelves);
   const basket = {
     buy: shop.shelves.filter((item) => staged.value.has(item)),
@@ -103,5 +103,20 @@ export function useTrade(host: TradeHost, close: () => void) {
   const priceOf = (item: ItemRecord) =>
     (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality) * countOf(item);
 
-  return { notice, staged, focused, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave };
+  return {
+    notice,
+    staged,
+    focused,
+    own,
+    nothingText,
+    shelves,
+    sum,
+    priceOf,
+    toggle,
+    clear,
+    some,
+    all,
+    deal,
+    leave,
+  };
 }

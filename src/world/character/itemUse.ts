@@ -81,7 +81,7 @@ export function usePlayerItem(
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent
     ? t('gear.spent', { name: itemName(item) })
-    : used.spells.map(({ name }) => name).join(', ');
+    : used.needed.map(({ name }) => nameOf('spell', name)).join(', ') || null;
 }
 
 /** "+24 health": the points that a drink has restored. */
