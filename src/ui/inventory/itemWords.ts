@@ -24,6 +24,7 @@ import { nameOf, thingName } from '../../rules/tableNames';
 import { skillName } from '../character/characterWords';
 import { effectLine } from '../character/spellWords';
 import { t } from '../words';
+import { purposeLines } from './itemPurpose';
 
 /** The name for display. An unidentified item shows only its kind. */
 export function itemName(item: ItemRecord): string {
@@ -93,6 +94,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (isMap(item)) lines.push(t('gear.does.map'));
   const spell = drinkable(item);
   if (spell) lines.push(...spell.effects.map((effect) => drinkText(wearer, effect)));
+  lines.push(...purposeLines(item));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
   if (item.questItem) lines.push(t('gear.ofQuest'));

@@ -2,6 +2,7 @@
 
 import { SOUND } from '../../core/codes/sounds';
 import type { Entity, SpellRecord } from '../../rules/entity';
+import { isBroken } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { useRegistered } from '../../rules/items/itemUses';
 import { burningLight, givesLight, kindle, putOut } from '../../rules/items/lights';
@@ -16,6 +17,7 @@ import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
 import { nameOf } from '../../rules/tableNames';
 import { t } from '../../text/textManager';
+import { purposeLines } from '../../ui/inventory/itemPurpose';
 import { itemName } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { messageBox } from '../../ui/notify';
@@ -76,7 +78,10 @@ export function usePlayerItem(
   const worked = world.crafts.useTool.first(item);
   if (worked) return worked;
   const used = useItem(player, item);
-  if (!used) return t('gear.noUse');
+  if (!used) {
+    if (isBroken(item)) return t('gear.refuse.broken', { name: itemName(item) });
+    return purposeLines(item).join(' · ') || t('gear.noUse');
+  }
   for (const spell of used.spells) release(spell);
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent

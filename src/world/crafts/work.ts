@@ -25,6 +25,7 @@ import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from 
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
 import { changeSilver, draw, heldOn, sendToStores, stow, writeGoods } from '../../rules/crafts/stores';
+import { TOOLS } from '../../rules/crafts/tools';
 import {
   countGathered,
   newWork,
@@ -35,7 +36,6 @@ import {
 } from '../../rules/crafts/workRecord';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeItem } from '../../rules/items/makeItem';
-import { templateNamed } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
@@ -59,19 +59,6 @@ const FATIGUE = 3;
 const BASKET_FINDS = 2;
 /** Metres above the ground where the player looks while working. */
 const LOOK_HEIGHT_M = { chop: 1.3, strike: 0.6, steady: 0.3, net: 0.3 } as const;
-/** Profession of each tool. */
-const TOOLS: ReadonlyMap<number, Profession> = new Map(
-  (
-    [
-      ['Wood-Axe', 'logging'],
-      ['Pick-Axe', 'mining'],
-      ['Sickle', 'herbalism'],
-      ['Basket', 'herbalism'],
-      ['Fishing-Net', 'fishing'],
-      ['Skinning Knife', 'hunting'],
-    ] as const
-  ).map(([name, profession]) => [templateNamed(name).index, profession]),
-);
 
 /** Whether goods must be carried to a town, instead of going to the Stores at once. */
 export const carriesGoods = (): boolean => readSetting('Gameplay', 'CarryGoods');

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { makeByName } from '../../rules/items/makeItem';
+import { makePotion } from '../../rules/magic/potions';
+import { purposeLines } from './itemPurpose';
+
+it.each([
+  ['Red Flowers', ['An ingredient for potions']],
+  ['Pine Plank', ['A material for crafts']],
+  ['Raw Meat', ['For cooking']],
+  ['Pick-Axe', ['A tool for work: Mining']],
+  ['Comb', ['Good only to sell']],
+  ['Cheese', []],
+  ['Longsword', []],
+])('%s: %j', (name, lines) => expect(purposeLines(makeByName(name))).toEqual(lines));
+
+it('a potion needs no purpose besides its effects', () =>
+  expect(purposeLines(makePotion('antidote'))).toEqual([]));

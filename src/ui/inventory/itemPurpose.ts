@@ -1,0 +1,59 @@
+/** What an item is good for, where its figures do not show it. */
+
+import { forageTool } from '../../rules/crafts/foraging';
+import { type Act, RECIPES } from '../../rules/crafts/recipes';
+import { TOOLS } from '../../rules/crafts/tools';
+import type { ItemRecord } from '../../rules/items/item';
+import { givesLight } from '../../rules/items/lights';
+import { templateNamed, templateOf } from '../../rules/items/templates';
+import { drinkable } from '../../rules/magic/potions';
+import { hasUse } from '../../rules/magic/useItem';
+import { foodOf } from '../../rules/survival/food';
+import { modEnabled } from '../../systems/settings/modSettings';
+import { t } from '../words';
+
+const PURPOSES: ReadonlyMap<number, string> = new Map(
+  Object.entries({
+    Bandage: 'bandage',
+    Bedroll: 'bedroll',
+    Firewood: 'firewood',
+    'Lamp Oil': 'lampOil',
+    Oats: 'oats',
+    Skillet: 'skillet',
+    Tent: 'tent',
+    Tinderbox: 'tinderbox',
+    'Wagon Repair Kit': 'wagonKit',
+    Waterskin: 'waterskin',
+  }).map(([name, text]) => [templateNamed(name).index, `gear.does.${text}`]),
+);
+
+/** Groups with items that are sold and found, but need not have a use. */
+const ODDMENTS: readonly string[] = ['UselessItems1', 'UselessItems2', 'ReligiousItems', 'Paintings'];
+
+const purposeOfAct = (act: Act): string => (act === 'brew' || act === 'cook' ? act : 'craft');
+
+/** Template indices of all ingredients, by what is made of them. */
+const ingredients = new Map<string, Set<number>>();
+for (const { act, needs } of RECIPES) {
+  const purpose = purposeOfAct(act);
+  const known = ingredients.get(purpose) ?? new Set();
+  for (const { index } of needs) known.add(index);
+  ingredients.set(purpose, known);
+}
+
+/** One line for each purpose; none if the item's figures or its name say enough. */
+export function purposeLines(item: ItemRecord): readonly string[] {
+  const { templateIndex: index, group } = item;
+  const own = PURPOSES.get(index);
+  const tool = TOOLS.get(index);
+  const lines = [
+    ...(own ? [t(own)] : []),
+    ...(forageTool(item) === 'Spade' && modEnabled('foraging') ? [t('gear.does.spade')] : []),
+    ...(tool ? [t('gear.does.tool', { work: t(`prof.name.${tool}`) })] : []),
+    ...[...ingredients].flatMap(([purpose, known]) => (known.has(index) ? [t(`gear.does.${purpose}`)] : [])),
+  ];
+  const mayBeUseless = ODDMENTS.includes(group) || templateOf(index)?.isIngredient;
+  if (lines.length > 0 || !mayBeUseless || item.questItem || item.quest) return lines;
+  const isUsed = foodOf(item) || drinkable(item) || givesLight(item) || hasUse(item);
+  return isUsed ? [] : [t('gear.does.sell')];
+}
