@@ -59,7 +59,7 @@ function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
     const person = { who, scene: { site: null, location } } as unknown as StandingPerson;
     const random = seededRandom(who.seed);
     const greeting = talk.greeting(person, who, { card: null, mood: 2, random });
-    return { greeting, news: talk.news(person, who, random).next().value };
+    return { greeting, news: talk.news(person, who, random)?.next().value ?? '' };
   });
 }
 

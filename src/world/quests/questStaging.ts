@@ -75,7 +75,8 @@ export class QuestStaging {
       const { symbol } = resource;
       if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
         const names = [resource.npc, `${quest.definition.key}:${symbol}`];
-        const role = { ...resource, trade: openTrade(quest, resource) };
+        // Nobody follows a trade in a dungeon.
+        const role = { ...resource, trade: scene.mode === 'interior' ? openTrade(quest, resource) : '' };
         wanted.set(key(symbol, resource.at), () => ({
           takeDown: this.people.show(
             scene,

@@ -69,7 +69,8 @@ export class QuestTalk {
       textOf(this.#word ?? questorGreeting(engine, this.#npcOf(person))),
     );
     talk.rumour.answer('quest', () => textOf(questRumour(engine, engine.host.whereabouts().regionName)));
-    talk.work.answer('quest', (person) => this.#work(this.#giverOf(person)));
+    // People of quests and of the story have their own errands, which they offer themselves.
+    talk.work.answer('quest', (person) => (person.isOfStory ? null : this.#work(this.#giverOf(person))));
     talk.topics.answer('quest', (person) => this.#topics(person));
   }
 

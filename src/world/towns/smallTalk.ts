@@ -47,6 +47,14 @@ const UNNAMED: Readonly<Record<number, string>> = {
 const isOfCourt = ({ who, scene: { site } }: StandingPerson): boolean =>
   !who && site?.building.data.buildingType === BUILDING.Palace;
 
+/** Characters of the story speak as themselves, and other people of quests of their errand. Empty for residents. */
+function storyGreetings(person: StandingPerson): readonly string[] {
+  const { isOfStory, factionId, trade } = person;
+  if (!isOfStory) return [];
+  const own = wordingsOf(`talk.greet.named.${factionId}`);
+  return own.length > 0 || trade || isOfCourt(person) ? own : wordingsOf('talk.greet.story');
+}
+
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
   /** What somebody has remarked on since the game was loaded. */
@@ -89,6 +97,8 @@ export class SmallTalk {
     { card, mood, random }: { card: PersonCard | null; mood: number; random: RandomSource },
   ): string {
     const { player, clock } = this.world;
+    const own = storyGreetings(person);
+    if (own.length > 0) return t(this.#repertoire.choose(own, random) ?? '');
     const told = this.#deedToldBy(person);
     if (told) return this.#ofDeed(told, random);
     const years = Math.floor((card?.days ?? 0) / DAYS_PER_YEAR);
@@ -156,7 +166,9 @@ export class SmallTalk {
     return who && scene.location ? this.world.peopleOf(scene.location) : null;
   }
 
-  news(person: StandingPerson, who: Person, random: RandomSource): Iterator<string, never> {
+  /** Null for people of quests, who have other things to speak of. */
+  news(person: StandingPerson, who: Person, random: RandomSource): Iterator<string, never> | null {
+    if (person.isOfStory && !person.trade && !isOfCourt(person)) return null;
     const deeds = this.#townOf(person)?.deedNews() ?? [];
     const others = deeds.filter((deed) => deed.person !== person.who?.seed);
     const sources = {

@@ -181,10 +181,15 @@ export class TownTalk {
             },
           ]
         : []),
-      {
-        label: t('talk.news'),
-        answer: (tone) => (this.#isWilling(tone, liking) ? news.next().value : t('talk.nothingToSay')),
-      },
+      ...(news
+        ? [
+            {
+              label: t('talk.news'),
+              answer: (tone: Tone) =>
+                this.#isWilling(tone, liking) ? news.next().value : t('talk.nothingToSay'),
+            },
+          ]
+        : []),
       ...askWhoLodges(world, person),
       ...(facts.length > 0
         ? [
