@@ -288,7 +288,8 @@ export class QuestEngine implements QuestCommons {
       const standing = quest
         .getTask('0')
         ?.conditions.find(({ typeName, fields }) => typeName === 'ClickedNpc' && isThem(fields['person']));
-      const patience = quest.questor === npc && quest.wasAccepted && !quest.mentions(1003) ? 1003 : 0;
+      const isWaiting = quest.questor === npc && quest.wasAccepted && !quest.won;
+      const patience = isWaiting && !quest.mentions(1003) ? 1003 : 0;
       const message = Number(standing?.fields['message'] ?? 0) || patience;
       if (!quest.hasText(message)) continue;
       quest.say(message);

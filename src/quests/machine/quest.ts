@@ -321,6 +321,10 @@ export class Quest {
       item.at = at;
       if (from === 'pack') this.host.removeFromPack(ref);
       if (at === 'pack') this.putIntoPack(item);
+      if (at === 'pack' && item.permanent && this.isOnlyPaid(item)) {
+        this.host.releaseItem(ref);
+        item.at = 'spent';
+      }
       if (at?.startsWith('foe ')) this.host.foeCarries(this.ref(at.slice(4)), item.record, ref);
     }
     this.host.mountCurrentSite();
@@ -329,6 +333,15 @@ export class Quest {
   putIntoPack({ symbol, record }: ItemResource): void {
     const ref = this.ref(symbol);
     this.host.addToPack(record, this.isToBeDropped(symbol) ? { ...ref, drops: true } : ref);
+  }
+
+  /** Whether the quest needs an item for nothing after paying it, so that the player may sell it at once. */
+  private isOnlyPaid({ symbol }: ItemResource): boolean {
+    const declared = this.declarations.get(symbol);
+    if (declared?.kind !== 'Item' || declared.used !== 0) return false;
+    return [...this.tasks.values()].every(({ actions }) =>
+      actions.every(({ typeName, fields }) => fields['item'] !== symbol || typeName === 'GivePc'),
+    );
   }
 
   /** Whether the script waits for the player to drop it at a place. */

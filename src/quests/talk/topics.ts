@@ -87,9 +87,12 @@ export function questRumour(engine: QuestEngine, regionName: string): QuestText 
   return told[Math.floor(engine.host.random() * told.length)]?.() ?? null;
 }
 
-/** How a former questor greets the player, depending on the outcome of their last quest. */
+/** How a questor greets the player after their last quest. It may still go on behind the scenes. */
 export function questorGreeting(engine: QuestEngine, npc: string): QuestText | null {
+  const won = [...engine.quests.values()].findLast((quest) => quest.questor === npc && quest.won);
   return (
-    engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ?? null
+    won?.wording(1008) ??
+    engine.ended.findLast(({ questor, greeting }) => questor === npc && greeting !== null)?.greeting ??
+    null
   );
 }
