@@ -54,6 +54,13 @@ export const USE_REACH = 3.2;
 const DEEP = 0.25;
 const IN_THE_WALL: Partial<Record<ThingKind, number>> = { portal: DEEP, sign: DEEP };
 
+/** Metres between the position of a bed and that of somebody who sleeps in it, at most. */
+const BED_M = 1.3;
+const liesIn = (sleeper: Thing, bed: Thing): boolean =>
+  sleeper.kind === 'sleeper' &&
+  bed.kind === 'bed' &&
+  Math.hypot(sleeper.position[0] - bed.position[0], sleeper.position[2] - bed.position[2]) < BED_M;
+
 export class Things implements PositionHolder {
   readonly #all = new Set<Thing>();
   readonly #solid = new Map<string, Thing>();
@@ -109,7 +116,10 @@ export class Things implements PositionHolder {
       const reach = nearest + thing.radius + DEEP;
       if (x * x + z * z > reach * reach) continue;
       const met = meetsPost(eye, look, thing) - (solid ? 0 : (IN_THE_WALL[thing.kind] ?? 0));
-      if (met >= nearest) continue;
+      // A sleeper is inside the space of the bed, but counts first.
+      if (found && liesIn(found, thing)) continue;
+      const isInBed = found !== null && met < wall && liesIn(thing, found);
+      if (met >= nearest && !isInBed) continue;
       nearest = met;
       found = thing;
     }

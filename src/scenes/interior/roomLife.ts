@@ -1,6 +1,6 @@
 /** The people in a building at an hour: staff at their places, others on seats. */
 
-import type { Climate } from '../../core/codes/places';
+import { BUILDING, type Climate } from '../../core/codes/places';
 import { SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
@@ -58,8 +58,11 @@ export function peopleOfRooms(
   const floor = standsOf(group).filter(isFree);
   const beds = bedsOf(group, ownBeds).filter(isFree);
   const waits = (res: Resident) => living.waitsIn(res) === key;
-  const isClosed = !isOpen(building.data.buildingType, (minutes / 60) % 24);
-  const sleeps = (res: Resident) => isClosed && res.home === key && !waits(res) && isAsleep(res, minutes);
+  const { buildingType } = building.data;
+  // Some houses are never locked, but people sleep in all of them. Thieves' dens are awake at night.
+  const isHouse = buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7;
+  const isQuiet = isHouse || !isOpen(buildingType, (minutes / 60) % 24);
+  const sleeps = (res: Resident) => isQuiet && res.home === key && !waits(res) && isAsleep(res, minutes);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {
     const res = present.find(({ place }) => place?.building === key && id.endsWith(`/${place.flat}`));

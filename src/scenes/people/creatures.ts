@@ -26,6 +26,7 @@ export interface Creature {
   readonly living?: Living;
   /** Called when somebody who does not fight is hit. */
   readonly struck?: (fatal: boolean) => void;
+  readonly isAsleep?: boolean;
   /** For armed people: removes this body, which the caller replaces by a fighter. */
   readonly takesArms?: () => void;
   /** Set for another player while the two are fighting. */

@@ -154,6 +154,7 @@ export class StandingPeople {
       figure: null,
       entity: null,
       dead: false,
+      isAsleep: bed !== undefined,
       shown,
       offsetOrigin: (dx, dz) => {
         shiftPoint(feet, dx, 0, dz);

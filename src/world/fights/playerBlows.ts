@@ -117,7 +117,7 @@ export class PlayerBlows {
     const { control, controller } = this.world;
     const { things, creatures, collider } = controller.scene.stage;
     const aim = things.aimedAt(control.camera.position, control.look, reach + ARM_M, collider);
-    if (aim?.thing.kind !== 'person') return null;
+    if (aim?.thing.kind !== 'person' && aim?.thing.kind !== 'sleeper') return null;
     const [x, , z] = aim.thing.position;
     const isIt = ({ struck, takesArms, dead, feet }: Creature) =>
       (struck ?? takesArms) !== undefined && !dead && Math.hypot(feet[0] - x, feet[2] - z) < 0.1;

@@ -1,5 +1,6 @@
 /** Consequences of attacking people who do not fight: they flee or die, and witnesses report the crime. */
 
+import { isBackFacing } from '../../combat/foes/enemySenses';
 import { hitSoundFor } from '../../combat/weapon/weaponSounds';
 import { FOE } from '../../core/codes/foes';
 import type { PersonLook } from '../../core/codes/people';
@@ -39,10 +40,18 @@ export class Violence {
   }
 
   /** Damage of the player's weapon or spell. Spell damage is computed on the victim and then undone. */
-  #harm(victim: Entity, by: ItemRecord | SpellRecord | null, random: RandomSource): number {
+  #harm(
+    creature: Creature,
+    victim: Entity,
+    by: ItemRecord | SpellRecord | null,
+    random: RandomSource,
+  ): number {
     const { player } = this.world;
     if (by === null || !('effects' in by)) {
-      return calculateAttackDamage(player, victim, { weapon: by, random, say: (line) => hudText(line) });
+      const { yaw, feet, isAsleep } = creature;
+      const behind = isAsleep || isBackFacing(yaw, feet, this.fights.player.feet);
+      const say = (line: string) => hudText(line);
+      return calculateAttackDamage(player, victim, { weapon: by, behind, random, say });
     }
     const { health } = victim;
     applySpell(player, victim, by, random);
@@ -63,7 +72,7 @@ export class Violence {
     const known = this.#bodies.get(creature);
     const victim = known ?? bystander(null, 1, stage.random);
     this.#bodies.set(creature, victim);
-    const damage = this.#harm(victim, by, stage.random);
+    const damage = this.#harm(creature, victim, by, stage.random);
     // A victim who dies from the first hit cannot report it.
     if (!known && damage < victim.health) {
       creature.living?.town.wronged('blow', creature.living.res, creature.feet);
