@@ -175,7 +175,7 @@ const isKept = (item: ItemRecord) =>
   item.name === 'Bandage';
 
 function buy(person: Entity, item: ItemRecord): boolean {
-  const price = buyingPrice(person, item, SHOP_QUALITY) * countOf(item);
+  const price = buyingPrice(person, item, SHOP_QUALITY);
   if (!pay(person, price)) return false;
   learnFromTrade(person, price);
   addItemToList(person.items, item);
@@ -206,7 +206,7 @@ function buyBetterArms(person: Entity, random: RandomSource): void {
 /** Sells, repairs, buys, trains and sleeps. */
 export function visitTown(person: Entity, random: RandomSource): void {
   for (const item of person.items.filter((candidate) => !isKept(candidate))) {
-    const price = sellingPrice(person, item, SHOP_QUALITY) * countOf(item);
+    const price = sellingPrice(person, item, SHOP_QUALITY);
     takeFromList(person.items, item);
     person.gold += price;
     learnFromTrade(person, price);

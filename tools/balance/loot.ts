@@ -1,6 +1,5 @@
 /** Draws thousands of finds, and compares how often they are magic, rare or legendary with the table in docs/rules.md. */
 
-import rulesPage from '../../docs/rules.md?raw';
 import { isHumanFoe } from '../../src/core/codes/foes';
 import { DUNGEON } from '../../src/core/codes/places';
 import { type RandomSource, seededRandom } from '../../src/core/random';
@@ -13,6 +12,7 @@ import { countOf } from '../../src/rules/items/stacks';
 import { LOOT_RARITIES } from '../../src/rules/loot/affixes';
 import { findFor, lootOfFoe, rollLoot } from '../../src/rules/loot/lootTables';
 import { testCharacter } from '../../src/rules/testCharacter';
+import { meantRanges } from './meant';
 
 const LEVELS = [1, 10, 20, 30] as const;
 /** Foes and containers on the way through a dungeon, besides its ruler and the chest that it guards. */
@@ -118,27 +118,16 @@ function thingsOf(draw: Find['draw'], level: number, count: number): string {
   return `${counts.map((n) => n.toFixed(1)).join(' ')}${worth.toFixed(0).padStart(7)}`;
 }
 
-/** The meant shares in percent, from the table in docs/rules.md. */
-const PROMISES = [...rulesPage.matchAll(/^\| ([^|]+?) +((?:\| *[\d.]+(?:-[\d.]+)? *){3})\|/gm)].map(
-  ([, group = '', ranges = '']) => ({
-    group,
-    ranges: ranges
-      .split('|')
-      .slice(1)
-      .map((range) => range.split('-').map(Number)),
-  }),
-);
-
 /** Names what is found more or less often than the table in docs/rules.md says, at any level of the player. */
 export const brokenLoot = (finds: number): string[] =>
   GROUPS.flatMap(([group, sources]) => {
-    const meant = PROMISES.find((row) => row.group.startsWith(group));
+    const meant = meantRanges(LOOT_RARITIES.length).find(({ name }) => name.startsWith(group));
     if (!meant) return [`docs/rules.md has no row "${group}" for loot`];
     return LEVELS.flatMap((level) => {
       const samples = sources.map(({ draw }) => sampleOf(draw, level, finds).shares);
       return LOOT_RARITIES.flatMap((rarity, rank) => {
         const share = samples.reduce((sum, shares) => sum + shares[rank]!, 0) / samples.length;
-        const [least = 0, most = least] = meant.ranges[rank]!;
+        const [least, most] = meant.ranges[rank]!;
         return share < least || share > most
           ? [
               `${group}: ${share.toFixed(2)}% of finds are ${rarity}, not ${least} to ${most}%, at level ${level}`,

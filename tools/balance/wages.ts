@@ -1,175 +1,121 @@
-/** Compares what an hour of gathering and crafting pays with an hour in dungeons. */
+/** Compares what an hour of work, errands and dungeons pays with the table of work in docs/rules.md. */
 
 import { seededRandom } from '../../src/core/random';
-import type { Span } from '../../src/core/table';
-import { MAP_PIXEL_METRES } from '../../src/core/units';
+import { rewardGold } from '../../src/quests/machine/questItems';
 import { CLASSES } from '../../src/rules/character/classes';
-import { HIDES } from '../../src/rules/crafts/catches';
-import { hasQuality, pieceOf, professionOf, VALUE_FACTORS } from '../../src/rules/crafts/making';
-import { NODES } from '../../src/rules/crafts/nodes';
-import { levelOfRank, oddsOf, PROFESSIONS, type Profession } from '../../src/rules/crafts/professions';
-import { RECIPES, type Recipe } from '../../src/rules/crafts/recipes';
-import { STATIONS, stationOf } from '../../src/rules/crafts/stations';
-import { priceOfGoods } from '../../src/rules/crafts/writs';
-import type { Entity } from '../../src/rules/entity';
 import type { EncounterPlace } from '../../src/rules/foes/encounters';
 import { countOf } from '../../src/rules/items/stacks';
-import { templateNamed } from '../../src/rules/items/templates';
 import { sellingPrice } from '../../src/rules/shops/prices';
 import { exploreDungeon, visitTown } from './dungeon';
+import { meantRanges } from './meant';
 import { makePerson } from './people';
+import { losses, RANKS, type Trade, trades } from './trades';
 
-const HOUR = 3600;
-/** Fraction of an hour that is spent on trips to town, in menus and on looking around. */
-const ERRANDS_FRACTION = 0.3;
-/** Running speed between nodes in metres per second, and seconds of work at each node. */
-const RUN_SPEED = 5;
-const SECONDS_AT_NODE = { chop: 6, strike: 7, steady: 4, net: 12 } as const;
-/** Seconds to select a recipe, and for each stroke of the crafting game. */
-const [CHOOSE_S, STROKE_S] = [4, 2.5];
-/** Seconds to find, kill and skin an animal. */
-const ANIMAL_S = 45;
-const SHOP = 8;
-/** Hours for a dungeon, including the way back. */
+const SHOP_QUALITY = 8;
+/** Hours for a dungeon, including the way back, and for an errand. */
 const DUNGEON_HOURS = 0.6;
+const ERRAND_HOURS = 0.25;
+const ERRANDS = 200;
 
-/** Dungeons of a career. `DUNGEONS_BY_RANK` has the indices of those visited while reaching each crafting rank. */
-const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11];
+/** The dungeons of a career. `DUNGEONS_BY_RANK` has the indices of those visited while reaching each rank. */
+const DUNGEONS: readonly EncounterPlace[] = ['start', 0, 6, 3, 5, 11, 7, 2, 12, 8, 11, 5];
 const DUNGEONS_BY_RANK: readonly (readonly number[])[] = [
   [0, 1],
   [1, 2, 3],
   [2, 3, 4],
   [4, 5],
+  [6, 7, 8],
+  [9, 10, 11],
 ];
 
-const BOUGHT = new Set(STATIONS.flatMap(({ sells }) => sells));
-
-const mean = ({ min, max }: Span): number => (min + max) / 2;
-
-interface Cost {
-  readonly seconds: number;
+interface Adventure {
+  /** Average gold of a dungeon, with everything in it sold, and the level at its entrance. */
   readonly gold: number;
+  readonly level: number;
 }
 
-/** The cheapest way to get one unit of a material. Null if a crafter of this rank cannot get it. */
-function costOf(index: number, rank: number): Cost | null {
-  const ways: Cost[] = [];
-  for (const { gives, skill, rank: needed, groups, each: many, chance } of NODES) {
-    const found = gives.find((row) => row.index === index);
-    if (!found || needed > rank) continue;
-    const onPixel = (mean(groups) * mean(many) * chance) / 100;
-    const walk = MAP_PIXEL_METRES / 2 / Math.sqrt(onPixel) / RUN_SPEED;
-    const each = (found.count.min + found.count.max) / 2 / gives.length;
-    ways.push({ seconds: (walk + SECONDS_AT_NODE[skill]) / each, gold: 0 });
-  }
-  if (HIDES.some((row) => row.rank <= rank && row.gives.some((gift) => gift.index === index)))
-    ways.push({ seconds: ANIMAL_S, gold: 0 });
-  if (BOUGHT.has(index)) ways.push({ seconds: 0, gold: priceOfGoods(index) });
-  for (const recipe of RECIPES) {
-    if (recipe.family !== 'materials' || recipe.rank > rank) continue;
-    if (templateNamed(recipe.makes.name).index !== index) continue;
-    const cost = costOfMaking(recipe, rank);
-    if (cost) ways.push({ seconds: cost.seconds / recipe.count, gold: cost.gold / recipe.count });
-  }
-  // Time counts little against gold: a material that can be gathered is rarely bought.
-  return ways.sort((a, b) => a.seconds / 20 + a.gold - (b.seconds / 20 + b.gold))[0] ?? null;
-}
-
-function costOfMaking({ needs, station, strokes }: Recipe, rank: number): Cost | null {
-  let cost: Cost = { seconds: CHOOSE_S + strokes * STROKE_S, gold: stationOf(station).fee };
-  for (const { index, count } of needs) {
-    const one = costOf(index, rank);
-    if (!one) return null;
-    cost = { seconds: cost.seconds + one.seconds * count, gold: cost.gold + one.gold * count };
-  }
-  return cost;
-}
-
-/** Gold per hour for making and selling only this item, with a clean result every other time. */
-function wageOf(recipe: Recipe, rank: number, seller: Entity): number {
-  const cost = recipe.rank <= rank ? costOfMaking(recipe, rank) : null;
-  const isPiece = hasQuality(recipe);
-  const plain = cost && pieceOf(recipe, isPiece ? 0 : null, '', undefined);
-  if (!cost || !plain) return 0;
-  const count = recipe.act === 'brew' ? 1 + Math.floor(rank / 3) : recipe.count;
-  const margin = levelOfRank(rank) - levelOfRank(recipe.rank);
-  const odds = [0, 1].map((steps) => oddsOf(margin, steps));
-  const worth = isPiece
-    ? VALUE_FACTORS.reduce(
-        (sum, share, place) => sum + (share * (odds[0]![place]! + odds[1]![place]!)) / 200,
-        0,
-      )
-    : 1;
-  const price = sellingPrice(seller, { ...plain, value: Math.round(plain.value * worth) }, SHOP) * count;
-  return ((price - cost.gold) * HOUR * (1 - ERRANDS_FRACTION)) / cost.seconds;
-}
-
-/** Average gold from each dungeon, over all classes. */
-function loot(): readonly number[] {
-  const earned = DUNGEONS.map(() => 0);
+/** Careers of all classes, dungeon by dungeon. */
+function adventures(): readonly Adventure[] {
   const people = CLASSES.flatMap((career) => [0, 1, 2].map((seed) => ({ career, seed })));
+  const found = DUNGEONS.map(() => ({ gold: 0, level: 0 }));
   for (const { career, seed } of people) {
     const random = seededRandom(seed * 17 + career.index);
     const person = makePerson(career, random);
     for (const [at, place] of DUNGEONS.entries()) {
       const before = new Map(person.items.map((item) => [item, countOf(item)]));
-      const { gold } = person;
+      const { gold, level } = person;
       exploreDungeon(person, place, Math.floor(random() * 2 ** 31));
-      const worth = person.items.reduce(
-        (sum, item) =>
-          sum + sellingPrice(person, item, SHOP) * Math.max(0, countOf(item) - (before.get(item) ?? 0)),
-        0,
-      );
-      earned[at]! += (person.gold - gold + worth) / people.length;
+      const worth = person.items.reduce((sum, item) => {
+        const more = countOf(item) - (before.get(item) ?? 0);
+        return more > 0 ? sum + sellingPrice(person, { ...item, stackCount: more }, SHOP_QUALITY) : sum;
+      }, 0);
+      found[at]!.gold += (person.gold - gold + worth) / people.length;
+      found[at]!.level += level / people.length;
       visitTown(person, random);
     }
   }
-  return earned;
+  return found;
+}
+
+/** Average gold of an errand. */
+function errandGold(level: number): number {
+  const random = seededRandom(level);
+  const rewards = Array.from({ length: ERRANDS }, () => rewardGold(null, level, random));
+  return rewards.reduce((sum, gold) => sum + gold, 0) / ERRANDS;
 }
 
 export interface Wages {
-  readonly rank: number;
-  readonly adventure: number;
-  /** The most profitable item of each craft, and the gold per hour that it brings. */
-  readonly crafts: readonly {
-    readonly profession: Profession;
-    readonly wage: number;
-    readonly piece: string;
-  }[];
+  readonly trades: readonly Trade[];
+  /** Gold an hour, by the rank that a craftsman has reached in the same time. */
+  readonly errands: readonly number[];
+  readonly dungeons: readonly number[];
 }
 
-export function wages(): readonly Wages[] {
-  const seller = makePerson(CLASSES[0]!, seededRandom(1));
-  const earned = loot();
-  return DUNGEONS_BY_RANK.map((dungeons, place) => ({ rank: place + 1, dungeons })).map(
-    ({ rank, dungeons }) => ({
-      rank,
-      adventure: dungeons.reduce((sum, at) => sum + earned[at]!, 0) / dungeons.length / DUNGEON_HOURS,
-      crafts: PROFESSIONS.filter(({ kind }) => kind === 'crafting').flatMap(({ id: profession }) => {
-        const [best] = RECIPES.filter((recipe) => professionOf(recipe) === profession)
-          .map((recipe) => ({ profession, wage: wageOf(recipe, rank, seller), piece: recipe.makes.name }))
-          .sort((a, b) => b.wage - a.wage);
-        return best && best.wage > 0 ? [best] : [];
-      }),
-    }),
-  );
+export function wages(): Wages {
+  const found = adventures();
+  const meanOf = (of: (one: Adventure) => number) =>
+    DUNGEONS_BY_RANK.map((places) => places.reduce((sum, at) => sum + of(found[at]!), 0) / places.length);
+  return {
+    trades: trades(),
+    errands: meanOf(({ level }) => errandGold(level) / ERRAND_HOURS),
+    dungeons: meanOf(({ gold }) => gold / DUNGEON_HOURS),
+  };
 }
 
-/** Allowed range of an hour's pay from crafting, relative to an hour of adventure. */
-const [MIN_RATIO, MAX_RATIO] = [0.6, 1.5];
+/** An hour's pay may vary this much between ranks that open nothing new. */
+const EVEN = 0.99;
 
-export const brokenWages = (rows: readonly Wages[]): string[] =>
-  rows.flatMap(({ rank, adventure, crafts }) => {
-    const best = Math.max(...crafts.map(({ wage }) => wage)) / adventure;
-    return best < MIN_RATIO || best > MAX_RATIO
-      ? [`crafts of rank ${rank} pay ${best.toFixed(1)} times as much as adventure`]
-      : [];
-  });
+export function brokenWages({ trades: all, errands, dungeons }: Wages): string[] {
+  const meant = new Map(meantRanges(RANKS.length).map(({ name, ranges }) => [name, ranges]));
+  const outside = (name: string, kind: string, gold: number, rank: number): string[] => {
+    const [least, most] = meant.get(kind)?.[rank - 1] ?? [Infinity, 0];
+    return gold >= least && gold <= most
+      ? []
+      : [`${name} pays ${gold.toFixed(0)} gold an hour at rank ${rank}, not ${least} to ${most}`];
+  };
+  return [
+    ...all.flatMap(({ profession, kind, pay }) =>
+      pay.flatMap(({ gold, isNew }, at) => [
+        ...(isNew ? outside(profession, kind, gold, at + 1) : []),
+        ...(gold < (pay[at - 1]?.gold ?? 0) * EVEN ? [`${profession} pays less at rank ${at + 1}`] : []),
+      ]),
+    ),
+    ...RANKS.flatMap((rank) => [
+      ...outside('an errand', 'errands', errands[rank - 1]!, rank),
+      ...outside('a dungeon', 'dungeons', dungeons[rank - 1]!, rank),
+    ]),
+    ...losses(),
+  ];
+}
 
-export function* wageRows(rows: readonly Wages[]): Generator<string> {
-  yield 'gold an hour    adventure  by each craft with its best piece';
-  for (const { rank, adventure: earned, crafts } of rows) {
-    const told = crafts.map(({ profession, wage, piece }) => `${profession} ${wage.toFixed(0)} (${piece})`);
-    yield `craft of rank ${rank} ${earned.toFixed(0).padStart(10)}  ${told.join(', ')}`;
+export function* wageRows({ trades: all, errands, dungeons }: Wages): Generator<string> {
+  const cells = (values: readonly (number | string)[]) =>
+    values.map((value) => (typeof value === 'number' ? value.toFixed(0) : value).padStart(13)).join('');
+  yield `gold an hour, by rank${cells(RANKS)}`;
+  for (const { profession, pay } of all) {
+    yield `  ${profession.padEnd(19)}${cells(pay.map(({ gold }) => gold))}`;
+    yield `${''.padEnd(21)}${cells(pay.map(({ by }) => by.replace(/^.*:/, '').slice(0, 12)))}`;
   }
+  yield `  ${'errands'.padEnd(19)}${cells(errands)}`;
+  yield `  ${'dungeons'.padEnd(19)}${cells(dungeons)}`;
 }

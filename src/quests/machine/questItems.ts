@@ -31,6 +31,16 @@ function makeOfGroup(number: number, place: number, level: number, random: Rando
 const GOLD_A_LEVEL = { min: 50, max: 100 };
 const RICHEST_LEVEL = 20;
 
+/** The gold of a reward. Without a range in the script it rises with the player's level. */
+export function rewardGold(
+  range: readonly [least: number, most: number] | null,
+  level: number,
+  random: RandomSource,
+): number {
+  if (range) return rollBetween(random, ...range);
+  return rollBetween(random, GOLD_A_LEVEL.min, GOLD_A_LEVEL.max) * Math.min(level, RICHEST_LEVEL);
+}
+
 export interface QuestThing {
   readonly record: ItemRecord;
   readonly gold: number | null;
@@ -43,9 +53,7 @@ export function makeQuestItem(
   random: RandomSource,
 ): QuestThing {
   if (item.by === 'gold') {
-    const { min, max } = GOLD_A_LEVEL;
-    const [least, most] = item.range ?? [min, max];
-    const amount = rollBetween(random, least, most) * (item.range ? 1 : Math.min(level, RICHEST_LEVEL));
+    const amount = rewardGold(item.range, level, random);
     return { record: makeGold(amount), gold: amount };
   }
   if (item.by === 'gift') return { record: { ...makeGift(item.name), questItem: true }, gold: null };

@@ -4,7 +4,7 @@ import catchesSource from '../../../data/tables/workCatches.csv?raw';
 import hidesSource from '../../../data/tables/workHides.csv?raw';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { oneOf, readTable, text, whole } from '../../core/table';
-import { finds, type Yield } from './finds';
+import { type Find, finds, type Hand, skilledCount, type Yield } from './finds';
 
 const CATCHES = readTable('workCatches', catchesSource, {
   water: oneOf(['fresh', 'sea', 'any', 'meadow']),
@@ -13,27 +13,30 @@ const CATCHES = readTable('workCatches', catchesSource, {
 });
 export const HIDES = readTable('workHides', hidesSource, { foe: text, rank: whole, gives: finds });
 
-function drawFrom(rows: typeof CATCHES, isClean: boolean, random: RandomSource): readonly Yield[] {
-  return pickWeighted(random, rows, ({ odds }) => odds).thing.map(({ index, count }) => ({
+/** A random amount after clean work, otherwise the minimum; more of it for a skilled hand. */
+const taken = (found: readonly Find[], { isClean, ranksAbove }: Hand, random: RandomSource): Yield[] =>
+  found.map(({ index, count }) => ({
     index,
-    count: isClean ? rollBetween(random, count.min, count.max) : count.min,
+    count: skilledCount(isClean ? rollBetween(random, count.min, count.max) : count.min, ranksAbove, random),
     fine: 0,
   }));
-}
 
-/** A haul of fish: a random amount after clean work, otherwise the minimum. */
-export const catchOf = (atSea: boolean, isClean: boolean, random: RandomSource): readonly Yield[] =>
+const drawFrom = (rows: typeof CATCHES, hand: Hand, random: RandomSource): readonly Yield[] =>
+  taken(pickWeighted(random, rows, ({ odds }) => odds).thing, hand, random);
+
+/** A haul of fish. */
+export const catchOf = (atSea: boolean, hand: Hand, random: RandomSource): readonly Yield[] =>
   drawFrom(
     CATCHES.filter(({ water }) => water === 'any' || water === (atSea ? 'sea' : 'fresh')),
-    isClean,
+    hand,
     random,
   );
 
 /** Food that is gathered into a basket. */
-export const foodAround = (isClean: boolean, random: RandomSource): readonly Yield[] =>
+export const foodAround = (hand: Hand, random: RandomSource): readonly Yield[] =>
   drawFrom(
     CATCHES.filter(({ water }) => water === 'meadow'),
-    isClean,
+    hand,
     random,
   );
 
@@ -45,11 +48,6 @@ export const hideOf = (foe: string): (typeof HIDES)[number] | undefined =>
 
 export const skinned = (
   { gives }: (typeof HIDES)[number],
-  isClean: boolean,
+  hand: Hand,
   random: RandomSource,
-): readonly Yield[] =>
-  gives.map(({ index, count }) => ({
-    index,
-    count: isClean ? rollBetween(random, count.min, count.max) : count.min,
-    fine: 0,
-  }));
+): readonly Yield[] => taken(gives, hand, random);

@@ -12,7 +12,7 @@ import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, RECIPES, type Recipe, sampleOf } from './recipes';
 import { stationOf } from './stations';
-import { type AtHand, MATERIALS_OF_WORK, put, reachable, stow, use } from './stores';
+import { type AtHand, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
 /** The place of work: a shop takes a fee, the player's own station is free. */
@@ -49,10 +49,10 @@ const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(
 export const VALUE_FACTORS = [1, 1.4, 2, 3] as const;
 export const CONDITION_FACTORS = [1, 1.15, 1.3, 1.6] as const;
 /**
- * The value of a crafted item: a factor on its materials (lower for bought ones), and gold per stroke and
- * rank. Brewed potions have a fraction of their shop price.
+ * The value of a crafted item: a factor on that of its materials, and gold per stroke and rank. Cloth counts less, as
+ * it takes no time to buy.
  */
-const PAYS = { stuff: 3, bought: 1.6, stroke: 5, potion: 0.6 } as const;
+const PAYS = { stuff: 2.5, cloth: 2.1, stroke: 2 } as const;
 /** Experience factor for clean work on items without a quality. */
 const CLEAN_XP = 1.5;
 /** Experience added per step of the apothecary's help when cooking. */
@@ -211,12 +211,9 @@ export function enchantmentIn(
 
 /** Value of the materials and the work. */
 function worthOfWork(recipe: Recipe): number {
-  const times = pieceFor(recipe).shopClothOnly ? PAYS.bought : PAYS.stuff;
-  const stuff = recipe.needs.reduce(
-    (sum, { index, count }) => sum + (MATERIALS_OF_WORK.get(index)?.worth ?? 0) * count,
-    0,
-  );
-  return stuff * times + PAYS.stroke * recipe.strokes * recipe.rank;
+  const stuff = recipe.needs.reduce((sum, { index, count }) => sum + templateOf(index)!.value * count, 0);
+  const { shopClothOnly } = pieceFor(recipe);
+  return stuff * (shopClothOnly ? PAYS.cloth : PAYS.stuff) + PAYS.stroke * recipe.strokes * recipe.rank;
 }
 
 /** A crafted item; null for furniture. */
@@ -227,10 +224,7 @@ export function pieceOf(
   dye: number | undefined,
 ): ItemRecord | null {
   const { makes } = recipe;
-  if (makes.kind === 'potion') {
-    const potion = makePotion(makes.name);
-    return { ...potion, value: Math.max(1, Math.round(potion.value * PAYS.potion)) };
-  }
+  if (makes.kind === 'potion') return makePotion(makes.name);
   const item = sampleOf(recipe);
   if (!item || quality === null) return item;
   item.value = Math.max(1, Math.round(worthOfWork(recipe) * VALUE_FACTORS[quality]!));

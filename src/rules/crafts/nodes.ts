@@ -9,7 +9,7 @@ import { list, oneOf, optional, readTable, span, text, whole } from '../../core/
 import { MAP_PIXEL_METRES } from '../../core/units';
 import type { Entity } from '../entity';
 import { templateNamed } from '../items/templates';
-import { finds, type Yield } from './finds';
+import { finds, type Hand, skilledCount, type Yield } from './finds';
 import { profession, rankIn } from './professions';
 import type { WorkRecord } from './workRecord';
 
@@ -118,16 +118,17 @@ export function nodeRefusal(kind: NodeKind, who: Entity, work: WorkRecord): Node
 }
 
 /** Percent chance that clean work gives an extra item. */
-const EXTRA_CHANCE = 40;
+const EXTRA_CHANCE = 20;
 
-/** What a node gives: the minimum after plain work. */
+/** What a node gives: the minimum after plain work, and more to a skilled hand. */
 export function yieldOf(
   { gives, clean, skill }: NodeKind,
-  isClean: boolean,
+  { isClean, ranksAbove }: Hand,
   random: RandomSource,
 ): readonly Yield[] {
   const { index, count } = pickOf(random, gives);
-  const some = isClean ? rollInt(random, count.min, count.max) : count.min;
+  const usual = isClean ? rollInt(random, count.min, count.max) : count.min;
+  const some = skilledCount(usual, ranksAbove, random);
   const found: Yield[] = [{ index, count: some, fine: isClean && skill === 'steady' ? some : 0 }];
   if (isClean && clean.length > 0 && random() * 100 < EXTRA_CHANCE)
     found.push({ index: pickOf(random, clean).index, count: 1, fine: 0 });

@@ -29,8 +29,6 @@ export interface Material {
   readonly worth: number;
 }
 
-/** Silver for one piece of gold when trading materials. */
-export const SILVER_FOR_GOLD = 0.6;
 /** Minimum value per tier. */
 const MIN_WORTH = 3;
 
@@ -38,10 +36,7 @@ export const MATERIALS_OF_WORK: ReadonlyMap<number, Material> = new Map(
   ROWS.flatMap(({ tier, things }) =>
     things.map((index) => {
       const { name, value } = templateOf(index)!;
-      return [
-        index,
-        { index, name, tier, worth: Math.max(MIN_WORTH * tier, Math.round(value * SILVER_FOR_GOLD)) },
-      ] as const;
+      return [index, { index, name, tier, worth: Math.max(MIN_WORTH * tier, value) }] as const;
     }),
   ),
 );

@@ -14,13 +14,13 @@ import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffic
 import { hasQuality, pieceOf } from './making';
 import { NODES } from './nodes';
 import { RECIPES, type Recipe, sampleOf } from './recipes';
-import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put, SILVER_FOR_GOLD } from './stores';
+import { allOf, draw, MATERIALS_OF_WORK, payInSilver, put } from './stores';
 import type { WorkRecord } from './workRecord';
 
 const WRITS = [3, 5] as const;
 const COMMISSIONS = [2, 3] as const;
 /** Pay for a unit as a factor of its value: minimum and maximum. */
-const PAYS = [1, 1.5] as const;
+const PAYS = [0.7, 1] as const;
 /** The same for a crafted item: more than shops pay. */
 const PIECE_PAYS = [1, 1.5] as const;
 const UNITS = [8, 30] as const;
@@ -264,8 +264,16 @@ export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, coun
   put(goods.stores, index, { bought: count });
   return cost;
 }
-/** Price factor of goods in a shop. */
-const SHOP_PRICE_FACTOR = 2;
+/**
+ * Price of materials at a station, as a factor of their value. It is above the most that any shop pays, so reselling
+ * makes no profit. Rare ingredients are dear there: who brews for sale has to find them.
+ */
+const COUNTER_PRICES = { common: 0.7, rare: 3 } as const;
+/** Rarity of what is found everywhere, and of what is never found by chance. */
+const [EVERYWHERE, NEVER_FOUND] = [1, 20];
 
-export const priceOfGoods = (index: number): number =>
-  Math.max(1, Math.round((templateOf(index)?.value ?? 1) * SILVER_FOR_GOLD * SHOP_PRICE_FACTOR));
+export function priceOfGoods(index: number): number {
+  const { value, rarity } = templateOf(index)!;
+  const isCommon = rarity === EVERYWHERE || rarity === NEVER_FOUND;
+  return Math.max(1, Math.round(value * COUNTER_PRICES[isCommon ? 'common' : 'rare']));
+}

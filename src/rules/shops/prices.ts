@@ -40,20 +40,23 @@ function worthNow(item: ItemRecord): number {
   return soul + item.value * wornWorth(share);
 }
 
-/** Price that a customer pays for one item. */
+/** Price that a customer pays for a whole stack. */
 export function buyingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   const factor = MAX_BUYING_FACTOR - BUYING_GAIN * bargain(customer, quality);
-  return Math.max(1, Math.ceil(worthNow(item) * factor));
+  return Math.max(1, Math.ceil(worthNow(item) * factor * countOf(item)));
 }
 
-/** Price that a shop pays for one item; 0 if it does not buy it. */
+/**
+ * Price that a shop pays for a whole stack; 0 if it does not buy it. It is rounded only once, so that a log is worth
+ * something among others.
+ */
 export function sellingPrice(customer: Entity, item: ItemRecord, quality: number): number {
   if (item.questItem || item.lent) return 0;
   const known = item.unidentified ? 0.5 : 1;
   // A wagon's wear is a value of its owner.
   const wear = switches.wornWagonsCheaper && isWagon(item) ? (customer.upkeep?.wear ?? 0) : 0;
   const factor = MIN_SELLING_FACTOR + SELLING_GAIN * bargain(customer, quality);
-  return Math.floor(worthNow(item) * wornWorth(1 - wear / 100) * known * factor);
+  return Math.floor(worthNow(item) * wornWorth(1 - wear / 100) * known * factor * countOf(item));
 }
 
 export interface Basket {
@@ -64,8 +67,8 @@ export interface Basket {
 
 /** Total price: positive if the customer pays, negative if the shop does. */
 export function basketPrice(customer: Entity, { buy, sell }: Basket, quality: number): number {
-  const paid = buy.reduce((sum, item) => sum + buyingPrice(customer, item, quality) * countOf(item), 0);
-  return sell.reduce((sum, item) => sum - sellingPrice(customer, item, quality) * countOf(item), paid);
+  const paid = buy.reduce((sum, item) => sum + buyingPrice(customer, item, quality), 0);
+  return sell.reduce((sum, item) => sum - sellingPrice(customer, item, quality), paid);
 }
 
 /** Gold of a trade that counts as one more use of Mercantile. */

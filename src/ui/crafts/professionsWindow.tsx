@@ -4,6 +4,7 @@ import { useSignal } from '@preact/signals';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { GREAT_BEASTS } from '../../rules/crafts/catches';
 import { makerDiscount } from '../../rules/crafts/disenchant';
+import { SKILLED_GAIN } from '../../rules/crafts/finds';
 import { potionsPerBrew } from '../../rules/crafts/making';
 import { CHANGE, choosePath, pathsOf } from '../../rules/crafts/paths';
 import { APOTHECARYS, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
@@ -170,7 +171,11 @@ function ProfessionPage({
           })}
         </p>
       )}
-      {row.kind === 'gathering' && <p class="plain">{todayText(work, id, today)}</p>}
+      {row.kind === 'gathering' && (
+        <p class="plain">
+          {todayText(work, id, today)} {t('prof.page.skilled', { pct: SKILLED_GAIN * 100 })}
+        </p>
+      )}
       {row.opens.length > 0 && <Section title={t('prof.page.unlocks')} />}
       {row.opens.map((word) => {
         const opensAt = Number(word.at(-1));

@@ -79,7 +79,8 @@ export function useTrade(host: TradeHost, close: () => void) {
     });
   };
   const deal = () => {
-    if (!canCarry(customer, basket.buy, basket.sell)) {
+    const unloaded = basket.sell.filter((item) => customer.items.includes(item));
+    if (!canCarry(customer, basket.buy, unloaded)) {
       notice.value = { text: t('gear.tooHeavy'), refuses: true };
       return;
     }
@@ -101,7 +102,7 @@ export function useTrade(host: TradeHost, close: () => void) {
     close();
   };
   const priceOf = (item: ItemRecord) =>
-    (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality) * countOf(item);
+    (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality);
 
   return {
     notice,

@@ -119,7 +119,7 @@ export class Fishing {
       done: (end) => {
         if (end === 'spoilt') hudText(t('prof.netEmpty'));
         else {
-          const found = catchOf(atSea, end === 'clean', Math.random);
+          const found = catchOf(atSea, work.handOf('fishing', 1, end === 'clean'), Math.random);
           work.gain('fishing', found, gatherXp(rankIn(work.record.practice, 'fishing'), end === 'clean'));
         }
       },

@@ -113,9 +113,14 @@ export class Hunting {
         if (!foe.isGame) return;
         foe.isGame = false;
         const isClean = end === 'clean';
-        work.gain('hunting', skinned(hide, isClean, Math.random), gatherXp(hide.rank, isClean), {
-          isGreat: hide.rank >= GREAT_BEASTS.rank,
-        });
+        work.gain(
+          'hunting',
+          skinned(hide, work.handOf('hunting', hide.rank, isClean), Math.random),
+          gatherXp(hide.rank, isClean),
+          {
+            isGreat: hide.rank >= GREAT_BEASTS.rank,
+          },
+        );
       },
     });
   }

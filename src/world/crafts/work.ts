@@ -13,7 +13,7 @@ import { restoreFatigue } from '../../rules/character/vitals';
 import { foodAround } from '../../rules/crafts/catches';
 import { craftResultText } from '../../rules/crafts/craftXp';
 import { makerDiscount } from '../../rules/crafts/disenchant';
-import type { Yield } from '../../rules/crafts/finds';
+import type { Hand, Yield } from '../../rules/crafts/finds';
 import { type HoldRecord, readHoldRecord } from '../../rules/crafts/holdRecord';
 import { Chop } from '../../rules/crafts/minigames/chop';
 import { GentleClicks, GentleHold } from '../../rules/crafts/minigames/gentle';
@@ -197,11 +197,14 @@ export class Work {
     const isClean = end === 'clean';
     this.#book.spend(site);
     if (site.kind.skill === 'steady' && hasTool(this.world.player, 'Basket')) this.#fillBasket(at);
-    this.gain(
-      site.kind.profession,
-      yieldOf(site.kind, isClean, Math.random),
-      gatherXp(site.kind.rank, isClean),
-    );
+    const { profession, rank } = site.kind;
+    const found = yieldOf(site.kind, this.handOf(profession, rank, isClean), Math.random);
+    this.gain(profession, found, gatherXp(rank, isClean));
+  }
+
+  /** The player's hand at work that needs a rank of a profession. */
+  handOf(profession: Profession, needed: number, isClean: boolean): Hand {
+    return { isClean, ranksAbove: Math.max(0, rankIn(this.record.practice, profession) - needed) };
   }
 
   /** With a basket, the player can search for food around the herbs. */
@@ -212,7 +215,10 @@ export class Work {
         : new Strike(BASKET_FINDS, Math.random, () => {}, 'basket'),
       at,
       up: LOOK_HEIGHT_M.steady,
-      done: (end) => this.gain('herbalism', foodAround(end === 'clean', Math.random), gatherXp(0, false)),
+      done: (end) => {
+        const found = foodAround(this.handOf('herbalism', 1, end === 'clean'), Math.random);
+        this.gain('herbalism', found, gatherXp(0, false));
+      },
     });
   }
 
