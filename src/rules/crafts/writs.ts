@@ -3,6 +3,7 @@
  * of towns are paid. All players find the same work; the work record has what the player has done.
  */
 
+import { CLIMATE } from '../../core/codes/places';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
 import { drawName } from '../character/names';
 import type { Entity } from '../entity';
@@ -34,7 +35,10 @@ interface Posted {
 }
 export interface Writ extends Posted {
   readonly kind: 'writ';
+  /** Empty if a town asks. */
   readonly guild: string;
+  /** The town that asks. */
+  readonly town?: string;
   readonly index: number;
   readonly units: number;
   /** Silver per unit. */
@@ -119,6 +123,42 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
     ...DEFENDERS,
   };
   return [...writs, seatWrit(region, week), ...commissions, contract];
+}
+
+/** A town's request: the gold for all of it, and the units. Of herbs, which grow mixed, fewer. */
+const REQUEST = { gold: [70, 100], units: [20, 28], herbs: [6, 8] } as const;
+/** Materials of nodes that are on at least this percentage of map pixels grow around every town. */
+const AROUND = 90;
+
+/** Each week every town asks for something that a beginner can gather around it. */
+export function townRequest(
+  town: { readonly region: number; readonly mapId: number; readonly name: string; readonly climate: number },
+  day: number,
+): Writ {
+  const { region, mapId, name, climate } = town;
+  const week = Math.floor(day / ORDER_DAYS);
+  const random = lwRng('request', mapId, week);
+  const near = NODES.filter(
+    ({ rank, chance, skill, climates }) =>
+      rank === 1 &&
+      chance >= AROUND &&
+      skill !== 'net' &&
+      (climates.length === 0 || climates.some((row) => CLIMATE[row] === climate)),
+  );
+  const { gives } = pickOf(random, near);
+  const [least, most] = gives.length > 1 ? REQUEST.herbs : REQUEST.units;
+  const units = rollInt(random, least, most);
+  return {
+    kind: 'writ',
+    id: `${region}/${week}/t${mapId}`,
+    until: (week + 1) * ORDER_DAYS,
+    guild: '',
+    town: name,
+    index: pickOf(random, gives).index,
+    units,
+    pay: Math.round(rollInt(random, ...REQUEST.gold) / units),
+    goal: 'stores',
+  };
 }
 
 /** Each week the region's main town asks for one material, for one of the two purposes. */

@@ -8,7 +8,7 @@ import { sampleOf } from '../../rules/crafts/recipes';
 import type { Control, StationId } from '../../rules/crafts/stations';
 import { purseOf } from '../../rules/crafts/stores';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
-import type { Paid } from '../../rules/crafts/writs';
+import type { Paid, Writ } from '../../rules/crafts/writs';
 import type { Entity } from '../../rules/entity';
 import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
@@ -102,6 +102,11 @@ export const materialName = (index: number): string => thingName(templateOf(inde
 /** What work pays in. Outside the shared world silver and gold are one, and players read gold only. */
 export const coinName = (): string => (isTogether() ? 'silver' : 'gold');
 export const silverText = (n: number): string => t('prof.silver', { n, coin: coinName() });
+
+export function writKind({ town, goal }: Writ): string {
+  if (town !== undefined) return t('prof.request.kind');
+  return t(goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind');
+}
 
 /**
  * Who receives the materials of a writ: the guild, or the region's first town. `seat` is empty if there is

@@ -38,6 +38,7 @@ import {
   pieceText,
   purseText,
   silverText,
+  writKind,
 } from './stationWords';
 import { showWorkSheet } from './workSheet';
 import './work.css';
@@ -115,6 +116,8 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
 
 function titleOf(row: PostedWork, { here }: WorkBoardHost, n = row.kind === 'writ' ? row.units : 0): string {
   if (row.kind === 'comm') return pieceText(row);
+  if (row.kind === 'writ' && row.town !== undefined)
+    return t('prof.request', { town: row.town, n, material: materialName(row.index) });
   const guild = guildName(row.guild);
   if (row.kind === 'contract') return t('prof.work.contract.need', { guild, region: here.name });
   const asked = { guild, n, material: materialName(row.index) };
@@ -157,7 +160,7 @@ function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ
     });
   };
   const notes = [
-    `${t(writ.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')}.`,
+    `${writKind(writ)}.`,
     `${t('prof.work.writ.pay', { pay: silverText(writ.pay), done, units: writ.units })}.`,
     writ.goal !== 'stores' && t(`prof.seat.${writ.goal}`),
     isOwn

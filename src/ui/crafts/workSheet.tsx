@@ -10,7 +10,15 @@ import { Figures } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { coinName, goalText, guildName, materialName, qualityText, recipeName } from './stationWords';
+import {
+  coinName,
+  goalText,
+  guildName,
+  materialName,
+  qualityText,
+  recipeName,
+  writKind,
+} from './stationWords';
 
 export interface SheetHost {
   readonly row: PostedWork;
@@ -28,9 +36,13 @@ function factsOf({ row, region, seat }: SheetHost): readonly Fact[] {
   ];
   if (row.kind === 'writ')
     return [
-      fact('kind', t(row.goal === 'stores' ? 'prof.work.writ.kind' : 'prof.work.writ.seatKind')),
-      [t('prof.work.aGuild'), guildName(row.guild)],
-      fact('for', goalText(row.goal, seat, true)),
+      fact('kind', writKind(row)),
+      ...(row.town === undefined
+        ? [
+            [t('prof.work.aGuild'), guildName(row.guild)] as const,
+            fact('for', goalText(row.goal, seat, true)),
+          ]
+        : [fact('for', row.town)]),
       fact('material', materialName(row.index)),
       fact('units', row.units),
       fact('silverEach', row.pay),

@@ -3,7 +3,14 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { LOCATION } from '../../core/codes/places';
 import { isOfficerOf } from '../../rules/crafts/guildOffice';
-import { forgetOldWork, isSupplied, payDefender, paysDefenders, workPosted } from '../../rules/crafts/writs';
+import {
+  forgetOldWork,
+  isSupplied,
+  payDefender,
+  paysDefenders,
+  townRequest,
+  workPosted,
+} from '../../rules/crafts/writs';
 import { t } from '../../text/textManager';
 import { paidText } from '../../ui/crafts/stationWords';
 import { showWorkBoard } from '../../ui/crafts/workBoard';
@@ -30,9 +37,12 @@ export function postWork(world: WorldRuntime, work: Work): Supplies & { end(): v
   const today = () => Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY);
   const regionHere = () => data.maps.getRegionIndex(world.streamer.current.x, world.streamer.current.y);
   const postedHere = () => {
-    const region = world.location()?.regionIndex;
+    const here = world.location();
+    if (!here) return null;
+    const { regionIndex: region, name, mapTableData } = here;
     const day = today();
-    return region === undefined ? null : { region, day, posted: workPosted(region, day) };
+    const town = { region, name, mapId: mapTableData.mapId, climate: world.climateHere() };
+    return { region, day, posted: [townRequest(town, day), ...workPosted(region, day)] };
   };
   const regionName = (region: number) => data.maps.getRegion(region)?.name ?? '';
   /** The region's first city, where its goods are stored. */
