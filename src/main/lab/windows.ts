@@ -248,6 +248,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     mountEnhancedTrade({
       title: 'Crooked Lantern Goods',
       customer: entity,
+      bag: new Map(),
       shop: { building: 9, quality: 8, shelves: stockShop(9, 8, seededRandom(2)) },
     }),
   journal,

@@ -5,6 +5,8 @@ import { BUILDING } from '../../core/codes/places';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
 import { formula } from '../combat/registry';
+import { recipesAt, sampleOf } from '../crafts/recipes';
+import { stationsIn } from '../crafts/stations';
 import { keepsCondition } from '../items/condition';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
 import { makeArrows, makeByName, makeItem } from '../items/makeItem';
@@ -19,7 +21,7 @@ import {
   drawWeapon,
   type Find,
 } from '../loot/drawItems';
-import { FOOD } from '../survival/food';
+import { FOOD, foodOf } from '../survival/food';
 import { switches } from '../switches';
 
 const WARES = [
@@ -50,8 +52,29 @@ const SHOPS = readTable('shops', shopsSource, {
   name: text,
   stock: span,
   sells: list(ware),
-  buys: (cell): readonly ItemGroup[] | 'all' => (cell === 'all' ? cell : list(oneOf(ITEM_GROUPS))(cell)),
+  buys: (cell): readonly (ItemGroup | 'food')[] | 'all' =>
+    cell === 'all' ? cell : list(oneOf([...ITEM_GROUPS, 'food']))(cell),
 });
+
+/** An item by its kind and material. */
+const kindOf = ({ templateIndex, material }: Pick<ItemRecord, 'templateIndex' | 'material'>): string =>
+  `${templateIndex}/${material ?? ''}`;
+
+/** What the crafting stations of each kind of shop use and make. */
+const WORKED_ON: ReadonlyMap<number, ReadonlySet<string>> = new Map(
+  SHOPS.map(({ building }) => [
+    building,
+    new Set(
+      stationsIn(building)
+        .flatMap(({ station }) => recipesAt(station))
+        .flatMap((recipe) => {
+          const made = sampleOf(recipe);
+          const needs = recipe.needs.map(({ index }) => kindOf({ templateIndex: index }));
+          return made ? [...needs, kindOf(made)] : needs;
+        }),
+    ),
+  ]),
+);
 
 function drawWare(kind: Ware, find: Find, random: RandomSource): ItemRecord {
   switch (kind) {
@@ -125,9 +148,17 @@ export function stockShop(building: number, quality: number, random: RandomSourc
   return items;
 }
 
-/** Whether a kind of shop buys an item. */
+/** Whether a kind of shop buys an item: what it deals in, and what its crafting stations use and make. */
 export function shopBuys(building: number, item: ItemRecord): boolean {
   if (item.questItem || item.lent || item.group === 'Currency') return false;
   const buys = SHOPS.find((candidate) => candidate.building === building)?.buys ?? [];
-  return buys === 'all' || buys.includes(item.group);
+  if (buys === 'all' || buys.includes(item.group)) return true;
+  return (buys.includes('food') && foodOf(item) !== undefined) || WORKED_ON.get(building)!.has(kindOf(item));
+}
+
+/** The kinds of shops that buy an item. Those that buy everything are only named if there is no other. */
+export function buyersOf(item: ItemRecord): readonly number[] {
+  const buyers = SHOPS.filter(({ building }) => shopBuys(building, item));
+  const dealers = buyers.filter(({ buys }) => buys !== 'all');
+  return (dealers.length > 0 ? dealers : buyers).map(({ building }) => building);
 }

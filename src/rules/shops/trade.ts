@@ -1,10 +1,15 @@
-/** Trades with a shop: the whole basket changes hands, or nothing does. */
+/**
+ * Trades with a shop: the whole basket changes hands, or nothing does. Materials can be sold from the Materials Bag: they
+ * are items of the basket that are not in the pack.
+ */
 
+import { draw, heldOn, type Shelf } from '../crafts/stores';
 import type { Entity } from '../entity';
 import { isWagon } from '../items/carry';
 import type { ItemRecord } from '../items/item';
+import { makeItem } from '../items/makeItem';
 import { pickUp, putAway } from '../items/pack';
-import { countOf } from '../items/stacks';
+import { addItemToList, countOf } from '../items/stacks';
 import { type Basket, basketPrice, learnFromTrade } from './prices';
 import { shopBuys } from './stock';
 
@@ -20,13 +25,31 @@ export interface Shop {
 export const takesOver = ({ buys, building }: Shop, item: ItemRecord): boolean =>
   buys ? !item.questItem && !item.lent && item.group !== 'Currency' && buys(item) : shopBuys(building, item);
 
+/** The materials in a bag as items of a basket. */
+export const itemsOfBag = (bag: Shelf): ItemRecord[] =>
+  [...bag.keys()].map((index) => makeItem(index, heldOn(bag, index)));
+
+/** Whether the customer still has everything, in the pack or in the bag. */
+function hasAll({ items }: Entity, bag: Shelf, sold: readonly ItemRecord[]): boolean {
+  const wanted = new Map<number, number>();
+  for (const item of sold)
+    if (!items.includes(item))
+      wanted.set(item.templateIndex, (wanted.get(item.templateIndex) ?? 0) + countOf(item));
+  return [...wanted].every(([index, count]) => heldOn(bag, index) >= count);
+}
+
 export type TradeRefusal = 'empty' | 'tooPoor' | 'notTaken' | 'gone' | 'secondWagon';
 
-export function tradeRefusal(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
+export function tradeRefusal(
+  customer: Entity,
+  shop: Shop,
+  basket: Basket,
+  bag: Shelf = new Map(),
+): TradeRefusal | null {
   const { buy, sell } = basket;
   if (buy.length === 0 && sell.length === 0) return 'empty';
   if (buy.some((item) => !shop.shelves.includes(item))) return 'gone';
-  if (sell.some((item) => !customer.items.includes(item))) return 'gone';
+  if (!hasAll(customer, bag, sell)) return 'gone';
   if (sell.some((item) => !takesOver(shop, item))) return 'notTaken';
   const wagons = wagonsIn(buy);
   // A character uses one wagon; a second one would do nothing.
@@ -38,12 +61,23 @@ const wagonsIn = (items: readonly ItemRecord[]): number =>
   items.reduce((sum, item) => sum + (isWagon(item) ? countOf(item) : 0), 0);
 
 /** Carries out a trade. Returns the reason if it is refused, otherwise null. */
-export function trade(customer: Entity, shop: Shop, basket: Basket): TradeRefusal | null {
-  const refusal = tradeRefusal(customer, shop, basket);
+export function trade(
+  customer: Entity,
+  shop: Shop,
+  basket: Basket,
+  bag: Shelf = new Map(),
+): TradeRefusal | null {
+  const refusal = tradeRefusal(customer, shop, basket, bag);
   if (refusal) return refusal;
   const price = basketPrice(customer, basket, shop.quality);
   customer.gold -= price;
-  for (const item of basket.sell) putAway(customer, item, shop.shelves);
+  for (const item of basket.sell) {
+    if (customer.items.includes(item)) putAway(customer, item, shop.shelves);
+    else {
+      draw(bag, item.templateIndex, countOf(item));
+      addItemToList(shop.shelves, item);
+    }
+  }
   for (const item of basket.buy) pickUp(customer, item, shop.shelves);
   if (customer.upkeep && wagonsIn(basket.buy) > 0) customer.upkeep.wear = 0;
   learnFromTrade(customer, price);

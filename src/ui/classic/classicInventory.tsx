@@ -12,7 +12,7 @@ import { carriedWeight } from '../../rules/items/weight';
 import { QuickKeys } from '../hud/quickKeys';
 import { Comparison } from '../inventory/comparison';
 import { sorted } from '../inventory/itemTabs';
-import { itemLines, itemName, kilograms } from '../inventory/itemWords';
+import { buyersText, itemLines, itemName, kilograms } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
 import { SplitButton } from '../inventory/splitButton';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
@@ -60,7 +60,8 @@ export function ClassicInventory({
         <PaperDoll entity={entity} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.value.text || (shown && [itemName(shown), ...itemLines(shown, entity)].join('\n'))}
+        {notice.value.text ||
+          (shown && [itemName(shown), ...itemLines(shown, entity), buyersText(shown)].join('\n'))}
         {!notice.value.text && shown && <Comparison of={compareWorn(entity, shown)} item={shown} />}
         <QuickKeys
           shelf={host.quick}

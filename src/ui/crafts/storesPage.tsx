@@ -16,9 +16,11 @@ import {
   takeFromStores,
   unpack,
 } from '../../rules/crafts/stores';
+import { makeItem } from '../../rules/items/makeItem';
 import { forgeOf } from '../../rules/loot/reforge';
 import { nounFor, thingName } from '../../rules/tableNames';
 import { askAmount } from '../inventory/askAmount';
+import { buyersText } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ActionRow, ChoiceRow, Section } from '../parts/rows';
 import { t } from '../words';
@@ -149,6 +151,7 @@ export function StoresPage({
             <ActionRow
               key={row.material.index}
               label={lineOf(row)}
+              note={buyersText(makeItem(row.material.index, 1))}
               value={t('prof.unpack')}
               onPress={() => {
                 const n = unpack(goods, host.player.items, row.material.index);

@@ -28,7 +28,7 @@ import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemPicture, ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, TAB_PICTURES, tabOf } from './itemTabs';
-import { itemLines, itemName, kilograms, rarityShown } from './itemWords';
+import { buyersText, itemLines, itemName, kilograms, rarityShown } from './itemWords';
 import { PaperDoll } from './paperDoll';
 import { SplitButton } from './splitButton';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
@@ -42,6 +42,7 @@ const detailsOf = (item: ItemRecord, wearer: Entity) => (
     </h3>
     <Comparison of={compareWorn(wearer, item)} item={item} />
     <p>{itemLines(item, wearer).join(' · ')}</p>
+    <p>{buyersText(item)}</p>
   </>
 );
 

@@ -20,6 +20,7 @@ import { powerWords } from '../../rules/magic/enchanting';
 import { drinkable } from '../../rules/magic/potions';
 import { soulIn } from '../../rules/magic/soulVessels';
 import { powersOf } from '../../rules/magic/wornEffects';
+import { buyersOf } from '../../rules/shops/stock';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { skillName } from '../character/characterWords';
 import { effectLine } from '../character/spellWords';
@@ -70,6 +71,12 @@ function drinkText(drinker: Entity, effect: SpellEffect): string {
   const { magnitudeMin: min = 0, magnitudeMax: max = 0 } = effect;
   if (EFFECTS[effect.type]?.key !== 'heal') return effectLine(drinker, effect);
   return t(`gear.gives.${subjectOf(effect)}`, { points: min === max ? max : `${min}–${max}` });
+}
+
+/** The shops that buy an item; empty if none does. */
+export function buyersText(item: ItemRecord): string {
+  const shops = buyersOf(item).map((building) => t(`world.building.${building}`));
+  return shops.length > 0 ? t('gear.buyers', { shops: shops.join(', ') }) : '';
 }
 
 /** An item's figures and powers, one per line. */

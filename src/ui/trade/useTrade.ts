@@ -1,12 +1,13 @@
 /** The logic of trading, shared by both skins: filling the basket, splitting stacks, and closing the deal. */
 
 import { useSignal } from '@preact/signals';
+import type { Shelf } from '../../rules/crafts/stores';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
-import { type Shop, takesOver, trade } from '../../rules/shops/trade';
+import { itemsOfBag, type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
@@ -17,6 +18,8 @@ import { t } from '../words';
 export interface TradeHost {
   readonly title: string;
   readonly customer: Entity;
+  /** The Materials Bag, from which goods can be sold as well. */
+  readonly bag: Shelf;
   readonly shop: Shop;
 }
 
@@ -30,14 +33,15 @@ function mergeStacks(items: ItemRecord[]): void {
 }
 
 export function useTrade(host: TradeHost, close: () => void) {
-  const { customer, shop } = host;
+  const { customer, shop, bag } = host;
   const redraw = useSignal(0);
   const notice = useSignal<NoticeLine>({ text: '' });
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
   const focused = useSignal<ItemRecord | null>(null);
   void redraw.value;
 
-  const wanted = sorted(customer.items).filter(
+  const inBag = useSignal(itemsOfBag(bag));
+  const wanted = sorted([...customer.items, ...inBag.value]).filter(
     (item) => takesOver(shop, item) && sellingPrice(customer, item, shop.quality) > 0,
   );
   const own = wanted.filter((item) => typeof item.equipSlot !== 'number');
@@ -46,7 +50,7 @@ export function useTrade(host: TradeHost, close: () => void) {
   const shelves = sorted(shop.shelves);
   const basket = {
     buy: shop.shelves.filter((item) => staged.value.has(item)),
-    sell: customer.items.filter((item) => staged.value.has(item)),
+    sell: [...customer.items, ...inBag.value].filter((item) => staged.value.has(item)),
   };
   const sum = basketPrice(customer, basket, shop.quality);
 
@@ -60,12 +64,13 @@ export function useTrade(host: TradeHost, close: () => void) {
     staged.value = new Set();
     mergeStacks(shop.shelves);
     mergeStacks(customer.items);
+    inBag.value = itemsOfBag(bag);
     redraw.value++;
   };
   const some = () => {
     const item = focused.value;
     if (!item) return;
-    const list = shop.shelves.includes(item) ? shop.shelves : customer.items;
+    const list = [shop.shelves, customer.items].find((items) => items.includes(item)) ?? inBag.value;
     if (staged.value.has(item) || countOf(item) === 1) {
       toggle(item);
       return;
@@ -84,7 +89,7 @@ export function useTrade(host: TradeHost, close: () => void) {
       notice.value = { text: t('gear.tooHeavy'), refuses: true };
       return;
     }
-    const refusal = trade(customer, shop, basket);
+    const refusal = trade(customer, shop, basket, bag);
     if (refusal) {
       notice.value = { text: t(`trade.refuse.${refusal}`), refuses: true };
       return;

@@ -43,7 +43,10 @@ export class HomeLife {
     private readonly decorating: Decorating,
     services: TownServices,
   ) {
-    services.counters.set(BUILDING.FurnitureStore, (site) => [this.#shop(site)]);
+    services.counters.set(BUILDING.FurnitureStore, (site) => [
+      this.#shop(site),
+      services.trade(site, t('serve.wood')),
+    ]);
     this.end = input.onPressed(
       'decorate',
       () => this.open(),

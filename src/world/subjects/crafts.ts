@@ -1,7 +1,8 @@
-/** Work with tools, and by fires. */
+/** Work with tools, and by fires; and the materials from it. */
 
 import { answeredBy, query } from '../../core/query';
 import type { Vec3 } from '../../core/units';
+import type { Shelf } from '../../rules/crafts/stores';
 import type { ItemRecord } from '../../rules/items/item';
 
 export class Crafts {
@@ -9,6 +10,8 @@ export class Crafts {
   readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging');
   /** Fires outdoors, for cooking and warmth. */
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
+  /** The player's Materials Bag. */
+  readonly bag = answeredBy<[], Shelf>()('work');
   /** Discount in percent for players who can enchant. */
   readonly enchantersDiscount = answeredBy<[], number>()('work');
 }

@@ -48,8 +48,8 @@ export class HudFacts {
   );
   /** Companions and party members. */
   readonly party = query<[], readonly PartyMember[]>()('company', 'players');
-  /** Accepted work that is no quest, for the journal. */
-  readonly promised = query<[], readonly Duty[]>()('sea', 'wayfarers');
+  /** Accepted work that is no quest, and goods to sell, for the journal. */
+  readonly promised = query<[], readonly Duty[]>()('sea', 'wayfarers', 'work');
   /** Shown on the quest tracker instead of a quest. */
   readonly duty = query<[], Duty>()('voyage', 'raid', 'guildBattle', 'arena', 'wayfarers');
 }

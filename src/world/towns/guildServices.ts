@@ -109,7 +109,7 @@ export class GuildServices {
       answer: () => {
         const shelves = ledger.shelves(site, world.clock.ownMinutes, ware ?? NOTHING_YET);
         const shop = { building: BUILDING.GuildHall, quality, shelves, buys };
-        mountEnhancedTrade({ title: label, customer: world.player, shop });
+        mountEnhancedTrade({ title: label, customer: world.player, bag: world.crafts.bag(), shop });
         return null;
       },
     };

@@ -148,10 +148,11 @@ export class TownServices {
    */
   unattended(site: BuildingSite): (() => void) | null {
     if (!SHOPS.includes(site.building.data.buildingType)) return null;
-    return () => void this.#trade(site, '').answer?.('normal');
+    return () => void this.trade(site, '').answer?.('normal');
   }
 
-  #trade(site: BuildingSite, label: string): TalkTopic {
+  /** Opens the shelves of a shop. */
+  trade(site: BuildingSite, label: string): TalkTopic {
     const { world, ledger } = this;
     const { buildingType, quality } = site.building.data;
     return {
@@ -159,7 +160,8 @@ export class TownServices {
       answer: () => {
         const shelves = ledger.shelves(site, world.clock.ownMinutes);
         const shop = { building: buildingType, quality, shelves };
-        mountEnhancedTrade({ title: world.buildingName(site), customer: world.player, shop });
+        const title = world.buildingName(site);
+        mountEnhancedTrade({ title, customer: world.player, bag: world.crafts.bag(), shop });
         return null;
       },
     };
@@ -179,6 +181,7 @@ export class TownServices {
         mountEnhancedTrade({
           title,
           customer: world.player,
+          bag: world.crafts.bag(),
           shop: { building, quality: STALL_QUALITY, shelves },
         });
         return null;
@@ -191,7 +194,7 @@ export class TownServices {
   #shop(site: BuildingSite): readonly TalkTopic[] {
     const { buildingType, quality } = site.building.data;
     return [
-      this.#trade(site, t('serve.trade')),
+      this.trade(site, t('serve.trade')),
       ...(REPAIRS.includes(buildingType) ? [this.#repairs(quality), this.#bench(REFORGE_SMITH_PAGES)] : []),
       ...(buildingType === BUILDING.PawnShop ? [this.#naming(quality)] : []),
     ];
@@ -270,7 +273,7 @@ export class TownServices {
           };
         }),
       ),
-      this.#trade(site, t('serve.food')),
+      this.trade(site, t('serve.food')),
     ];
   }
 

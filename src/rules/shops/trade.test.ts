@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { STATIONS } from '../crafts/stations';
+import { heldOn, put, type Shelf } from '../crafts/stores';
+import { priceOfGoods } from '../crafts/writs';
+import type { ItemRecord } from '../items/item';
+import { makeByName, makeItem } from '../items/makeItem';
+import { templateNamed } from '../items/templates';
+import { testCharacter } from '../testCharacter';
+import { sellingPrice } from './prices';
+import { buyersOf, shopBuys } from './stock';
+import { itemsOfBag, type Shop, trade } from './trade';
+
+const PINE = templateNamed('Pine Log').index;
+const store = (): Shop => ({ building: BUILDING.GeneralStore, quality: 8, shelves: [] });
+const bagWith = (own: number): Shelf => {
+  const bag: Shelf = new Map();
+  put(bag, PINE, { own });
+  return bag;
+};
+
+it('sells from the Materials Bag: all of a material, or a part', () => {
+  const seller = testCharacter({ gold: 0 });
+  const [bag, shop] = [bagWith(30), store()];
+  const part: ItemRecord = makeItem(PINE, 10);
+  expect(trade(seller, shop, { buy: [], sell: [part] }, bag)).toBeNull();
+  expect([heldOn(bag, PINE), seller.gold > 0]).toEqual([20, true]);
+  const { gold } = seller;
+  expect(trade(seller, shop, { buy: [], sell: itemsOfBag(bag) }, bag)).toBeNull();
+  expect([bag.size, seller.gold > gold]).toEqual([0, true]);
+  expect(shop.shelves).toMatchObject([{ templateIndex: PINE, stackCount: 30 }]);
+});
+
+it('refuses more than is in the bag, also in several parts', () => {
+  const seller = testCharacter({ gold: 0 });
+  const bag = bagWith(15);
+  const sell = [makeItem(PINE, 10), makeItem(PINE, 10)];
+  expect(trade(seller, store(), { buy: [], sell }, bag)).toBe('gone');
+  expect([heldOn(bag, PINE), seller.gold]).toEqual([15, 0]);
+});
+
+it.each([
+  ['Pine Log', BUILDING.FurnitureStore, true],
+  ['Iron', BUILDING.WeaponSmith, true],
+  ['Iron:Helm', BUILDING.WeaponSmith, true],
+  ['Clover', BUILDING.Alchemist, true],
+  ['Raw Fish', BUILDING.Tavern, true],
+  ['Rat Pelt', BUILDING.ClothingStore, true],
+  ['Iron:Boots', BUILDING.ClothingStore, false],
+  ['Raw Stone', BUILDING.GeneralStore, true],
+  ['Pine Log', BUILDING.Bookseller, false],
+])('%s: shop %i buys it: %s', (name, building, buys) => {
+  expect(shopBuys(building, makeByName(name))).toBe(buys);
+  expect(buyersOf(makeByName(name)).includes(building)).toBe(buys);
+});
+
+it('no shop pays as much for the materials of a station as they cost there', () => {
+  const skilled = testCharacter();
+  skilled.skills.Mercantile = 100;
+  skilled.attributes.personality = 100;
+  const profits = STATIONS.flatMap(({ sells }) => sells).filter(
+    (index) => sellingPrice(skilled, makeItem(index, 100), 1) > priceOfGoods(index) * 100,
+  );
+  expect(profits).toEqual([]);
+});
