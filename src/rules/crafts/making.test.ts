@@ -12,7 +12,7 @@ import {
 } from './commissions';
 import { disenchant, essenceIn } from './disenchant';
 import { ORDER_DAYS } from './guildOffice';
-import { type Bench, type Hand, type Made, make } from './making';
+import { type Bench, type BenchAt, type Hand, type Made, make, makeHere } from './making';
 import { levelOfRank, type Profession, xpAt } from './professions';
 import { RECIPES, type Recipe } from './recipes';
 import { heldOn, put, STORES_CAPACITY } from './stores';
@@ -176,4 +176,27 @@ it('gives more experience the first time, and none to a journeyman with too many
   expect(again()).toBe(again() * 2);
   work.practice.carpentry = xpAt(levelOfRank(4)) - 1;
   expect(again()).toBe(0);
+});
+
+/** A smith's forge and anvil with 5 gold fee each, and this much iron in the Stores. */
+function smithy(iron: number, gold: number): { readonly bench: Bench; readonly at: BenchAt } {
+  const bench = benchFor(recipeFor('Iron Bar'));
+  bench.goods.stores.clear();
+  put(bench.goods.stores, indexOf('Iron'), { own: iron });
+  bench.maker.gold = gold;
+  return { bench, at: (station) => (['forge', 'anvil'].includes(station) ? bench : null) };
+}
+
+it.each<[made: string, iron: number, gold: number, result: string, left: [iron: number, gold: number]]>([
+  ['Iron:Shortsword', 5, 20, 'Iron Shortsword', [1, 5]],
+  // Nothing is used up if only a part can be made or paid for.
+  ['Iron:Shortsword', 3, 20, 'needs', [3, 20]],
+  ['Iron:Shortsword', 5, 14, 'fee', [5, 14]],
+  // Planks are sawn at another place.
+  ['Wood-Axe', 5, 20, 'needs', [5, 20]],
+])('a %s out of %i iron and %i gold: %s', (name, iron, gold, result, left) => {
+  const { bench, at } = smithy(iron, gold);
+  const made = makeHere(recipeFor(name), at, { hand: 'quick' }, () => 0);
+  expect(typeof made === 'string' ? made : made.item?.name).toBe(result);
+  expect([heldOn(bench.goods.stores, indexOf('Iron')), bench.maker.gold]).toEqual(left);
 });

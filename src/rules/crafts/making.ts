@@ -11,7 +11,7 @@ import { hasPath } from './paths';
 import { gainOf, POTENT, potentChance } from './potency';
 import { learn, levelIn, marginOf, type Profession, rankIn, rollQuality } from './professions';
 import { type Need, RECIPES, type Recipe, sampleOf } from './recipes';
-import { stationOf } from './stations';
+import { type StationId, stationOf } from './stations';
 import { type AtHand, put, reachable, stow, use } from './stores';
 import type { WorkRecord } from './workRecord';
 
@@ -124,6 +124,60 @@ export function makeRefusal(recipe: Recipe, bench: Bench): MakeRefusal | null {
   return maker.gold < fee ? 'fee' : null;
 }
 
+/** Returns null for a station that is not at this place. */
+export type BenchAt = (station: StationId) => Bench | null;
+
+/** Recipes whose product other recipes need. */
+const REFINING = RECIPES.filter(({ family }) => family === 'materials').map((recipe) => ({
+  recipe,
+  gives: templateNamed(recipe.makes.name).index,
+}));
+
+/**
+ * The recipes that make the missing materials of another one out of raw ones, each as often as it is needed. Empty if
+ * nothing is missing, null if they cannot be made here.
+ */
+export function stepsBefore(recipe: Recipe, benchAt: BenchAt): readonly Recipe[] | null {
+  const bench = benchAt(recipe.station)!;
+  const used = new Map<number, number>();
+  const take = (index: number, count: number) => used.set(index, (used.get(index) ?? 0) + count);
+  const left = (index: number) => reachable(bench, index) - (used.get(index) ?? 0);
+  const steps: Recipe[] = [];
+  for (const { index, count } of needsOf(recipe, bench.work)) {
+    const missing = count - Math.max(0, left(index));
+    take(index, count - Math.max(0, missing));
+    if (missing <= 0) continue;
+    const timesOf = (step: Recipe) => Math.ceil(missing / countMade(step, bench.work));
+    const step = REFINING.find(
+      ({ recipe: one, gives }) =>
+        gives === index &&
+        benchAt(one.station) !== null &&
+        rankIn(bench.work.practice, professionOf(one)) >= one.rank &&
+        needsOf(one, bench.work).every((need) => left(need.index) >= need.count * timesOf(one)),
+    )?.recipe;
+    if (!step) return null;
+    for (const need of needsOf(step, bench.work)) take(need.index, need.count * timesOf(step));
+    for (let time = 0; time < timesOf(step); time++) steps.push(step);
+  }
+  return steps;
+}
+
+/** The fee for an item and for the materials that are made before it. */
+export const feeHere = (recipe: Recipe, benchAt: BenchAt): number =>
+  [recipe, ...(stepsBefore(recipe, benchAt) ?? [])].reduce(
+    (sum, { station }) => sum + benchAt(station)!.fee,
+    0,
+  );
+
+/** As `makeRefusal`, but missing materials may be made here first. */
+export function placeRefusal(recipe: Recipe, benchAt: BenchAt): MakeRefusal | null {
+  const bench = benchAt(recipe.station)!;
+  const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
+  if (refusal !== null && refusal !== 'needs') return refusal;
+  if (!stepsBefore(recipe, benchAt)) return 'needs';
+  return bench.maker.gold < feeHere(recipe, benchAt) ? 'fee' : null;
+}
+
 /** Heartwood improves the quality of single items made at the carpenter's bench. */
 export const takesHeartwood = (recipe: Recipe): boolean => recipe.station === 'bench' && hasQuality(recipe);
 
@@ -190,6 +244,20 @@ export function make(
     addItemToList(bench.pack, item);
   }
   return { item, count, quality, piece: pieceFor(recipe), result: { xp, first } };
+}
+
+/** Makes an item, and first the materials that it lacks, or does nothing. */
+export function makeHere(
+  recipe: Recipe,
+  benchAt: BenchAt,
+  wishes: Wishes,
+  random: RandomSource,
+): Made | MakeRefusal {
+  const refusal = placeRefusal(recipe, benchAt);
+  if (refusal) return refusal;
+  for (const step of stepsBefore(recipe, benchAt)!)
+    make(step, benchAt(step.station)!, { hand: 'quick' }, random);
+  return make(recipe, benchAt(recipe.station)!, wishes, random);
 }
 
 /** Enchantment capacity of jewellery, with the bonuses of the goldsmith's and gemcutter's paths. */

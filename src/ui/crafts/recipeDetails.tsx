@@ -4,13 +4,17 @@ import { useMemo } from 'preact/hooks';
 import { craftXpText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
+  type BenchAt,
   countMade,
   enchantmentIn,
+  feeHere,
   hasQuality,
   makeRefusal,
   needsOf,
   pieceFor,
+  placeRefusal,
   professionOf,
+  stepsBefore,
   stepsOf,
   xpOf,
 } from '../../rules/crafts/making';
@@ -18,7 +22,7 @@ import { isPicked } from '../../rules/crafts/nodes';
 import { hasPath } from '../../rules/crafts/paths';
 import { gainOf, POTENT, potentChance, UNBRUISED } from '../../rules/crafts/potency';
 import { levelIn, marginOf, rankIn } from '../../rules/crafts/professions';
-import { type Recipe, recipesAt, sampleOf } from '../../rules/crafts/recipes';
+import { type Recipe, sampleOf } from '../../rules/crafts/recipes';
 import { heldOn, inPack, MATERIALS_OF_WORK, reachable } from '../../rules/crafts/stores';
 import type { WorkRecord } from '../../rules/crafts/workRecord';
 import { templateNamed, templateOf } from '../../rules/items/templates';
@@ -31,12 +35,6 @@ import { oddsText, recipeName } from './stationWords';
 
 const SKILLET = templateNamed('Skillet').index;
 const SILK = templateNamed("Spider's Silk").index;
-
-/** Recipes that turn one material into another. */
-const RAW = (['forge', 'bench', 'loom', 'mason'] as const)
-  .flatMap(recipesAt)
-  .filter(({ family }) => family === 'materials')
-  .map(({ makes, needs }) => ({ gives: templateNamed(makes.name).index, needs }));
 
 const POTENCY = {
   strength: 'alchemy.potent',
@@ -54,24 +52,32 @@ export const missingText = (recipe: Recipe, bench: Bench): string =>
     .join(', ');
 
 /** What a recipe takes, or what is missing for it. */
-export function stateText(recipe: Recipe, bench: Bench): string {
-  const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
-  const needs = needsOf(recipe, bench.work);
-  if (refusal !== 'needs') {
-    const inputs = needs.map(({ index, count }) => {
+export function stateText(recipe: Recipe, benchAt: BenchAt): string {
+  const bench = benchAt(recipe.station)!;
+  const refusal = placeRefusal(recipe, benchAt);
+  if (refusal === 'needs') return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
+  const isAble = refusal === null || refusal === 'fee';
+  if (isAble && stepsBefore(recipe, benchAt)!.length > 0) return t('prof.page.craft.fromRaw');
+  const inputs = needsOf(recipe, bench.work)
+    .map(({ index, count }) => {
       const args = { n: count, name: nameAt(index), held: reachable(bench, index) };
-      return t(refusal === null ? 'prof.page.work.out' : 'prof.page.work.input', args);
-    });
-    const stuff = inputs.join(', ');
-    return refusal === null ? stuff : t('prof.page.work.insRank', { inputs: stuff, rank: recipe.rank });
-  }
-  const comes = (index: number, count: number) =>
-    reachable(bench, index) >= count ||
-    RAW.some(
-      (row) => row.gives === index && row.needs.every((need) => reachable(bench, need.index) >= need.count),
-    );
-  if (needs.every(({ index, count }) => comes(index, count))) return t('prof.page.craft.fromRaw');
-  return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
+      return t(isAble ? 'prof.page.work.out' : 'prof.page.work.input', args);
+    })
+    .join(', ');
+  return isAble ? inputs : t('prof.page.work.insRank', { inputs, rank: recipe.rank });
+}
+
+/** What is made first out of raw materials, and its price; empty if nothing is. */
+function beforeText(recipe: Recipe, benchAt: BenchAt): string {
+  const steps = stepsBefore(recipe, benchAt) ?? [];
+  if (steps.length === 0) return '';
+  const stuff = [...new Set(steps)].map((step) => {
+    const times = steps.filter((other) => other === step).length;
+    const { work } = benchAt(step.station)!;
+    return t('prof.page.work.out', { name: thingName(step.makes.name), n: countMade(step, work) * times });
+  });
+  const fee = feeHere(recipe, benchAt) - benchAt(recipe.station)!.fee;
+  return t('prof.page.craft.before', { stuff: stuff.join(', '), fee });
 }
 
 /** Leather and clothes have their own specialisations. */
@@ -148,10 +154,12 @@ function brewXpText(recipe: Recipe, bench: Bench): string {
 
 export function RecipeDetails(props: {
   readonly recipe: Recipe;
-  readonly bench: Bench;
+  readonly benchAt: BenchAt;
   readonly heartwood: boolean;
 }) {
-  const { recipe, bench, heartwood } = props;
+  const { recipe, benchAt, heartwood } = props;
+  const bench = benchAt(recipe.station)!;
+  const before = beforeText(recipe, benchAt);
   const { work } = bench;
   const item = useMemo(
     () => (recipe.makes.kind === 'potion' ? makePotion(recipe.makes.name) : sampleOf(recipe)),
@@ -181,6 +189,7 @@ export function RecipeDetails(props: {
           })}
         </p>
       ))}
+      {before && <p class="plain">{before}</p>}
       {hasQuality(recipe) && margin >= 0 && (
         <p class="plain">
           {t(`prof.page.${oddsKey(recipe, bench)}`, {

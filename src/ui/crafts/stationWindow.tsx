@@ -8,11 +8,13 @@ import { useMemo } from 'preact/hooks';
 import { craftResultText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
+  type BenchAt,
+  feeHere,
   type Hand,
   type Made,
   type MakeRefusal,
-  make,
-  makeRefusal,
+  makeHere,
+  placeRefusal,
   professionOf,
   takesHeartwood,
 } from '../../rules/crafts/making';
@@ -113,7 +115,8 @@ function Station({
   const station = stationOf(at.value);
   const bench = host.bench(at.value);
   const recipes = recipesAt(at.value);
-  const sorted = sortRecipes(recipes, bench);
+  const benchAt: BenchAt = (id) => (host.stations.includes(id) ? host.bench(id) : null);
+  const sorted = sortRecipes(recipes, benchAt);
   // Stays the same when the materials have been used up.
   const usual = useMemo(() => [...sorted.now, ...sorted.soon, ...recipes][0], [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? null;
@@ -125,14 +128,14 @@ function Station({
   const finish = (hand: Hand) => {
     busy.value = null;
     if (!recipe) return;
-    const made = make(
+    const made = makeHere(
       recipe,
-      host.bench(at.value),
+      benchAt,
       { hand, heartwood: heartwood.value, ...dyeOf(recipe, dye.value) },
       Math.random,
     );
     if (typeof made === 'string') {
-      showMessage(refusalText(host, recipe, made));
+      showMessage(refusalText(host.who, benchAt, recipe, made));
       return;
     }
     host.finished(recipe, made);
@@ -141,9 +144,9 @@ function Station({
   };
   const begin = (hand: Hand) => {
     if (!recipe) return;
-    const refusal = makeRefusal(recipe, host.bench(at.value));
+    const refusal = placeRefusal(recipe, benchAt);
     if (refusal) {
-      notice.value = refusalText(host, recipe, refusal);
+      notice.value = refusalText(host.who, benchAt, recipe, refusal);
       return;
     }
     if (hand === 'plain' && station.control && recipe.strokes > 0) {
@@ -204,7 +207,7 @@ function Station({
               station={at.value}
               recipes={sorted}
               chosen={recipe}
-              bench={bench}
+              benchAt={benchAt}
               choose={(row) => {
                 chosen.value = row;
                 notice.value = '';
@@ -217,7 +220,7 @@ function Station({
               <>
                 <RecipeDetails
                   recipe={recipe}
-                  bench={bench}
+                  benchAt={benchAt}
                   heartwood={heartwood.value && reachable(bench, HEARTWOOD) > 0}
                 />
                 {takesHeartwood(recipe) && (
@@ -261,9 +264,9 @@ function Station({
 }
 
 /** The recipes of a station by what the crafter can make: now, with more materials, or at a higher rank. */
-function sortRecipes(recipes: readonly Recipe[], bench: Bench) {
-  const refusals = new Map(recipes.map((row) => [row, makeRefusal(row, { ...bench, fee: 0 })]));
-  const now = recipes.filter((row) => refusals.get(row) === null);
+function sortRecipes(recipes: readonly Recipe[], benchAt: BenchAt) {
+  const refusals = new Map(recipes.map((row) => [row, placeRefusal(row, benchAt)]));
+  const now = recipes.filter((row) => [null, 'fee'].includes(refusals.get(row)!));
   const soon = recipes.filter((row) => refusals.get(row) === 'needs');
   return { now, soon, later: recipes.filter((row) => !now.includes(row) && !soon.includes(row)) };
 }
@@ -275,16 +278,16 @@ function RecipeList(props: {
   readonly station: StationId;
   readonly recipes: ReturnType<typeof sortRecipes>;
   readonly chosen: Recipe | null;
-  readonly bench: Bench;
+  readonly benchAt: BenchAt;
   choose(recipe: Recipe): void;
 }) {
-  const { station, recipes, chosen, bench, choose } = props;
+  const { station, recipes, chosen, benchAt, choose } = props;
   const rowsOf = (rows: readonly Recipe[]) =>
     rows.map((row) => (
       <ActionRow
         key={row.key}
         label={recipeName(row)}
-        note={stateText(row, bench)}
+        note={stateText(row, benchAt)}
         value={row === chosen ? '›' : ''}
         first={row === chosen}
         onPress={() => choose(row)}
@@ -381,12 +384,12 @@ function placeText({ at, who }: StationHost, id: StationId, { fee }: Bench): str
   return t(`prof.page.${id}.${at === 'shop' ? 'shop' : 'home'}`, { fee, who });
 }
 
-function refusalText(host: StationHost, recipe: Recipe, refusal: MakeRefusal): string {
-  const { maker, fee } = host.bench(recipe.station);
+function refusalText(who: string, benchAt: BenchAt, recipe: Recipe, refusal: MakeRefusal): string {
+  const bench = benchAt(recipe.station)!;
   const purse = PURSES[recipe.station] ?? recipe.station;
-  if (refusal === 'fee') return t(`prof.page.purse.${purse}`, { fee, have: maker.gold, who: host.who });
-  if (refusal === 'needs')
-    return t('prof.page.craft.lacks', { stuff: missingText(recipe, host.bench(recipe.station)) });
+  if (refusal === 'fee')
+    return t(`prof.page.purse.${purse}`, { fee: feeHere(recipe, benchAt), have: bench.maker.gold, who });
+  if (refusal === 'needs') return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
   if (refusal === 'path') return t(`prof.needsPath.${recipe.family}`);
   return t('prof.needsRank', { profession: t(`prof.name.${professionOf(recipe)}`), rank: recipe.rank });
 }
