@@ -7,7 +7,7 @@ import { CLIMATE } from '../../core/codes/places';
 import { lwRng, pickOf, rollInt } from '../../core/maths/seed';
 import { drawName } from '../character/names';
 import type { Entity } from '../entity';
-import { GUILDS } from '../guilds/guilds';
+import { GUILDS, SECRET_GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
 import { templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
@@ -23,7 +23,9 @@ const COMMISSIONS = [2, 3] as const;
 /** Pay for a unit as a factor of its value: minimum and maximum. */
 const PAYS = [0.7, 1] as const;
 /** The same for a crafted item: more than shops pay. */
-const PIECE_PAYS = [1, 1.5] as const;
+const PIECE_PAYS = [0.5, 0.8] as const;
+/** Most gold for a writ, per tier of its material. */
+const WRIT_GOLD = 120;
 const UNITS = [8, 30] as const;
 const DEFENDERS = { pay: 250, deeds: 3 } as const;
 const RACES = ['breton', 'nord', 'redguard'] as const;
@@ -78,13 +80,15 @@ const FOR_SEATS = {
   camp: ['Pine Plank', 'Charcoal', 'Rat Leather', 'Raw Meat'],
 } as const;
 const SEAT_UNITS = [10, 20] as const;
+/** Secret guilds do not ask on a notice board. */
+const PUBLIC_GUILDS = GUILDS.filter(({ key }) => !SECRET_GUILDS.includes(key));
 const pieces = RECIPES.filter((recipe) => hasQuality(recipe) && recipe.rank <= 4);
 
 export function workPosted(region: number, day: number): readonly PostedWork[] {
   const week = Math.floor(day / ORDER_DAYS);
   const until = (week + 1) * ORDER_DAYS;
   const random = lwRng('writs', region, week);
-  const guilds = GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
+  const guilds = PUBLIC_GUILDS.filter(({ kind }) => kind !== 'order').map(({ name }) => name);
   const within = ([least, most]: readonly [number, number]) => least + random() * (most - least);
   const writs = Array.from({ length: rollInt(random, ...WRITS) }, (_, place): Writ => {
     const tier = pickOf(random, TIERS);
@@ -95,7 +99,8 @@ export function workPosted(region: number, day: number): readonly PostedWork[] {
       ),
     );
     const pay = Math.max(1, Math.round(worth * within(PAYS)));
-    const units = Math.ceil(rollInt(random, ...UNITS) / tier);
+    const most = Math.ceil((WRIT_GOLD * tier) / pay);
+    const units = Math.min(most, Math.ceil(rollInt(random, ...UNITS) / tier));
     return {
       kind: 'writ',
       id: `${region}/${week}/w${place}`,
@@ -172,7 +177,7 @@ function seatWrit(region: number, week: number): Writ {
     until: (week + 1) * ORDER_DAYS,
     guild: pickOf(
       random,
-      GUILDS.filter(({ kind }) => kind === 'guild'),
+      PUBLIC_GUILDS.filter(({ kind }) => kind === 'guild'),
     ).name,
     index,
     units: rollInt(random, ...SEAT_UNITS),

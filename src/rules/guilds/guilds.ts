@@ -56,6 +56,8 @@ const columns = {
 export type GuildRow = Row<typeof columns>;
 
 export const GUILDS: readonly GuildRow[] = readTable('guilds', guildsSource, columns);
+/** Keys of the guilds of the underworld. */
+export const SECRET_GUILDS: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
 
 /** Text keys of a guild's name and of its titles. */
 export const guildNameKey = ({ text }: GuildRow): string => `chapters.guild.${text}`;

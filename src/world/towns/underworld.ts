@@ -2,12 +2,10 @@
 
 import type { Entity } from '../../rules/entity';
 import { changeReputation, reputationWith } from '../../rules/guilds/factions';
-import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
+import { GUILDS, membershipIn, SECRET_GUILDS } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
 import { isModSwitchOn } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
-
-const UNDERWORLD: readonly string[] = ['ThievesGuild', 'DarkBrotherhood'];
 
 /**
  * Changes a character's reputation with a faction. Returns the message if that costs them their membership.
@@ -18,7 +16,7 @@ export function applyReputationChange(character: Entity, faction: number, by: nu
   const isHarsh =
     by < 0 &&
     guild !== undefined &&
-    UNDERWORLD.includes(guild.key) &&
+    SECRET_GUILDS.includes(guild.key) &&
     isModSwitchOn('roleplayRealism', 'underworldExpulsion');
   if (!isHarsh) return null;
   // A failure counts twice in these guilds.
