@@ -5,6 +5,7 @@ import { BUILDING } from '../../core/codes/places';
 import { pickWeighted, type RandomSource, rollBetween } from '../../core/random';
 import { type Cell, list, oneOf, readTable, span, text, whole } from '../../core/table';
 import { formula } from '../combat/registry';
+import { takesHeartwood } from '../crafts/making';
 import { recipesAt, sampleOf } from '../crafts/recipes';
 import { stationsIn } from '../crafts/stations';
 import { keepsCondition } from '../items/condition';
@@ -60,6 +61,8 @@ const SHOPS = readTable('shops', shopsSource, {
 const kindOf = ({ templateIndex, material }: Pick<ItemRecord, 'templateIndex' | 'material'>): string =>
   `${templateIndex}/${material ?? ''}`;
 
+const HEARTWOOD = { templateIndex: templateNamed('Heartwood').index };
+
 /** What the crafting stations of each kind of shop use and make. */
 const WORKED_ON: ReadonlyMap<number, ReadonlySet<string>> = new Map(
   SHOPS.map(({ building }) => [
@@ -70,6 +73,7 @@ const WORKED_ON: ReadonlyMap<number, ReadonlySet<string>> = new Map(
         .flatMap((recipe) => {
           const made = sampleOf(recipe);
           const needs = recipe.needs.map(({ index }) => kindOf({ templateIndex: index }));
+          if (takesHeartwood(recipe)) needs.push(kindOf(HEARTWOOD));
           return made ? [...needs, kindOf(made)] : needs;
         }),
     ),

@@ -2,6 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import type { Shelf } from '../../rules/crafts/stores';
+import { TOOLS } from '../../rules/crafts/tools';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
 import type { ItemRecord } from '../../rules/items/item';
@@ -99,8 +100,10 @@ export function useTrade(host: TradeHost, close: () => void) {
     notice.value = { text: t('trade.done') };
   };
   const all = () => {
-    const every = own.every((item) => staged.value.has(item));
-    staged.value = new Set(every ? basket.buy : [...basket.buy, ...own]);
+    // The tools of gathering bring little, and are needed again.
+    const goods = own.filter(({ templateIndex }) => !TOOLS.has(templateIndex));
+    const every = goods.every((item) => staged.value.has(item));
+    staged.value = new Set(every ? basket.buy : [...basket.buy, ...goods]);
   };
   const leave = () => {
     clear();
