@@ -2,7 +2,7 @@
 
 import { chanceOf, type RandomSource } from '../../core/random';
 import { drawName } from '../../rules/character/names';
-import { childrenOf, type Family, type FamilyMember, PLAYER_ID, partnerOf } from './family';
+import { childrenOf, type Family, type FamilyMember, PLAYER_ID, partnerOf, surnameFrom } from './family';
 
 /** Game days between two chances of a child. */
 const PERIOD_DAYS = 30;
@@ -34,7 +34,7 @@ export function rollChild(family: Family, person: FamilyMember, roll: ChildRoll)
   const children = childrenOf(family);
   const isNursing = children.some(({ born }) => day - born < PREGNANCY_DAYS);
   if (isNursing || children.length >= MAX_CHILDREN || rng() >= CHANCE) return null;
-  const child = newChild(family, person, roll);
+  const child = newChild(family, surnameFrom(partner) || person.surname, roll);
   family.members.push(child);
   return child;
 }
@@ -79,11 +79,7 @@ export const traitOf = ({ id, born }: Pick<FamilyMember, 'id' | 'born'>, count: 
 const nextNumber = ({ members }: Family): number =>
   1 + Math.max(...members.map(({ id, kind }) => (kind === 'child' ? Number(id.replace(/\D/g, '')) : 1)));
 
-function newChild(
-  family: Family,
-  { surname }: FamilyMember,
-  { day, rng, at, settings }: ChildRoll,
-): FamilyMember {
+function newChild(family: Family, surname: string, { day, rng, at, settings }: ChildRoll): FamilyMember {
   const gender = rng() < 0.5 ? 'male' : 'female';
   const taken = family.members.map((member) => member.given);
   let given = '';

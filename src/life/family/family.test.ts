@@ -25,7 +25,10 @@ const bond = (stage: Bond['stage']): Bond => ({
   wedding: null,
 });
 const couple = (): Family => ({
-  members: [member(PLAYER_ID, 'player'), { ...member('7.0', 'resident'), partner: PLAYER_ID }],
+  members: [
+    { ...member(PLAYER_ID, 'player'), surname: 'Ashwell' },
+    { ...member('7.0', 'resident'), partner: PLAYER_ID },
+  ],
   bond: bond('wed'),
   others: [],
 });
@@ -45,7 +48,7 @@ test('a family gets at most one child per month, and no more than six', () => {
   expect(rollChild(family, wife, at(195, 0.25))).toBeNull();
   expect(wife.childDay).toBe(190);
   const child = rollChild(family, wife, at(220, 0.24, 0.1, 0.1, 0.1, 0.1, 0.1));
-  expect(child).toMatchObject({ minor: true, surname: 'Millford', born: 220 });
+  expect(child).toMatchObject({ minor: true, surname: 'Ashwell', born: 220 });
   for (let more = 0; more < 5; more++)
     family.members.push({ ...member(`c${more}`, 'child'), parent: PLAYER_ID });
   expect(rollChild(family, wife, at(290))).toBeNull();

@@ -10,6 +10,8 @@ export interface FamilyMember {
   readonly kind: 'player' | 'resident' | 'child';
   readonly given: string;
   readonly surname: string;
+  /** Surname of the player's house. A spouse has it from when they move in. */
+  readonly marriedName?: string;
   readonly gender: Gender;
   look: PersonLook;
   readonly coat: number;
@@ -66,6 +68,10 @@ export const isFormerPlayer = (id: string): boolean => id.startsWith('parent');
 
 export const memberOf = ({ members }: Family, id: string): FamilyMember | null =>
   members.find((member) => member.id === id) ?? null;
+
+/** Surname that a family gets from a member, or ''. A byname such as "the Bold" is no surname. */
+export const surnameFrom = ({ surname }: Pick<FamilyMember, 'surname'>): string =>
+  /^\p{Ll}/u.test(surname) ? '' : surname;
 
 export function partnerOf(family: Family, { id }: Pick<FamilyMember, 'id'>): FamilyMember | null {
   const { bond } = family;

@@ -17,8 +17,13 @@ export interface FamilyTalk {
   readonly refusal: string;
 }
 
-export const memberName = ({ given, surname }: Pick<FamilyMember, 'given' | 'surname'>): string =>
-  surname ? `${given} ${surname}` : given;
+export function memberName(
+  member: Pick<FamilyMember, 'given' | 'surname' | 'marriedName' | 'movedIn'>,
+): string {
+  const { given, marriedName, movedIn } = member;
+  const surname = (movedIn && marriedName) || member.surname;
+  return surname ? `${given} ${surname}` : given;
+}
 
 /** Text keys of a man's and a woman's relation to the player. */
 const NAMES: Readonly<Record<Relation, readonly [male: string, female: string]>> = {

@@ -12,6 +12,7 @@ export const MEMBER = v.object({
   kind: v.picklist(['player', 'resident', 'child']),
   given: text(40),
   surname: v.optional(text(40), ''),
+  marriedName: v.exactOptional(text(40)),
   gender: v.optional(v.picklist(GENDERS), 'male'),
   look: v.picklist(PERSON_LOOKS),
   coat: v.optional(v.number(), 0),

@@ -6,7 +6,7 @@ import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { visitsParents, type Whereabouts, whereabouts } from './dayPlan';
 import type { Deed, DeedKind, Deeds, Relation, ToldDeed } from './deeds';
-import { EMPLOYERS, type Resident } from './residents';
+import { EMPLOYERS, type Resident, SHARED_HOMES } from './residents';
 import { type Tie, tiesOf } from './ties';
 
 export interface TownDoor {
@@ -58,15 +58,6 @@ export interface Living {
 
 /** Metres between the doors of neighbours. */
 const NEIGHBOUR_M = 40;
-
-/** Buildings whose residents are no family. */
-const SHARED_HOMES: readonly (number | undefined)[] = [
-  BUILDING.GuildHall,
-  BUILDING.House7,
-  BUILDING.Palace,
-  BUILDING.Tavern,
-  BUILDING.Temple,
-];
 
 const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 

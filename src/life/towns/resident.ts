@@ -20,6 +20,9 @@ export interface Person {
 const SOUTHERN: readonly Climate[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
 export const isSouthern = (climate: Climate): boolean => SOUTHERN.includes(climate);
 
+/** The people who live in most houses of a climate. */
+export const peopleOf = (climate: Climate): RaceKey => (isSouthern(climate) ? 'alikri' : 'breton');
+
 /** Some figures are drawn with dark skin already. */
 const paintedDark = (look: PersonLook): boolean => look === 'dancerWoman' || look.startsWith('south');
 
@@ -37,7 +40,7 @@ export function residentOf(
   const { archive, coat } = uncoated(picture.archive);
   const look = lookOfPicture(archive, picture.record) ?? 'servantMan';
   const gender = genderOfLook(look);
-  const race = isSouthern(climate) ? 'alikri' : 'breton';
+  const race = peopleOf(climate);
   return { look, coat, gender, race, name: drawName(race, gender, seededRandom(nameSeed * 31 + 7)) };
 }
 

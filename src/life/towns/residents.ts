@@ -5,9 +5,10 @@ import { figureArchive, type PersonLook, WALKERS } from '../../core/codes/people
 import { BUILDING, type Climate } from '../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
+import { drawName } from '../../rules/character/names';
 import { factionOf } from '../../rules/guilds/factions';
 import { coatedArchive } from './coats';
-import { coatFor, isSouthern, type Person, residentOf } from './resident';
+import { coatFor, isSouthern, type Person, peopleOf, residentOf } from './resident';
 
 export const JOBS = [
   'keeper',
@@ -95,6 +96,37 @@ export const EMPLOYERS: readonly number[] = [
   BUILDING.Library,
 ];
 
+/** Buildings whose residents are no family. */
+export const SHARED_HOMES: readonly (number | undefined)[] = [
+  BUILDING.GuildHall,
+  BUILDING.House7,
+  BUILDING.Palace,
+  BUILDING.Tavern,
+  BUILDING.Temple,
+];
+
+/** The name after which a house is called: that of the family in it, or of its head if their people have no surnames. */
+export function houseName(
+  { nameSeed }: Pick<BuildingData, 'nameSeed'>,
+  key: number,
+  climate: Climate,
+): { readonly name: string; readonly isSurname: boolean } {
+  const [given = '', surname] = drawName(peopleOf(climate), 'male', seededRandom(nameSeed + key)).split(' ');
+  return { name: surname ?? given, isSurname: surname !== undefined };
+}
+
+/** Gives the members of a family one surname, and each a first name of their own. */
+function named(members: readonly Resident[], surname: string | null): Resident[] {
+  const taken = new Set<string>();
+  return members.map((member) => {
+    let [given = ''] = member.name.split(' ');
+    for (let draw = 1; taken.has(given); draw++)
+      [given = ''] = drawName(member.race, member.gender, seededRandom(member.seed + draw)).split(' ');
+    taken.add(given);
+    return { ...member, name: surname === null ? given : `${given} ${surname}` };
+  });
+}
+
 /** Houses processed per step. */
 const HOUSES_PER_STEP = 24;
 
@@ -109,6 +141,7 @@ export function* createResidents(
     if (index % HOUSES_PER_STEP === HOUSES_PER_STEP - 1) yield;
     const { data } = building;
     const random = seededRandom(seedHere(building.data.nameSeed, mapId, key));
+    const household: Resident[] = [];
     for (const [flat, picture] of building.interior.flats.entries()) {
       if (!picture.person || hasStory(picture)) continue;
       const seed = seedHere(picture.person.nameSeed, mapId, key);
@@ -122,7 +155,7 @@ export function* createResidents(
         : job === 'guest'
           ? undefined
           : key;
-      residents.push({
+      household.push({
         ...who,
         coat: coatFor(who.look, seed % 16, climate),
         id: `${key}.${flat}`,
@@ -133,7 +166,10 @@ export function* createResidents(
         ...(work === undefined ? {} : { work }),
       });
     }
-    if (isHouse(data)) residents.push(...family(key, random, climate, workplaces));
+    if (isHouse(data)) household.push(...family(key, random, climate, workplaces));
+    const { name, isSurname } = houseName(data, key, climate);
+    const isFamily = !SHARED_HOMES.includes(data.buildingType);
+    residents.push(...(isFamily ? named(household, isSurname ? name : null) : household));
   }
   return residents;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BUILDING } from '../../core/codes/places';
+import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { runToEnd } from '../../core/steps';
 import { Acquaintances } from './acquaintances';
 import { pickResidentsWithinBudget } from './bodyBudget';
@@ -9,7 +9,7 @@ import { LivingTown, type TownOptions } from './livingTown';
 import { npcWorkplace } from './npcWorkplace';
 import { personCardText } from './personCard';
 import { reassignQuestBuilding } from './questBuilding';
-import type { Resident } from './residents';
+import { createResidents, houseName, type Resident, type TownHouse } from './residents';
 import { STAY_DAYS, visitorsOf } from './visits';
 import { pointAlongPath, pointAtFraction, walkingPath } from './walkingPath';
 
@@ -75,6 +75,21 @@ test('workers of a tavern are not its lodgers, travellers are', () => {
   const here = town([keeper, smith, bard, carter], { crews: () => [{ members: [carter], lodging: 1 }] });
   expect(here.lodgersAt(1, NOON).map(({ id }) => id)).toEqual(['bard', 'carter', 'smith']);
   expect(here.lodgersAt(3, NOON)).toEqual([]);
+});
+
+test('a family has the surname of its house, and no two first names are the same', () => {
+  const houses = Array.from({ length: 40 }, (_, key) => {
+    const data = { nameSeed: key * 97, factionId: 0, buildingType: BUILDING.House1 };
+    return { key, building: { data, interior: { flats: [] } } } as unknown as TownHouse;
+  });
+  const people = runToEnd(createResidents(houses, 7, CLIMATE.Woodlands));
+  for (const { key, building } of houses) {
+    const family = people.filter(({ home }) => home === key).map(({ name }) => name.split(' '));
+    expect(new Set(family.map(([, surname]) => surname))).toEqual(
+      new Set([houseName(building.data, key, CLIMATE.Woodlands).name]),
+    );
+    expect(new Set(family.map(([given]) => given)).size).toBe(family.length);
+  }
 });
 
 test('people who live in one house are a family, guests of an inn are not', () => {

@@ -3,14 +3,14 @@
 import type { BuildingData, LocationRecord, MapTableData, RegionRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { BUILDING, isTown } from '../../core/codes/places';
-import { pick, type RandomSource, seededRandom } from '../../core/random';
+import { pick, type RandomSource } from '../../core/random';
 import { pixelOf } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
+import { houseName } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
-import { drawName } from '../../rules/character/names';
 import { planJourney } from '../../rules/travel/journey';
 import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
@@ -105,13 +105,13 @@ export class QuestSites {
 
   /** The site of a building. */
   of(site: BuildingSite): QuestSite {
-    const family = familyOf(site);
+    const house = this.#houseName(site);
     return {
       ...this.#site(site.location, 'Building'),
       buildingKey: site.key,
       buildingName: this.nameOf(site),
       buildingType: site.building.data.buildingType,
-      ...(family === null ? {} : { family }),
+      ...(house?.isSurname ? { family: house.name } : {}),
     };
   }
 
@@ -130,8 +130,15 @@ export class QuestSites {
 
   /** Houses are named after the family that lives there, so that the player can ask for them. */
   nameOf(site: BuildingSite): string {
-    const family = familyOf(site);
-    return family === null ? this.world.buildingName(site) : t('quest.house', { family });
+    const house = this.#houseName(site);
+    return house ? t('quest.house', { family: house.name }) : this.world.buildingName(site);
+  }
+
+  /** Null for buildings that are no houses. */
+  #houseName({ building: { data }, key, location: { mapPixel } }: BuildingSite) {
+    if (data.buildingType < BUILDING.House1) return null;
+    const { maps } = this.world.data;
+    return houseName(data, key, maps.getClimateIndex(mapPixel.x, mapPixel.y));
   }
 
   /** The player's region; with `farAfield` all others as well, the nearest first. */
@@ -240,13 +247,6 @@ export class QuestSites {
       daysAway: way.minutes / MINUTES_PER_DAY,
     };
   }
-}
-
-/** Null for buildings that are no houses. */
-function familyOf({ building: { data }, key }: BuildingSite): string | null {
-  if (data.buildingType < BUILDING.House1) return null;
-  const name = drawName('breton', 'male', seededRandom(data.nameSeed + key));
-  return name.split(' ').at(-1) ?? name;
 }
 
 function shuffled<T>(entries: readonly T[], random: RandomSource): T[] {

@@ -24,6 +24,7 @@ import {
   memberOf,
   PLAYER_ID,
   setBond,
+  surnameFrom,
 } from '../../life/family/family';
 import { familyTalk, memberName } from '../../life/family/familyTalk';
 import { outingOf } from '../../life/family/outings';
@@ -66,6 +67,11 @@ export class Household {
     talk.topics.answer('household', (person) => this.#topics(person));
     living.newcomers = (town, known) =>
       this.#family.members.flatMap((member) => residentOf(member, town, known));
+    living.nameInFamily = (key) => {
+      const { bond, others } = this.#family;
+      const member = memberOf(this.#family, key);
+      return member ? memberName(member) : ([bond, ...others].find((one) => one?.with === key)?.name ?? null);
+    };
     living.emigrants.push((town) =>
       this.#family.members.flatMap(({ id, movedIn }) => {
         const [from, name] = id.split('/');
@@ -252,11 +258,13 @@ export class Household {
     const town = Number(key.split('/')[0]);
     this.#celebrate(who, town);
     const [given = name, ...rest] = name.split(' ');
+    const own = memberOf(this.#family, PLAYER_ID);
     this.#family.members.push({
       id: key,
       kind: 'resident',
       given,
       surname: rest.join(' '),
+      ...(own ? { marriedName: surnameFrom(own) } : {}),
       gender,
       look,
       coat,
@@ -348,7 +356,7 @@ export function oldHomeOf(key: string): FamilyMember['home'] {
  * children, a spouse who has moved in, and a spouse whom the town no longer generates since it has changed.
  */
 export function residentOf(member: FamilyMember, town: number, known?: ReadonlySet<string>): Resident[] {
-  const { kind, home, gender, look, coat, movedIn, minor, work, visits, race = 'breton', ...name } = member;
+  const { kind, home, gender, look, coat, movedIn, minor, work, visits, race = 'breton' } = member;
   if (home?.town !== town) return [];
   const [, own] = member.id.split('/');
   const isForgotten = kind === 'resident' && known !== undefined && own !== undefined && !known.has(own);
@@ -361,7 +369,7 @@ export function residentOf(member: FamilyMember, town: number, known?: ReadonlyS
       id,
       seed,
       job,
-      name: memberName(name),
+      name: memberName(member),
       race,
       gender,
       look,

@@ -62,6 +62,11 @@ export class LivingTowns {
   /** Residents to add to a town's generated ones, whose ids are `known`: members of the player's family. */
   newcomers: (town: number, known: ReadonlySet<string>) => readonly Resident[] = () => [];
   /**
+   * Name of a resident whom the player has courted or married, by `personKey`. Earlier versions named residents
+   * differently.
+   */
+  nameInFamily: (key: string) => string | null = () => null;
+  /**
    * Functions that return the ids of residents who have left a town, to live elsewhere or to follow the
    * player.
    */
@@ -88,7 +93,12 @@ export class LivingTowns {
     if (!town) {
       const plan = this.planOf(location) ?? planTown(location, this.data.blocksOf(location));
       const { x, y } = location.mapPixel;
-      const residents = yield* createResidents(housesOf(plan), mapId, this.data.maps.getClimateIndex(x, y));
+      const climate = this.data.maps.getClimateIndex(x, y);
+      const created = yield* createResidents(housesOf(plan), mapId, climate);
+      const residents = created.map((one) => {
+        const name = this.nameInFamily(personKey(mapId, one));
+        return name === null ? one : { ...one, name };
+      });
       // Another caller may have built the town between two steps. There must be only one object per town.
       town = this.#townOf(mapId);
       if (town) return this.#touch(town);

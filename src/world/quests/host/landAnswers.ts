@@ -1,10 +1,10 @@
 /** Answers the quest engine's questions about places, people, names and factions. */
 
 import { QuestAudioSource } from '../../../audio/audio';
-import { CLIMATE } from '../../../core/codes/places';
 import { pick, type RandomSource, seededRandom } from '../../../core/random';
 import { type Direction, directionOf, pixelOf } from '../../../core/units';
 import { orderOf } from '../../../life/towns/orderHalls';
+import { peopleOf } from '../../../life/towns/resident';
 import { individualOf, npcOfIndividual } from '../../../quests/individuals';
 import type { QuestHost, QuestSite } from '../../../quests/questHost';
 import { drawName } from '../../../rules/character/names';
@@ -20,7 +20,6 @@ import type { QuestSites } from '../questSites';
 
 const OATHS = 6;
 const JOKES = 6;
-const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Jungle, CLIMATE.Steppe];
 /** In English, the language of the quest texts. */
 const DIRECTION_WORDS: Readonly<Record<Direction, string>> = {
   n: 'north',
@@ -51,7 +50,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
   const { maps } = world.data;
   const { knownPlaces } = world.quests;
   const voice = new QuestAudioSource();
-  const people = () => (SOUTHERN.includes(world.climateHere()) ? 'alikri' : 'breton');
+  const people = () => peopleOf(world.climateHere());
   const regionHere = () => {
     const { x, y } = world.streamer.current;
     return maps.getRegionIndex(x, y);
