@@ -11,6 +11,9 @@ const DEED_FIRST = 0.2;
 /** Chance that small talk is about the speaker's own trade. */
 const OWN_TRADE = 0.6;
 
+/** Voices that never tell what the town's adults talk about. */
+const APART: readonly Voice[] = ['child', 'noble'];
+
 export interface NewsSources {
   readonly voice: Voice;
   /** Events of the region. Only those that are told are taken. */
@@ -27,8 +30,7 @@ export function* newsOf(
   random: RandomSource,
 ): Generator<string, never> {
   const small = () => {
-    // The general news is that of adults.
-    const isOwn = voice === 'child' || random() < OWN_TRADE;
+    const isOwn = APART.includes(voice) || random() < OWN_TRADE;
     const lines = wordingsOf(`talk.rumour.${isOwn ? voice : 'any'}`);
     return text(repertoire.choose(lines, random) ?? '');
   };

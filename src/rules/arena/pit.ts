@@ -42,6 +42,10 @@ const dayNumber = (minutes: number) => Math.floor(minutes / MINUTES_PER_DAY);
 /** Starts at 1 on the day of the sentence. */
 export const dayOfTerm = ({ since }: PitTerm, now: number): number => dayNumber(now) - dayNumber(since) + 1;
 
+/** Days of the sentence that remain, today included. */
+export const daysLeft = (term: PitTerm, now: number): number =>
+  Math.max(0, term.days - dayOfTerm(term, now) + 1);
+
 export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
 
 /** Takes all items away and lends prison clothes. The character keeps the gold: it buys nothing here. */

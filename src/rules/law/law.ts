@@ -24,6 +24,9 @@ const crimeRow = (key: string) => CRIMES.find(({ crime }) => crime === key);
 export const crimeName = (crime: string): string =>
   translate(`crime.${crime}.name`, crimeRow(crime)?.name ?? crime);
 
+/** Crimes that need no witness: the court knows of them itself. */
+export const PROVEN_CRIMES: readonly string[] = ['LoanDefault', 'Escape'];
+
 const MAX_REPUTATION = 100;
 /** With a reputation below this, a court also banishes the character. */
 const BANISHED_BELOW = -70;
@@ -158,14 +161,17 @@ export interface Verdict extends Sentence {
 /** Fraction of the sentence after a guilty plea. */
 const GUILTY_PLEA_FACTOR = 0.6;
 const FAILED_DENIAL_PENALTY = 3;
+const [LEAST_CHANCE, GREATEST_CHANCE] = [3, 85];
 
 /** Chance in percent that a court believes a denial: by language skills, personality and reputation. */
 export function believedChance(character: Entity, region: number): number {
+  if (standingIn(character, region).charges.some((crime) => PROVEN_CRIMES.includes(crime)))
+    return LEAST_CHANCE;
   const words = Math.max(skillOf(character, 'Etiquette'), skillOf(character, 'Streetwise'));
   const looks = (attributeOf(character, 'personality') - 50) / 3;
   const heavy = sentenceFor(character, region).days;
   const chance = 25 + words * 0.6 + looks + standingIn(character, region).reputation / 3 - heavy;
-  return Math.round(Math.max(3, Math.min(85, chance)));
+  return Math.round(Math.max(LEAST_CHANCE, Math.min(GREATEST_CHANCE, chance)));
 }
 
 /** Holds the trial. The charges are cleared in any case; the sentence is still to be served. */

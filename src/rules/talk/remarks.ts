@@ -1,7 +1,7 @@
 /** What strangers notice about the player. */
 
 import type { Entity } from '../entity';
-import { standingIn } from '../law/law';
+import { legalWord, standingIn } from '../law/law';
 import { hasBloodInfection } from '../magic/afflictions';
 import { isTransformedLycanthrope, liveLycanthropy } from '../magic/lycanthropy';
 import { liveVampirism } from '../magic/vampirism';
@@ -12,6 +12,12 @@ const WOUNDED = 0.4;
 /** Legal reputation below which people speak of what the player has done. */
 const BAD_REPUTATION = -7;
 
+/** Chance that somebody speaks of what they notice, though others have done so before. */
+export function remarkChance(player: Entity, region: number): number {
+  const word = legalWord(standingIn(player, region).reputation);
+  return word === 'outlaw' || word === 'feared' ? 0.7 : 0.3;
+}
+
 /** Text groups `talk.remark.*`, the most striking first. */
 export function remarksOn(player: Entity, region: number): string[] {
   const { charges, reputation } = standingIn(player, region);
@@ -21,7 +27,9 @@ export function remarksOn(player: Entity, region: number): string[] {
     infected: hasBloodInfection(player),
     vampire: liveVampirism(player) !== null,
     beast: liveLycanthropy(player) !== null && !isTransformedLycanthrope(player),
+    escaped: charges.includes('Escape'),
     wanted: charges.length > 0,
+    outlaw: legalWord(reputation) === 'outlaw',
     // People know who has been tried by a court.
     convict: charges.length === 0 && reputation < BAD_REPUTATION && tried !== undefined,
     thief: charges.length === 0 && reputation < BAD_REPUTATION && tried === undefined,

@@ -57,6 +57,12 @@ export class TownWatch {
     return this.stage.foes.filter(({ owner, dead }) => !dead && owner === 'watch');
   }
 
+  /** The player has been arrested: the guards leave, and others will help again. */
+  dismiss(): void {
+    for (const guard of this.#guards()) this.stage.remove(guard);
+    this.#wanted = false;
+  }
+
   /** During a raid: guards come one at a time, up to `most`. */
   async rally(most: number, at: Whereabouts): Promise<void> {
     if (!this.#wanted && this.#guards().length < most) await this.#call(at);

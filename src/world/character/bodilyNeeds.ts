@@ -95,6 +95,10 @@ export class BodilyNeeds {
 
   pass(from: number, to: number): void {
     const { player } = this.world;
+    if (this.world.combat.isFed.first()) {
+      arrive(player, to);
+      return;
+    }
     for (const { need, stage } of updateNeeds(player, from, to, this.surroundings(), Math.random)) {
       const isMild = stage === 3 && switches.needs !== 'hard';
       hudText(t(`life.need.${need}.${isMild ? 'mild' : stage}`));

@@ -253,6 +253,11 @@ export class Fights implements FightHost, OwnFight {
     if (this.#stage) await huntPlayer(this.#stage, this.#whereabouts(), guards);
   }
 
+  /** The player has been arrested, so nobody hunts them any longer. */
+  dismissWatch(): void {
+    this.#watch?.dismiss();
+  }
+
   /** A guard that the player has hit starts to fight. */
   async provoke(guard: Creature): Promise<void> {
     if (this.#stage) await armGuard(this.#stage, guard, this.world.player.level);

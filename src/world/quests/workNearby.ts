@@ -3,13 +3,15 @@
  * class.
  */
 
-import type { LocationRecord } from '../../assets/records';
+import type { LocationRecord, RegionRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { BUILDING, isTown } from '../../core/codes/places';
+import { pixelOf } from '../../core/units';
 import type { QuestEngine } from '../../quests/machine/engine';
 import type { QuestSite } from '../../quests/questHost';
 import { firstErrands } from '../../quests/talk/offers';
 import { type GuildRow, guildOfCalling, membershipIn } from '../../rules/guilds/guilds';
+import { banishedFor } from '../../rules/law/law';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import type { BuildingSite } from '../../scenes/scene';
 import type { Uses } from '../uses';
@@ -30,7 +32,9 @@ export class WorkNearby {
   #found: { readonly from: string; readonly site: QuestSite | null } | null = null;
 
   constructor(
-    private readonly world: Uses<'controller' | 'data' | 'doors' | 'player' | 'streamer' | 'townHere'>,
+    private readonly world: Uses<
+      'clock' | 'controller' | 'data' | 'doors' | 'player' | 'streamer' | 'townHere'
+    >,
     private readonly engine: QuestEngine,
     private readonly sites: QuestSites,
   ) {}
@@ -45,8 +49,9 @@ export class WorkNearby {
     const { site } = this.world.controller.scene;
     if (site && wanted[0]?.(site)) return this.sites.of(site);
     const { x, y } = this.world.streamer.current;
-    const town = this.world.townHere();
-    const from = `${x} ${y} ${town !== null} ${isNew ? 0 : guild}`;
+    const isBanished = this.#isBanishedFrom(this.world.data.maps.getRegionIndex(x, y) ?? -1);
+    const town = isBanished ? null : this.world.townHere();
+    const from = `${x} ${y} ${town !== null} ${isNew ? 0 : guild} ${isBanished}`;
     if (this.#found?.from !== from) this.#found = { from, site: this.#find(town, wanted) };
     return this.#found.site;
   }
@@ -99,19 +104,34 @@ export class WorkNearby {
       if (house) return sites.of(house);
     }
     const isWanted = (site: BuildingSite) => wanted.some((suits) => suits(site));
-    const other = this.#towns().find((location) => sites.buildings(location).some(isWanted));
-    return other ? sites.town(other) : null;
+    for (const location of this.#towns())
+      if (sites.buildings(location).some(isWanted)) return sites.town(location);
+    return null;
   }
 
-  /** Towns of this region, the nearest first. */
-  #towns(): readonly LocationRecord[] {
+  #isBanishedFrom(region: number): boolean {
+    const { player, clock } = this.world;
+    return banishedFor(player, region, clock.ownMinutes) > 0;
+  }
+
+  /** Towns of this region, the nearest first. Those of other regions if the player is banished from this one. */
+  *#towns(): Generator<LocationRecord> {
     const { maps } = this.world.data;
     const { x, y } = this.world.streamer.current;
-    const region = maps.getRegionIndex(x, y) ?? -1;
-    const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
-    return [...(maps.getRegion(region)?.mapTable.entries() ?? [])]
-      .filter(([, { locationType }]) => isTown(locationType))
-      .flatMap(([index]) => maps.getLocation(region, index) ?? [])
-      .sort((a, b) => away(a) - away(b));
+    const here = maps.getRegionIndex(x, y) ?? -1;
+    const isOpen = ({ index }: RegionRecord) =>
+      this.#isBanishedFrom(here) ? !this.#isBanishedFrom(index) : index === here;
+    const towns = maps.regions.filter(isOpen).flatMap(({ index: region, mapTable }) =>
+      [...mapTable.entries()]
+        .filter(([, { locationType }]) => isTown(locationType))
+        .map(([index, { mapId }]) => {
+          const at = pixelOf(mapId);
+          return { region, index, away: Math.hypot(at.x - x, at.y - y) };
+        }),
+    );
+    for (const { region, index } of towns.sort((a, b) => a.away - b.away)) {
+      const location = maps.getLocation(region, index);
+      if (location) yield location;
+    }
   }
 }

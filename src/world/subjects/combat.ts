@@ -19,7 +19,7 @@ export class Combat {
   readonly battles = query<[], number>()('fights', 'ships');
   readonly harmPlayer = answeredBy<[points: number, by: TrapKind], void>()('fights');
   /** Called when the player's health reaches 0. True if a feature keeps them alive and handles the rest. */
-  readonly savedFromDeath = query<[], true>()('duel', 'guildBattle', 'arena');
+  readonly savedFromDeath = query<[], true>()('duel', 'guildBattle', 'arena', 'law');
   /** A blow that meets no foe: true if it was for another player. */
   readonly strikeOther = query<[weapon: ItemRecord | null, swing: Swing, reach: number], true>()(
     'duel',
@@ -31,6 +31,8 @@ export class Combat {
   );
   /** Whether companions must stay away, as in the arena. */
   readonly alone = answeredBy<[], boolean>()('arena');
+  /** The player is a prisoner, who is fed and can sleep. */
+  readonly isFed = query<[], true>()('arena');
   /** The player talks to a foe that was ordered to wait. False if it has nothing to say. */
   readonly speakToFoe = answeredBy<[foe: Foe], boolean>()('quest');
   /**

@@ -2,6 +2,7 @@
 
 import { query } from '../../core/query';
 import type { RandomSource } from '../../core/random';
+import type { Voice } from '../../life/towns/voices';
 import type { StandingPerson } from '../../scenes/scene';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 
@@ -42,8 +43,8 @@ export class Talk {
     'family',
     'wayfarers',
   );
-  /** News of the region. The speaker's random source chooses the wording. */
-  readonly rumour = query<[random: RandomSource], string>()(
+  /** News of the region. The speaker's random source chooses the wording. Notices have no voice. */
+  readonly rumour = query<[random: RandomSource, voice?: Voice], string>()(
     'raids',
     'quest',
     'breach',

@@ -18,6 +18,7 @@ import {
   isWanted,
   legalWord,
   mayChallenge,
+  PROVEN_CRIMES,
   pardonPrice,
   promiseToLeave,
   recordChallenge,
@@ -36,7 +37,7 @@ import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
-import type { Arena } from '../fights/arena/arena';
+import { type Arena, revive } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
@@ -47,10 +48,10 @@ import type { WorldRuntime } from '../worldRuntime';
 const NOTICE_DELAY_S = 3;
 const HALT_DISTANCE = 16;
 const HUNTERS = 2;
-/** Crimes that need no witness. The code that reports them also notifies the player. */
-const UNWITNESSED_CRIMES: readonly string[] = ['LoanDefault', 'Escape'];
 /** Game minutes for which guards who were called wait for the player in the street. */
 const CALLED_MINUTES = 60;
+/** Least days of a sentence after a defeat by the watch. */
+const DEFEAT_DAYS = 4;
 /** Seconds between checks for guards near the player. */
 const CHECK_INTERVAL_S = 1;
 
@@ -86,6 +87,14 @@ export class Law {
     private readonly arena: Arena,
   ) {
     const { events } = world;
+    world.combat.savedFromDeath.answer('law', () => {
+      if (fights.lastStruckBy?.owner !== 'watch') return null;
+      this.#busy = true;
+      void this.#seize().finally(() => {
+        this.#busy = false;
+      });
+      return true;
+    });
     this.#undo = [
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
@@ -117,7 +126,8 @@ export class Law {
   #charge(crime: string, region: number): void {
     const { player } = this.world;
     if (racialSuppressCrime(player) || !charge(player, region, crime)) return;
-    if (!UNWITNESSED_CRIMES.includes(crime)) hudText(t('law.seen', { crime: crimeName(crime) }));
+    // The code that reports the others also notifies the player.
+    if (!PROVEN_CRIMES.includes(crime)) hudText(t('law.seen', { crime: crimeName(crime) }));
   }
 
   #update(passed: number): void {
@@ -233,12 +243,34 @@ export class Law {
   }
 
   #resist(region: number): void {
+    const { arm } = this.fights.weapon;
+    if (!arm.drawn) arm.toggle();
     this.#charge('Resisting', region);
     void this.fights.hunt(HUNTERS);
   }
 
+  /** The watch has beaten the player. There is no trial: the sentence is the pit, or a cell in towns without an arena. */
+  async #seize(): Promise<void> {
+    const { player, clock } = this.world;
+    const region = this.#region;
+    revive(player);
+    const verdict = hearCourt(player, region, 'guilty', clock.ownMinutes, Math.random);
+    const days = Math.max(DEFEAT_DAYS, verdict.days) + this.arena.daysOwed;
+    this.#disarm();
+    const isInPit = await this.arena.sentence(days);
+    if (!isInPit) await this.#sitOut(days);
+    await this.#dismiss(region, verdict, !isInPit);
+  }
+
+  /** The watch has the player, and hunts them no longer. */
+  #disarm(): void {
+    this.fights.dismissWatch();
+    this.fights.weapon.arm.sheathe();
+  }
+
   async #court(region: number): Promise<void> {
     const { player, clock } = this.world;
+    this.#disarm();
     const { gold, days } = sentenceFor(player, region);
     const told = { region: this.#regionName(region), crimes: this.#chargesIn(region), gold, days };
     const chance = believedChance(player, region);
@@ -249,7 +281,12 @@ export class Law {
       await inCourt(t('law.free'), [t('law.go')]);
       return;
     }
-    const wasLocked = await this.#serve(verdict);
+    await this.#dismiss(region, verdict, await this.#serve(verdict));
+  }
+
+  /** After the sentence: the player may be banished, and comes out of the cell if they were in one. */
+  async #dismiss(region: number, verdict: Verdict, wasLocked: boolean): Promise<void> {
+    const { player, clock } = this.world;
     settle(player, region, verdict, clock.ownMinutes);
     if (verdict.banished) {
       const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.ownMinutes) };
@@ -265,13 +302,19 @@ export class Law {
 
   /** The player pays or serves their sentence. Returns true if they were in a cell. */
   async #serve({ gold, days }: Verdict): Promise<boolean> {
-    const { player, clock } = this.world;
+    const { player } = this.world;
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
     const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inPit, inCell];
     const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
     if (answer === inPit && (await this.arena.sentence(days))) return false;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
+    await this.#sitOut(days);
+    return true;
+  }
+
+  async #sitOut(days: number): Promise<void> {
+    const { player, clock } = this.world;
     const rusty = getOutOfPractice(player, days).map(skillName);
     const rows = [
       t('law.inCell'),
@@ -287,7 +330,6 @@ export class Law {
     clock.advance(days * MINUTES_PER_DAY);
     // The player has eaten and slept in the cell.
     this.life.catchUp({ atInns: true });
-    return true;
   }
 
   end(): void {

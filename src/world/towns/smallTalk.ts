@@ -14,7 +14,7 @@ import { Repertoire } from '../../life/towns/repertoire';
 import type { Person } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
 import { type Speaker, type Voice, voiceOf } from '../../life/towns/voices';
-import { remarksOn } from '../../rules/talk/remarks';
+import { remarkChance, remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, tAny, wordingsOf } from '../../text/textManager';
 import type { Uses } from '../uses';
@@ -32,9 +32,6 @@ type World = Uses<
   | 'townHere'
   | 'weather'
 >;
-
-/** Chance that somebody speaks of what they notice about the player. */
-const REMARK_CHANCE = 0.3;
 
 /** Buildings without a name of their own. */
 const UNNAMED: Readonly<Record<number, string>> = {
@@ -63,8 +60,9 @@ export class SmallTalk {
   readonly #lastTold = new WeakMap<Resident, { readonly deed: Deed; readonly day: number }>();
 
   constructor(private readonly world: World) {
-    world.talk.rumour.answer('month', (random) =>
-      tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
+    // The work of the month is no talk for a court.
+    world.talk.rumour.answer('month', (random, voice) =>
+      voice === 'noble' ? null : tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
     );
     const { greeting, relation, isCourted } = world.talk;
     greeting.answer('remark', (person) =>
@@ -125,14 +123,17 @@ export class SmallTalk {
 
   /** What somebody notices about the player. Null if there is nothing, or if they keep it to themselves. */
   #remark({ scene }: StandingPerson, voice: Voice | 'family', random: RandomSource): string | null {
-    const remarks = remarksOn(this.world.player, scene.location?.regionIndex ?? -1).filter(
+    const { player } = this.world;
+    const region = scene.location?.regionIndex ?? -1;
+    const remarks = remarksOn(player, region).filter(
       // Guards do not offer to look away.
-      (what) => what !== 'wanted' || voice !== 'guard',
+      (what) => !(what === 'wanted' || what === 'escaped') || voice !== 'guard',
     );
     const saidAs = (what: string) => (voice === 'family' ? `${what}.family` : what);
     // What nobody has spoken of yet is said by the next person, and also by the next one of the family.
     const unsaid = remarks.filter((what) => !this.#remarked.has(saidAs(what)));
-    if (remarks.length === 0 || (unsaid.length === 0 && random() >= REMARK_CHANCE)) return null;
+    if (remarks.length === 0 || (unsaid.length === 0 && random() >= remarkChance(player, region)))
+      return null;
     const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
     this.#remarked.add(saidAs(what));
     const own = wordingsOf(`talk.remark.${what}.${voice}`);
@@ -171,9 +172,10 @@ export class SmallTalk {
     if (person.isOfStory && !person.trade && !isOfCourt(person)) return null;
     const deeds = this.#townOf(person)?.deedNews() ?? [];
     const others = deeds.filter((deed) => deed.person !== person.who?.seed);
+    const voice = voiceOf(this.#speaker(person, who));
     const sources = {
-      voice: voiceOf(this.#speaker(person, who)),
-      events: this.world.talk.rumour.shuffled(random, random),
+      voice,
+      events: this.world.talk.rumour.shuffled(random, random, voice),
       deeds: others.map(({ kind, name }) => tAny(`talk.deedNews.${kind}`, random, { name })).values(),
       text: (key: string) => t(key),
     };

@@ -19,8 +19,8 @@ import {
   TIERS,
 } from '../../../rules/arena/ladder';
 import { SAVED_TERM } from '../../../rules/arena/pit';
+import type { Entity } from '../../../rules/entity';
 import { foeRow } from '../../../rules/foes/foeTable';
-import { hearCourt } from '../../../rules/law/law';
 import { nameOf } from '../../../rules/tableNames';
 import { t } from '../../../text/textManager';
 import { mountArenaWindow } from '../../../ui/arena/arenaWindow';
@@ -37,13 +37,16 @@ import { Stands } from './stands';
 
 /** Health fraction after a lost bout. */
 const REVIVED_HEALTH = 0.3;
-/** Days of a sentence after a defeat by the town watch. */
-const TERM_DAYS = 4;
 
 const SAVED = savedForm('arena', {
   progress: part(SAVED_PROGRESS.entries),
   term: v.nullable(SAVED_TERM),
 });
+
+/** After a defeat that does not end the game. `share` is a fraction of the maximum health. */
+export function revive(player: Pick<Entity, 'health' | 'maxHealth'>, share = REVIVED_HEALTH): void {
+  player.health = Math.max(1, Math.round(player.maxHealth * share));
+}
 
 export class Arena {
   #progress: ArenaProgress = freshArenaProgress();
@@ -84,9 +87,8 @@ export class Arena {
     const isBusy = () => this.#pit.holds || (this.#sand.busy && this.#house.scene !== null);
     doors.barredIn.answer('arena', () => (isBusy() ? t('arena.pit.exitBarred') : null));
     combat.savedFromDeath.answer('arena', () => {
-      if (isBusy()) this.#spare();
-      else if (fights.lastStruckBy?.owner === 'watch') this.#arrest();
-      else return null;
+      if (!isBusy()) return null;
+      this.#spare();
       return true;
     });
     combat.alone.answer('arena', () => this.#house.scene !== null);
@@ -115,6 +117,11 @@ export class Arena {
   /** Starts a sentence of `days`. False if there is no arena. */
   sentence(days: number): Promise<boolean> {
     return this.#pit.sentence(days);
+  }
+
+  /** Days that a player who has fled did not serve. */
+  get daysOwed(): number {
+    return this.#pit.daysOwed;
   }
 
   /** Game minutes until a sleeping player is called to fight. Infinity without a sentence. */
@@ -186,15 +193,10 @@ export class Arena {
 
   // --- Defeats: the player survives
 
-  #revive(health = REVIVED_HEALTH): void {
-    const { player } = this.world;
-    player.health = Math.max(1, Math.round(player.maxHealth * health));
-  }
-
   #spare(): void {
     // Even those whom nobody spares wake up in their cell: death does not end a sentence.
     const dies = this.#pit.holds && this.#sand.busy && !this.#sand.pardons;
-    this.#revive(dies ? 0 : REVIVED_HEALTH);
+    revive(this.world.player, dies ? 0 : REVIVED_HEALTH);
     const how = dies ? 'killed' : this.#sand.busy ? 'beaten' : 'dragged';
     hudText(t(`arena.pit.${how}`));
     this.#keepers.standDown();
@@ -202,15 +204,6 @@ export class Arena {
     const { scene } = this.#house;
     if (scene) this.world.body.place([...this.#house.cell(scene).position]);
     if (dies) hudText(t('arena.pit.wokeDown'));
-  }
-
-  /** After a defeat by the watch there is no trial: the arena is the sentence. */
-  #arrest(): void {
-    this.#revive();
-    const { player, clock, data, streamer } = this.world;
-    const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? 0;
-    const { days } = hearCourt(player, region, 'guilty', clock.ownMinutes, Math.random);
-    void this.#pit.sentence(Math.max(TERM_DAYS, days));
   }
 
   readonly section = section(SAVED, {

@@ -11,6 +11,7 @@ import {
   callMinutesLeft,
   countMissedCall,
   dayOfTerm,
+  daysLeft,
   endTerm,
   isDayOff,
   isServed,
@@ -21,7 +22,6 @@ import {
 import { type DoorLock, needsMoreSkill, workLock } from '../../../rules/character/locks';
 import { drawName } from '../../../rules/character/names';
 import { standingIn } from '../../../rules/law/law';
-import { arrive } from '../../../rules/survival/needs';
 import { nameOf } from '../../../rules/tableNames';
 import type { Foe } from '../../../scenes/foes/foe';
 import type { InnerScene } from '../../../scenes/innerScene';
@@ -77,6 +77,7 @@ export class Pit {
     private readonly keepers: Keepers,
   ) {
     world.combat.foeCall.answer('arena', (foe) => this.#condemned.get(foe) ?? null);
+    world.combat.isFed.answer('arena', () => this.holds || null);
     world.hud.duty.answer('arena', () => (this.holds && this.term ? this.#duty(this.term) : null));
     world.hud.compassMarks.answer('arena', () => this.#wayToSand());
     world.doors.tryBarredWay.answer('arena', (why) => this.#tryGate(why));
@@ -87,8 +88,19 @@ export class Pit {
     return this.term !== null && !this.term.fled && this.house.scene !== null;
   }
 
+  /** Days that a player who has fled did not serve. */
+  get daysOwed(): number {
+    return this.term ? daysLeft(this.term, this.#now) : 0;
+  }
+
   get #now(): number {
     return this.world.clock.ownMinutes;
+  }
+
+  /** The cells are open, and guards bar the way out. */
+  get #isDay(): boolean {
+    const { hour } = this.world.clock;
+    return hour >= DAWN && hour < DUSK;
   }
 
   /** Game minutes until the next call, 0 during one. Infinity if no call will come. */
@@ -134,16 +146,20 @@ export class Pit {
       return true;
     }
     const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? -1;
-    if (!(await this.house.enter((scene) => this.house.cell(scene)))) return false;
+    // Until the new sentence has begun, `update` must not return the items of the earlier one.
+    const before = this.term;
+    this.term = null;
+    if (!(await this.house.enter((scene) => this.house.cell(scene)))) {
+      this.term = before;
+      return false;
+    }
     takeBackLent(player, 'all');
-    const owed = this.term?.held ?? [];
     this.term = beginTerm(player, days, this.#now, region);
-    this.term.held.push(...owed);
-    this.#refreshNeeds();
+    this.term.held.push(...(before?.held ?? []));
     this.#intro = [
-      t('arena.pit.sentenced', { days }),
+      t('arena.pit.sentenced', { days, region: data.maps.getRegion(region)?.name ?? '' }),
       t('arena.pit.rule', { need: this.term.need }),
-      t('arena.pit.cell'),
+      t(this.#isDay ? 'arena.pit.cellOpen' : 'arena.pit.cell'),
     ];
     this.#untilChoice = CHOICE_AFTER_S;
     this.world.events.sentenced.emit();
@@ -167,7 +183,7 @@ export class Pit {
     const chosen = await messageBox(text, { title: t('arena.pit.title'), buttons });
     const { scene } = this.house;
     if (!scene || !this.holds || this.sand.busy) return;
-    if (chosen === 1) hudText(t('arena.pit.escapeHint'));
+    if (chosen === 1) hudText(t(this.#isDay ? 'arena.pit.escapeByDay' : 'arena.pit.escapeHint'));
     else if (chosen === 0 && called !== null)
       this.world.body.place([...this.house.mark(scene, OWN_SIDE).position]);
     else if (chosen === 0) {
@@ -209,7 +225,7 @@ export class Pit {
     this.#secondsOutside = 0;
     term.fled = true;
     this.world.events.crime.emit('Escape', term.region);
-    hudText(t('arena.pit.escaped'));
+    hudText(t('arena.pit.escaped', { region: this.world.data.maps.getRegion(term.region)?.name ?? '' }));
     hudText(t('arena.stillHeld'));
   }
 
@@ -265,13 +281,12 @@ export class Pit {
 
   /** Opens the cells by day and closes them at night. */
   #keepHours(term: PitTerm): void {
-    const { hour } = this.world.clock;
     const day = dayOfTerm(term, this.#now);
-    if (isDayOff(day) && hour >= NOON && this.#announced !== day) {
+    if (isDayOff(day) && this.world.clock.hour >= NOON && this.#announced !== day) {
       this.#announced = day;
       hudText(t('arena.pit.noBout'));
     }
-    const open = hour >= DAWN && hour < DUSK;
+    const open = this.#isDay;
     if (open === this.#open) return;
     this.#open = open;
     const waitsForCall = term.calledOn !== dayOfTerm(term, this.#now);
@@ -282,7 +297,6 @@ export class Pit {
       const { days, wins, need } = term;
       hudText(t('arena.pit.status', { day: dayOfTerm(term, this.#now), term: days, wins, need }));
     }
-    this.#refreshNeeds();
     if (open) this.keepers.letOut();
     else {
       this.#gate = { currentLockValue: GATE_LOCK };
@@ -290,16 +304,10 @@ export class Pit {
     }
   }
 
-  /** Players in the arena are always fed and rested. */
-  #refreshNeeds(): void {
-    arrive(this.world.player, this.#now);
-  }
-
   async #fight(scene: InnerScene, term: PitTerm): Promise<void> {
     const { player, body } = this.world;
     const day = dayOfTerm(term, this.#now);
     term.calledOn = day;
-    this.#refreshNeeds();
     lendPitArms(player);
     hudText(t('arena.pit.armed'));
     body.place([...this.house.mark(scene, OWN_SIDE).position]);
