@@ -1,6 +1,6 @@
 /** Finds the records of races, faces and items by the game's names. */
 
-import type { PlayerLayer } from '../../core/codes/players';
+import { type PlayerLayer, substituteFor } from '../../core/codes/players';
 import type { BodyLook } from './body';
 import { type MasterRecord, masterRecords } from './masterFile';
 import {
@@ -79,6 +79,11 @@ export class Wardrobe {
     return this.#bodies.get(recordId)?.hues ?? [];
   }
 
+  #worn(layer: PlayerLayer): ItemRecord | undefined {
+    const other = substituteFor(layer);
+    return this.#items.get(layer.toLowerCase()) ?? (other ? this.#items.get(other) : undefined);
+  }
+
   /** Goes from the outermost layer inwards, and skips parts that are already covered. */
   assemble({ race, gender, face, worn, sheathed }: BodyLook): readonly Dressed[] {
     const body = this.#items.get(race);
@@ -87,7 +92,7 @@ export class Wardrobe {
     const layers = [
       { layer: null, item: body },
       { layer: null, item: head },
-      ...worn.map(({ layer }) => ({ layer, item: this.#items.get(layer.toLowerCase()) })),
+      ...worn.map(({ layer }) => ({ layer, item: this.#worn(layer) })),
     ];
     const away = sheathed ? HELD : CARRIED;
     const taken = new Set<PartName>();

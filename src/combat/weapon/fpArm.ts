@@ -91,7 +91,7 @@ export class FpArm {
     standBones(this.skeleton, this.#pose, out);
     for (const side of SIDES) {
       const { chain, grip, shield } = this.#arms[side];
-      const { place, isSeen, isEmpty } = this.hands[side];
+      const { place, isSeen, isEmpty, faces } = this.hands[side];
       for (let axis = 0; axis < 3; axis++) {
         // The body's x axis points the other way.
         const wished = axis === 0 ? -place[0] : place[axis]!;
@@ -99,7 +99,9 @@ export class FpArm {
         for (const bone of chain) out[bone * MATRIX + axis * 4 + 3]! += moved;
       }
       if (!isSeen) for (const bone of chain) shrink(out, bone * MATRIX);
-      if (isEmpty) for (const bone of [grip, shield]) if (chain.has(bone)) shrink(out, bone * MATRIX);
+      if (isEmpty) shrink(out, grip * MATRIX);
+      // A shield that is not held up hangs out of view.
+      if (chain.has(shield) && (isEmpty || !faces)) shrink(out, shield * MATRIX);
     }
     const { right, left } = this.#arms;
     for (let bone = 0; bone < this.skeleton.bones.length; bone++) {
@@ -164,6 +166,12 @@ export class FpArm {
       vec3.set(pointing, -faces[0], faces[1], faces[2]);
       turnOver(foreTurn, bones[hand]!.position, own, fore, pointing);
       quat.copy(handTurn, foreTurn);
+      // The forearm lies across the shield, and the shield stays upright.
+      vec3.transformQuat(own, own, foreTurn);
+      turnOver(shieldTurn, AHEAD, ALONG, own, ALONG);
+      quat.conjugate(carrier, foreTurn);
+      quat.multiply(carrier, carrier, shieldTurn);
+      for (let part = 0; part < 4; part++) this.#pose.turns[shield * 4 + part] = carrier[part]!;
     } else {
       // The grip must point in the given direction; the hand continues the forearm as far as possible.
       vec3.transformQuat(own, ALONG, bones[grip]!.turn as unknown as quat);
@@ -198,6 +206,7 @@ const above = vec3.create();
 const hinge = vec3.create();
 const own = vec3.create();
 const [carrier, handTurn, foreTurn, upperTurn] = [quat.create(), quat.create(), quat.create(), quat.create()];
+const shieldTurn = quat.create();
 const [first, second, third] = [vec3.create(), vec3.create(), vec3.create()];
 const [from, to] = [new Float32Array(9), new Float32Array(9)];
 const turning = new Float32Array(9);

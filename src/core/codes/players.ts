@@ -5,7 +5,10 @@
 
 import { type Gender, RACE_KEYS, type RaceKey } from './races';
 
-/** Drawing order, from the skin outwards. */
+/**
+ * Drawing order, from the skin outwards. A layer's place is its number in picture files and in the shared world, so new
+ * ones are added at the end.
+ */
 export const PLAYER_LAYERS = [
   'trousers',
   'shirt',
@@ -31,8 +34,17 @@ export const PLAYER_LAYERS = [
   'mace',
   'staff',
   'bow',
+  'buckler',
+  'kiteShield',
+  'towerShield',
 ] as const;
 export type PlayerLayer = (typeof PLAYER_LAYERS)[number];
+
+/** `shield` is the round one. Data folders of earlier versions have only that, so it replaces the others there. */
+export const SHIELD_LAYERS: readonly PlayerLayer[] = ['shield', 'buckler', 'kiteShield', 'towerShield'];
+/** The layer to draw if a data folder lacks this one. */
+export const substituteFor = (layer: PlayerLayer): PlayerLayer | null =>
+  layer !== 'shield' && SHIELD_LAYERS.includes(layer) ? 'shield' : null;
 
 const FIRST = 2300;
 const ofGender = (gender: Gender): number => (gender === 'female' ? 1 : 0);

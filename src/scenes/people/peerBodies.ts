@@ -3,7 +3,7 @@
  * ones most often, and those that were skipped come first in the next frame.
  */
 
-import type { PlayerLayer } from '../../core/codes/players';
+import { type PlayerLayer, SHIELD_LAYERS } from '../../core/codes/players';
 import { copyPoint } from '../../core/maths/points';
 import { yawBetween } from '../../core/maths/scalar';
 import type { MutableVec3, Vec3 } from '../../core/units';
@@ -90,7 +90,7 @@ export class PeerBody extends Person3d implements DueBody {
     if (look === this.#look && kept === this.#kept && !this.isOutdated) return;
     if (look !== this.#look) {
       this.does.weapon = peerWeaponOf(look);
-      this.#hasShield = readLayers(look.worn).some(({ layer }) => layer === 'shield');
+      this.#hasShield = readLayers(look.worn).some(({ layer }) => SHIELD_LAYERS.includes(layer));
     }
     this.#look = look;
     this.#kept = kept;

@@ -3,7 +3,7 @@
 import { inSizeOf, withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX, type TextureArchive, type TextureRecord } from '../../assets/records';
 import { figureArchive } from '../../core/codes/people';
-import { playerBodyArchive, playerLayerArchive } from '../../core/codes/players';
+import { playerBodyArchive, playerLayerArchive, substituteFor } from '../../core/codes/players';
 import { RACE_KEYS } from '../../core/codes/races';
 import { FIGURE_SIDES, paperBodyArchive, paperWornArchive } from '../../core/codes/textures';
 import { dyePicture } from '../../rules/items/dyes';
@@ -156,10 +156,11 @@ export class WornFigures {
       return figureArchive(figure);
     }
     const layers = await Promise.all(
-      readLayers(worn).map(async ({ layer, dye }) => ({
-        archive: await data.archive(playerLayerArchive(layer, gender)),
-        dye,
-      })),
+      readLayers(worn).map(async ({ layer, dye }) => {
+        const own = await data.archive(playerLayerArchive(layer, gender));
+        const other = own ? null : substituteFor(layer);
+        return { archive: other ? await data.archive(playerLayerArchive(other, gender)) : own, dye };
+      }),
     );
     renderer.addArchive(
       new LayeredArchive(

@@ -82,6 +82,9 @@ const KINDS = {
     ['quiver', quiver()],
   ],
   shield: [['shield', shield('round', HERE, STEEL, STEEL)]],
+  buckler: [['shield', shield('buckler', HERE, STEEL, STEEL)]],
+  kiteShield: [['shield', shield('kite', HERE, STEEL, STEEL)]],
+  towerShield: [['shield', shield('tower', HERE, STEEL, STEEL)]],
 } as const satisfies Partial<Record<PlayerLayer, readonly Place[]>>;
 
 export type Held = keyof typeof KINDS;

@@ -18,7 +18,7 @@ import { TEX_SLOT, writeNif } from '../../../src/assets/tarnwick/tarnNifFile';
 import { TURN_STEPS } from '../../../src/assets/tarnwick/tarnNifMesh';
 import { faceId } from '../../../src/assets/tarnwick/tarnNpc';
 import { ARCHIVE_KIND, indexLayout } from '../../../src/assets/tarnwick/tarnQbaFile';
-import type { PlayerLayer } from '../../../src/core/codes/players';
+import { type PlayerLayer, SHIELD_LAYERS } from '../../../src/core/codes/players';
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 
 /**
@@ -63,7 +63,7 @@ const ARMOUR: ReadonlySet<PlayerLayer> = new Set([
   'gauntlets',
   'pauldrons',
   'helm',
-  'shield',
+  ...SHIELD_LAYERS,
 ]);
 const ARMS: ReadonlySet<PlayerLayer> = new Set([
   'dagger',

@@ -278,10 +278,13 @@ const rivets = (at: Frame, radius: number, metal: Material): Part[] =>
     return ball(at.move(Math.cos(way) * radius, Math.sin(way) * radius, 0.019), 0.013, metal);
   });
 
-/** Straps for the arm, on the side that the bearer sees. */
-const straps = (at: Frame, radius: number): Part[] =>
-  [-0.45, 0.3].map((y) =>
-    box(at.move(0, y * radius, -0.016), [radius * 0.55, radius * 0.1, 0.012], LEATHER, 0.004),
+/** The back of a shield. */
+const BOARDS: Material = { ...WOOD, tone: WOOD.tone - 0.6 };
+
+/** Straps for the forearm, which lies across a raised shield, on the side that the bearer sees. */
+const straps = (at: Frame, radius: number, behind = 0.016): Part[] =>
+  [-0.45, 0.35].map((x) =>
+    box(at.move(x * radius, 0, -behind), [radius * 0.1, radius * 0.5, 0.012], LEATHER, 0.004),
   );
 
 /** The front faces along z. */
@@ -299,10 +302,18 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
         ],
         face,
       ),
+      turned(
+        lying,
+        [
+          [-0.02, radius * 0.94],
+          [0, radius * 0.94],
+        ],
+        BOARDS,
+      ),
       ring(lying, radius, 0.014, rim),
       boss,
       ...rivets(at, radius * 0.83, rim),
-      ...straps(at, radius),
+      ...straps(at, radius, 0.024),
     ];
   };
   switch (kind) {
@@ -311,21 +322,33 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
     case 'round':
       return disc(0.25);
     case 'kite': {
-      const up = at.move(0, 0.04, 0);
-      return [
-        limb(up.point(0, 0.09, 0), up.point(0, -0.36, 0), 0.19, 0.03, face, {
-          flat: 0.14,
+      const plate = (wider: number, flat: number, z: number, stuff: Material) =>
+        limb(at.point(0, 0.13, z), at.point(0, -0.32, z), 0.19 + wider, 0.03 + wider, stuff, {
+          flat,
           front: at.z,
           swell: 0.03,
-        }),
+        });
+      return [
+        plate(0, 0.14, 0, face),
+        plate(0.014, 0.09, -0.008, rim),
+        plate(-0.012, 0.09, -0.016, BOARDS),
         boss,
+        ...[0.24, 0.05, -0.14].flatMap((y, row) =>
+          [-1, 1].map((side) => ball(at.move(side * (0.12 - row * 0.012), y, 0.02), 0.012, rim)),
+        ),
+        ...straps(at, 0.2, 0.04),
       ];
     }
     case 'tower':
       return [
-        box(at.move(0, -0.02, 0), [0.2, 0.4, 0.02], face, 0.015),
-        box(at.move(0, -0.02, -0.008), [0.215, 0.415, 0.016], rim, 0.012),
+        box(at.move(0, -0.13, 0), [0.2, 0.4, 0.02], face, 0.015),
+        box(at.move(0, -0.13, -0.008), [0.215, 0.415, 0.016], rim, 0.012),
+        box(at.move(0, -0.13, -0.02), [0.195, 0.395, 0.01], BOARDS, 0.004),
         boss,
+        ...[0.23, -0.49].flatMap((y) =>
+          [-1, 1].map((side) => ball(at.move(side * 0.16, y, 0.02), 0.014, rim)),
+        ),
+        ...straps(at, 0.25, 0.036),
       ];
   }
 }

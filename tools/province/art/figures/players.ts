@@ -9,7 +9,7 @@ import { Frame } from '../solids/frame';
 import type { Window } from '../solids/render';
 import { type Model, shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
-import { grip, shield, strapped, type Weapon, weapon } from './arms';
+import { grip, type Shield, shield, strapped, type Weapon, weapon } from './arms';
 import { type Body, type Build, type Pose, strikePose } from './body';
 import { bareBody, inUnderwear } from './flesh';
 import { BLADE, GOLD, STEEL } from './materials';
@@ -100,6 +100,13 @@ const HELD: Readonly<Partial<Record<PlayerLayer, Weapon>>> = {
   bow: 'bow',
 };
 
+const SHIELDS: Readonly<Partial<Record<PlayerLayer, Shield>>> = {
+  shield: 'round',
+  buckler: 'buckler',
+  kiteShield: 'kite',
+  towerShield: 'tower',
+};
+
 function partsOf(layer: PlayerLayer, body: Body, pose: Pose, female: boolean): readonly Part[] {
   const dropped = pose.fall !== undefined;
   const held = HELD[layer];
@@ -111,9 +118,10 @@ function partsOf(layer: PlayerLayer, body: Body, pose: Pose, female: boolean): r
     const lying = new Frame([-0.62, 0.03, -0.1]).pitch(Math.PI / 2).roll(0.5);
     return weapon(held, dropped ? lying : hand, BLADE, GOLD);
   }
-  if (layer === 'shield') {
+  const kind = SHIELDS[layer];
+  if (kind) {
     const strap = dropped ? new Frame([0.62, 0.05, 0.25]).pitch(-Math.PI / 2) : strapped(body.leftArm);
-    return shield('round', strap, STEEL, STEEL);
+    return shield(kind, strap, STEEL, STEEL);
   }
   const wear = (name: string, group: string, look = 0): readonly Part[] =>
     withoutBody(onBody(wearableOf(name, group, look, female) ?? ({} satisfies Wearable), body, female));

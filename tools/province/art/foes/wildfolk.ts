@@ -2,10 +2,12 @@
 
 import { FOE } from '../../../../src/core/codes/foes';
 import type { FigurePose } from '../../../../src/core/codes/textures';
+import { smoothstep } from '../../../../src/core/maths/scalar';
+import type { Vec3 } from '../../../../src/core/units';
 import { HORSE } from '../figures/animals';
 import { grip, weapon } from '../figures/arms';
 import { beastModel } from '../figures/beast';
-import type { Body, Pose } from '../figures/body';
+import type { Body, LimbBones, Pose } from '../figures/body';
 import { strikePose } from '../figures/body';
 import { head } from '../figures/face';
 import type { Figure } from '../figures/figure';
@@ -15,7 +17,7 @@ import { posesOf } from '../figures/motions';
 import { type Look, TANNED } from '../figures/person';
 import { wings } from '../figures/wear';
 import { RAMP } from '../palette';
-import { Frame } from '../solids/frame';
+import { between, Frame } from '../solids/frame';
 import { noise3 } from '../solids/grains';
 import { carried } from '../solids/placing';
 import { blend, limb, type Material, type Part, type Solid } from '../solids/solid';
@@ -27,6 +29,102 @@ const PLUMAGE: Material = { ramp: RAMP.tan, tone: 7, grain: 'feathers' };
 const SHELL: Material = { ramp: RAMP.teal, tone: 5.4, grain: 'scales', shine: 0.5 };
 const GREEN_SCALES: Material = { ramp: RAMP.grass, tone: 6.4, grain: 'scales', shine: 0.3 };
 const DROWNED = skin(RAMP.teal, 10);
+
+const DOWN: Material = { ramp: RAMP.cream, tone: 8.4, grain: 'feathers' };
+const BREAST = trimmed(PLUMAGE, RAMP.cream, 8, (x, y, z) => noise3(x * 26, y * 12, z * 26) > 0.05);
+const QUILLS: Material = { ramp: RAMP.wood, tone: 4.6, grain: 'feathers' };
+const HARPY_SKIN = skin(RAMP.skin, 9.4);
+const TALON: Material = { ramp: RAMP.gold, tone: 5.4 };
+const CLAW: Material = { ramp: RAMP.dark, tone: 4, shine: 0.5 };
+
+const feather = (from: Vec3, to: Vec3, width: number, material: Material, front: Vec3): Solid =>
+  limb(from, to, width * 0.55, width * 0.7, material, { flat: 0.22, front, swell: width * 0.35, at: 0.6 });
+
+/**
+ * Wings of three rows of feathers: long dark ones at the edge, shorter and lighter ones above. `lift` raises them, 0 to
+ * 1.
+ */
+function featheredWings(root: Frame, span: number, lift: number): Part[] {
+  return [1, -1].flatMap((side) => {
+    const way = (from: Vec3, angle: number, long: number, back: number): Vec3 => {
+      const [x, y] = [Math.cos(angle) * long * side, Math.sin(angle) * long];
+      return new Frame(from, root.x, root.y, root.z).point(x, y, -back);
+    };
+    const shoulder = root.point(side * 0.04, 0, 0);
+    const elbow = way(shoulder, 0.25 + lift * 0.7, span * 0.26, 0.08);
+    const wrist = way(elbow, 0.5 + lift * 0.75, span * 0.27, 0.03);
+    /** A point on the wing's arm: 0 at the shoulder, 1 at the elbow, 2 at the wrist. */
+    const along = (at: number): Vec3 =>
+      at < 1 ? between(shoulder, elbow, at) : between(elbow, wrist, at - 1);
+    /** Feathers fan out from straight down at the body to outwards at the tip. */
+    const row = (count: number, long: number, width: number, material: Material, back: number) =>
+      Array.from({ length: count }, (_, n): Solid => {
+        const share = n / (count - 1);
+        const from = along(Math.min(2, share * 3));
+        const angle = -Math.PI / 2 - 0.1 + smoothstep(0.2, 1, share) * (1.75 + lift * 0.7);
+        const to = way(from, angle, span * long * (0.62 + 0.38 * share), back);
+        return feather(from, to, width, material, root.z);
+      });
+    return [
+      ...row(13, 0.62, 0.07, QUILLS, 0.05),
+      ...row(11, 0.38, 0.068, PLUMAGE, 0.02),
+      ...row(9, 0.2, 0.06, DOWN, -0.01),
+      limb(shoulder, elbow, 0.04, 0.034, PLUMAGE),
+      limb(elbow, wrist, 0.034, 0.03, PLUMAGE),
+    ];
+  });
+}
+
+/** A feathered thigh, a thin shank and a foot with four claws. */
+function birdLeg({ root, middle, end }: LimbBones): Part[] {
+  const sole = end.point(0, -0.045, 0);
+  const toe = (x: number, z: number): Part[] => [
+    limb(sole, end.point(x, -0.062, z), 0.02, 0.014, TALON),
+    limb(end.point(x, -0.062, z), end.point(x * 1.2, -0.085, z * 1.3), 0.013, 0.003, CLAW),
+  ];
+  return [
+    blend(
+      0.03,
+      limb(root.origin, middle.origin, 0.105, 0.06, PLUMAGE, { swell: 0.02, at: 0.35 }),
+      limb(middle.origin, between(middle.origin, end.origin, 0.3), 0.058, 0.03, PLUMAGE),
+    ),
+    limb(middle.origin, sole, 0.024, 0.021, TALON),
+    ...toe(0, 0.13),
+    ...toe(0.065, 0.1),
+    ...toe(-0.065, 0.1),
+    ...toe(0, -0.08),
+  ];
+}
+
+const tailFeathers = (pelvis: Frame): Part[] =>
+  [-2, -1, 0, 1, 2].map((n) =>
+    feather(
+      pelvis.point(n * 0.02, 0, -0.08),
+      pelvis.point(n * 0.085, -0.42 + Math.abs(n) * 0.03, -0.26),
+      0.06,
+      n % 2 === 0 ? QUILLS : PLUMAGE,
+      pelvis.z,
+    ),
+  );
+
+/** Short feathers around the neck. */
+const ruff = (chest: Frame): Part[] =>
+  Array.from({ length: 11 }, (_, n) => {
+    const turn = (n / 11) * Math.PI * 2;
+    const [x, z] = [Math.sin(turn), Math.cos(turn)];
+    return feather(
+      chest.point(x * 0.07, 0.17, z * 0.05 - 0.01),
+      chest.point(x * 0.2, 0.07, z * 0.13),
+      0.06,
+      n % 2 === 0 ? PLUMAGE : DOWN,
+      chest.point(x, 0.6, z).map((part, axis) => part - chest.origin[axis]!) as unknown as Vec3,
+    );
+  });
+
+const clawsOf = ({ end }: LimbBones): Part[] =>
+  [-1, 0, 1].map((n) =>
+    limb(end.point(n * 0.018, -0.07, 0.025), end.point(n * 0.03, -0.13, 0.055), 0.012, 0.003, CLAW),
+  );
 
 /** Twigs on head and shoulders. */
 function twigs(body: Body): Part[] {
@@ -112,29 +210,26 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
     bearing: { fights: 'spell', stride: 0.44 },
   },
   [FOE.Harpy]: {
+    female: true,
     build: { height: 1.75, girth: 0.95 },
-    skin: skin(RAMP.skin, 9),
+    legless: true,
+    skin: HARPY_SKIN,
     hair: 'wild',
     hairColour: [RAMP.red, 4],
     face: { eyes: { ramp: RAMP.gold, tone: 13, glow: true }, nose: 1.6 },
-    clothes: {
-      top: PLUMAGE,
-      sleeves: PLUMAGE,
-      gloves: { ramp: RAMP.gold, tone: 6 },
-      legs: PLUMAGE,
-      shins: { ramp: RAMP.gold, tone: 6 },
-      feet: { ramp: RAMP.gold, tone: 5 },
-      belt: null,
-    },
+    clothes: { top: BREAST, sleeves: HARPY_SKIN, gloves: TALON, legs: PLUMAGE, belt: null },
     bearing: { fights: 'claws', width: 0.5, stride: 0.26, lean: 0.15 },
-    more: (body, { time = 0, fall }) =>
-      wings(
-        body.chest.move(0, 0.06, -0.1),
-        1.15,
-        fall ? -0.2 : 0.55 + Math.sin(time * Math.PI * 2) * 0.7,
-        { ...PLUMAGE, tone: 7.6 },
-        PLUMAGE,
+    more: (body, { time = 0, fall }) => [
+      ...featheredWings(
+        body.chest.move(0, 0.08, -0.1),
+        1.25,
+        fall ? -0.5 : 0.45 + Math.sin(time * Math.PI * 2) * 0.45,
       ),
+      ...[body.leftLeg, body.rightLeg].flatMap(birdLeg),
+      ...tailFeathers(body.pelvis),
+      ...ruff(body.chest),
+      ...[body.leftArm, body.rightArm].flatMap(clawsOf),
+    ],
   },
   [FOE.Dreugh]: {
     build: { height: 1.8, shoulders: 1.2, girth: 1.1, hunch: 0.2, reach: 1.1 },

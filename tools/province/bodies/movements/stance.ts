@@ -123,6 +123,7 @@ export function framesOf(stance: Stance): Readonly<Frames> {
   if (both > 0) reachFor(frames, both);
   frames.held = gripped(frames.leftHand, 1, held);
   for (const name of ['shield', 'hip', 'back'] as const) frames[name] = carriedBy(frames, name);
+  frames.shield = upright(frames.shield);
   return frames;
 }
 
@@ -147,6 +148,17 @@ function carriedBy(frames: Frames, name: BoneName): Frame {
   const { origin, x, y, z } = REST[name];
   const turn = new Frame([0, 0, 0], carrier.x, carrier.y, carrier.z);
   return new Frame(carrier.point(...origin), turn.point(...x), turn.point(...y), turn.point(...z));
+}
+
+/** The share of the arm's own direction in the direction of a shield. It decides when the shield faces up or down. */
+const ARM_SHARE = 0.35;
+
+/** Turns a shield on the arm so that its point hangs down, whatever the arm does. */
+function upright({ origin, y, z }: Frame): Frame {
+  const wished: Vec3 = [y[0] * ARM_SHARE, y[1] * ARM_SHARE + 1, y[2] * ARM_SHARE];
+  const ahead = wished[0] * z[0] + wished[1] * z[1] + wished[2] * z[2];
+  const up = unit([wished[0] - ahead * z[0], wished[1] - ahead * z[1], wished[2] - ahead * z[2]]);
+  return new Frame(origin, cross(up, z), up, z);
 }
 
 /** Thigh and shin between the hip and the foot, with the knee forward. */

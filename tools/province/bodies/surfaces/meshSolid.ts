@@ -122,12 +122,16 @@ class SolidMesher {
       Math.abs(swell!) > this.coarse
         ? [0, top! / 2, top!, (1 + top!) / 2, 1]
         : Array.from({ length: pieces + 1 }, (_, piece) => piece / pieces);
-    const cap = (radius: number): readonly number[] => (radius < this.coarse * 2.5 ? [] : [0.75]);
+    /** Angles of the rings on a round end, from its base. */
+    const cap = (radius: number): readonly number[] => {
+      if (radius < this.coarse * 2.5) return [];
+      return radius < this.coarse * 60 ? [0.75] : [0.4, 0.8, 1.2];
+    };
     const outline: (readonly [number, number, number])[] = [
       [-start!, 0, -1],
-      ...cap(start!).map(
-        (turn) => [-Math.sin(turn) * start!, Math.cos(turn) * start!, -Math.sin(turn)] as const,
-      ),
+      ...cap(start!)
+        .toReversed()
+        .map((turn) => [-Math.sin(turn) * start!, Math.cos(turn) * start!, -Math.sin(turn)] as const),
       ...shares.map((share) => {
         const slope = (radiusAt(share - 0.02) - radiusAt(share + 0.02)) / (long! * 0.04 || 1);
         return [share * long!, radiusAt(share), slope / Math.hypot(1, slope)] as const;
