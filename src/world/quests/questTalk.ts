@@ -92,19 +92,31 @@ export class QuestTalk {
   #begins(person: StandingPerson): boolean {
     syncQuestItems(this.engine, this.world.player);
     const npc = this.#npcOf(person);
+    const before = this.#progressWith(npc);
     let isAnswered = false;
     this.#word = this.messages.listen(() => {
       isAnswered = this.engine.clickPerson(npc);
     });
     // A giver who is only impatient still sells, lets rooms and answers questions.
-    const waits = [...this.engine.quests.values()].some(({ questor }) => questor === npc);
-    if (this.#word && waits) return false;
+    const isWaiting = before !== '' && before === this.#progressWith(npc);
+    if (this.#word && isWaiting) return false;
     if (this.#word) this.messages.tell(this.#word);
     this.#word = null;
     if (isAnswered) return true;
     if (!this.engine.isMuted(npc)) return this.engine.beginTalk(person.factionId);
     hudText(t('quest.silent', { name: this.world.personName(person) }));
     return true;
+  }
+
+  /** The tasks of a giver's quests that have done something. Empty for people who gave none. */
+  #progressWith(npc: string): string {
+    const given = [...this.engine.quests.values()].filter(({ questor }) => questor === npc);
+    return given
+      .map(({ uid, tasks }) => {
+        const done = [...tasks.values()].filter(({ triggered, work }) => triggered && work.length > 0);
+        return `${uid}: ${done.map(({ symbol }) => symbol).join(' ')}`;
+      })
+      .join();
   }
 
   #giverOf(person: StandingPerson): QuestGiver | null {
