@@ -68,8 +68,9 @@ export function journalModel(
   { next, timeLeft, places }: JournalOptions = {},
 ): JournalModel {
   const quests = [...active];
-  /** A quest that has reached its goal has no deadline any more: its last clock only cleans up. */
-  const isDone = (quest: Quest, todo: string | null) => todo === null && (quest.won || quest.movedTheStory);
+  /** The last clock of a quest only cleans up if its goal has been reached, or if it never had one. */
+  const isDone = (quest: Quest, todo: string | null) =>
+    todo === null && (quest.won || quest.movedTheStory || !quest.hasGoal);
   /** A quest that an NPC gave is shown even without a journal entry, if there is something to do. */
   const isTold = (quest: Quest, todo: string | null) =>
     quest.log.size > 0 || (quest.questor !== '' && todo !== null);

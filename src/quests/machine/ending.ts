@@ -26,6 +26,8 @@ export interface EndedQuest {
   readonly giver?: string;
   readonly endedAt: number;
   readonly regionName: string;
+  /** Where people speak of it. Older saves have none. */
+  readonly regions?: readonly string[];
   /** The questor's greeting, until their next quest. */
   greeting: QuestText | null;
   /** Rumours for a week after the end. */
@@ -70,6 +72,16 @@ function isChoice(quest: Quest): boolean {
 export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
   if (quest.movedTheStory) return 'won';
   return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
+}
+
+/** People speak of a quest where it began, where its people live, and where its places lie. */
+export function regionsOf({ regionName, resources }: Quest): readonly string[] {
+  const regions = new Set([regionName]);
+  for (const resource of resources.values()) {
+    if (resource.kind === 'Place') regions.add(resource.siteDetails.regionName);
+    else if (resource.kind === 'Person' && resource.home) regions.add(resource.home.regionName);
+  }
+  return [...regions];
 }
 
 /** Null if the quest is not listed among the ended ones. */
@@ -119,8 +131,9 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     ...(giver?.kind === 'Person' ? { giver: giver.name } : {}),
     endedAt: quest.commons.time,
     regionName: quest.regionName,
+    regions: regionsOf(quest),
     greeting: quest.wording(wellSpoken(1008, 1009)),
-    rumours: quest.wordings(wellSpoken(1007, 1006)),
+    rumours: [wellSpoken(1007, 1006), ...quest.rumours].flatMap((message) => quest.wordings(message)),
     ...(gains.size > 0 && outcome === 'lost' && isStory(quest.definition.key) ? { gains: [...gains] } : {}),
   };
 }

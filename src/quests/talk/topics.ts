@@ -1,6 +1,7 @@
 /** What people know about running quests. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { QuestSite, QuestText } from '../questHost';
@@ -77,11 +78,12 @@ function rumourMessages(quest: Quest): readonly number[] {
 export function questRumour(engine: QuestEngine, regionName: string): QuestText | null {
   const told: (() => QuestText | null)[] = [];
   for (const quest of engine.quests.values()) {
-    if (quest.regionName !== regionName) continue;
+    if (!regionsOf(quest).includes(regionName)) continue;
     for (const message of rumourMessages(quest)) told.push(() => quest.wording(message));
   }
   for (const quest of engine.ended) {
-    if (quest.regionName !== regionName || engine.time - quest.endedAt > RUMOUR_MINUTES) continue;
+    const { regions = [quest.regionName], endedAt } = quest;
+    if (!regions.includes(regionName) || engine.time - endedAt > RUMOUR_MINUTES) continue;
     for (const text of quest.rumours) told.push(() => text);
   }
   return told[Math.floor(engine.host.random() * told.length)]?.() ?? null;
