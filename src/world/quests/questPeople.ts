@@ -67,11 +67,17 @@ const CHAIR_HEIGHT_M = 0.46;
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
+  readonly #shown = new Set<StandingPerson>();
 
   constructor(private readonly world: Uses<'origin' | 'personLabel' | 'played' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);
+  }
+
+  /** The person who has been here longest. */
+  get first(): StandingPerson | undefined {
+    return [...this.#shown][0];
   }
 
   /** Returns the function that removes them and their furniture. */
@@ -100,7 +106,9 @@ export class QuestPeople {
       scene,
     };
     this.#roles.set(somebody, role);
+    this.#shown.add(somebody);
     const life = new Lifetime();
+    life.onEnd(() => this.#shown.delete(somebody));
     life.onEnd(
       stage.things.add({
         kind: 'person',

@@ -113,6 +113,12 @@ export class QuestMessages {
     else void this.#queue.show(text, this.#speaker);
   }
 
+  /** Runs `work` once the player has read all texts so far. */
+  runAfter(work: () => unknown): void {
+    this.#showHeard();
+    this.#queue.runAfter(work);
+  }
+
   async #ask({ choices, mustChoose = false, ...question }: QuestQuestion): Promise<void> {
     const labels = choices.map((choice) =>
       hasText(`quest.answer.${choice}`) ? t(`quest.answer.${choice}`) : choice,
@@ -131,10 +137,7 @@ export class QuestMessages {
       this.#showHeard();
       void this.#ask(question);
     },
-    raiseTime: (minutes) => {
-      this.#showHeard();
-      this.#queue.runAfter(() => this.world.clock.advance(minutes));
-    },
+    raiseTime: (minutes) => this.runAfter(() => this.world.clock.advance(minutes)),
     playVideo: (number) => {
       const title = `quest.film.${number}.title`;
       if (!hasText(title)) return;
