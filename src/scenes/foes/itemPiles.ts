@@ -66,6 +66,8 @@ interface Look {
 
 /** Owner of piles that somebody put down: each item has its own sprite. */
 export const DROPPED = 'dropped';
+/** Owner of what a quest has put somewhere. It has its own sprite, too. */
+export const OF_QUEST = 'quest';
 /** Owner of the piles in the player's furniture, which adds them again each time. */
 export const IN_FURNITURE = 'home';
 /** Maximum fall of a dropped item in metres. */
@@ -169,7 +171,7 @@ export class ItemPiles {
     // Where nobody has fought, the archive may still be loading.
     const isLoading = archive === LOOT_ARCHIVE && !this.stage.art.renderer.hasArchive(archive);
     const heap = isLoading ? [] : [{ archive, record, size, position }];
-    if (owner !== DROPPED || items.length > MAX_SPRITES) return heap;
+    if (![DROPPED, OF_QUEST].includes(owner) || items.length > MAX_SPRITES) return heap;
     const [x, y, z] = position;
     const looks = items.flatMap((item, place): Look[] => {
       const [of, own] = itemWorldTexture(item) ?? [];

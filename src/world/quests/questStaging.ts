@@ -13,8 +13,9 @@ import type { FoeResource, ItemResource } from '../../quests/machine/resources';
 import { isFromHome, liesAt, standsAt, waitAt } from '../../quests/machine/whereabouts';
 import type { QuestRef, QuestSite } from '../../quests/questHost';
 import { thingsAround } from '../../quests/roomThings';
+import { isStory } from '../../quests/script/definition';
 import { factionOf } from '../../rules/guilds/factions';
-import { GOLD_RECORD, HEAP_RECORD } from '../../scenes/foes/itemPiles';
+import { GOLD_RECORD, HEAP_RECORD, OF_QUEST } from '../../scenes/foes/itemPiles';
 import type { InnerScene } from '../../scenes/innerScene';
 import type { Found } from '../../scenes/stagedGroup';
 import { USE_REACH } from '../../scenes/things';
@@ -32,6 +33,12 @@ const DOOR_DISTANCE_M = 2.5;
 export function isSiteOf(scene: InnerScene, site: QuestSite): boolean {
   if (scene.location.mapTableData.mapId !== site.mapId) return false;
   return scene.mode === 'dungeon' ? site.siteType === 'Dungeon' : scene.site?.key === site.buildingKey;
+}
+
+interface SpotWishes {
+  readonly kind?: 'quest' | 'questItem';
+  /** At the far end of a dungeon, not near its entrance. */
+  readonly isFar?: boolean;
 }
 
 export class QuestStaging {
@@ -71,6 +78,8 @@ export class QuestStaging {
   #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
     const isHere = (site: QuestSite | null) => site !== null && isSiteOf(scene, site);
     const key = (symbol: string, place: string | null) => `${quest.uid}:${symbol}:${place}`;
+    // The main story leads through a whole dungeon.
+    const isFar = scene.mode === 'dungeon' && isStory(quest.definition.key);
     for (const resource of quest.resources.values()) {
       const { symbol } = resource;
       if (resource.kind === 'Person' && isHere(standsAt(quest, resource))) {
@@ -81,21 +90,23 @@ export class QuestStaging {
           takeDown: this.people.show(
             scene,
             role,
-            roomFor(scene, names, this.#spot(scene, resource.marker), true),
+            roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true),
           ),
         }));
       } else if (resource.kind === 'Item' && isHere(liesAt(quest, resource))) {
-        wanted.set(key(symbol, resource.at), () => ({
-          takeDown: this.#item(scene, resource, quest.ref(symbol)),
-        }));
+        wanted.set(key(symbol, resource.at), () => {
+          const spot = this.#spot(scene, resource.marker, { kind: 'questItem', isFar });
+          this.#furnishAround(`${quest.definition.key}:${symbol}`, scene, spot);
+          return { takeDown: this.#item(scene, resource, quest.ref(symbol), spot) };
+        });
       } else if (resource.kind === 'Foe') {
-        this.#collectLair(quest, resource, scene, wanted);
+        this.#collectLair(quest, resource, scene, isFar, wanted);
         if (!isHere(waitAt(quest, resource))) continue;
         wanted.set(key(symbol, resource.at), () =>
           this.foes.place(
             quest.orders(resource),
             resource.waiting ?? 0,
-            this.#foeSpot(scene, resource.marker),
+            this.#foeSpot(scene, resource.marker, isFar),
           ),
         );
       }
@@ -107,14 +118,23 @@ export class QuestStaging {
     quest: Quest,
     foe: FoeResource,
     scene: InnerScene,
+    isFar: boolean,
     wanted: Map<string, () => ShownEntry>,
   ): void {
     const name = `${quest.definition.key}:${foe.symbol}`;
     const site = foe.at === null ? undefined : quest.getPlace(foe.at)?.siteDetails;
     if (!site || !isSiteOf(scene, site) || thingsAround([name]).length === 0) return;
-    wanted.set(`${name} room`, () => ({
-      takeDown: showRoom(this.world, scene, name, roomFor(scene, [name], this.#foeSpot(scene, foe.marker))),
-    }));
+    wanted.set(`${name} room`, () => {
+      const room = roomFor(scene, [name], this.#foeSpot(scene, foe.marker, isFar));
+      return { takeDown: showRoom(this.world, scene, name, room) };
+    });
+  }
+
+  /** What stands around an item stays when it is taken, until the player leaves. */
+  #furnishAround(item: string, scene: InnerScene, spot: Spot): void {
+    if (thingsAround([item]).length === 0) return;
+    const takeDown = showRoom(this.world, scene, item, roomFor(scene, [item], spot));
+    this.#shown.set(`${item} room`, { takeDown, isBusy: () => true });
   }
 
   /** Named characters of the world are at home unless a quest has moved them. */
@@ -131,21 +151,23 @@ export class QuestStaging {
     }
     if (scene.mode !== 'dungeon') return;
     // A dungeon's own characters stand at its far end.
-    const far = () => this.#spot(scene, -1, 'quest', true);
+    const far = () => this.#spot(scene, -1, { isFar: true });
     for (const { id } of individualsAt(scene.location.mapTableData.locationId, true)) put(id, far);
   }
 
-  /** The marker with this number, otherwise a free one. */
-  #spot(scene: InnerScene, marker: number, kind: 'quest' | 'questItem' = 'quest', last = false): Spot {
+  /** The marker with this number, otherwise a free one. Each part of a dungeon numbers its own markers. */
+  #spot(scene: InnerScene, marker: number, { kind = 'quest', isFar = false }: SpotWishes = {}): Spot {
     const markers: Found<Marker>[] = [...scene.markers()];
     const own = markers.filter(({ what }) => what.kind === kind);
+    const isNumber = ({ what }: Found<Marker>) => what.value === marker;
     const spots = own.length > 0 ? own : markers.filter(({ what }) => what.kind === 'quest');
-    const numbered = spots.find(({ what }) => what.value === marker) ?? spots[marker];
+    const nth = isFar ? spots.findLast(isNumber) : spots.find(isNumber);
+    const numbered = nth ?? spots[marker];
     const things = [...scene.stage.things];
     const isFree = ({ position: [x, , z] }: Spot, of = things) =>
       of.every(({ position }) => Math.hypot(position[0] - x, position[2] - z) >= 0.7);
     const people = things.filter((thing) => thing.kind === 'person');
-    const free = last ? spots.findLast((spot) => isFree(spot)) : spots.find((spot) => isFree(spot));
+    const free = isFar ? spots.findLast((spot) => isFree(spot)) : spots.find((spot) => isFree(spot));
     const spot = (marker >= 0 && numbered) || free || spots[0];
     if (spot && isFree(spot, people)) return spot;
     if (spot) return besideOf(scene, spot).find((other) => isFree(other)) ?? spot;
@@ -158,22 +180,23 @@ export class QuestStaging {
   }
 
   /** In houses without a fixed marker, foes stand as far from the door as possible. */
-  #foeSpot(scene: InnerScene, marker: number): Spot {
+  #foeSpot(scene: InnerScene, marker: number, isFar: boolean): Spot {
     const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
-    if (marker >= 0 || scene.mode === 'dungeon' || spots.length === 0) return this.#spot(scene, marker);
+    if (marker >= 0 || scene.mode === 'dungeon' || spots.length === 0) {
+      return this.#spot(scene, marker, { isFar });
+    }
     const [x, , z] = scene.arrival(0).position;
     const away = ({ position }: Spot) => Math.hypot(position[0] - x, position[2] - z);
     return spots.reduce((far, spot) => (away(spot) > away(far) ? spot : far));
   }
 
-  #item(scene: InnerScene, item: ItemResource, ref: QuestRef): () => void {
+  #item(scene: InnerScene, item: ItemResource, ref: QuestRef, { position }: Spot): () => void {
     const piles = this.fights.stage?.piles;
     if (!piles) return () => {};
-    const { position } = this.#spot(scene, item.marker, 'questItem');
     if (item.gold !== null) return this.#gold(scene, position, item, ref);
     const record = inWorld(item.record, ref);
     const pile = piles.seedPile([record], position, {
-      owner: 'quest',
+      owner: OF_QUEST,
       label: record.name,
       record: HEAP_RECORD,
       noStore: true,
