@@ -30,7 +30,7 @@ export function homeOf({ id, home }: Individual): readonly number[] | null {
 }
 
 /** Parts of a place from this number on are underground. So is everything with the place's number + 1. */
-const FIRST_BENEATH = 0xfa00;
+export const FIRST_BENEATH = 0xfa00;
 
 export const isBeneath = ([id, within = 0]: readonly number[], locationId: number): boolean =>
   id !== locationId || within >= FIRST_BENEATH;

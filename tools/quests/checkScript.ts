@@ -1,9 +1,10 @@
 /** Finds faults in one script, with the game's own parser and statements. */
 
+import { FIRST_BENEATH } from '../../src/quests/individuals';
 import { codeIn, namedIn } from '../../src/quests/machine/macros';
 import type { Declaration, QuestDefinition, TaskDefinition } from '../../src/quests/script/definition';
 import { messageHeading, parseQuestScript, ScriptError } from '../../src/quests/script/readScript';
-import { messageId, type QuestTables, type TableName } from '../../src/quests/script/tables';
+import { messageId, numbersOf, type QuestTables, type TableName } from '../../src/quests/script/tables';
 import { OPERANDS, type OperandKind, type OperandName } from '../../src/quests/statements/operands';
 import { createStatement } from '../../src/quests/statements/registry';
 import type { QuestAction } from '../../src/quests/statements/statement';
@@ -32,6 +33,8 @@ const TABLES: Partial<Record<OperandName, TableName>> = {
   sound: 'sounds',
   placeType: 'places',
 };
+/** Larger numbers in the table of places belong to places of their own. */
+const LAST_DOMAIN = 2;
 const CURSES = ['vampirism', 'lycanthropy'];
 const CLIMATES = ['desert', 'desert2', 'mountain', 'mountainwoods'];
 
@@ -122,6 +125,12 @@ class ScriptCheck {
       if (!named) this.fault(line, `${whole} names nothing`);
       else if (!PREFIXES[named.resource.kind].includes(prefix)) {
         this.fault(line, `${whole} asks a ${named.resource.kind.toLowerCase()} for what it does not have`);
+      } else if (
+        prefix === '_' &&
+        named.resource.kind === 'Place' &&
+        named.resource.names.includes('palace')
+      ) {
+        this.fault(line, `a palace is only called "Palace": write "the palace of _${whole}"`);
       }
     }
   }
@@ -222,7 +231,7 @@ class ScriptCheck {
     const place = this.resources.get(String(fields['place']));
     if (!/^Place(Npc|Foe|Item)$/.test(typeName) || place?.kind !== 'Place') return;
     const [domain, type = 0] = this.tables.row('places', place.names[0] ?? '') ?? [];
-    if (domain === 2 || (domain === 1 && type >= 17)) {
+    if (domain === 2 || (domain === 1 && type >= 17) || isSurface(domain, type)) {
       this.fault(line, `nothing can be put at ${place.symbol}, which is outdoors`);
     }
   }
@@ -273,6 +282,10 @@ class ScriptCheck {
     }
   }
 }
+
+/** Whether a place of its own is above ground. A place's dungeon has the next number. */
+const isSurface = (number = 0, within = 0): boolean =>
+  number > LAST_DOMAIN && within < FIRST_BENEATH && !numbersOf('places').has(number - 1);
 
 const PREFIXES: Readonly<Record<Declaration['kind'], readonly string[]>> = {
   Person: ['_', '__', '___', '____', '=', '=='],

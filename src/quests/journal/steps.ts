@@ -75,6 +75,9 @@ export const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b
 export const isAgainstFoe = (deed: Deed): deed is 'slay' | 'fight' | 'search' =>
   deed === 'slay' || deed === 'fight' || deed === 'search';
 
+/** Steps that end in a colon and the place. In others it is part of the sentence. */
+const AFTER_COLON: readonly Deed[] = ['fetch', 'slay', 'open', 'cross', 'depart'];
+
 /**
  * For example "Take the parcel to Orla Fenn, Ravenworth House, Little Grenelmoor". The town is left out if the player
  * is in it.
@@ -84,12 +87,11 @@ export function stepText(
   { mapId }: Pick<Whereabouts, 'mapId'>,
 ): string {
   const who = deed === 'slay' || deed === 'fetch' ? '' : name;
-  const where = [
-    who,
-    site?.buildingName,
-    site?.mapId === mapId && site.buildingName ? '' : site?.locationName,
-  ];
-  const words = { name, thing, where: where.filter(Boolean).join(', ') };
+  const { buildingName = '', locationName = '' } = site ?? {};
+  // "The vaults under Sentinel" says where they are.
+  const isTownKnown = buildingName.includes(locationName) || (site?.mapId === mapId && buildingName !== '');
+  const where = [who, buildingName, isTownKnown ? '' : locationName].filter(Boolean).join(', ');
+  const words = { name, thing, where: AFTER_COLON.includes(deed) ? where : where.replace(/^The /, 'the ') };
   return isOwnName && isAgainstFoe(deed)
     ? t(`quest.step.${deed}.named`, words)
     : t(`quest.step.${deed}`, words);

@@ -358,8 +358,10 @@ export class Quest {
     return false;
   }
 
-  /** A foe's own name, if the quest's texts use it; otherwise null. */
+  /** A foe's own name, if the script gives one or the quest's texts use it; otherwise null. */
   ownNameOf({ symbol, name, count }: FoeResource): string | null {
+    const declared = this.declarations.get(symbol);
+    if (declared?.kind === 'Foe' && declared.title !== '') return declared.title;
     this.#namedFoes ??= foesCalledByName(this.definition);
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }

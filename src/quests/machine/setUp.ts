@@ -308,7 +308,7 @@ const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[
   { race: 'giant', foes: [FOE.Giant] },
 ];
 
-function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Quest): FoeResource {
+function makeFoe({ symbol, count, name, title }: FoeDeclaration, { tables, host }: Quest): FoeResource {
   const type = tables.id('foes', name);
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
   const sex = isWomanFoe(type) ? 'female' : 'male';
@@ -318,7 +318,7 @@ function makeFoe({ symbol, count, name }: FoeDeclaration, { tables, host }: Ques
     symbol,
     type,
     typeName: foeRow(type).name.toLowerCase(),
-    name: people ? drawName(people, sex, host.random) : host.drawName(sex),
+    name: title || (people ? drawName(people, sex, host.random) : host.drawName(sex)),
     sex,
     count,
     ...unplacedFoes(),

@@ -180,8 +180,10 @@ function readFoe(words: Words, base: Base): FoeDeclaration {
   if (!words.take('is')) throw new Error('"is" is missing');
   const count = /^\d+$/.test(words.peek ?? '') ? words.number('its count') : 1;
   const name = words.next('its kind');
-  readOptions(words, {});
-  return { kind: 'Foe', ...base, count, name, anyInfo: 0, rumors: 0 };
+  let title = '';
+  readOptions(words, { named: () => (title = words.next('its name').replaceAll('_', ' ')) });
+  if (title !== '' && count > 1) throw new Error('several foes cannot have one name');
+  return { kind: 'Foe', ...base, count, name, title, anyInfo: 0, rumors: 0 };
 }
 
 function readOptions(words: Words, options: Readonly<Record<string, () => unknown>>): void {

@@ -74,6 +74,8 @@ export interface FoeDeclaration extends Declared {
   readonly kind: 'Foe';
   readonly count: number;
   readonly name: string;
+  /** Their own name; empty if it is drawn. */
+  readonly title: string;
 }
 
 export type Declaration =
