@@ -70,7 +70,6 @@ export function charge(
 
 const timers = (character: Pick<Entity, 'standing'>): StandingTimers => (character.standing ??= noTimers());
 
-/** Days of banishment left in a region; 0 if not banished. */
 /** Withdraws all charges of a kind. */
 export function dropCharge(character: Pick<Entity, 'legal'>, region: number, crime: string): void {
   change(character, region, {
@@ -78,6 +77,7 @@ export function dropCharge(character: Pick<Entity, 'legal'>, region: number, cri
   });
 }
 
+/** Days of banishment left in a region; 0 if not banished. */
 export function banishedFor(character: Pick<Entity, 'standing'>, region: number, now: number): number {
   const until = character.standing?.penance[region] ?? 0;
   return Math.max(0, Math.ceil((until - now) / MINUTES_PER_DAY));

@@ -412,5 +412,6 @@ export class WorldQuests {
     this.#staging.clear();
     this.foes.end();
     this.#news.end();
+    this.#letters.end();
   }
 }

@@ -92,7 +92,12 @@ export class Trespass {
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
-    if (this.#house === null || this.#isAlarmed) return;
+    if (this.#house === null) return;
+    if (this.#isAlarmed) {
+      // A loaded game puts them back to bed.
+      this.#wakeEverybody();
+      return;
+    }
     const { body, controller } = this.world;
     const { seen, heard } = this.fights.player;
     const { collider } = controller.scene.stage;
@@ -122,9 +127,13 @@ export class Trespass {
     this.#isAlarmed = true;
     const key = by.wake ? 'trespass.woken' : 'trespass.seen';
     hudText(tAny(key, Math.random, { name: this.world.personName(by) }));
-    for (const { wake } of this.#people()) wake?.();
+    this.#wakeEverybody();
     this.world.events.crime.emit('BreakingAndEntering');
     this.world.events.watchCalled.emit();
+  }
+
+  #wakeEverybody(): void {
+    for (const { wake } of this.#people()) wake?.();
   }
 
   readonly section = section(SAVED, {

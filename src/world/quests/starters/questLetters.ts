@@ -82,20 +82,31 @@ export class QuestLetters {
   /** Day of the last letter, and the hour of the last check. */
   #day = -1;
   #hour = -1;
+  /** Game minute at which the player's last sleep ends. */
+  #wakesAt = -1;
+  readonly end: () => void;
 
   constructor(
-    private readonly world: Uses<'player'>,
+    private readonly world: Uses<'events' | 'player'>,
     private readonly engine: QuestEngine,
-  ) {}
+  ) {
+    this.end = world.events.liesDown.on((hours) => {
+      this.#wakesAt = engine.time + hours * 60;
+    });
+  }
 
-  /** At most one letter per day, and none in dungeons. */
+  /** At most one letter per day, and none in dungeons and cells. */
   update(): void {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);
     const hour = Math.floor(engine.time / 60);
     if (day === this.#day || hour === this.#hour || engine.here.insideDungeon) return;
     this.#hour = hour;
-    const letters = [...lettersFor(this.world.player, engine)];
+    if (engine.host.isHeld()) return;
+    // The Brotherhood puts its letter on a sleeper's breast.
+    const letters = lettersFor(this.world.player, engine).filter(
+      (key) => key !== BROTHERHOOD_TEST || engine.time <= this.#wakesAt,
+    );
     while (letters.length > 0) {
       const [key = ''] = letters.splice(Math.floor(engine.host.random() * letters.length), 1);
       if (!engine.startQuest(key)) continue;
