@@ -706,3 +706,29 @@ test('an account can be recovered once with each code, and the old password stop
   expect(await service.ask('signIn', { name, password: 'longenough' })).toMatchObject({ code: 'badLogin' });
   expect(await service.ask('signIn', { name, password: 'another-one' })).toMatchObject({ ok: true });
 });
+
+test('precious ore needs ground where three older accounts have worked, but only in large worlds', async () => {
+  const sql = await database();
+  const players = [await join('Ann'), await join('Ben'), await join('Cid'), await join('Dot')];
+  for (const player of players) await register(player);
+  const weekAgo = Date.now() - 8 * 24 * 3_600_000;
+  const age = async ({ character }: Player) =>
+    void (await sql`
+      update accounts set registered_at = ${weekAgo}
+      where id = (select account from characters where id = ${character})`);
+  const [ann, ben, cid, dot] = players as [Player, Player, Player, Player];
+  for (const player of [ann, ben, cid]) await age(player);
+  const dig = (player: Player) =>
+    askAsPlayer(player, 'harvest', { ground: 4071, profession: 'mining', great: false });
+  // Dot's account is new, and Ann counts once.
+  for (const player of [dot, ann, ann, ben]) await dig(player);
+  expect(await ask(ann.service, 'ground', {})).toMatchObject({ proven: null, today: { mining: 2 } });
+  await sql`
+    insert into accounts select (jsonb_populate_record(accounts, jsonb_build_object('id', 'old' || n, 'name', 'Old' || n, 'key', 'old' || n))).*
+    from accounts, generate_series(1, 50) as n
+    where id = (select account from characters where id = ${ann.character})`;
+  expect(await ask(ann.service, 'ground', {})).toMatchObject({ proven: [] });
+  await dig(cid);
+  expect(await ask(dot.service, 'ground', {})).toMatchObject({ proven: [4071] });
+  await sql`delete from accounts where id like 'old%'`;
+});

@@ -17,6 +17,7 @@ import { CHARTERS, runCharters } from './guilds/charters';
 import { HOARD } from './guilds/hoard';
 import { GUILDS } from './guilds/members';
 import { crownChampions } from './guilds/tourney';
+import { deleteOldHarvests, HARVESTS } from './harvests';
 import { LETTERS } from './letters';
 import { MARKET } from './market';
 import { endAuctions, ORDERS } from './orders';
@@ -46,6 +47,7 @@ const ANSWERS: Answers<RequestName> = {
   ...LETTERS,
   ...REPORTS,
   ...YARDS,
+  ...HARVESTS,
   ...GUILDS,
   ...HOARD,
   ...CHARTERS,
@@ -104,6 +106,7 @@ const JOBS: Readonly<Record<string, (sql: Query, now: number) => Promise<unknown
   tendCharters: runCharters,
   crownChampions,
   deleteExpired,
+  deleteOldHarvests,
   deleteUnused,
 };
 

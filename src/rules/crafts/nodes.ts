@@ -73,13 +73,19 @@ export function nodesOn(px: number, py: number, climate: number): readonly WildN
 }
 
 /** Kinds of veins in a map pixel, in table order. */
-export const veinsOn = (px: number, py: number, climate: number): readonly NodeKind['node'][] => [
+export const veinsOn = (px: number, py: number, climate: number): readonly NodeKind[] => [
   ...new Set(
     nodesOn(px, py, climate).flatMap(({ kind }) =>
-      kind.profession === 'mining' && kind.clean.length > 0 ? [kind.node] : [],
+      kind.profession === 'mining' && kind.clean.length > 0 ? [kind] : [],
     ),
   ),
 ];
+
+/** The highest rank of ore that lies on any ground: silver. */
+const COMMON_ORE_RANK = 3;
+/** Whether a node has ore that only proven ground gives. */
+export const isPrecious = ({ profession: id, rank }: NodeKind): boolean =>
+  id === 'mining' && rank > COMMON_ORE_RANK;
 
 const PICKED = new Set(
   NODES.filter(({ profession: id }) => id === 'herbalism').flatMap(({ gives }) =>

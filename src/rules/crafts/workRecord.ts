@@ -29,7 +29,7 @@ export interface Choice {
   changed: boolean;
 }
 
-/** What was gathered on one day of the character's calendar. */
+/** What was gathered on one day of the character's calendar; in the shared world by all characters of the account. */
 export interface Today {
   day: number;
   readonly gathered: Partial<Record<Profession, number>>;

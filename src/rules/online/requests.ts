@@ -8,7 +8,7 @@ import { isRecord, recordOf } from '../../core/loose';
 import { count, flag, line, list, readBy, text, whole } from '../../core/schema';
 import { mapIdOf, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { TABLE_GAMES } from '../cards/online/game';
-import { QUALITIES } from '../crafts/professions';
+import { PROFESSION_IDS, QUALITIES } from '../crafts/professions';
 import { readItemRecord } from '../items/readItem';
 import { isPeerId } from './frames';
 import { MAX_MERIT } from './guilds/chapters';
@@ -394,6 +394,15 @@ export const REQUESTS = {
   reports: { by: 'account', body: v.object({}), reply: ['reports'] },
   /** Removes all reports about one player. */
   settleReports: { by: 'account', body: v.object({ who: id }), once: true, reply: [] },
+
+  /** Ground that is proven for precious ore, null if all is; and how often the account has gathered today. */
+  ground: { by: 'account', body: v.object({}), reply: ['proven', 'today'] },
+  harvest: {
+    by: 'player',
+    body: own({ ground: seat, profession: v.picklist(PROFESSION_IDS), great: v.boolean() }),
+    once: true,
+    reply: ['today'],
+  },
 
   yards: { by: 'account', body: v.object({ town: whole(0, LARGEST_KEY) }), reply: ['yards'] },
 

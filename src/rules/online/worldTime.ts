@@ -11,6 +11,9 @@ const FIRST_MIDNIGHT = Date.UTC(2026, 0, 1);
 export const worldMinutesAt = (ms: number): number =>
   Math.max(0, ((ms - FIRST_MIDNIGHT) / DAY_MS) * MINUTES_PER_DAY);
 
+/** The day of the shared world at a Unix time in milliseconds. */
+export const worldDayAt = (ms: number): number => Math.floor(worldMinutesAt(ms) / MINUTES_PER_DAY);
+
 /** The next Unix time at which the world's clock shows this hour. */
 export function nextHourAt(hour: number, now: number): number {
   const at = Math.floor(now / DAY_MS) * DAY_MS + (hour / 24) * DAY_MS;

@@ -1,6 +1,7 @@
 /** Professions and gathered materials: a page for each profession, and the Stores. */
 
 import { useSignal } from '@preact/signals';
+import { useMemo } from 'preact/hooks';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { GREAT_BEASTS } from '../../rules/crafts/catches';
 import { makerDiscount } from '../../rules/crafts/disenchant';
@@ -22,6 +23,7 @@ import {
 import { STATIONS } from '../../rules/crafts/stations';
 import { gatheredToday, greatToday, type PathId, type WorkRecord } from '../../rules/crafts/workRecord';
 import { readSetting, writeSetting } from '../../systems/settings/settings';
+import { isTogether } from '../../systems/settings/sharedRules';
 import { dateText } from '../journal/dates';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -72,8 +74,12 @@ const rankOf = (work: WorkRecord, id: Profession): string =>
 
 function Professions(props: { readonly host: WorkPagesHost; showMessage(line: string): void }) {
   const { work } = props.host;
-  // The row that the window opens on. The page beside it follows the focus.
-  const chosen = useSignal<Profession>(PROFESSIONS.find(({ kind }) => kind === 'gathering')!.id);
+  // The window opens on what the player does most. The page beside it follows the focus.
+  const usual = useMemo(
+    () => PROFESSIONS.toSorted((a, b) => (work.practice[b.id] ?? 0) - (work.practice[a.id] ?? 0))[0]!.id,
+    [],
+  );
+  const chosen = useSignal<Profession>(usual);
   const gentle = useSignal(readSetting('Gameplay', 'GentleHands'));
   return (
     <div class="workbench">
@@ -85,6 +91,7 @@ function Professions(props: { readonly host: WorkPagesHost; showMessage(line: st
               <div key={id} onFocusIn={() => (chosen.value = id)}>
                 <ActionRow
                   label={t(`prof.name.${id}`)}
+                  first={id === usual}
                   value={work.practice[id] ? rankOf(work, id) : t('prof.page.notPractised')}
                   onPress={() => (chosen.value = id)}
                 />
@@ -173,7 +180,8 @@ function ProfessionPage({
       )}
       {row.kind === 'gathering' && (
         <p class="plain">
-          {todayText(work, id, today)} {t('prof.page.skilled', { pct: SKILLED_GAIN * 100 })}
+          {todayText(work, id, today)} {isTogether() && t('prof.page.today.account')}{' '}
+          {t('prof.page.skilled', { pct: SKILLED_GAIN * 100 })}
         </p>
       )}
       {row.opens.length > 0 && <Section title={t('prof.page.unlocks')} />}

@@ -9,6 +9,7 @@ import { type MapPixel, type MutableVec3, pixelKey, type Vec3 } from '../../core
 import type { SoftBody } from '../../player/playerMotor';
 import type { Standing } from '../../render/types';
 import { placeNodes, type StandingNode } from '../../rules/crafts/nodePlaces';
+import { isPrecious } from '../../rules/crafts/nodes';
 import type { LoadedPixel } from '../streaming/loadedPixel';
 import type { WorldRuntime } from '../worldRuntime';
 import type { NodeBook } from './nodeBook';
@@ -40,6 +41,7 @@ export class WildNodes {
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       world.departing.on(() => this.#clear()),
+      world.events.groundProven.on(() => this.#clear()),
       world.events.seeksObstacles.on((to) => this.#addTrunks(to)),
       book.changed.on((site) => {
         for (const grove of this.#groves.values())
@@ -77,7 +79,10 @@ export class WildNodes {
   #plant({ ground, plan }: LoadedPixel, pixel: MapPixel): Grove {
     const climate = this.world.data.maps.getClimateIndex(pixel.x, pixel.y);
     const { heights, tiles, wild } = ground!;
-    const nodes = placeNodes(pixel, climate, { heights, tiles, wild, rect: plan?.rect ?? null });
+    const isProven = this.world.others.isProven(pixel);
+    const nodes = placeNodes(pixel, climate, { heights, tiles, wild, rect: plan?.rect ?? null }).filter(
+      ({ site }) => isProven || !isPrecious(site.kind),
+    );
     return { pixel, nodes, standing: null, takeDown: [], stale: true, busy: false };
   }
 

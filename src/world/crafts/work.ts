@@ -6,6 +6,7 @@
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
+import { numberOf } from '../../core/loose';
 import { savedForm, section } from '../../core/saveSection';
 import { amount, list, moment, part, text } from '../../core/schema';
 import type { MapPixel, Vec3 } from '../../core/units';
@@ -21,9 +22,17 @@ import type { MiniGame, MiniGameResult } from '../../rules/crafts/minigames/mini
 import { Net } from '../../rules/crafts/minigames/net';
 import { Steady } from '../../rules/crafts/minigames/steady';
 import { Strike } from '../../rules/crafts/minigames/strike';
-import { gatherXp, hasTool, type NodeSite, nodeRefusal, veinsOn, yieldOf } from '../../rules/crafts/nodes';
+import {
+  gatherXp,
+  hasTool,
+  isPrecious,
+  type NodeSite,
+  nodeRefusal,
+  veinsOn,
+  yieldOf,
+} from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
-import { learn, type Profession, rankIn } from '../../rules/crafts/professions';
+import { learn, PROFESSION_IDS, type Profession, rankIn } from '../../rules/crafts/professions';
 import { changeSilver, draw, heldOn, sendToStores, stow, writeGoods } from '../../rules/crafts/stores';
 import { TOOLS } from '../../rules/crafts/tools';
 import {
@@ -133,12 +142,25 @@ export class Work {
   }
 
   /** Ores of a map pixel, for players with a pickaxe. */
-  veinsOn({ x, y }: MapPixel): string {
-    if (!hasTool(this.world.player, 'Pick-Axe')) return '';
-    const ores = veinsOn(x, y, this.world.data.maps.getClimateIndex(x, y));
-    return t('prof.veins', {
-      ores: ores.map((node) => t(`prof.node.${node}`)).join(', ') || t('prof.noVeins'),
-    });
+  veinsOn(pixel: MapPixel): string {
+    const { data, others, player } = this.world;
+    if (!hasTool(player, 'Pick-Axe')) return '';
+    const { x, y } = pixel;
+    const all = veinsOn(x, y, data.maps.getClimateIndex(x, y));
+    const open = others.isProven(pixel) ? all : all.filter((kind) => !isPrecious(kind));
+    const ores = open.map(({ node }) => t(`prof.node.${node}`)).join(', ') || t('prof.noVeins');
+    const text = t('prof.veins', { ores });
+    return open.length < all.length ? `${text} ${t('prof.unproven')}` : text;
+  }
+
+  /** Takes over how often all characters of the account have gathered today. */
+  countToday(counts: Readonly<Record<string, unknown>>): void {
+    const gathered = PROFESSION_IDS.map((id) => [id, numberOf(counts[id])] as const);
+    this.record.today = {
+      day: this.today,
+      gathered: Object.fromEntries(gathered),
+      great: numberOf(counts['great']),
+    };
   }
 
   // --- Gathering
@@ -262,7 +284,7 @@ export class Work {
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(`${t('prof.gathered', { things })} ${lesson}`);
     this.showNewRank(profession, before);
-    this.world.events.gathered.emit();
+    this.world.events.gathered.emit({ profession, isGreat });
   }
 
   /** Shows a message if the rank has risen. */

@@ -68,6 +68,7 @@ import { Pointing } from './pointing';
 import { RemotePlayers } from './remotePlayers';
 import { Renown } from './renown';
 import { SettledDeals } from './settledDeals';
+import { SharedGround } from './sharedGround';
 import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
 import { Spoils } from './spoils';
@@ -243,6 +244,9 @@ export class OnlineWorld {
     this.#sea = features.add(new SharedSea(world, sailing, client));
     this.#teams = features.add(new ParkedTeams(world, client));
     this.#elbowRoom = new ElbowRoom(world, client, Math.random);
+    const ground = features.add(
+      new SharedGround(world, accountClient, character, (counts) => work.countToday(counts)),
+    );
     features.add(new NeighbourYards(world, holdings, (town) => accountClient.read(`yards/${town}`)));
     this.#meetings = features.add(
       new Meetings(world, client, (peer) => [
@@ -298,6 +302,7 @@ export class OnlineWorld {
       playersAt: (table, game) => this.#cards.playersAt(table, game),
       playersHere: () => [...client.peers.values()].map(({ name }) => name),
       castOnOther: (spell, pays) => this.#kindSpells.cast(spell, pays),
+      isProven: ground.isProven,
       standing: this.#guild.standing,
       highestReview: MAX_REVIEW_RANK,
       pledged: () => this.#trading.pledged,

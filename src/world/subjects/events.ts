@@ -3,6 +3,7 @@
 import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
 import type { SoftBody } from '../../player/playerMotor';
+import type { Profession } from '../../rules/crafts/professions';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import type { Foe } from '../../scenes/foes/foe';
@@ -14,6 +15,12 @@ import type { Aim } from '../../scenes/things';
 export interface Looted {
   readonly item: ItemRecord;
   readonly count: number;
+}
+
+export interface Harvest {
+  readonly profession: Profession;
+  /** A great animal, which has a daily limit. */
+  readonly isGreat: boolean;
 }
 
 export class Events {
@@ -45,7 +52,9 @@ export class Events {
   /** The player comes near a camp of robbers, at this point of the scene. */
   readonly campNoticed = new Emitter<[x: number, z: number]>();
   /** The player has gathered something. */
-  readonly gathered = new Emitter();
+  readonly gathered = new Emitter<[harvest: Harvest]>();
+  /** Other ground than before is proven for precious ore. */
+  readonly groundProven = new Emitter();
   /** The player starts to sleep, in a bed or by a fire. */
   readonly liesDown = new Emitter<[hours: number]>();
   /** Before each movement step: subscribers add obstacles to `to`, besides people and trees. */

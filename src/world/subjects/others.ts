@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import type { UnknownRecord } from '../../core/loose';
-import type { Vec3 } from '../../core/units';
+import type { MapPixel, Vec3 } from '../../core/units';
 import type { TableGame } from '../../rules/cards/online/game';
 import type { SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
@@ -45,6 +45,8 @@ export interface Others {
   arenaHall(): Promise<readonly UnknownRecord[] | null>;
   /** Leaderboards for the arena's window. */
   arenaBoards(): Promise<readonly HallCard[]>;
+  /** Whether precious ore can be found on a map pixel. */
+  isProven(pixel: MapPixel): boolean;
   /** The daily limit of what quests earn with the guilds. Null without one. */
   readonly standing: StandingLimit | null;
   /** Highest guild rank that the usual review can give. */
@@ -70,6 +72,7 @@ export const ALONE: Others = {
   castOnOther: () => false,
   arenaHall: async () => [],
   arenaBoards: async () => [],
+  isProven: () => true,
   standing: null,
   highestReview: Number.POSITIVE_INFINITY,
   pledged: () => NOTHING,
