@@ -7,8 +7,6 @@ import { type Need, recipesAt, sampleOf } from './recipes';
 import type { StationId } from './stations';
 import { reachable, use } from './stores';
 
-/** Factor on the shop's fee for crafting. */
-const FEE_FACTOR = 3;
 /** Tempering cannot reach the best quality. */
 const MAX_TEMPERED = QUALITIES.indexOf('superior');
 
@@ -39,7 +37,7 @@ export function temperable(station: StationId, { pack, fee }: Bench): readonly T
       return sample?.templateIndex === item.templateIndex && sample.material === item.material;
     });
     const needs = recipe?.needs.map(({ index, count }) => ({ index, count: Math.ceil(count / 2) }));
-    return needs ? [{ item, quality: item.made.quality + 1, needs, fee: fee * FEE_FACTOR }] : [];
+    return needs ? [{ item, quality: item.made.quality + 1, needs, fee }] : [];
   });
 }
 

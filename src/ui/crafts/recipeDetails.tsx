@@ -12,6 +12,7 @@ import {
   makeRefusal,
   needsOf,
   pieceFor,
+  pieceOf,
   placeRefusal,
   professionOf,
   stepsBefore,
@@ -30,6 +31,7 @@ import { makePotion } from '../../rules/magic/potions';
 import { foodOf } from '../../rules/survival/food';
 import { thingName } from '../../rules/tableNames';
 import { ItemPicture } from '../inventory/itemRow';
+import { buyersText } from '../inventory/itemWords';
 import { t } from '../words';
 import { oddsText, recipeName } from './stationWords';
 
@@ -160,6 +162,7 @@ export function RecipeDetails(props: {
   const { recipe, benchAt, heartwood } = props;
   const bench = benchAt(recipe.station)!;
   const before = beforeText(recipe, benchAt);
+  const plain = pieceOf(recipe, hasQuality(recipe) ? 0 : null, '', undefined);
   const { work } = bench;
   const item = useMemo(
     () => (recipe.makes.kind === 'potion' ? makePotion(recipe.makes.name) : sampleOf(recipe)),
@@ -190,6 +193,11 @@ export function RecipeDetails(props: {
         </p>
       ))}
       {before && <p class="plain">{before}</p>}
+      {plain && (
+        <p class="plain">
+          {t('gear.worth', { gold: plain.value })}. {buyersText(plain)}
+        </p>
+      )}
       {hasQuality(recipe) && margin >= 0 && (
         <p class="plain">
           {t(`prof.page.${oddsKey(recipe, bench)}`, {

@@ -1,6 +1,7 @@
 /** Texts about items. */
 
 import { baseDamageMax, baseDamageMin } from '../../rules/combat/damageRules';
+import { QUALITIES } from '../../rules/crafts/professions';
 import type { Entity, SpellEffect } from '../../rules/entity';
 import { armourValueOf } from '../../rules/items/armourValue';
 import { WAGON_CAPACITY } from '../../rules/items/carry';
@@ -107,6 +108,10 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   if (item.questItem) lines.push(t('gear.ofQuest'));
   if (item.sealed && !item.unidentified) lines.push(t('gear.sealed'));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
+  if (item.made?.by)
+    lines.push(
+      t('gear.made', { quality: t(`prof.quality.${QUALITIES[item.made.quality]}`), by: item.made.by }),
+    );
   if (item.provenance && isProvenanceIntact(item)) lines.push(t('gear.provenance', item.provenance));
   return lines.filter((line) => line !== '');
 }
