@@ -164,6 +164,31 @@ test('a road leaves a map pixel where it enters the next, even when it passes a 
   expect(isRoad(41, 61, 128, 128)).toBe(false);
 });
 
+test.each([
+  [40, 65],
+  [42, 67],
+  [52, 67],
+])('a road crosses the edge of map pixel %i,%i without a step, though there is a cliff', (px, py) => {
+  const coast = new Coast();
+  const steepest = (hasRoad: boolean) => {
+    const [below, above] = [8, 128].map((roads, north) =>
+      buildGround(coast, new SeaBed(coast), {
+        px,
+        py: py - north,
+        climates: new Array<number>(9).fill(CLIMATE.Woodlands),
+        place: null,
+        roads: hasRoad ? { roads, roadCorners: 0, paths: 0, pathCorners: 0 } : null,
+        smoothRoads: true,
+      }),
+    );
+    const rise = (at: number, { heights } = at < 128 ? below! : above!) =>
+      heights[heightIndex(64, (at % 128) + 1)]! - heights[heightIndex(64, at % 128)]!;
+    return Math.max(...Array.from({ length: 20 }, (_, step) => Math.abs(rise(118 + step)))) / TILE_METRES;
+  };
+  expect(steepest(false)).toBeGreaterThan(1.4);
+  expect(steepest(true)).toBeLessThan(1);
+});
+
 test('a road stays dry through a lake, over a bridge and across the edge of the map pixel', () => {
   class Lake extends Slope {
     override getHeightMapValue(): number {

@@ -6,7 +6,7 @@ import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { roundHalfToEven } from '../../core/maths/mathf';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
-import { isPaved, paintStrokes, pavingOf, planRoads } from '../roads/layRoads';
+import { exitsOf, isPaved, paintStrokes, pavingOf, planRoads } from '../roads/layRoads';
 import type { RoadMasks } from '../roads/roadMasks';
 import { leavesSight, planWayside, tillFields, type WaysidePiece } from '../roads/wayside';
 import { digBeds, planWaters, type WaterMasks } from '../water/brooks';
@@ -113,7 +113,7 @@ const surfacesOf = tileSurfaces();
 
 export function buildGround(reader: HeightReader, seaBed: SeaBed, request: GroundRequest): Ground {
   const { px, py, climates, place, roads, wilds = [] } = request;
-  naturalHeights(reader, px, py, ringed);
+  naturalHeights(reader, px, py, ringed, roads ? exitsOf(roads) : []);
   seaBed.lower(ringed, px, py, request.seaDepth);
   raiseReef(ringed, px, py);
   pressRocks(ringed, rocky, reader, px, py, wilds);

@@ -50,8 +50,19 @@ const DUNES = { from: 1.2, full: 2.6, to: 5.5, gone: 9, high: 2.6 } as const;
  */
 const CLIFF = { high: 19, from: 0.9, to: 1.15, behind: 9, gone: 60 } as const;
 
+/** Tiles around the exit of a road within which there is no cliff, and from which it has its full height. */
+const CLIFF_GAP = { open: 9, closed: 22 } as const;
+
+/** Share of a cliff's height that is left at a point near the exits of roads. */
+function besideRoads(exits: readonly Exit[], column: number, row: number): number {
+  let share = 1;
+  for (const [x, z] of exits)
+    share = Math.min(share, smoothstep(CLIFF_GAP.open, CLIFF_GAP.closed, Math.hypot(column - x, row - z)));
+  return share;
+}
+
 /** Shapes the shore: dunes on some parts of the coast, cliffs on others, with slopes between them. */
-function shapeShore(heights: Float32Array, x0: number, z0: number): void {
+function shapeShore(heights: Float32Array, x0: number, z0: number, exits: readonly Exit[]): void {
   // Above `gone` neither cliffs nor dunes have an effect. Skipping more would break the common edge with neighbours.
   if (heights.some((height) => height < CLIFF.gone)) {
     fillNoise(swell, RING_SIDE, x0, z0, 110, 15);
@@ -68,7 +79,8 @@ function shapeShore(heights: Float32Array, x0: number, z0: number): void {
       CLIFF.high *
         bold *
         smoothstep(CLIFF.from, CLIFF.to, natural) *
-        smoothstep(CLIFF.gone, CLIFF.behind, natural) +
+        smoothstep(CLIFF.gone, CLIFF.behind, natural) *
+        besideRoads(exits, Math.floor(i / RING_SIDE) - 1, (i % RING_SIDE) - 1) +
       DUNES.high * (1 - bold) * sandy * crest;
   }
 }
@@ -77,15 +89,19 @@ const swell = new Float32Array(RING_COUNT);
 const rugged = new Float32Array(RING_COUNT);
 const rolling = new Float32Array(RING_COUNT);
 
+/** Where a road leaves a map pixel, in tiles from its corner. */
+export type Exit = readonly [x: number, z: number];
+
 /**
  * Heights of a map pixel, RING_SIDE to a side, column by column, starting one step west and south of its corner. A
- * point has the same height in every map pixel that contains it.
+ * point has the same height in every map pixel that contains it. Cliffs have gaps at the exits of roads.
  */
 export function naturalHeights(
   reader: HeightReader,
   px: number,
   py: number,
   heights = new Float32Array(RING_COUNT),
+  exits: readonly Exit[] = [],
 ): Float32Array {
   fillCoarse(reader, px, py, heights);
   const x0 = px * TILES_PER_PIXEL - 1;
@@ -100,7 +116,7 @@ export function naturalHeights(
     fillNoise(swell, RING_SIDE, x0, z0, kind.cell, kind.salt);
     for (let i = 0; i < RING_COUNT; i++) heights[i]! += swellAt(kind, swell[i]!, rolling[i]!, rugged[i]!);
   }
-  shapeShore(heights, x0, z0);
+  shapeShore(heights, x0, z0, exits);
   return heights;
 }
 

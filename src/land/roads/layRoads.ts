@@ -39,6 +39,10 @@ export function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number })
   return [MIDDLE + dx * MIDDLE, MIDDLE - dy * MIDDLE];
 }
 
+/** Where roads and tracks leave a map pixel or pass its corners. */
+export const exitsOf = ({ roads, roadCorners, paths, pathCorners }: RoadMasks): readonly Point[] =>
+  RoadDirectionBits.filter(({ bit }) => (roads | roadCorners | paths | pathCorners) & bit).map(exitOf);
+
 const LAID: readonly number[] = [GROUND.Cobbles, GROUND.Track];
 
 /** The street at the side of a place where the road arrives, or the middle of that side. */

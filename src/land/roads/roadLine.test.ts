@@ -17,15 +17,18 @@ test('the line follows the road without gaps through bends and crossings, and is
   const put = (x: number, y: number, mask: number) => {
     planes.roads[y * WORLD_WIDTH + x] = mask;
   };
-  put(10, 10, bit(1, 0));
+  put(10, 10, bit(1, 0) | bit(-1, 0));
   put(11, 10, bit(-1, 0) | bit(1, 1));
   put(12, 11, bit(-1, -1) | bit(0, 1) | bit(1, 0));
   put(12, 12, bit(0, -1));
   const line = roadLine(planes, pixels, () => false);
   const steps = line.slice(1).map(([x, z], at) => Math.hypot(x - line[at]![0], z - line[at]![1]));
-  // Only the part from the middle of the first place to its edge is straight.
-  expect(Math.max(...steps.slice(1, -1))).toBeLessThan(40);
-  expect(Math.max(...steps)).toBeLessThan(MAP_PIXEL_METRES / 2 + 1);
+  expect(Math.max(...steps)).toBeLessThan(40);
+  // It begins at the side of the first map pixel, where travellers may be, and ends in the middle of the last.
+  expect(line[0]![0]).toBeCloseTo(10 * MAP_PIXEL_METRES);
+  expect(line.at(-1)![1]).toBeCloseTo((WORLD_HEIGHT - 12.5) * MAP_PIXEL_METRES);
   const back = roadLine(planes, [...pixels].reverse(), () => false);
-  expect(back).toEqual([...line].reverse());
+  const inner = (points: typeof line) =>
+    points.filter(([x]) => x > 10.6 * MAP_PIXEL_METRES && x < 12 * MAP_PIXEL_METRES);
+  expect(inner(back)).toEqual(inner(line).reverse());
 });

@@ -12,7 +12,7 @@ import { savedForm, section } from '../../core/saveSection';
 import { flag, text } from '../../core/schema';
 import { facing, MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { roadsAlone, waysAt } from '../../land/roads/roadMasks';
-import { RUN_SPEED, WALK_SPEED } from '../../player/bodySizes';
+import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
@@ -244,11 +244,18 @@ export class RoadJourney {
     const { body, controller } = this.world;
     const [x, y, z] = body.pos;
     const side = Math.floor(Math.log2(this.#stuck / FIRST_SIDE_S + 1)) % 2 === 0 ? 1 : -1;
-    const { collider } = controller.scene.stage;
+    const { scene } = controller;
+    const { collider } = scene.stage;
     const free = TURNS.find((turn) => {
       const [sin, , cos] = facing(yaw + turn * side);
-      const rise = collider.groundHeight(x + sin * LOOKAHEAD_M, z + cos * LOOKAHEAD_M) - y;
-      return rise < MAX_RISE_M && collider.raycast([x, y + 1, z], [sin, 0, cos], LOOKAHEAD_M) >= LOOKAHEAD_M;
+      const [toX, toZ] = [x + sin * LOOKAHEAD_M, z + cos * LOOKAHEAD_M];
+      const ground = collider.groundHeight(toX, toZ);
+      const isWet = (scene.waterAt(toX, toZ) ?? -Infinity) - ground > SWIM_DEPTH;
+      return (
+        !isWet &&
+        ground - y < MAX_RISE_M &&
+        collider.raycast([x, y + 1, z], [sin, 0, cos], LOOKAHEAD_M) >= LOOKAHEAD_M
+      );
     });
     return yaw + (free ?? Math.PI / 2) * side;
   }

@@ -4,7 +4,9 @@ import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT }
 import type { LocationRect } from '../../land/ground/flatten';
 import { roadLine } from '../../land/roads/roadLine';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
+import { groundWay } from '../../rules/travel/groundWay';
 import type { Uses } from '../uses';
+import { effortOn } from './openLand';
 import { Streets } from './streets';
 
 /** Metres of grass between the outermost blocks of a walled town and its walls. */
@@ -15,6 +17,10 @@ const PIXELS_AHEAD = 8;
 const CAMP_CLEARANCE_M = 120;
 /** Metres from a point at which the player turns to the next one: on the road, and between houses. */
 const [ROAD_TURN_M, STREET_TURN_M] = [6, 1.5];
+/** Points of roads are closer together than this. Farther ones have open land between them. */
+const OPEN_LAND_M = 40;
+/** How many points are tried: those off the roads may be on a cliff or in water. */
+const POINTS_TRIED = 4;
 
 export class WayAhead {
   /** The route in map pixels, and how many of them have been computed. */
@@ -27,6 +33,8 @@ export class WayAhead {
   #next = 0;
   /** How many of the points are corners of streets. */
   #streetCorners = 0;
+  /** How many of the points lead over open land, which was searched for a way. */
+  #searched = 0;
   /** A camp to walk around. */
   #camp: Point | null = null;
   readonly #corner: MutableVec3 = [0, 0, 0];
@@ -45,6 +53,25 @@ export class WayAhead {
     const to = this.#points[on]!;
     const before = [streets, this.#roundCamp(to), this.#roundTown(to)].find((points) => points.length > 0);
     this.#points = [...(before ?? []), ...this.#points.slice(on)];
+    this.#crossOpenLand();
+  }
+
+  /** Finds a way to the next point if no road leads there. */
+  #crossOpenLand(): void {
+    if (this.isInStreets || this.#next < this.#searched || this.away < OPEN_LAND_M) return;
+    const { streamer, body } = this.world;
+    const land = this.#land;
+    const from: Point = [body.pos[0] - land[0], body.pos[2] - land[2]];
+    const effort = effortOn((x, y) => streamer.at(x, y));
+    for (let to = this.#next; to < this.#points.length && to < this.#next + POINTS_TRIED; to++) {
+      const way = groundWay(from, this.#points[to]!, effort);
+      if (!way) continue;
+      this.#points = [...way, ...this.#points.slice(to + 1)];
+      this.#next = 0;
+      this.#streetCorners = 0;
+      this.#searched = way.length;
+      return;
+    }
   }
 
   /** The next route leads around a camp at this point of the scene. */
@@ -103,13 +130,12 @@ export class WayAhead {
   #computeAhead(): void {
     const { maps } = this.world.data;
     const end = this.#computed + PIXELS_AHEAD;
-    // One more map pixel at each end determines how the road enters and leaves the stretch.
-    const stretch = this.#pixels.slice(Math.max(0, this.#computed - 1), end + 1);
-    const line = roadLine(maps.planes, stretch, (x, y) => maps.locationAt(x, y) !== null);
-    this.#points = line.slice(this.#computed > 0 ? 1 : 0, end < this.#pixels.length ? -1 : undefined);
+    const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
+    this.#points = roadLine(maps.planes, this.#pixels, isPlace, this.#computed, end);
     this.#computed = end;
     this.#next = 0;
     this.#streetCorners = 0;
+    this.#searched = 0;
   }
 
   /** Points that lead around the town to the road, instead of against its wall. */
@@ -178,6 +204,7 @@ export class WayAhead {
   next(): void {
     this.#next++;
     if (this.#next === this.#points.length) this.#computeAhead();
+    this.#crossOpenLand();
   }
 
   /** Map pixels left. Off the route: as many as when the player left it. */
@@ -195,6 +222,8 @@ export class WayAhead {
     this.#points = [...this.#roundTown(this.#points[beyond]!), ...this.#points.slice(beyond)];
     this.#next = 0;
     this.#streetCorners = 0;
+    this.#searched = 0;
+    this.#crossOpenLand();
     return true;
   }
 

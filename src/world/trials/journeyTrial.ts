@@ -1,12 +1,13 @@
 /**
  * Plays journeys over land at speed, each from an inn to one of the nearest other towns. Half of them begin in walled
- * cities. `?place=square&trial=journeys&count=20&seed=1`.
+ * cities. `?place=square&trial=journeys&count=20&seed=1`, or a single one with `&only=Lorenmoor>Upper Bramford`.
  */
 
 import type { MapsFile } from '../../assets/classic/mapsFile';
 import type { LocationRecord } from '../../assets/records';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
+import { queryParam } from '../../systems/pageReport';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding } from '../landings';
 import { wayOverLand } from '../travel/overland';
@@ -14,7 +15,7 @@ import type { RoadJourney } from '../travel/roadJourney';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NEIGHBOURS = 3;
-/** Game hours for each map pixel after which a journey counts as lost, and how often it may be interrupted. */
+/** Game hours for each map pixel of the way after which a journey counts as lost, and how often it may be interrupted. */
 const [MAX_HOURS_PER_PIXEL, MAX_HALTS] = [3, 30];
 
 interface Ground {
@@ -36,18 +37,24 @@ export async function journeyTrial(
   const random = seededRandom(seed);
   const order = new Map(reachable.map((trip) => [trip, random()]));
   const drawn = reachable.toSorted((a, b) => order.get(a)! - order.get(b)!);
-  // From inside a walled city the way leads through its gates.
-  const walled = drawn.filter(([from]) => from.exterior.exteriorData.walled);
-  const played = [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
+  // From inside a walled city the way leads through its gates. Each of them counts once.
+  const cities = new Map(
+    drawn.filter(([from]) => from.exterior.exteriorData.walled).map((trip) => [trip[0], trip]),
+  );
+  const walled = [...cities.values()];
+  const [start, goal] = (queryParam('only') ?? '').split('>');
+  const played = goal
+    ? drawn.filter(([from, to]) => from.name === start && to.name === goal)
+    : [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
   world.skipsDrawing = true;
-  const failed: string[] = [];
+  let arrived = 0;
   for (const [from, to] of played) {
     const end = await play(world, ground, from, to);
-    if (end !== null) failed.push(`${from.name} to ${to.name}: ${end}`);
+    if (end === null) arrived++;
+    else console.error(`[trial] ${from.name} to ${to.name}: ${end}`);
   }
   world.skipsDrawing = false;
-  if (failed.length > 0) console.error(`[trial] journeys that did not arrive: ${failed.join('; ')}`);
-  return { played: played.length, arrived: played.length - failed.length };
+  return { played: played.length, arrived };
 }
 
 export const townsOf = (maps: MapsFile): readonly LocationRecord[] =>
@@ -76,7 +83,7 @@ async function play(
 ): Promise<string | null> {
   const { body, player, clock } = world;
   await world.moveTo(beforeBuilding(world.data, from.mapPixel, BUILDING.Tavern));
-  const far = Math.hypot(from.mapPixel.x - mapPixel.x, from.mapPixel.y - mapPixel.y);
+  const far = wayOverLand(world.data, from.mapPixel, mapPixel)?.length ?? 0;
   const latest = clock.ownMinutes + far * MAX_HOURS_PER_PIXEL * 60;
   const isThere = () => world.streamer.current.x === mapPixel.x && world.streamer.current.y === mapPixel.y;
   let halts = 0;

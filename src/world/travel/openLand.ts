@@ -1,0 +1,81 @@
+/** How hard it is to walk on the loaded land: for ways off the roads. */
+
+import { GROUND } from '../../core/codes/ground';
+import { heightIndex } from '../../core/groundGrid';
+import { type MapPixel, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
+import type { LocationRect } from '../../land/ground/flatten';
+import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { wildernessLayout } from '../../land/wilderness/catalogue';
+import type { StandingSite } from '../../land/wilderness/press';
+import type { Effort } from '../../rules/travel/groundWay';
+import type { LoadedPixel } from '../streaming/loadedPixel';
+
+/** Rise per metre from which a slope is avoided if possible, and from which nobody can climb it. */
+const [STEEP, SHEER] = [0.95, 1.2];
+/** Height above the sea in metres below which the water is too deep to wade. */
+const WADED_TO_M = -0.7;
+const ROADS: readonly number[] = [GROUND.Cobbles, GROUND.Track];
+/** Efforts per metre. Between houses and ruins there may be walls. */
+const [CLIMBING, WADING, UNKNOWN, BUILT] = [25, 4, 2, 12];
+
+/** Tiles count from the province's south-west corner. */
+export function effortOn(
+  pixelAt: (x: number, y: number) => Pick<LoadedPixel, 'ground' | 'plan'> | null,
+): Effort {
+  let here: MapPixel | null = null;
+  let effort: Effort = () => UNKNOWN;
+  return (column, row) => {
+    const x = Math.floor(column / TILES_PER_PIXEL);
+    const north = Math.floor(row / TILES_PER_PIXEL);
+    const y = WORLD_HEIGHT - 1 - north;
+    if (here?.x !== x || here.y !== y) {
+      here = { x, y };
+      effort = effortWithin(pixelAt(x, y));
+    }
+    return effort(column - x * TILES_PER_PIXEL, row - north * TILES_PER_PIXEL);
+  };
+}
+
+/** Tiles count from the map pixel's corner. */
+function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effort {
+  const ground = pixel?.ground;
+  if (!ground) return () => UNKNOWN;
+  const { heights, wild, wayside } = ground;
+  const built = [pixel.plan?.rect ?? null, wild && !wild.drapes ? rectOf(wild) : null];
+  const { surfaces } = ground.picture;
+  /** Roads lead through water on narrow banks. */
+  const isRoad = (column: number, row: number) =>
+    [0, 1, SURFACE_SIDE, SURFACE_SIDE + 1].some((quarter) =>
+      ROADS.includes(surfaces[row * 2 * SURFACE_SIDE + column * 2 + quarter]! & SURFACE_MASK),
+    );
+  const bridges = wayside
+    .filter(({ kind }) => kind.endsWith('Bridge'))
+    .map(({ position: [x, , z] }) => [x, z]);
+  const isBridge = (column: number, row: number) =>
+    bridges.some(([x, z]) => Math.floor(x! / TILE_METRES) === column && Math.floor(z! / TILE_METRES) === row);
+  return (column, row) => {
+    const southWest = heights[heightIndex(column, row)]!;
+    const southEast = heights[heightIndex(column + 1, row)]!;
+    const northWest = heights[heightIndex(column, row + 1)]!;
+    const northEast = heights[heightIndex(column + 1, row + 1)]!;
+    const lowest = Math.min(southWest, southEast, northWest, northEast);
+    if (lowest < WADED_TO_M) return isRoad(column, row) || isBridge(column, row) ? 1 : Infinity;
+    const slope =
+      Math.max(
+        Math.hypot(southEast - southWest, northEast - southEast),
+        Math.hypot(northEast - northWest, northWest - southWest),
+      ) / TILE_METRES;
+    if (slope > SHEER) return Infinity;
+    if (slope > STEEP) return CLIMBING;
+    const isBuilt = built.some(
+      (rect) => rect && column >= rect.xMin && column < rect.xMax && row >= rect.yMin && row < rect.yMax,
+    );
+    return (isBuilt ? BUILT : lowest < 0 ? WADING : 1) + 2 * slope * slope;
+  };
+}
+
+function rectOf({ layoutName, position: [x, , z] }: StandingSite): LocationRect {
+  const { width, height } = wildernessLayout(layoutName);
+  const [xMin, yMin] = [Math.round(x / TILE_METRES), Math.round(z / TILE_METRES)];
+  return { xMin, yMin, xMax: xMin + width, yMax: yMin + height };
+}
