@@ -80,6 +80,7 @@ export function restingPlace(collider: Stage['collider'], [x, y, z]: Vec3): Vec3
 }
 /** Records of LOOT_ARCHIVE. */
 export const HEAP_RECORD = 0;
+export const CHEST_RECORD = 1;
 export const GOLD_RECORD = 7;
 const HEAP_SIZE = 0.7;
 const THING_SIZE = 0.42;

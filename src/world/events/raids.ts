@@ -17,7 +17,9 @@ import { RAIDERS, type Raid, type RaidEntry, raidCalled, raidOn } from '../../li
 import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
+import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import type { Foe } from '../../scenes/foes/foe';
+import { CHEST_RECORD } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t, tAny } from '../../text/textManager';
@@ -47,6 +49,7 @@ const FEAR_DISTANCE = 90;
 const BURNING_ROOFS = 5;
 const ROOF_DISTANCE = 65;
 const ROOF_HEIGHT = 5;
+const SPOILS_ASIDE_M = 0.8;
 /** Real seconds between strokes of the bell. */
 const BELL_INTERVAL_S = 4.8;
 /** Map pixels within which people talk about a raid. */
@@ -253,6 +256,19 @@ export class Raids {
     this.#beaten.set(raid.key, n);
     this.counted.emit(this.#entryOf(raid, n));
     this.#checkProgress(raid);
+    if (this.#beaten.get(raid.key) === null) this.#leaveSpoils(feet);
+  }
+
+  /** What the raiders took from the houses lies beside the last of them. */
+  #leaveSpoils([x, y, z]: Vec3): void {
+    const { stage } = this.fights;
+    if (!stage) return;
+    const items = rollLoot('spoils', findFor(this.world.player), stage.random);
+    stage.piles.seedPile(items, [x + SPOILS_ASIDE_M, y, z], {
+      label: t('combat.spoils'),
+      record: CHEST_RECORD,
+      noStore: true,
+    });
   }
 
   /** The resident next to a raider who was beaten owes the player their life. */

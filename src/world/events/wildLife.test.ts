@@ -107,14 +107,14 @@ it('people who survived an attack are still in their camp when the player comes 
   await goTo(1000);
   for (const section of life.sections) section.load(JSON.parse(JSON.stringify(section.write())) as Json);
   clock.ownMinutes += MINUTES_PER_DAY;
-  expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 1]);
+  expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 2]);
   for (const foe of stage.foes) stage.setDead(foe, true);
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
 });
 
-it('the people of a camp carry what is not in its chests', async () => {
+it('the people of a camp carry what is not in its chests, and keep their plunder in one', async () => {
   const { stage, goTo } = game();
   await goTo(0);
-  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest']);
+  expect(stage.piles.ofOwner(CAMP.key).map(({ label }) => label)).toEqual(['Chest', 'Chest of plunder']);
   expect(stage.foes.flatMap(({ loot }) => loot).length).toBeGreaterThan(0);
 });

@@ -5,11 +5,14 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { pick, seededRandom } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book, list, moment, whole } from '../../core/schema';
+import type { Vec3 } from '../../core/units';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import { createFoe } from '../../rules/foes/createFoe';
+import type { ItemRecord } from '../../rules/items/item';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { FightStage } from '../../scenes/foes/fightStage';
+import { CHEST_RECORD, type PileWishes } from '../../scenes/foes/itemPiles';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -27,8 +30,8 @@ const EMPTY_DAYS = 30;
 const ROBBED = -1;
 /** People in a camp at level 0. One more is added for every two levels of the player. */
 const MIN_BAND = 2;
-/** Picture of a chest among the loot. */
-const CHEST = 1;
+/** Metres from a band's other loot to the chest with what it took from travellers. */
+const SPOILS_ASIDE_M = 1.2;
 /** Additional people in a fort. */
 const GARRISON = 5;
 
@@ -141,23 +144,31 @@ export class WildLife {
       return;
     }
     let laid = 0;
-    for (const [index, { kind, who, position, record }] of posts.entries()) {
-      if (kind !== 'loot') continue;
-      const items = rollLoot(pick(random, who), findFor(player), random);
-      // A band keeps only its chests in the camp, and carries the rest.
-      if (holders && record !== CHEST && people.length > 0) {
-        pick(random, people).loot.push(...items);
-        continue;
-      }
+    const lay = (items: ItemRecord[], position: Vec3, name: string, wishes: PileWishes) => {
       laid += items.length;
       stage.piles.seedPile(items, wild.toScene(position), {
-        key: `${key}/pile${index}`,
+        key: `${key}/${name}`,
         owner: key,
-        label: record === CHEST ? t('combat.chest') : null,
         radius: 0.5,
         height: 0.8,
         noStore: true,
+        ...wishes,
       });
+    };
+    const find = findFor(player);
+    const hoards = posts.filter(({ kind }) => kind === 'loot');
+    for (const [index, { who, position, record }] of hoards.entries()) {
+      const items = rollLoot(pick(random, who), find, random);
+      // A band keeps only its chests in the camp, and carries the rest.
+      if (holders && record !== CHEST_RECORD && people.length > 0) pick(random, people).loot.push(...items);
+      else
+        lay(items, position, `pile${index}`, { label: record === CHEST_RECORD ? t('combat.chest') : null });
+    }
+    const [beside] = hoards;
+    if (holders && beside) {
+      const [x, y, z] = beside.position;
+      const spoils = rollLoot(isFort(wild) ? 'hoard' : 'spoils', find, random);
+      lay(spoils, [x + SPOILS_ASIDE_M, y, z], 'spoils', { label: t('combat.spoils'), record: CHEST_RECORD });
     }
     this.#itemCounts.set(key, laid);
   }
