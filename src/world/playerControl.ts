@@ -44,6 +44,9 @@ export class PlayerControl implements PositionHolder {
   #stickRuns = false;
   #crouching = false;
   #fallen: number | null = null;
+  /** The setting, without magnification. */
+  #fieldOfView = 1.2;
+  #magnified = 1;
   #shakeStrength = 0;
   #shakeSeconds = 0;
   #shaking = DEFAULT_SHAKING;
@@ -69,7 +72,8 @@ export class PlayerControl implements PositionHolder {
     body.guide = this.sitter;
     this.#undo = [
       watchSetting('Video', 'FieldOfView', (degrees) => {
-        this.camera.fieldOfView = (degrees * Math.PI) / 180;
+        this.#fieldOfView = (degrees * Math.PI) / 180;
+        this.magnify(this.#magnified);
       }),
       watchSetting('Video', 'HeadBob', (on) => {
         this.bob.enabled = on;
@@ -78,6 +82,12 @@ export class PlayerControl implements PositionHolder {
         this.climber.enabled = on;
       }),
     ];
+  }
+
+  /** Shows everything `times` as large. The view turns slower by as much. */
+  magnify(times: number): void {
+    this.#magnified = times;
+    this.camera.fieldOfView = 2 * Math.atan(Math.tan(this.#fieldOfView / 2) / times);
   }
 
   /** The player has died: stops all movement and sinks the camera to the ground. */
@@ -133,8 +143,8 @@ export class PlayerControl implements PositionHolder {
       return;
     }
     const turn = input.takeLook(seconds);
-    camera.yaw = (camera.yaw + turn.yaw) % (Math.PI * 2);
-    camera.pitch = clamp(camera.pitch + turn.pitch, -MAX_PITCH, MAX_PITCH);
+    camera.yaw = (camera.yaw + turn.yaw / this.#magnified) % (Math.PI * 2);
+    camera.pitch = clamp(camera.pitch + turn.pitch / this.#magnified, -MAX_PITCH, MAX_PITCH);
 
     const lean = input.move();
     if (input.pressed('autoRun')) this.#running = !this.#running;

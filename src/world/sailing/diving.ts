@@ -44,7 +44,9 @@ export class Diving {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'controller' | 'played' | 'player' | 'renderer' | 'streamer'>,
+    private readonly world: Uses<
+      'body' | 'controller' | 'drawing' | 'origin' | 'played' | 'player' | 'sea' | 'streamer'
+    >,
     private readonly fights: Fights,
   ) {
     this.#sunken = new Sunken(world, fights);
@@ -61,10 +63,12 @@ export class Diving {
     this.#sinceLook += seconds;
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     this.#sinceLook = 0;
-    if (world.controller.mode !== 'exterior' || !world.body.isPlayerSwimming) return;
+    const swims = world.body.isPlayerSwimming;
+    // From a boat, the masts of wrecks can be seen.
+    if (world.controller.mode !== 'exterior' || !(swims || world.sea.isAtOwnBoat())) return;
     const { here } = world.streamer;
     if (here && here !== this.#here?.pixel) void this.#bakeWater(here);
-    else if (this.#here) void this.#maybeSpawn(this.#here);
+    else if (this.#here && swims) void this.#maybeSpawn(this.#here);
   }
 
   async #bakeWater(pixel: LoadedPixel): Promise<void> {
@@ -81,7 +85,6 @@ export class Diving {
       const { loaded } = this.world.streamer;
       const groundOn = (px: number, py: number) => loaded.get(pixelKey(px, py))?.ground;
       const baked = await (await this.#waters).bake(pixel.ground, groundOn, true);
-      await this.#sunken.prepare();
       if (visit.over || this.world.streamer.here !== pixel) return;
       this.#clear();
       this.#here = { pixel, baked };

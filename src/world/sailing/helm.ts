@@ -28,8 +28,8 @@ import { SailOrders } from './sailOrders';
 import { boatVolume, MOD } from './seaMod';
 import { shoreBeside } from './shore';
 
-/** Values of `world.stepsPerFrame`, from normal time to the fastest. */
-const TIME_STEPS: readonly number[] = [0, 1, 2, 4];
+/** Greatest value of `world.stepsPerFrame`; 0 is normal time. */
+const MAX_HASTE = 9;
 /** Metres that a boat must be able to move ahead or astern; with less room she counts as wedged. */
 const MIN_ROOM = 0.1;
 const QUICKER = 1.6;
@@ -111,9 +111,11 @@ export class Helm implements BodyGuide {
       world.departing.on(() => this.release()),
       world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.release()),
       input.windowsChanged.on((open) => {
-        if (open) this.#setHaste(0);
+        if (!this.#boat) return;
+        // Orders in the ship's book change the pace, too, so it is kept while the book is open.
+        this.world.stepsPerFrame = open ? 0 : this.#haste;
         // The weight may have changed in the window.
-        else if (this.#boat) this.#own = this.#carried(this.#boat.hull);
+        if (!open) this.#own = this.#carried(this.#boat.hull);
       }),
     ];
   }
@@ -347,16 +349,23 @@ export class Helm implements BodyGuide {
 
   /** Makes time run one step faster or slower. */
   #changeTimeStep(by: 1 | -1): void {
-    const next = clamp(TIME_STEPS.indexOf(this.#haste) + by, 0, TIME_STEPS.length - 1);
-    this.#setHaste(TIME_STEPS[next]!);
-    hudText(t('sea.haste', { level: 1 + next }));
+    this.#setHaste(clamp(this.#haste + by, 0, MAX_HASTE));
+  }
+
+  /** 1 is normal time. */
+  get pace(): number {
+    return this.#haste + 1;
+  }
+
+  get leaveKey(): string {
+    return this.#keys.nameOf('disembark');
   }
 
   /** Returns to normal time, because of danger. */
   resetTimeStep(): void {
     if (this.#haste === 0) return;
     this.#setHaste(0);
-    hudText(t('sea.haste', { level: 1 }));
+    hudText(t('sea.haste'));
   }
 
   #setHaste(haste: number): void {

@@ -40,6 +40,9 @@ const HANDS = {
 } as const satisfies Partial<Record<Key, Action>>;
 type HandKey = keyof typeof HANDS;
 
+/** Keys that also change the pace of journeys on land. On gamepad and touch they are those for jumping and crouching. */
+const PACE: Readonly<Partial<Record<Key, Action>>> = { timeScaleUp: 'floatUp', timeScaleDown: 'floatDown' };
+
 export class HelmKeys {
   /** Gamepad and touch codes for the helm's keys. Empty while the player does not steer. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
@@ -66,7 +69,9 @@ export class HelmKeys {
   }
 
   pressed(key: Key): boolean {
+    const pace = input.device === 'keys' && PACE[key];
     return (
+      (pace && input.pressed(pace)) ||
       input.pressedKey(this.#code(key)) ||
       this.#hands.get(key)?.some((code) => input.pressedKey(code)) === true
     );

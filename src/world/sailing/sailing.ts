@@ -33,6 +33,7 @@ import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
 import { askForWages, moorExpected, returnHired } from './harbour/shipyard';
 import { Helm } from './helm';
+import { HelmPanel } from './helmPanel';
 import { Navigation } from './navigation';
 import { Packing } from './packing';
 import { boatOf, SAVED_BOAT, writeBoat } from './savedBoat';
@@ -96,6 +97,7 @@ export class Sailing {
   readonly navigation: Navigation;
   readonly book: ShipBook;
   readonly #dial: WindDial;
+  readonly #panel: HelmPanel;
   readonly #waves: CoastWaves;
   readonly #marks: SeaMarks;
   /** From a save: the player returns to this boat once she is in the scene. */
@@ -106,6 +108,8 @@ export class Sailing {
   /** True while the other actors on her deck are still being restored from a save. */
   #isRestoring = false;
   #sinceLook = 0;
+  /** The port of the voyage that the player steers for. */
+  #bound: Port | null = null;
   /** The ship whose crew boards the player's boat in a quest. */
   #raider: SeaShip | null = null;
   readonly #undo: (() => void)[];
@@ -119,6 +123,7 @@ export class Sailing {
     this.fleet = new Fleet(world);
     this.helm = new Helm(world, this.fleet);
     this.#dial = new WindDial(stage);
+    this.#panel = new HelmPanel(stage);
     this.#waves = new CoastWaves(world, this.fleet);
     this.helm.carry = (boat, seconds) => this.#waves.carry(boat, seconds);
     world.sea.sailsTo.answer('sailing', (harbour) => this.#canSailTo(harbour));
@@ -168,7 +173,10 @@ export class Sailing {
     this.ships.lost = (boat) => this.#onBoatLost(boat);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
-      world.drawn.on(() => this.#showDial()),
+      world.drawn.on(() => {
+        this.#showDial();
+        this.#showPanel();
+      }),
       // Boat parts are an item of the mod.
       watchMod(MOD, () => registerModItems(isModSwitchOn)),
     ];
@@ -187,6 +195,7 @@ export class Sailing {
     this.#crewsAskedAt = askForWages(this.world, this.fleet, this.#crewsAskedAt);
     moorExpected(this.world, this.fleet);
     this.#completeContracts();
+    this.#bound = (this.helm.boat && this.desk.voyageOf(this.helm.boat)?.to) ?? null;
     const deck = this.fleet.underfoot();
     if (deck && this.fights.stage) returnToDeck(this.fights.stage, this.fleet, deck);
     const aboard = this.fleet.playersBoat();
@@ -371,6 +380,20 @@ export class Sailing {
       strength: wind.speed,
       trim: hull.sailing > 0 && wish.sails ? motion.trim : null,
       speed: motion.speed,
+    });
+  }
+
+  #showPanel(): void {
+    const { helm } = this;
+    if (!helm.boat) {
+      this.#panel.hide();
+      return;
+    }
+    this.#panel.show({
+      port: this.#bound,
+      at: [helm.boat.x, helm.boat.z],
+      pace: helm.pace,
+      leaveKey: helm.leaveKey,
     });
   }
 
@@ -561,6 +584,7 @@ export class Sailing {
     this.helm.end();
     this.fleet.end();
     this.#dial.end();
+    this.#panel.end();
     this.#waves.end();
     for (const undo of this.#undo) undo();
   }

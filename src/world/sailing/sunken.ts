@@ -1,35 +1,30 @@
 /** Treasure on the sea bed: lost chests, and wrecks with chests around them. */
 
-import { SEA_BED } from '../../core/codes/seaBed';
-import { LOOT_ARCHIVE, SEA_BED_ARCHIVE } from '../../core/codes/textures';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { lwRng } from '../../core/maths/seed';
+import { pick, type RandomSource } from '../../core/random';
 import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import { pixelKey, type Vec3 } from '../../core/units';
-import type { BillboardBatch } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { savedItems } from '../../rules/items/readItem';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
-import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { CHEST_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Fights } from '../fights/fights';
 import type { Uses } from '../uses';
 import { SEA_MOD, seaSetting } from './seaMod';
+import { SunkenShip } from './sunkenShip';
 
 /** One in this many map pixels of the sea has lost chests, and one in this many a wreck. */
 const PIXELS_PER_CHESTS = 3;
 const PIXELS_PER_WRECK = 9;
-/**
- * Lost chests per map pixel, chests per wreck, and the distance in metres at which these lie from the keel.
- */
+/** Lost chests per map pixel, and chests per wreck. */
 const LOST_CHESTS = 2;
 const WRECK_CHESTS = 3;
-const WRECK_SPREAD = 5;
-/** Record in the loot archive. */
-const CHEST_RECORD = 1;
-/** Size in metres of a wreck's sprite. */
-const RIBS = { w: 9, h: 5.6 } as const;
+/** Ships are lost on shallows, where their masts can be seen: the shallowest of this many spots has the wreck. */
+const WRECK_SPOTS = 8;
 /** Danger that chests are rolled with if the setting for treasure coves is on. */
 const COVE_DANGER = 3;
 
@@ -49,17 +44,12 @@ export class Sunken {
   /** Contents of the placed chests as JSON, to see at removal whether they were changed. */
   readonly #laid = new Map<string, string>();
   #piles: ItemPile[] = [];
-  #ribs: BillboardBatch[] = [];
+  #ships: SunkenShip[] = [];
 
   constructor(
-    private readonly world: Uses<'controller' | 'player' | 'renderer'>,
+    private readonly world: Uses<'controller' | 'drawing' | 'origin' | 'player'>,
     private readonly fights: Fights,
   ) {}
-
-  /** Loads the textures that `lay` needs. */
-  prepare(): Promise<void> {
-    return this.world.controller.scene.stage.art.showArchives([SEA_BED_ARCHIVE]);
-  }
 
   /**
    * Places the chests and wrecks of a map pixel. They are the same for every player until their chests are
@@ -86,26 +76,19 @@ export class Sunken {
     for (let wreck = 0; wreck < seaSetting('General.MaxLiveTreasureClusters', 1); wreck++) {
       const chance = lwRng('wreck', px, py, wreck);
       if (chance() * PIXELS_PER_WRECK < seaSetting('General.TreasureClusterRate', 1))
-        this.#placeWreck(px, py, wreck, spots[Math.floor(chance() * spots.length)]!);
+        this.#placeWreck(px, py, wreck, shallowest(spots, chance), chance);
     }
   }
 
   /** Places a wreck with her chests. */
-  #placeWreck(px: number, py: number, wreck: number, [x, y, z]: Vec3): void {
-    const { renderer } = this.world;
-    const keel: Vec3 = [x, y - 0.4, z];
-    // Without the archive, only the chests are placed.
-    if (renderer.hasArchive(SEA_BED_ARCHIVE))
-      this.#ribs.push(renderer.createBillboardBatch(SEA_BED_ARCHIVE, SEA_BED.indexOf('ribs'), RIBS, [keel]));
-    for (let find = 0; find < WRECK_CHESTS; find++) {
-      const angle = find * 2.1;
-      const position: Vec3 = [x + Math.sin(angle) * WRECK_SPREAD, y, z + Math.cos(angle) * WRECK_SPREAD];
-      this.#placeChest(
-        { key: `wreck:${pixelKey(px, py)}:${wreck}:${find}`, position, inWreck: true },
-        px,
-        py,
-      );
-    }
+  #placeWreck(px: number, py: number, wreck: number, at: Vec3, random: RandomSource): void {
+    const name = `wreck:${pixelKey(px, py)}:${wreck}`;
+    const keys = Array.from({ length: WRECK_CHESTS }, (_, find) => `${name}:${find}`);
+    const isEmpty = () => keys.every((key) => this.#found.get(key)?.length === 0);
+    const ship = new SunkenShip(this.world, name, at, random, isEmpty);
+    this.#ships.push(ship);
+    for (const [find, key] of keys.entries())
+      this.#placeChest({ key, position: ship.beside(find), inWreck: true }, px, py);
   }
 
   #placeChest({ key, position, inWreck }: Spot, px: number, py: number): void {
@@ -144,8 +127,8 @@ export class Sunken {
     this.#laid.clear();
     for (const [key, { length }] of this.#found)
       if (length === 0 && this.#found.size > MAX_CHESTS) this.#found.delete(key);
-    for (const ribs of this.#ribs) ribs.release();
-    this.#ribs = [];
+    for (const ship of this.#ships) ship.release();
+    this.#ships = [];
   }
 
   readonly section = section(SAVED, {
@@ -155,4 +138,9 @@ export class Sunken {
       refill(this.#found, Object.entries(found));
     },
   });
+}
+
+function shallowest(spots: readonly Vec3[], random: RandomSource): Vec3 {
+  const drawn = Array.from({ length: WRECK_SPOTS }, () => pick(random, spots));
+  return drawn.reduce((best, spot) => (spot[1] > best[1] ? spot : best));
 }

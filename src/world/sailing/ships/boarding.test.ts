@@ -39,6 +39,7 @@ function decks() {
     played,
     departing: new Emitter(),
     player: { level: 6 },
+    control: { face: () => {} },
     body: { pos: [0, 0, 0], place: () => {} },
   });
   const boarding = new Boarding(
@@ -81,4 +82,18 @@ it('a boarding fight is restored from a save with its wounded, dead and surrende
     stage.foes.map(({ key, entity, dead, stance, ai }) => [key, entity.health, dead, stance, ai.ourSide]);
   expect(people(after)).toEqual(people(before));
   expect(after.stage.foes.filter(({ leader }) => leader).length).toBe(3);
+});
+
+it('after a fight the fallen stay on deck with what they carry, also through a save', async () => {
+  const before = decks();
+  before.boarding.begin('defend', ship, own);
+  await before.look();
+  const [fallen] = before.stage.foes;
+  before.stage.kill(fallen!, before.stage.player);
+  const saved = JSON.parse(JSON.stringify(writeFoes(before.stage, [0, 0, 0], 0)));
+  const after = decks();
+  after.fights.peopled = loadFoes(after.stage, saved, () => [0, 0, 0]);
+  await after.look();
+  await after.look();
+  expect(after.stage.foes.map(({ key, dead }) => [key, dead])).toEqual([[fallen!.key, true]]);
 });

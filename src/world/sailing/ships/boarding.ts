@@ -108,7 +108,7 @@ export class Boarding {
   readonly #undo: (() => void)[];
 
   constructor(
-    private readonly world: Uses<'body' | 'departing' | 'played' | 'player'>,
+    private readonly world: Uses<'body' | 'control' | 'departing' | 'played' | 'player'>,
     private readonly fights: Fights,
     private readonly fleet: Fleet,
     private readonly ships: ShipWorld,
@@ -148,6 +148,9 @@ export class Boarding {
     this.fleet.holdStill(ship.boat);
     this.fleet.holdStill(own);
     this.world.body.place(this.#above(deck, first));
+    // Foes come from the far end.
+    const [from, to] = [first, others.at(-1) ?? first].map((place) => this.fleet.deckPoint(deck, place));
+    this.world.control.face(Math.atan2(to![0] - from![0], to![2] - from![2]));
     const { level } = this.world.player;
     const { random } = this.fights.stage!;
     const isFeared = level >= CAPTAIN_LEVEL;
@@ -159,7 +162,13 @@ export class Boarding {
       const entity = createFoe(pick(random, crew), level, random);
       return number === 0 && isFeared ? giveRank(entity, 'captain') : entity;
     });
-    const friends = Math.min(MAX_FRIENDS, Math.floor(own.crew / SAILORS_PER_FIGHTER), others.length - count);
+    // One foe is left for the player.
+    const friends = Math.min(
+      MAX_FRIENDS,
+      count - 1,
+      Math.floor(own.crew / SAILORS_PER_FIGHTER),
+      others.length - count,
+    );
     void this.#addFighters(
       fight,
       // Foes stand farthest from the player, friends nearest.
@@ -246,7 +255,7 @@ export class Boarding {
   }
 
   /**
-   * Removes fighters of an earlier boarding that were restored without their fight; they would hang over the
+   * Removes living fighters of an earlier boarding that were restored without their fight; they would hang over the
    * water.
    */
   #removeStragglers(): void {
@@ -255,7 +264,7 @@ export class Boarding {
     this.#seen = stage;
     void this.fights.peopled.then(() => {
       if (this.on || !stage || stage.life.over) return;
-      for (const foe of [...stage.foes]) if (foe.owner === 'boarding') stage.remove(foe);
+      for (const foe of [...stage.foes]) if (foe.owner === 'boarding' && !foe.dead) stage.remove(foe);
     });
   }
 

@@ -28,8 +28,9 @@ import type { ShipWorld } from './shipWorld';
 export const SHOT = { round: 'Round shot', chain: 'Chain shot' } as const satisfies Record<Shot, string>;
 /** Accuracy of the player's crew. */
 const ACCURACY = 0.6;
-/** Metres by which the camera rises while aiming, and the rate per second at which it does. */
-const [AIM_CAMERA_LIFT, LIFT_RATE] = [2.4, 4];
+/** While aiming, the camera rises by this many metres, and magnifies this much more; at a rate per second. */
+const [AIM_CAMERA_LIFT, AIM_MAGNIFIES, LIFT_RATE] = [2.4, 1.6, 4];
+const MIN_LIFT = 0.001;
 /** Foam that marks the aim, drawn as a short wake. */
 const MARK = { half: 1.6, speed: 5, ahead: 13 } as const;
 /** Greatest distance in metres at which an enemy ship is shown on the panel. */
@@ -72,6 +73,8 @@ export class GunDeck {
     const lift = this.#aims && readSetting('Naval', 'AimCamera') ? AIM_CAMERA_LIFT : 0;
     this.#lift += (lift - this.#lift) * (1 - Math.exp(-LIFT_RATE * seconds));
     camera.position[1] += this.#lift;
+    if (this.#lift < MIN_LIFT) this.#lift = 0;
+    this.world.control.magnify(1 + (AIM_MAGNIFIES * this.#lift) / AIM_CAMERA_LIFT);
   }
 
   #aim(boat: Boat, side: Side): void {
