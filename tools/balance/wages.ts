@@ -114,7 +114,7 @@ export function* wageRows({ trades: all, errands, dungeons }: Wages): Generator<
   yield `gold an hour, by rank${cells(RANKS)}`;
   for (const { profession, pay } of all) {
     yield `  ${profession.padEnd(19)}${cells(pay.map(({ gold }) => gold))}`;
-    yield `${''.padEnd(21)}${cells(pay.map(({ by }) => by.replace(/^.*:/, '').slice(0, 12)))}`;
+    yield `${''.padEnd(21)}${cells(pay.map(({ by }) => by.replace(':', ' ').slice(0, 12)))}`;
   }
   yield `  ${'errands'.padEnd(19)}${cells(errands)}`;
   yield `  ${'dungeons'.padEnd(19)}${cells(dungeons)}`;

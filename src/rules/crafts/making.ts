@@ -49,10 +49,10 @@ const WEAVERS_CLOTH = ['Linen Cloth', 'Wool Cloth'].map((name) => templateNamed(
 export const VALUE_FACTORS = [1, 1.4, 2, 3] as const;
 export const CONDITION_FACTORS = [1, 1.15, 1.3, 1.6] as const;
 /**
- * The value of a crafted item: a factor on that of its materials, and gold per stroke and rank. Cloth counts less, as
- * it takes no time to buy.
+ * The value of a crafted item: a factor on that of its materials, and gold per stroke, times the square of the rank.
+ * Cloth counts less, as it takes no time to buy.
  */
-const PAYS = { stuff: 2.5, cloth: 2.1, stroke: 2 } as const;
+const PAYS = { stuff: 2.5, cloth: 2.4, stroke: 1.1 } as const;
 /** Experience factor for clean work on items without a quality. */
 const CLEAN_XP = 1.5;
 /** Experience added per step of the apothecary's help when cooking. */
@@ -281,7 +281,7 @@ export function enchantmentIn(
 function worthOfWork(recipe: Recipe): number {
   const stuff = recipe.needs.reduce((sum, { index, count }) => sum + templateOf(index)!.value * count, 0);
   const { shopClothOnly } = pieceFor(recipe);
-  return stuff * (shopClothOnly ? PAYS.cloth : PAYS.stuff) + PAYS.stroke * recipe.strokes * recipe.rank;
+  return stuff * (shopClothOnly ? PAYS.cloth : PAYS.stuff) + PAYS.stroke * recipe.strokes * recipe.rank ** 2;
 }
 
 /** A crafted item; null for furniture. */

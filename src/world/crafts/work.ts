@@ -33,7 +33,16 @@ import {
 } from '../../rules/crafts/nodes';
 import { passPathDays } from '../../rules/crafts/paths';
 import { learn, PROFESSION_IDS, type Profession, rankIn } from '../../rules/crafts/professions';
-import { changeSilver, draw, heldOn, sendToStores, stow, writeGoods } from '../../rules/crafts/stores';
+import {
+  BAG_CAPACITY,
+  changeSilver,
+  draw,
+  heldOn,
+  piecesOn,
+  sendToStores,
+  stow,
+  writeGoods,
+} from '../../rules/crafts/stores';
 import { TOOLS } from '../../rules/crafts/tools';
 import {
   countGathered,
@@ -283,6 +292,7 @@ export class Work {
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(`${t('prof.gathered', { things })} ${lesson}`);
+    if (carriesGoods() && piecesOn(record.goods.bag) >= BAG_CAPACITY) hudText(t('prof.bagFull'));
     this.showNewRank(profession, before);
     this.world.events.gathered.emit({ profession, isGreat });
   }
