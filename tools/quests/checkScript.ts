@@ -11,7 +11,7 @@ import type { QuestAction } from '../../src/quests/statements/statement';
 import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
 import { hasGift } from '../../src/rules/magic/gifts';
 import { MEANS_ANOTHER } from './exceptions';
-import { findWrongPronouns } from './pronouns';
+import { findWrongPronouns, sexOf } from './pronouns';
 
 export interface Fault {
   readonly line: number;
@@ -157,7 +157,10 @@ class ScriptCheck {
     const missing = (table: TableName, name: string) => {
       if (!this.tables.row(table, name)) this.fault(line, `no table has "${name}"`);
     };
-    if (resource.kind === 'Foe') missing('foes', resource.name);
+    if (resource.kind === 'Foe') {
+      missing('foes', resource.name);
+      if (resource.person) this.checkFigure(resource, resource.person);
+    }
     if (resource.kind === 'Person') {
       missing('factions', resource.name);
       if (resource.lives) this.checkSymbol(line, 'place', resource.lives);
@@ -173,6 +176,16 @@ class ScriptCheck {
     const isNamed = this.lines.some(({ action }) => Object.values(action.fields).flat().includes(symbol));
     if (!isNamed && !this.text.includes(`${symbol.replace(/^_/, '')}_`, this.text.indexOf('QRC:'))) {
       this.warn(line, `${symbol} is not used`);
+    }
+  }
+
+  /** A foe that represents a person must look like a man or a woman, as they do. */
+  private checkFigure(foe: Declaration, symbol: string): void {
+    this.checkSymbol(foe.line, 'person', symbol);
+    const person = this.resources.get(symbol);
+    const [figure, sex] = [foe, person].map((one) => one && sexOf(one, this.tables));
+    if (person && figure !== sex) {
+      this.fault(foe.line, `${symbol} must be ${figure}, as the figure of ${foe.symbol} is`);
     }
   }
 

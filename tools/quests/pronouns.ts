@@ -42,7 +42,7 @@ const NAMES = /^(mn|fn|n|nam|god|rn|nrn)$/;
 type Sex = 'male' | 'female' | null;
 
 /** Null if it is drawn at random. */
-function sexOf(declared: Declaration, tables: QuestTables): Sex {
+export function sexOf(declared: Declaration, tables: QuestTables): Sex {
   if (declared.kind === 'Foe') return isWomanFoe(tables.id('foes', declared.name) ?? -1) ? 'female' : 'male';
   if (declared.kind !== 'Person') return null;
   const [, kind, faction = 0] = tables.row('factions', declared.name) ?? [];

@@ -358,10 +358,15 @@ export class Quest {
     return false;
   }
 
-  /** A foe's own name, if the script gives one or the quest's texts use it; otherwise null. */
+  /**
+   * The name of the person whom a foe represents, or its own if the script gives one or the quest's texts use it;
+   * otherwise null.
+   */
   ownNameOf({ symbol, name, count }: FoeResource): string | null {
     const declared = this.declarations.get(symbol);
-    if (declared?.kind === 'Foe' && declared.title !== '') return declared.title;
+    const { person = '', title = '' } = declared?.kind === 'Foe' ? declared : {};
+    const given = this.getPerson(person)?.name || title;
+    if (given) return given;
     this.#namedFoes ??= foesCalledByName(this.definition);
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }

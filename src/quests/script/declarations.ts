@@ -180,10 +180,13 @@ function readFoe(words: Words, base: Base): FoeDeclaration {
   if (!words.take('is')) throw new Error('"is" is missing');
   const count = /^\d+$/.test(words.peek ?? '') ? words.number('its count') : 1;
   const name = words.next('its kind');
-  let title = '';
-  readOptions(words, { named: () => (title = words.next('its name').replaceAll('_', ' ')) });
-  if (title !== '' && count > 1) throw new Error('several foes cannot have one name');
-  return { kind: 'Foe', ...base, count, name, title, anyInfo: 0, rumors: 0 };
+  const own = { title: '', person: '' };
+  readOptions(words, {
+    named: () => (own.title = words.next('its name').replaceAll('_', ' ')),
+    as: () => (own.person = symbolName(words.next('the person'))),
+  });
+  if ((own.title || own.person) && count > 1) throw new Error('several foes cannot have one name');
+  return { kind: 'Foe', ...base, count, name, ...own, anyInfo: 0, rumors: 0 };
 }
 
 function readOptions(words: Words, options: Readonly<Record<string, () => unknown>>): void {

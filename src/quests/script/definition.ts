@@ -76,6 +76,8 @@ export interface FoeDeclaration extends Declared {
   readonly name: string;
   /** Their own name; empty if it is drawn. */
   readonly title: string;
+  /** Symbol of the person whom the player fights in this figure; empty for none. */
+  readonly person: string;
 }
 
 export type Declaration =
