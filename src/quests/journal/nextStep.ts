@@ -62,6 +62,16 @@ const startsAnother = ({ work }: QuestTask): boolean =>
 const isWorthWriting = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'LogMessage');
 
+/** For tasks that need only blood: the foe may have to live. */
+const woundedOnly = (need: Need | null): Need | null =>
+  need && {
+    ...need,
+    steps: need.steps.map((one) => {
+      if (one.deed === 'fight') return { ...one, deed: 'wound' };
+      return one.deed === 'slay' ? { ...one, deed: 'go', name: '' } : one;
+    }),
+  };
+
 class Search {
   readonly #found = new Map<QuestTask, Need | null>();
   /** Tasks that are being searched, to stop at cycles. */
@@ -209,7 +219,7 @@ class Search {
       case 'KilledFoe':
         return both(this.#foe(symbol('foe')), { steps: [], cost: Number(fields['count']) - 1 });
       case 'InjuredFoe':
-        return this.#foe(symbol('foe'));
+        return woundedOnly(this.#foe(symbol('foe')));
       case 'ClickedItem':
         return this.#item(symbol('item'));
       case 'DroppedItemAtPlace':

@@ -12,6 +12,7 @@ const DEEDS = [
   'search',
   'slay',
   'fight',
+  'wound',
   'guard',
   'go',
   'leave',
@@ -72,8 +73,8 @@ export const longestFirst = (a: Need | null, b: Need | null): number =>
 export const easier = (a: Need | null, b: Need | null): Need | null => (!a || (b && b.cost < a.cost) ? b : a);
 
 /** Steps that name a foe. */
-export const isAgainstFoe = (deed: Deed): deed is 'slay' | 'fight' | 'search' =>
-  deed === 'slay' || deed === 'fight' || deed === 'search';
+export const isAgainstFoe = (deed: Deed): deed is 'slay' | 'fight' | 'wound' | 'search' =>
+  deed === 'slay' || deed === 'fight' || deed === 'wound' || deed === 'search';
 
 /** Steps that end in a colon and the place. In others it is part of the sentence. */
 const AFTER_COLON: readonly Deed[] = ['fetch', 'slay', 'open', 'cross', 'depart'];

@@ -306,6 +306,10 @@ export const unplacedFoes = () => ({
 const PEOPLES: readonly { readonly race: string; readonly foes: readonly number[] }[] = [
   { race: 'orc', foes: [FOE.Orc, FOE.OrcSergeant, FOE.OrcShaman, FOE.OrcWarlord] },
   { race: 'giant', foes: [FOE.Giant] },
+  {
+    race: 'daedra',
+    foes: [FOE.FrostDaedra, FOE.FireDaedra, FOE.Daedroth, FOE.DaedraSeducer, FOE.DaedraLord],
+  },
 ];
 
 function makeFoe({ symbol, count, name, title }: FoeDeclaration, { tables, host }: Quest): FoeResource {
@@ -313,12 +317,15 @@ function makeFoe({ symbol, count, name, title }: FoeDeclaration, { tables, host 
   if (type === undefined) throw new Error(`no table knows the foe "${name}"`);
   const sex = isWomanFoe(type) ? 'female' : 'male';
   const people = PEOPLES.find(({ foes }) => foes.includes(type))?.race;
+  const own = people ? drawName(people, sex, host.random) : host.drawName(sex);
+  const row = foeRow(type);
   return {
     kind: 'Foe',
     symbol,
     type,
-    typeName: foeRow(type).name.toLowerCase(),
-    name: title || (people ? drawName(people, sex, host.random) : host.drawName(sex)),
+    typeName: row.name.toLowerCase(),
+    // Animals have no family name.
+    name: title || (row.kind === 'animal' && own.split(' ')[0]) || own,
     sex,
     count,
     ...unplacedFoes(),

@@ -59,7 +59,10 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
   const foes = [...quest.resources.values()].flatMap((resource) =>
     resource.kind === 'Foe' && resource.team === 0 ? [foeRow(resource.type).level] : [],
   );
-  if (foes.length === 0) return 'safe';
+  if (foes.length === 0) {
+    const isUnderground = sitesAhead(quest).some(({ siteType }) => siteType === 'Dungeon');
+    return isUnderground ? 'fair' : 'safe';
+  }
   return Math.max(...foes) <= level + MAX_FAIR_LEVELS ? 'fair' : 'deadly';
 }
 

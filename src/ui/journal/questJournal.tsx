@@ -217,7 +217,7 @@ function Finished(props: { readonly entry: FinishedEntry; readonly host: Journal
       <h3>{name}</h3>
       <p class="author">
         {t(ENDINGS[verdict], { when: dateText(endedAt) })}
-        {giver && ` ${t('quest.journal.forGiver', { giver, region })}`}
+        {giver && ` · ${t('quest.journal.forGiver', { giver, region })}`}
       </p>
       <div class="buttons">
         {beginsAgain && <Button onPress={act(() => host.restart(id))}>{t('quest.journal.restart')}</Button>}
