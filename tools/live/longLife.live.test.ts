@@ -299,5 +299,7 @@ it('fifteen years in one town: nobody says what is not true', { timeout: 300_000
   });
   expect(births).toBeGreaterThan(3);
   expect([...verdicts].sort()).toEqual(['ended', 'probation', 'renewed']);
-  expect(told).toContain(t('family.anniversary', { n: 1, name: life.household.family.bond!.name }));
+  expect(told).toContain(
+    t('family.anniversary', { n: 1, name: life.household.family.bond!.name.split(' ')[0]! }),
+  );
 });

@@ -6,8 +6,7 @@ import { BLOCKS_FILE, BlocksFile } from '../../src/assets/classic/blocksFile';
 import { MAPS_FILE, MapsFile } from '../../src/assets/classic/mapsFile';
 import type { LocationRecord } from '../../src/assets/records';
 import { CLIMATE, isTown } from '../../src/core/codes/places';
-import { query } from '../../src/core/query';
-import { type RandomSource, seededRandom } from '../../src/core/random';
+import { seededRandom } from '../../src/core/random';
 import { runToEnd } from '../../src/core/steps';
 import type { Weather } from '../../src/land/weather/weather';
 import { LivingTown } from '../../src/life/towns/livingTown';
@@ -17,6 +16,7 @@ import { housesOf, placesOf } from '../../src/scenes/exterior/townPlaces';
 import { planTown } from '../../src/scenes/exterior/townPlan';
 import type { StandingPerson } from '../../src/scenes/scene';
 import { tAny } from '../../src/text/textManager';
+import { Talk } from '../../src/world/subjects/talk';
 import { SmallTalk } from '../../src/world/towns/smallTalk';
 
 const NOON = 10 * 1440 + 12 * 60;
@@ -39,16 +39,16 @@ const withoutNames = (text: string): string => text.replace(/\p{Lu}[\p{L}'-]*|\d
 
 /** Greetings and first news of people in the street. */
 function ask(town: LivingTown, location: LocationRecord, weather: Weather) {
-  const events = query<[random: RandomSource], string>()('breach', 'month');
+  const subject = new Talk();
   let told = 0;
   // Each time about another place, so that only the wordings can be the same.
-  events.answer('breach', (random) =>
+  subject.rumour.answer('breach', (random) =>
     tAny('breach.rumour', random, { place: `Place${++told}`, lord: 'Ruvaz' }),
   );
   const world = {
-    talk: { rumour: events },
+    talk: subject,
     clock: { hour: 12, worldMinutes: NOON },
-    living: { parentKnownTo: () => null },
+    living: { parentKnownTo: () => null, parent: null },
     player: testCharacter({ name: 'Ada' }),
     weather: () => weather,
     peopleOf: () => town,

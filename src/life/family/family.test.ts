@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ageOf, anniversary } from './ages';
+import { ageInFamily, ageOf, anniversary } from './ages';
 import { rollChild } from './children';
 import { answerAsk, courtshipLine } from './courtship';
 import { type Bond, type Family, type FamilyMember, PLAYER_ID, setBond } from './family';
@@ -104,5 +104,10 @@ test('children are as old as they look, and everybody has a birthday a year', ()
     0, 2, 10, 17, 18, 18, 19,
   ]);
   expect(ageOf({ born: 0 }, 500)).toBeNull();
+  const family = couple();
+  const [mother] = family.members;
+  Object.assign(mother!, { born });
+  family.members.push({ ...member('child2', 'child'), parent: PLAYER_ID, born: 460 });
+  expect([461, 820].map((day) => ageInFamily(family, mother!, day))).toEqual([20, 38]);
   expect([anniversary(born, 459, 460), anniversary(born, 460, 461)]).toEqual([1, null]);
 });

@@ -18,7 +18,7 @@ const BY_BLOOD: Readonly<Record<string, Relation>> = {
 const BY_MARRIAGE: readonly Relation[] = ['parent', 'grandparent', 'uncle'];
 
 /** The person, their parent, and so on. */
-function lineOf(family: Family, id: string): readonly string[] {
+export function lineOf(family: Family, id: string): readonly string[] {
   const line: string[] = [];
   // A damaged save could make two people each other's parents.
   for (let next: string | undefined = id; next !== undefined && !line.includes(next); )

@@ -98,11 +98,14 @@ export const EMPLOYERS: readonly number[] = [
 
 /** Buildings whose residents are no family. */
 export const SHARED_HOMES: readonly (number | undefined)[] = [
+  BUILDING.Bank,
   BUILDING.GuildHall,
   BUILDING.House7,
+  BUILDING.Library,
   BUILDING.Palace,
   BUILDING.Tavern,
   BUILDING.Temple,
+  BUILDING.Town4,
 ];
 
 /** The name after which a house is called: that of the family in it, or of its head if their people have no surnames. */

@@ -7,7 +7,7 @@ import { isTransformedLycanthrope, liveLycanthropy } from '../magic/lycanthropy'
 import { liveVampirism } from '../magic/vampirism';
 
 /** Level from which people have heard of the player. */
-const FAMOUS_LEVEL = 15;
+export const FAMOUS_LEVEL = 15;
 const WOUNDED = 0.4;
 /** Legal reputation below which people speak of what the player has done. */
 const BAD_REPUTATION = -7;

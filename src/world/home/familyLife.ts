@@ -3,6 +3,7 @@
  * can continue the game.
  */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { recordOf, recordsOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
@@ -10,6 +11,7 @@ import { growUp, readyToLeave, traitOf } from '../../life/family/children';
 import { divorce, type FamilyMember, memberOf, PLAYER_ID } from '../../life/family/family';
 import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
+import { parentOf } from '../../life/towns/parents';
 import { writeCharacter } from '../../rules/character/savedCharacter';
 import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
@@ -272,11 +274,16 @@ export class FamilyLife {
     const banked = Math.max(0, character.gold - CARRIED_GOLD);
     character.gold -= banked;
     sections['character'] = writeCharacter(character);
-    const { name, gender } = world.player;
     sections['townspeople'] = inheritedTownspeople(
       sections['townspeople'],
       // People speak of a parent, not of a brother or sister.
-      heir.parent === PLAYER_ID ? { name, gender } : null,
+      heir.parent === PLAYER_ID
+        ? parentOf(
+            world.player,
+            heir.home?.town ?? -1,
+            Math.floor(world.clock.worldMinutes / MINUTES_PER_DAY),
+          )
+        : null,
     );
     const { x, y } = heir.home ? pixelOf(heir.home.town) : world.streamer.current;
     const region = world.data.maps.getRegionIndex(x, y) ?? 0;

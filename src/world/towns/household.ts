@@ -5,7 +5,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { RACE_KEYS } from '../../core/codes/races';
 import { savedForm, section } from '../../core/saveSection';
 import { list, moment } from '../../core/schema';
-import { ageOf, anniversary, yearsSince } from '../../life/family/ages';
+import { ageInFamily, anniversary, yearsSince } from '../../life/family/ages';
 import { GROWN_AFTER_DAYS, rollChild } from '../../life/family/children';
 import {
   type Ask,
@@ -138,7 +138,7 @@ export class Household {
     const spouse = bond?.stage === 'wed' ? memberOf(family, bond.with) : null;
     if (!bond || !spouse) return;
     const years = before > 0 && bond.wedding !== null ? anniversary(bond.wedding, before, day) : null;
-    if (years !== null) hudText(t('family.anniversary', { n: years, name: bond.name }));
+    if (years !== null) hudText(t('family.anniversary', { n: years, name: spouse.given }));
     const settings = { race: this.world.player.race };
     const child = rollChild(family, spouse, { day, rng: Math.random, at: spouse.home, settings });
     if (!child) return;
@@ -291,14 +291,14 @@ export class Household {
       const years = bond?.with === member.id && bond.wedding !== null ? yearsSince(bond.wedding, today) : 0;
       return years > 0 ? t('family.is.spouseSince', { n: years }) : is;
     }
-    const age = member.kind === 'child' || member.retired ? ageOf(member, today) : null;
+    const age = member.kind === 'child' || member.retired ? ageInFamily(this.#family, member, today) : null;
     return age === null ? is : t('family.is.aged', { is, n: age });
   }
 
   /** The player's age in years; null if it is not known. */
   get age(): number | null {
     const own = memberOf(this.#family, PLAYER_ID);
-    return own && ageOf(own, this.today);
+    return own && ageInFamily(this.#family, own, this.today);
   }
 
   /** Entries for the character sheet. */

@@ -4,7 +4,6 @@ import * as v from 'valibot';
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY, type WorldClock } from '../../core/clock';
 import { BUILDING } from '../../core/codes/places';
-import { GENDERS } from '../../core/codes/races';
 import { recordOf } from '../../core/loose';
 import { type Json, numbered, refill, savedForm, section } from '../../core/saveSection';
 import { book, list, text } from '../../core/schema';
@@ -12,6 +11,7 @@ import type { Steps } from '../../core/steps';
 import { Acquaintances, KNOWN } from '../../life/towns/acquaintances';
 import { DEEDS, type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
+import { PARENT, type Parent } from '../../life/towns/parents';
 import type { PersonCard, Standing } from '../../life/towns/personCard';
 import { createResidents, personKey, type Resident } from '../../life/towns/residents';
 import { housesOf, placesOf } from '../../scenes/exterior/townPlaces';
@@ -29,7 +29,6 @@ export type Appointments = ReadonlyMap<number, ReadonlyMap<number, number | null
 const MAX_CACHED = 4;
 
 /** `dead` has ids of residents, keyed by town. */
-const PARENT = v.object({ name: text(60), gender: v.picklist(GENDERS) });
 const SAVED = savedForm('townspeople', {
   known: KNOWN,
   deeds: DEEDS,
@@ -37,7 +36,6 @@ const SAVED = savedForm('townspeople', {
   parent: v.nullable(PARENT),
   knewParent: list(text(40), 5000),
 });
-export type Parent = v.InferOutput<typeof PARENT>;
 
 /** What an heir takes over from the townspeople of a parent: the dead, and who remembers the parent. */
 export function inheritedTownspeople(section: Json | undefined, parent: Parent | null): Json {
@@ -169,6 +167,11 @@ export class LivingTowns {
 
   forgetWedding(): void {
     this.#deeds.forgetWedding();
+  }
+
+  /** The previous player of an heir. */
+  get parent(): Parent | null {
+    return this.#parent;
   }
 
   /** For an heir: the parent, if somebody knew them. */

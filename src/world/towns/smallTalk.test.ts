@@ -48,7 +48,7 @@ function begin() {
     clock,
     player,
     weather: () => 'sunny',
-    living: { parentKnownTo: () => null },
+    living: { parentKnownTo: () => null, parent: null },
     peopleOf: () => town,
   });
   const talk = new SmallTalk(world);

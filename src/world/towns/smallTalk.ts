@@ -9,16 +9,17 @@ import type { Deed, ToldDeed } from '../../life/towns/deeds';
 import { greetingsFor } from '../../life/towns/greetings';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { newsOf } from '../../life/towns/news';
+import { type Parent, remarksOnHeir } from '../../life/towns/parents';
 import type { PersonCard } from '../../life/towns/personCard';
 import { Repertoire } from '../../life/towns/repertoire';
 import type { Person } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
 import { type Speaker, type Voice, voiceOf } from '../../life/towns/voices';
+import { GUILDS } from '../../rules/guilds/guilds';
 import { remarkChance, remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, tAny, wordingsOf } from '../../text/textManager';
 import type { Uses } from '../uses';
-import type { Parent } from './livingTowns';
 
 type World = Uses<
   | 'living'
@@ -51,6 +52,8 @@ function storyGreetings(person: StandingPerson): readonly string[] {
   const own = wordingsOf(`talk.greet.named.${factionId}`);
   return own.length > 0 || trade || isOfCourt(person) ? own : wordingsOf('talk.greet.story');
 }
+
+const wordsOn = ({ name, gender }: Parent) => ({ name, parent: gender === 'male' ? 'father' : 'mother' });
 
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
@@ -103,10 +106,7 @@ export class SmallTalk {
     if (years > 0 && card?.standing !== 'hostile')
       return tAny('talk.greet.years', random, { n: years, name: player.name });
     const parent = card === null ? this.#parentKnownTo(person) : null;
-    if (parent) {
-      const { name, gender } = parent;
-      return tAny('talk.greet.heir', random, { name, parent: gender === 'male' ? 'father' : 'mother' });
-    }
+    if (parent) return tAny('talk.greet.heir', random, wordsOn(parent));
     const speaker = this.#speaker(person, who);
     const remark = card?.standing !== 'hostile' && mood > 1 && this.#remark(person, voiceOf(speaker), random);
     if (remark) return remark;
@@ -122,10 +122,12 @@ export class SmallTalk {
   }
 
   /** What somebody notices about the player. Null if there is nothing, or if they keep it to themselves. */
-  #remark({ scene }: StandingPerson, voice: Voice | 'family', random: RandomSource): string | null {
+  #remark(person: StandingPerson, voice: Voice | 'family', random: RandomSource): string | null {
     const { player } = this.world;
-    const region = scene.location?.regionIndex ?? -1;
-    const remarks = remarksOn(player, region).filter(
+    const region = person.scene.location?.regionIndex ?? -1;
+    const { parent } = this.world.living;
+    const ofHeir = parent && voice !== 'family' ? remarksOnHeir(parent, this.#listener(person)) : [];
+    const remarks = [...remarksOn(player, region), ...ofHeir].filter(
       // Guards do not offer to look away.
       (what) => !(what === 'wanted' || what === 'escaped') || voice !== 'guard',
     );
@@ -138,7 +140,16 @@ export class SmallTalk {
     this.#remarked.add(saidAs(what));
     const own = wordingsOf(`talk.remark.${what}.${voice}`);
     const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
-    return t(this.#repertoire.choose(lines, random) ?? '');
+    return t(this.#repertoire.choose(lines, random) ?? '', parent ? wordsOn(parent) : {});
+  }
+
+  #listener({ scene: { location, site } }: StandingPerson) {
+    return {
+      town: location?.mapTableData.mapId ?? -1,
+      region: location?.regionIndex ?? -1,
+      guild: GUILDS.find(({ faction }) => faction === site?.building.data.factionId)?.key ?? null,
+      day: Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY),
+    };
   }
 
   #parentKnownTo({ who, scene }: StandingPerson): Parent | null {
