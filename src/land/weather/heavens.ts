@@ -32,9 +32,9 @@ export function moonPhase(minutes: number, month: number): number {
   return (minutes / MINUTES_PER_DAY / month + 0.5) % 1;
 }
 
-/** The greater moon is full for one night of its month. */
+/** Whether one of the moons is full, which each is for one night of its month. */
 export const isFullMoon = (minutes: number): boolean =>
-  Math.abs(moonPhase(minutes, MASSER_MONTH) - 0.5) < 0.5 / MASSER_MONTH;
+  [MASSER_MONTH, SECUNDA_MONTH].some((month) => Math.abs(moonPhase(minutes, month) - 0.5) < 0.5 / month);
 
 /** A moon follows the sun by its phase: the full moon rises at sunset. */
 function moonDirection(minutes: number, month: number, tilt: number, out: MutableVec3): void {

@@ -3,7 +3,8 @@
 import * as v from 'valibot';
 import { list, moment, text, type Value } from '../../core/schema';
 
-const KINDS = ['theft', 'blow', 'rescue', 'wed', 'done', 'failed'] as const;
+/** `beast`: somebody saw the player change shape. */
+const KINDS = ['theft', 'blow', 'rescue', 'wed', 'done', 'failed', 'beast'] as const;
 export type DeedKind = (typeof KINDS)[number];
 
 /** Who talks about a deed: the person concerned, somebody of their household, or a neighbour. */

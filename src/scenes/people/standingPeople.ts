@@ -247,7 +247,7 @@ export class StandingPeople {
       figure.release();
       this.#going.splice(at, 1);
     }
-    this.#alarm = Math.max(0, this.#alarm - seconds);
+    this.#alarm = this.host.streetsShunned() ? ALARM_SECONDS : Math.max(0, this.#alarm - seconds);
     for (const actor of this.#everybody) {
       const { part, creature } = actor;
       const { figure, feet } = creature;

@@ -46,11 +46,11 @@ const PLANS_AT_FIRST = 6;
 /** Maximum number of path searches per frame. */
 const PATHS_PER_FRAME = 1;
 /**
- * Metres at which a death is seen; at which people flee from an attack and from a death; and their speed in
- * metres per second.
+ * Metres at which a death is seen; at which people flee from an attack, a death and a player in the shape of a
+ * beast; and their speed in metres per second.
  */
 const WITNESS_RADIUS_M = 24;
-const [FROM_A_BLOW, FROM_A_DEATH, FLIGHT] = [7, 16, 3.4];
+const [FROM_A_BLOW, FROM_A_DEATH, FROM_A_BEAST, FLIGHT] = [7, 16, 30, 3.4];
 /** People who are not visible are updated every so many frames. */
 const UPDATE_CYCLE = 4;
 /** A longer step in game minutes means resting or travelling. */
@@ -216,10 +216,12 @@ export class Townsfolk {
     const groups = new Map(near.map(({ outing }) => [outing.res.id, outing.group]));
     const wanted = pickResidentsWithinBudget(near, (id) => groups.get(id), MAX_RESIDENTS);
     const present = new Set<Resident>();
+    const isShunned = this.host.streetsShunned();
     for (const body of [...this.#bodies]) {
       const { walker, role } = body;
       const away = lengthOf(walker.x - px, walker.z - pz);
       const seen = away < VIEW_DISTANCE_M && this.grid.sees(walker.x, walker.z, px, pz);
+      if (isShunned && seen && away < FROM_A_BEAST && !walker.creature.dead) this.#flee(body);
       if (walker.creature.dead) {
         if (!seen) this.#remove(body);
         continue;
@@ -230,7 +232,7 @@ export class Townsfolk {
         else if (!wanted.has(role.res) && role.outing === null) body.leaves = true;
       } else if (away > REMOVED_BEYOND) this.#remove(body);
     }
-    if (this.host.streetsShunned()) return;
+    if (isShunned) return;
     for (const { outing, res } of near) {
       if (this.#bodies.length + this.#coming.size >= MAX_RESIDENTS + MAX_OTHERS) break;
       if (present.has(res) || this.#coming.has(res.id) || !wanted.has(res)) continue;

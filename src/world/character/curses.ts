@@ -4,6 +4,7 @@ import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3 } from '../../core/units';
 import { isFullMoon, sunDirection } from '../../land/weather/heavens';
+import type { Living } from '../../life/towns/livingTown';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
 import { effectType } from '../../rules/magic/effects';
@@ -20,9 +21,11 @@ import {
   updateSatiation,
 } from '../../rules/magic/lycanthropy';
 import { feed, liveVampirism, standInSun } from '../../rules/magic/vampirism';
-import { t } from '../../text/textManager';
+import type { Creature } from '../../scenes/people/creatures';
+import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
 
 const SHAPECHANGE = effectType('shapechange');
@@ -34,12 +37,28 @@ const SAFE_CLOUD_COVER = 0.95;
 const WARNING_INTERVAL_S = 12;
 /** Metres within which houses and hills between the player and the sun give shade. */
 const SHADE_RANGE_M = 150;
+/** Metres within which people see the player change. */
+const WITNESS_RANGE_M = 20;
+/** Those who remember it. Others only run. */
+const MAX_WITNESSES = 3;
 /** Metres within which foes may flee from the roar. */
 const ROAR_RANGE_M = 20;
 
 /** Why the player cannot open the pack now, for example as a beast. Null if they can. */
 export const handsRefusal = (player: Entity): string | null =>
   racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
+
+/** Whether a full moon changes the player now. */
+export function isCalledByMoon({ player, clock }: Pick<WorldRuntime, 'player' | 'clock'>): boolean {
+  const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
+  return (
+    isNight &&
+    liveLycanthropy(player) !== null &&
+    !isTransformedLycanthrope(player) &&
+    !isWearingHircineRing(player) &&
+    isFullMoon(clock.worldMinutes)
+  );
+}
 
 export class Curses {
   readonly #undo: (() => void)[];
@@ -80,8 +99,27 @@ export class Curses {
       hudText(t('life.beast.notYet'));
       return;
     }
-    hudText(t(isTransformedLycanthrope(player) ? 'life.beast.out' : 'life.beast.in'));
+    const isOut = isTransformedLycanthrope(player);
+    hudText(t(isOut ? 'life.beast.out' : 'life.beast.in'));
+    const witnesses = this.#witnesses();
+    for (const { town, res } of witnesses.slice(0, MAX_WITNESSES)) town.noteDeed('beast', res);
+    if (isOut && witnesses.length > 0) {
+      const isOutdoors = this.world.controller.mode === 'exterior';
+      hudText(tAny(isOutdoors ? 'life.beast.seenOutdoors' : 'life.beast.seenInside', Math.random));
+    }
     this.#roar();
+  }
+
+  /** People of the town who see the player change, the nearest first. */
+  #witnesses(): readonly Living[] {
+    const { body, controller } = this.world;
+    const { creatures, collider } = controller.scene.stage;
+    const away = ({ feet }: Creature) => flatDistance(feet, body.pos);
+    return creatures.all
+      .filter((one) => !one.dead && !one.isAsleep && away(one) < WITNESS_RANGE_M)
+      .filter(({ feet }) => hasSight(collider, body.eye, feet))
+      .sort((a, b) => away(a) - away(b))
+      .flatMap(({ living }) => living ?? []);
   }
 
   /** Foes nearby may flee when the player roars. */
@@ -126,15 +164,8 @@ export class Curses {
 
   #updateLycanthropy(seconds: number): void {
     const { world } = this;
-    const { player, clock } = world;
-    const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
-    if (
-      isNight &&
-      isFullMoon(clock.worldMinutes) &&
-      !isTransformedLycanthrope(player) &&
-      !isWearingHircineRing(player)
-    )
-      this.#change(true);
+    const { player } = world;
+    if (isCalledByMoon(world)) this.#change(true);
     this.#untilGrowl -= seconds;
     if (this.#untilGrowl > 0) return;
     const next = lycanthropeMoveSound(player, Math.random);

@@ -35,6 +35,7 @@ import type { Fights } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';
 import type { WorldRuntime } from '../worldRuntime';
 import { Camp } from './camp';
+import { isCalledByMoon } from './curses';
 import type { PlayerLife } from './playerLife';
 
 const BEDROLL = templateNamed('Bedroll').index;
@@ -249,9 +250,11 @@ export class Resting {
   }
 
   /** Why the rest must end early, or null. */
-  #interruption(session: RestSession, place: RestPlace): 'done' | 'enemies' | 'rent' | null {
+  #interruption(session: RestSession, place: RestPlace): 'done' | 'moon' | 'enemies' | 'rent' | null {
     const { world, fights, ledger } = this;
     if (isDead(world.player)) return 'done';
+    // The change itself follows when the window is closed.
+    if (isCalledByMoon(world)) return 'moon';
     if (fights.enemiesNearby) return 'enemies';
     if (session.mode === 'loiter') return null;
     // Not awaited: foes that appear interrupt the next hour.

@@ -61,7 +61,7 @@ function begin() {
   return { town, clock, player, world, greet, standing };
 }
 
-test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed'])(
+test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed', 'beast'])(
   'after a %s, also on the same day, people open with it once a day',
   (kind) => {
     const { town, clock, greet } = begin();

@@ -131,14 +131,15 @@ export class SmallTalk {
       // Guards do not offer to look away.
       (what) => !(what === 'wanted' || what === 'escaped') || voice !== 'guard',
     );
-    const saidAs = (what: string) => (voice === 'family' ? `${what}.family` : what);
-    // What nobody has spoken of yet is said by the next person, and also by the next one of the family.
+    const linesOf = (what: string) => wordingsOf(`talk.remark.${what}.${voice}`);
+    const saidAs = (what: string) => (linesOf(what).length > 0 ? `${what}.${voice}` : what);
+    // What no guard, priest and so on has spoken of yet is said by the next one.
     const unsaid = remarks.filter((what) => !this.#remarked.has(saidAs(what)));
     if (remarks.length === 0 || (unsaid.length === 0 && random() >= remarkChance(player, region)))
       return null;
     const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
     this.#remarked.add(saidAs(what));
-    const own = wordingsOf(`talk.remark.${what}.${voice}`);
+    const own = linesOf(what);
     const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
     return t(this.#repertoire.choose(lines, random) ?? '', parent ? wordsOn(parent) : {});
   }
