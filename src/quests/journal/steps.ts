@@ -92,7 +92,9 @@ export function stepText(
   // "The vaults under Sentinel" says where they are.
   const isTownKnown = buildingName.includes(locationName) || (site?.mapId === mapId && buildingName !== '');
   const where = [who, buildingName, isTownKnown ? '' : locationName].filter(Boolean).join(', ');
-  const words = { name, thing, where: AFTER_COLON.includes(deed) ? where : where.replace(/^The /, 'the ') };
+  const inSentence = (words: string) => words.replace(/^The /, 'the ');
+  const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
+  const words = { name: inSentence(name), thing, where: place };
   return isOwnName && isAgainstFoe(deed)
     ? t(`quest.step.${deed}.named`, words)
     : t(`quest.step.${deed}`, words);

@@ -69,9 +69,11 @@ const RUMOURS_DURING = 1005;
 /** Game minutes for which people talk about an ended quest. */
 const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
 
+/** What has happened since replaces the rumours of a quest's beginning. */
 function rumourMessages(quest: Quest): readonly number[] {
   const own = quest.definition.resources.map(({ rumors }) => rumors);
-  return [RUMOURS_DURING, ...own, ...quest.rumours].filter((message) => quest.hasText(message));
+  const news = quest.rumours.size > 0 ? quest.rumours : [RUMOURS_DURING];
+  return [...news, ...own].filter((message) => quest.hasText(message));
 }
 
 /** A rumour of the region; null if there is none. */

@@ -83,7 +83,7 @@ export const HEAP_RECORD = 0;
 export const CHEST_RECORD = 1;
 export const GOLD_RECORD = 7;
 const HEAP_SIZE = 0.7;
-const THING_SIZE = 0.42;
+const [THING_SIZE, PAINTING_SIZE] = [0.42, 0.95];
 /** Up to this many items have their own sprites, `SPRITE_GAP_M` metres apart; more are shown as a heap. */
 const MAX_SPRITES = 7;
 const SPRITE_GAP_M = 0.34;
@@ -179,7 +179,14 @@ export class ItemPiles {
       if (of === undefined || own === undefined || !this.stage.art.renderer.hasArchive(of)) return [];
       const away = place === 0 ? 0 : SPRITE_GAP_M;
       const at: Vec3 = [x + Math.sin(place) * away, y, z + Math.cos(place) * away];
-      return [{ archive: of, record: own, size: THING_SIZE, position: at }];
+      return [
+        {
+          archive: of,
+          record: own,
+          size: item.group === 'Paintings' ? PAINTING_SIZE : THING_SIZE,
+          position: at,
+        },
+      ];
     });
     return looks.length === items.length ? looks : heap;
   }

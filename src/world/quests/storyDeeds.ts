@@ -13,7 +13,7 @@ import type { Uses } from '../uses';
 
 const THE_CRUX = 'S0000016';
 const THE_DUST = 'S0000022';
-/** Metres from the middle of the last hall within which the player has reached it. */
+/** Metres from the far end of a dungeon within which the player has reached it. */
 const REACHED_M = 8;
 const THE_STORY = 'S0000999';
 /** Hours between which he is heard, and game minutes between two calls. */
@@ -51,17 +51,22 @@ export class StoryDeeds {
 
   /** Completes the crossing when the player reaches the far end. */
   #crossCrux(): void {
-    const { inner } = this.world.controller;
-    if (!inner || !this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
-    const goal = [...inner.markers()].findLast(({ what }) => what.kind === 'quest')?.position;
+    if (!this.engine.running(THE_CRUX) || !this.#isIn('MantellanCrux')) return;
+    if (this.#isAtFarEnd()) this.#done('FinishedMantellanCrux');
+  }
+
+  #isAtFarEnd(): boolean {
+    const markers = [...(this.world.controller.inner?.markers() ?? [])];
+    const goal = markers.findLast(({ what }) => what.kind === 'quest')?.position;
     const [x, , z] = this.world.body.pos;
-    if (goal && Math.hypot(goal[0] - x, goal[2] - z) < REACHED_M) this.#done('FinishedMantellanCrux');
+    return goal !== undefined && Math.hypot(goal[0] - x, goal[2] - z) < REACHED_M;
   }
 
   /** Called when the player uses a quest item. Returns true if the main quest handled it. */
   used({ uid }: QuestRef): boolean {
     if (this.engine.getQuest(uid)?.definition.key !== THE_DUST || !this.#isIn('LysandusTomb1')) return false;
-    this.#done('LysandusSatisfied');
+    if (this.#isAtFarEnd()) this.#done('LysandusSatisfied');
+    else hudText(t('quest.dust.deeper'));
     return true;
   }
 

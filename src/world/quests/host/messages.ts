@@ -15,7 +15,7 @@ import { lookOf } from '../questPeople';
 /** The character whose picture a scene shows, by the number of the film. */
 const FILMED: Readonly<Record<number, number>> = {
   3: 303,
-  5: 353,
+  5: 1004,
   6: 305,
   7: 390,
   8: 357,
