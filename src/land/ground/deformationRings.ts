@@ -10,6 +10,8 @@ export class DeformationRing {
   hasDeformation = false;
   /** Changed since the last upload. */
   dirty = true;
+  /** Number of texels that snow still has to fill. */
+  refillRemainder = 0;
 
   constructor(
     /** Texels along one side. */
@@ -33,43 +35,27 @@ export class DeformationRing {
     return true;
   }
 
+  /** Moves the texels. Returns false if none of them stays in range. */
+  follow(dx: number, dz: number): boolean {
+    this.dirty = true;
+    if (!this.scrollBy(dx, dz)) {
+      this.dynamic.fill(FLAT);
+      this.hasDeformation = false;
+      this.refillRemainder = 0;
+      return false;
+    }
+    [this.dynamic, this.scroll] = [this.scroll, this.dynamic];
+    this.findDeformation();
+    return true;
+  }
+
   findDeformation(): void {
     this.hasDeformation = this.dynamic.some((texel) => texel !== FLAT);
   }
-}
 
-export class DeformationRings {
-  readonly local: DeformationRing;
-  /** Covers a larger area at a lower resolution. */
-  readonly mid: DeformationRing;
-  readonly corpses = { hasImpressions: false };
-  /** Number of texels that snow still has to fill. */
-  refillRemainder = 0;
-
-  constructor(localTexels: number, midTexels: number) {
-    this.local = new DeformationRing(localTexels);
-    this.mid = new DeformationRing(midTexels);
-  }
-
-  /** Call after the player moved by this many texels of the local ring. */
-  _scrollDynamic(dx: number, dz: number): void {
-    const { local, mid } = this;
-    local.dirty = true;
-    if (!local.scrollBy(dx, dz)) {
-      local.dynamic.fill(FLAT);
-      local.hasDeformation = false;
-      this.refillRemainder = 0;
-      return;
-    }
-    [local.dynamic, local.scroll] = [local.scroll, local.dynamic];
-    local.findDeformation();
-    if (!local.hasDeformation && !mid.hasDeformation && !this.corpses.hasImpressions)
-      this.refillRemainder = 0;
-  }
-
-  /** Adds a round footprint to the local ring; `depth` from 0 to 1, position and radius in texels. */
+  /** Adds a round footprint; `depth` from 0 to 1, position and radius in texels. */
   press(x: number, z: number, radius: number, depth: number): void {
-    const { dynamic, mres } = this.local;
+    const { dynamic, mres } = this;
     for (let row = Math.max(0, Math.ceil(z - radius)); row <= Math.min(mres - 1, z + radius); row++) {
       for (
         let column = Math.max(0, Math.ceil(x - radius));
@@ -83,23 +69,49 @@ export class DeformationRings {
         if (level < dynamic[at]!) dynamic[at] = level;
       }
     }
-    this.local.hasDeformation = true;
-    this.local.dirty = true;
+    this.hasDeformation = true;
+    this.dirty = true;
     this.refillRemainder = mres * mres;
   }
 
   /** Falling snow fills the footprints, at most `texels` texels per call. */
   refill(texels: number): void {
-    const { dynamic } = this.local;
+    const { dynamic } = this;
     const count = Math.min(texels, this.refillRemainder);
     for (let step = 0; step < count; step++) {
       const at = --this.refillRemainder;
       dynamic[at] = Math.min(FLAT, dynamic[at]! + REFILL_PER_STEP);
     }
     if (count === 0) return;
-    this.local.dirty = true;
+    this.dirty = true;
     if (this.refillRemainder > 0) return;
-    this.local.findDeformation();
-    if (this.local.hasDeformation) this.refillRemainder = dynamic.length;
+    this.findDeformation();
+    if (this.hasDeformation) this.refillRemainder = dynamic.length;
+  }
+}
+
+export class DeformationRings {
+  readonly local: DeformationRing;
+  /** Covers a larger area at a lower resolution. */
+  readonly mid: DeformationRing;
+  /** The fallen have left dents. */
+  readonly corpses = { hasImpressions: false };
+
+  constructor(localTexels: number, midTexels: number) {
+    this.local = new DeformationRing(localTexels);
+    this.mid = new DeformationRing(midTexels);
+  }
+
+  /** Call after the player moved by this many texels of the local ring. */
+  _scrollDynamic(dx: number, dz: number): void {
+    const { local, mid } = this;
+    const remains = local.follow(dx, dz);
+    if (remains && !local.hasDeformation && !mid.hasDeformation && !this.corpses.hasImpressions)
+      local.refillRemainder = 0;
+  }
+
+  refill(texels: number): void {
+    this.local.refill(texels);
+    this.mid.refill(texels);
   }
 }

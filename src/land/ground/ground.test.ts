@@ -286,7 +286,7 @@ test('heights fade out from the edge of the map into the open sea', () => {
 
 test('footprints stay in place when the area moves, and are lost beyond its edge', () => {
   const rings = new DeformationRings(16, 1);
-  rings.press(10, 4, 1, 1);
+  rings.local.press(10, 4, 1, 1);
   const dents = () =>
     [...rings.local.dynamic.entries()].filter(([, level]) => level < 60).map(([at]) => [at % 16, at >> 4]);
   expect(dents()).toEqual([[10, 4]]);
@@ -294,5 +294,5 @@ test('footprints stay in place when the area moves, and are lost beyond its edge
   expect(dents()).toEqual([[7, 9]]);
   rings._scrollDynamic(8, 0);
   expect(rings.local.hasDeformation).toBe(false);
-  expect(rings.refillRemainder).toBe(0);
+  expect(rings.local.refillRemainder).toBe(0);
 });

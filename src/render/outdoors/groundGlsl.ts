@@ -95,6 +95,7 @@ flat in int page;
 flat in uvec2 climates; // five and four climates, four bits each
 uniform mediump sampler2D printsMap;
 uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
+uniform vec3 farPrints; // the same for the wider area
 in vec3 at;
 in vec2 place;
 in vec3 facing;
@@ -208,12 +209,16 @@ void main() {
   patchTint = surface < ${FIRST_LAID}u ? patchTint : vec3(1.2 + 0.25 * grain);
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
-  if (prints.z > 0.0) {
+  if (farPrints.z > 0.0) {
+    // The near prints are in the lower half of the texture, the others above.
     vec2 trodden = (at.xz - prints.xy) * prints.z;
-    if (trodden == clamp(trodden, 0.0, 1.0)) {
-      float level = texture(printsMap, trodden).r;
+    bool isNear = prints.z > 0.0 && trodden == clamp(trodden, 0.01, 0.99);
+    if (!isNear) trodden = (at.xz - farPrints.xy) * farPrints.z;
+    if (trodden == clamp(trodden, 0.01, 0.99)) {
+      vec2 texel = vec2(trodden.x, (trodden.y + (isNear ? 0.0 : 1.0)) * 0.5);
+      float level = texture(printsMap, texel).r;
       // Footprints: the side that faces the light is bright, the other is dark.
-      float rim = level - texture(printsMap, trodden + source.xz * 0.0028).r;
+      float rim = level - texture(printsMap, texel + source.xz * vec2(0.0028, 0.0014)).r;
       albedo *= mix(vec3(0.3, 0.34, 0.42), vec3(1.0), level) * (1.0 - rim * 0.5);
     }
   }

@@ -4,17 +4,19 @@ import { GROUND } from '../../core/codes/ground';
 import { lerp4Float32 } from '../../core/maths/mathf';
 import type { Vec3 } from '../../core/units';
 import { type CarveSample, carveDepth } from '../../land/ground/carveDepth';
-import { DeformationRings } from '../../land/ground/deformationRings';
+import { type DeformationRing, DeformationRings } from '../../land/ground/deformationRings';
 import type { Gpu } from '../gl/gpu';
 import { type Program, TEXTURE_UNIT } from '../gl/program';
 import type { View } from '../view';
 import type { GroundPass, GroundPoint } from './groundPass';
 
 const TEXELS = 320;
-const TEXEL_METRES = 0.055;
-const SIDE_METRES = TEXELS * TEXEL_METRES;
-/** Metres from the middle at which the area follows the player. */
-const FOLLOW_DISTANCE_M = 3;
+/** Metres per texel close to the player, and in the wider area around. */
+const [NEAR_TEXEL_M, FAR_TEXEL_M] = [0.055, 0.22];
+/** Distance from the middle at which an area follows the player, as a fraction of its side. */
+const FOLLOW_SHARE = 0.17;
+/** Smallest radius of a dent in texels, so that single steps can be seen in the wider area. */
+const LEAST_RADIUS = 0.95;
 const STRIDE_M = 0.78;
 /** Metres between the tracks of the two feet. */
 const TRACK_WIDTH_M = 0.27;
@@ -26,30 +28,83 @@ const MAX_FOOT_HEIGHT_M = 0.4;
 /** Texels per second that heavy snowfall fills. */
 const REFILL_TEXELS_PER_S = 9000;
 
+const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track];
+/** Width in metres of the bank of snow beside a road. */
+const BERM_M = 2;
+
 const SNOW = {
   wildernessMaximumDepth: 1,
   settlementMaximumDepth: 0.5,
   pathMaximumDepth: 0.6,
-  roadBermRise: 0,
-  roadBermsEnabled: false,
+  roadBermRise: 0.3,
+  roadBermsEnabled: true,
   basicRoadsIntegration: true,
 };
+
+/** A square around the player in which prints are kept. */
+class PrintArea {
+  readonly side: number;
+  /** South-west corner. */
+  x = Number.NaN;
+  z = 0;
+
+  constructor(
+    readonly ring: DeformationRing,
+    private readonly texelMetres: number,
+  ) {
+    this.side = TEXELS * texelMetres;
+  }
+
+  /** Returns how many texels it has to move to stay around the player, or null. */
+  follow(x: number, z: number): readonly [columns: number, rows: number] | null {
+    if (Number.isNaN(this.x)) {
+      this.x = x - this.side / 2;
+      this.z = z - this.side / 2;
+    }
+    const dx = x - this.x - this.side / 2;
+    const dz = z - this.z - this.side / 2;
+    if (Math.max(Math.abs(dx), Math.abs(dz)) < this.side * FOLLOW_SHARE) return null;
+    const [columns, rows] = [Math.round(dx / this.texelMetres), Math.round(dz / this.texelMetres)];
+    this.x += columns * this.texelMetres;
+    this.z += rows * this.texelMetres;
+    return [columns, rows];
+  }
+
+  press(x: number, z: number, radius: number, depth: number): void {
+    const [column, row] = [(x - this.x) / this.texelMetres, (z - this.z) / this.texelMetres];
+    this.ring.press(column, row, Math.max(LEAST_RADIUS, radius / this.texelMetres), depth);
+  }
+
+  holds(x: number, z: number): boolean {
+    return x > this.x && z > this.z && x < this.x + this.side && z < this.z + this.side;
+  }
+
+  /** Value of its uniform: the corner relative to the eye, and 1 / its size; 0 shows none. */
+  place(view: View, shown: boolean, place: Float32Array): Float32Array {
+    place.fill(0);
+    if (!shown || !this.ring.hasDeformation) return place;
+    place[0] = this.x - view.eye[0]!;
+    place[1] = this.z - view.eye[2]!;
+    place[2] = 1 / this.side;
+    return place;
+  }
+}
 
 export class SnowPrints {
   readonly #gpu: Gpu;
   readonly #ground: GroundPass;
-  readonly #rings = new DeformationRings(TEXELS, 1);
+  readonly #rings = new DeformationRings(TEXELS, TEXELS);
+  readonly #near = new PrintArea(this.#rings.local, NEAR_TEXEL_M);
+  readonly #far = new PrintArea(this.#rings.mid, FAR_TEXEL_M);
   readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
+  readonly #beside: GroundPoint = { ...this.#point };
   #texture: WebGLTexture | null = null;
-  /** South-west corner of the area. */
-  #x = Number.NaN;
-  #z = 0;
   #lastX = 0;
   #lastZ = 0;
   #left = false;
   /** Kind of ground under the last steps, blended. */
   #trodden: CarveSample = [0, 0, 0, 0];
-  /** Value of the `prints` uniform, reused to avoid garbage. */
+  /** Value of the uniforms, reused to avoid garbage. */
   readonly #place = new Float32Array(3);
 
   constructor(gpu: Gpu, ground: GroundPass) {
@@ -60,11 +115,14 @@ export class SnowPrints {
   restore(): void {
     this.#texture = null;
     this.#rings.local.dirty = true;
+    this.#rings.mid.dirty = true;
   }
 
   offsetOrigin(dx: number, dz: number): void {
-    this.#x += dx;
-    this.#z += dz;
+    for (const area of [this.#near, this.#far]) {
+      area.x += dx;
+      area.z += dz;
+    }
     this.#lastX += dx;
     this.#lastZ += dz;
   }
@@ -73,15 +131,14 @@ export class SnowPrints {
   update(feet: Vec3 | null, snowfall: number, seconds: number): void {
     if (feet) this.#walk(feet);
     if (snowfall > 0.1) this.#rings.refill(Math.round(REFILL_TEXELS_PER_S * snowfall * seconds));
-    if (this.#rings.local.dirty) this.#upload();
+    this.#upload();
   }
 
   #walk([x, y, z]: Vec3): void {
-    if (Number.isNaN(this.#x)) {
-      this.#x = x - SIDE_METRES / 2;
-      this.#z = z - SIDE_METRES / 2;
-    }
-    this.#follow(x, z);
+    const moved = this.#near.follow(x, z);
+    if (moved) this.#rings._scrollDynamic(...moved);
+    const movedFar = this.#far.follow(x, z);
+    if (movedFar) this.#rings.mid.follow(...movedFar);
     const dx = x - this.#lastX;
     const dz = z - this.#lastZ;
     const gone = Math.hypot(dx, dz);
@@ -93,73 +150,73 @@ export class SnowPrints {
     }
   }
 
-  #follow(x: number, z: number): void {
-    const dx = x - this.#x - SIDE_METRES / 2;
-    const dz = z - this.#z - SIDE_METRES / 2;
-    if (Math.max(Math.abs(dx), Math.abs(dz)) < FOLLOW_DISTANCE_M) return;
-    const columns = Math.round(dx / TEXEL_METRES);
-    const rows = Math.round(dz / TEXEL_METRES);
-    this.#rings._scrollDynamic(columns, rows);
-    this.#x += columns * TEXEL_METRES;
-    this.#z += rows * TEXEL_METRES;
-  }
-
   #step(x: number, y: number, z: number, east: number, north: number): void {
     const point = this.#ground.pointAt(x, z, this.#point);
     if (!point || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
     this.#left = !this.#left;
     const aside = (this.#left ? -TRACK_WIDTH_M : TRACK_WIDTH_M) / 2;
-    const road = Number(point.surface === GROUND.Track);
-    const settlement = Number(point.surface > GROUND.Track || point.surface === GROUND.Cobbles);
-    // Beside a road the snow is thinner.
-    this.#trodden = lerp4Float32(this.#trodden, [settlement, road, 0, 0], 0.7);
-    const depth = carveDepth(this.#trodden, 0.95, 0.4, 0.55, SNOW);
-    const foot = FOOT_RADIUS_M / TEXEL_METRES;
+    const { surface } = point;
+    const ground: CarveSample = [
+      Number(surface > GROUND.Track),
+      Number(surface === GROUND.Cobbles),
+      Number(surface === GROUND.Track),
+      Number(!WAYS.includes(surface) && this.#isBesideRoad(x, z)),
+    ];
+    this.#trodden = lerp4Float32(this.#trodden, ground, 0.7);
+    const depth = carveDepth(this.#trodden, 0.8, 0.4, 0.55, SNOW);
     // Heel and toe.
     for (const along of [-0.08, 0.08]) {
-      const px = (x + north * aside + east * along - this.#x) / TEXEL_METRES;
-      const pz = (z - east * aside + north * along - this.#z) / TEXEL_METRES;
-      this.#rings.press(px, pz, foot, depth);
+      const px = x + north * aside + east * along;
+      const pz = z - east * aside + north * along;
+      for (const area of [this.#near, this.#far]) area.press(px, pz, FOOT_RADIUS_M, depth);
     }
+  }
+
+  /** Snow from the road lies there. */
+  #isBesideRoad(x: number, z: number): boolean {
+    return [-BERM_M, BERM_M].some(
+      (away) =>
+        WAYS.includes(this.#ground.pointAt(x + away, z, this.#beside)?.surface ?? 0) ||
+        WAYS.includes(this.#ground.pointAt(x, z + away, this.#beside)?.surface ?? 0),
+    );
   }
 
   /** Presses a body into the snow that lies from west to east. Does nothing if it is too far from the player. */
   pressBody([x, y, z]: Vec3): void {
     const point = this.#ground.pointAt(x, z, this.#point);
-    const isInArea = Math.abs(x - this.#x - SIDE_METRES / 2) < SIDE_METRES / 2;
-    if (!point || !isInArea || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
-    for (const along of BODY.along) {
-      const [px, pz] = [(x + along - this.#x) / TEXEL_METRES, (z - this.#z) / TEXEL_METRES];
-      this.#rings.press(px, pz, BODY.radius / TEXEL_METRES, BODY.depth);
-    }
+    if (!point || !this.#far.holds(x, z) || Math.abs(y - point.height) > MAX_FOOT_HEIGHT_M) return;
+    this.#rings.corpses.hasImpressions = true;
+    for (const along of BODY.along)
+      for (const area of [this.#near, this.#far]) area.press(x + along, z, BODY.radius, BODY.depth);
   }
 
+  /** The texture has the prints close to the player in its lower half, and the wider area in its upper half. */
   #upload(): void {
+    const { local, mid } = this.#rings;
+    if (!local.dirty && !mid.dirty) return;
     const { gl } = this.#gpu;
     this.#gpu.activate(TEXTURE_UNIT.prints);
     if (!this.#texture) {
       this.#texture = gl.createTexture();
       gl.bindTexture(gl.TEXTURE_2D, this.#texture);
-      gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, TEXELS, TEXELS);
+      gl.texStorage2D(gl.TEXTURE_2D, 1, gl.R8, TEXELS, TEXELS * 2);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
       gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
     }
     gl.bindTexture(gl.TEXTURE_2D, this.#texture);
-    const { dynamic } = this.#rings.local;
-    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, TEXELS, TEXELS, gl.RED, gl.UNSIGNED_BYTE, dynamic);
-    this.#rings.local.dirty = false;
+    for (const [half, ring] of [local, mid].entries()) {
+      if (!ring.dirty) continue;
+      const below = half * TEXELS;
+      gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, below, TEXELS, TEXELS, gl.RED, gl.UNSIGNED_BYTE, ring.dynamic);
+      ring.dirty = false;
+    }
   }
 
-  /** Sets the `prints` uniform. A size of 0 shows none. */
+  /** Sets the uniforms that say where the prints are. */
   place(program: Program, view: View, shown: boolean): void {
-    const visible = shown && this.#texture !== null && this.#rings.local.hasDeformation;
-    const place = this.#place.fill(0);
-    if (visible) {
-      place[0] = this.#x - view.eye[0]!;
-      place[1] = this.#z - view.eye[2]!;
-      place[2] = 1 / SIDE_METRES;
-    }
-    program.setUniform('prints', place);
+    const isShown = shown && this.#texture !== null;
+    program.setUniform('prints', this.#near.place(view, isShown, this.#place));
+    program.setUniform('farPrints', this.#far.place(view, isShown, this.#place));
   }
 }

@@ -139,7 +139,10 @@ export class Sailing {
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
     this.fleet.onUse = (boat, verb, root) => this.#useBoat(boat, verb, root);
-    this.harbour = new Harbour(world, this.fleet, this.desk);
+    this.harbour = new Harbour(world, this.fleet, this.desk, {
+      reaches: (boat) => this.#ferry(boat)?.to === 'aboard',
+      row: (boat) => this.goAboardOrAshore(boat),
+    });
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
@@ -217,7 +220,13 @@ export class Sailing {
     if (!voyage) return null;
     const { contract, to, left } = voyage;
     const duty = { name: t('sea.card'), timeLeft: left, to: null };
-    if (!aboard) return { ...duty, task: t('sea.card.board', { boat: hullName(boat!.hull) }) };
+    if (!aboard) {
+      const isOffQuay = this.#ferry(boat!) !== null;
+      return {
+        ...duty,
+        task: t(isOffQuay ? 'sea.card.rowed' : 'sea.card.board', { boat: hullName(boat!.hull) }),
+      };
+    }
     // The player has to take the helm again after a fight on deck.
     if (!this.helm.boat && !this.boarding.on)
       return { ...duty, task: t('sea.card.helm', { boat: hullName(aboard.hull) }) };

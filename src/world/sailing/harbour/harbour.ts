@@ -32,6 +32,12 @@ const FORGOTTEN_PER_DAY = 4;
 /** Keyed by port and good. */
 const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
 
+/** Rowing boats that take the player to ships off the quay. */
+export interface HarbourFerry {
+  reaches(boat: Boat): boolean;
+  row(boat: Boat): void;
+}
+
 export class Harbour {
   /**
    * By port and good: pieces that the player sold there, minus those bought, and the day of the last deal.
@@ -42,6 +48,7 @@ export class Harbour {
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
     private readonly desk: PrivateerDesk,
+    private readonly ferry: HarbourFerry,
   ) {
     world.talk.topics.answer('harbour', ({ factionId, flat }): readonly TalkTopic[] => {
       // People who look like sailors count too, whatever their faction.
@@ -110,13 +117,31 @@ export class Harbour {
   }
 
   #deals(page: HarbourPage, port: Port | null): readonly Deal[] {
-    if (!port || page === 'boats') return yardDeals(this.world, this.fleet);
+    if (!port || page === 'boats') return [...this.#ferries(), ...yardDeals(this.world, this.fleet)];
     const crown = crownOf(port.pixel).name;
     // A crown that hunts the player offers neither work nor cargo.
     if (page !== 'crown' && !this.desk.perksWith(crown).served) {
       return [{ label: t('sea.refused', { crown }), disabled: true, deal: () => '' }];
     }
     return page === 'work' ? this.#work(port) : page === 'cargo' ? this.#cargo(port) : this.#crown(port);
+  }
+
+  #ferries(): readonly Deal[] {
+    return this.fleet.boats
+      .filter((boat) => this.ferry.reaches(boat))
+      .map((boat) => {
+        const name = hullName(boat.hull);
+        return {
+          section: t('sea.yours', { boat: name }),
+          label: t('sea.rowAboard'),
+          note: t('sea.rowAboard.note'),
+          leaves: true,
+          deal: () => {
+            this.ferry.row(boat);
+            return '';
+          },
+        };
+      });
   }
 
   #work(port: Port): readonly Deal[] {
