@@ -64,7 +64,7 @@ export const journeyText = ({ minutes, gold }: Pick<JourneyPlan, 'minutes' | 'go
 const INN_NIGHT = 5;
 const PASSAGE = 1;
 /** Factor on the time at sea without a ship. */
-const WITHOUT_SHIP = 6;
+const WITHOUT_SHIP = 2.5;
 const CAUTION = 2;
 
 export function planJourney(

@@ -16,7 +16,7 @@ import { nearestTowns } from './overland';
 const MOD = 'immersive-travel';
 const MAX_DESTINATIONS = 16;
 /** Gold per hour in a carriage and per map pixel by sea, and the minimum fare. */
-const HOUR_PRICE = 3;
+const HOUR_PRICE = 0.7;
 const SEA_PRICE = 0.6;
 const MIN_FARE = 5;
 /** Fraction of the usual travel time, as carriages change their horses. */

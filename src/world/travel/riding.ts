@@ -57,9 +57,9 @@ import { Whistle } from './whistle';
 
 /** Speed compared with walking, and the same for long journeys with all rests. */
 const SPEED_FACTORS = { Foot: 1, Horse: 2.3, Cart: 1.7 } as const satisfies Record<Transport, number>;
-const JOURNEY_FACTORS = { Foot: 1, Horse: 1.6, Cart: 1.3 } as const satisfies Record<Transport, number>;
+const JOURNEY_FACTORS = { Foot: 1, Horse: 3.5, Cart: 2.6 } as const satisfies Record<Transport, number>;
 /** Metres that a wagon rolls per hour of a long journey, for its wear. */
-const METRES_AN_HOUR = 3500;
+const METRES_AN_HOUR = 2100;
 /** Metres that the eye is higher in the saddle. */
 const SADDLE_HEIGHT_M = 0.75;
 /** Seconds between checks of settings and possessions. */

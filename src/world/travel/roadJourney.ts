@@ -69,6 +69,10 @@ interface InterruptedJourney {
   readonly cautious: boolean;
 }
 
+/** Game minutes for `pixels` map pixels of road at a speed in metres per second. */
+export const roadMinutes = (pixels: number, speed: number): number =>
+  (pixels * MAP_PIXEL_METRES * ROAD_LENGTH_FACTOR * GAME_SECONDS_PER_SECOND) / speed / 60;
+
 const spotNamed = (name: string, pixel: MapPixel): MapPlace => ({
   name,
   region: '',
@@ -186,9 +190,8 @@ export class RoadJourney {
 
   /** Game minutes for `pixels` map pixels of road at the current speed. */
   #minutesFor(pixels: number): number {
-    const { mount } = this.world;
-    const speed = mount.pace() > 1 ? RUN_SPEED * mount.pace() : WALK_SPEED;
-    return (pixels * MAP_PIXEL_METRES * ROAD_LENGTH_FACTOR * GAME_SECONDS_PER_SECOND) / speed / 60;
+    const pace = this.world.mount.pace();
+    return roadMinutes(pixels, pace > 1 ? RUN_SPEED * pace : WALK_SPEED);
   }
 
   /** Continues the interrupted journey, or follows the road under the player. */
