@@ -16,7 +16,7 @@ import {
 import { type Wind, windAt } from '../../land/weather/wind';
 import { listOf } from '../../life/sea/condition';
 import { deckPlaces } from '../../life/sea/deck';
-import { piecesIn } from '../../life/sea/goods';
+import { piecesIn, stow } from '../../life/sea/goods';
 import { lieStill } from '../../life/sea/handling';
 import { HULLS, type Hull, hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
@@ -46,6 +46,9 @@ const OBSTACLES = [0.45, 1.45] as const;
 const [BERTH_SPACING, PASSING_SPEED] = [18, 3];
 /** Metres of water that must be below the keel. */
 const KEEL_CLEARANCE = 0.12;
+
+/** Round shot per gun that comes with a new boat. */
+const SHOT_PER_GUN = 20;
 
 export const MAX_BOATS = 24;
 
@@ -226,9 +229,16 @@ export class Fleet {
 
   // --- Coming and going
 
+  /** Armed boats come with round shot. */
+  #build(hull: Hull, place: Berth): Boat {
+    const boat = launch(this.freeUid(1), hull, place);
+    if (hull.guns > 0) stow(boat.hold, 'Round shot', hull.guns * SHOT_PER_GUN);
+    return boat;
+  }
+
   /** Adds a boat where the player is: on the sea or in a flooded dungeon. */
   add(hull: Hull, place: Berth, due: number | null): Boat {
-    const boat = launch(this.freeUid(1), hull, place);
+    const boat = this.#build(hull, place);
     boat.within = this.waters.rooms;
     boat.due = due;
     this.boats.push(boat);
@@ -250,7 +260,7 @@ export class Fleet {
 
   /** Adds a bought ship at a harbour that may be far away. */
   sendTo(hull: Hull, harbour: MapPixel): Boat {
-    const boat = launch(this.freeUid(1), hull, { x: 0, z: 0, yaw: 0 });
+    const boat = this.#build(hull, { x: 0, z: 0, yaw: 0 });
     this.boats.push(boat);
     this.sendOn(boat, harbour);
     return boat;

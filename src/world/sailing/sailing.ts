@@ -489,7 +489,9 @@ export class Sailing {
     this.#cameFrom = plan?.boardShipPosition ?? null;
     if (ferry.to === 'aboard') {
       fleet.solidify(boat);
-      world.body.place(fleet.deckPoint(boat, boat.hull.deck));
+      const [at, wheel] = [boat.hull.deck, boat.hull.helm].map((place) => fleet.deckPoint(boat, place));
+      world.body.place(at!);
+      world.control.face(Math.atan2(wheel![0] - at![0], wheel![2] - at![2]));
       hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
       return;
     }

@@ -41,7 +41,7 @@ const SAVED = savedForm('sunken', book(savedItems(20), MAX_CHESTS));
 export class Sunken {
   /** Remaining items of each chest that the player has changed, and of those placed now. */
   readonly #found = new Map<string, ItemRecord[]>();
-  /** Contents of the placed chests as JSON, to see at removal whether they were changed. */
+  /** Contents of the chests that were placed as new, as JSON, to see at removal whether they were changed. */
   readonly #laid = new Map<string, string>();
   #piles: ItemPile[] = [];
   #ships: SunkenShip[] = [];
@@ -97,9 +97,10 @@ export class Sunken {
     const isCove = modSettingsOf(SEA_MOD)['General.TreasureCove'] === true;
     const { player } = this.world;
     const find = { ...findFor(player, isCove ? COVE_DANGER : 0), level: player.level + (inWreck ? 4 : 2) };
-    const items = this.#found.get(key) ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
+    const known = this.#found.get(key);
+    const items = known ?? rollLoot('chest', find, lwRng('sunken', px, py, key));
     this.#found.set(key, items);
-    this.#laid.set(key, JSON.stringify(items));
+    if (!known) this.#laid.set(key, JSON.stringify(items));
     if (items.length === 0) return;
     const ground = stage.stage.collider.groundHeight(position[0], position[2]);
     const y = Number.isFinite(ground) ? ground : position[1];

@@ -4,7 +4,7 @@ import { MINUTES_PER_DAY } from '../../../core/clock';
 import { type MapPixel, mapPixelOrigin, metresFromUnits } from '../../../core/units';
 import { asBuilt, type Condition, damageState, hullShare, spiritsOf } from '../../../life/sea/condition';
 import { handsAmong, takeAnotherHand, wagesFor } from '../../../life/sea/crew';
-import { GOODS, piecesIn, stow } from '../../../life/sea/goods';
+import { GOODS, piecesIn } from '../../../life/sea/goods';
 import { HULLS, type Hull, hasDeed } from '../../../life/sea/hulls';
 import { makeByName } from '../../../rules/items/makeItem';
 import { addItemToList } from '../../../rules/items/stacks';
@@ -35,8 +35,6 @@ const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
 const WAGES_MORALE = 10;
 /** Days without pay after which a crew asks for it, and after which it leaves. */
 const [ASKS_AFTER_DAYS, LEAVES_AFTER_DAYS] = [[14, 25], 30] as const;
-/** Round shot per gun included with a new boat. */
-const SHOT_PER_GUN = 20;
 /** Fraction of its price paid for cargo that is sold together with a boat. */
 const CARGO_FRACTION = 0.6;
 /**
@@ -67,9 +65,7 @@ function offersOf(world: Uses<'clock' | 'player'>, fleet: Fleet, hull: Hull): re
     if (!berth) return t('sea.noWater');
     if (fleet.refusal) return fleet.refusal;
     if (!pay(world.player, price)) return t('trade.refuse.tooPoor');
-    const { hold } = fleet.add(hull, berth, due);
-    // Armed boats come with round shot.
-    if (hull.guns > 0) stow(hold, 'Round shot', hull.guns * SHOT_PER_GUN);
+    fleet.add(hull, berth, due);
     return t('sea.bought', { boat });
   };
   const { hire, price, seller } = hull;
