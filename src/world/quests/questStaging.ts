@@ -92,6 +92,11 @@ export class QuestStaging {
             role,
             roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true),
           ),
+          // At the end of a quest they stay until the player leaves.
+          isBusy: () =>
+            !this.engine.quests.has(quest.uid) &&
+            !resource.isIndividualNPC &&
+            isHere(standsAt(quest, resource)),
         }));
       } else if (resource.kind === 'Item' && isHere(liesAt(quest, resource))) {
         wanted.set(key(symbol, resource.at), () => {

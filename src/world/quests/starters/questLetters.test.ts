@@ -1,12 +1,14 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import list from '../../../../data/quests/classic/QuestList-Classic.txt?raw';
 import { MINUTES_PER_DAY } from '../../../core/clock';
+import { Emitter } from '../../../core/emitter';
 import { QuestEngine } from '../../../quests/machine/engine';
 import { completeHost, TestGame } from '../../../quests/machine/testGame';
 import { QuestLibrary } from '../../../quests/script/library';
 import type { Entity, RacialOverride } from '../../../rules/entity';
 import { testCharacter } from '../../../rules/testCharacter';
-import { lettersFor } from './questLetters';
+import type { Events } from '../../subjects/events';
+import { lettersFor, QuestLetters } from './questLetters';
 
 const BITTEN = 100 * MINUTES_PER_DAY;
 
@@ -83,5 +85,26 @@ describe('letters', () => {
     expect(lettersOn(0, { ...able, level: 1 }, [])).toBe('');
     expect(lettersOn(0, member, [])).toBe('L0A01L00');
     expect([30, 31].map((day) => lettersOn(day, able, failed))).toEqual(['', 'O0A0AL00']);
+  });
+
+  it('of the Brotherhood are found on waking', () => {
+    const game = new TestGame();
+    const library = new QuestLibrary();
+    const engine = new QuestEngine(completeHost(game), library);
+    const startQuest = vi.spyOn(engine, 'startQuest').mockReturnValue(null);
+    const liesDown = new Emitter<[hours: number]>();
+    const player = testCharacter({ level: 2, skills: { ...CLUMSY, Backstabbing: 40 } });
+    const world = { player, events: { liesDown } as unknown as Events };
+    const letters = new QuestLetters(world, engine);
+    const passHours = (hours: number) => {
+      game.minutes += hours * 60;
+      engine.passTime();
+      letters.update();
+    };
+    passHours(3);
+    expect(startQuest).not.toHaveBeenCalled();
+    liesDown.emit(8);
+    passHours(8);
+    expect(startQuest).toHaveBeenCalledExactlyOnceWith('L0A01L00');
   });
 });

@@ -82,16 +82,16 @@ export class QuestLetters {
   /** Day of the last letter, and the hour of the last check. */
   #day = -1;
   #hour = -1;
-  /** Game minute at which the player's last sleep ends. */
-  #wakesAt = -1;
+  /** The player has slept since the last check. The quests get no time before they wake. */
+  #hasSlept = false;
   readonly end: () => void;
 
   constructor(
     private readonly world: Uses<'events' | 'player'>,
     private readonly engine: QuestEngine,
   ) {
-    this.end = world.events.liesDown.on((hours) => {
-      this.#wakesAt = engine.time + hours * 60;
+    this.end = world.events.liesDown.on(() => {
+      this.#hasSlept = true;
     });
   }
 
@@ -102,10 +102,12 @@ export class QuestLetters {
     const hour = Math.floor(engine.time / 60);
     if (day === this.#day || hour === this.#hour || engine.here.insideDungeon) return;
     this.#hour = hour;
+    const hasSlept = this.#hasSlept;
+    this.#hasSlept = false;
     if (engine.host.isHeld()) return;
     // The Brotherhood puts its letter on a sleeper's breast.
     const letters = lettersFor(this.world.player, engine).filter(
-      (key) => key !== BROTHERHOOD_TEST || engine.time <= this.#wakesAt,
+      (key) => key !== BROTHERHOOD_TEST || hasSlept,
     );
     while (letters.length > 0) {
       const [key = ''] = letters.splice(Math.floor(engine.host.random() * letters.length), 1);
