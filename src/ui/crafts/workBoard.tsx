@@ -154,7 +154,7 @@ function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ
       hand(1);
       return;
     }
-    askAmount(t('prof.work.writ.unitsLabel', { guild: guildName(writ.guild) }), units, hand, {
+    askAmount(t('prof.work.writ.unitsLabel', { guild: writ.town ?? guildName(writ.guild) }), units, hand, {
       deed: t('prof.work.fill'),
       all: true,
     });

@@ -1,5 +1,6 @@
 /** The journal's entry about goods in the Materials Bag: which shops buy them, by name where this town has one. */
 
+import { BUILDING } from '../../core/codes/places';
 import type { Shelf } from '../../rules/crafts/stores';
 import { buyersOf } from '../../rules/shops/stock';
 import { itemsOfBag } from '../../rules/shops/trade';
@@ -9,7 +10,7 @@ import { itemLabel } from '../../ui/inventory/itemWords';
 import type { Duty } from '../subjects/hud';
 import type { Uses } from '../uses';
 
-/** Null if the bag is empty. Uses as few shops as possible, those of this town first. */
+/** Null if the bag is empty. Names as few shops as possible: first those of this town, then general stores. */
 export function goodsToSell(world: Uses<'buildingName' | 'townHere'>, bag: Shelf): readonly Duty[] | null {
   const sites = new Map<number, BuildingSite>();
   for (const site of world.townHere()?.sites ?? []) sites.set(site.building.data.buildingType, site);
@@ -19,7 +20,10 @@ export function goodsToSell(world: Uses<'buildingName' | 'townHere'>, bag: Shelf
     const kinds = [...new Set(left.flatMap(({ buyers }) => buyers))];
     const takes = (kind: number) => left.filter(({ buyers }) => buyers.includes(kind));
     const [best] = kinds.sort(
-      (a, b) => Number(sites.has(b)) - Number(sites.has(a)) || takes(b).length - takes(a).length,
+      (a, b) =>
+        Number(sites.has(b)) - Number(sites.has(a)) ||
+        takes(b).length - takes(a).length ||
+        Number(b === BUILDING.GeneralStore) - Number(a === BUILDING.GeneralStore),
     );
     if (best === undefined) break;
     const site = sites.get(best);
