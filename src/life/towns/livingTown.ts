@@ -280,18 +280,20 @@ export class LivingTown {
   }
 
   /**
-   * The player killed somebody: those who shared their home and witnesses remember it. Returns the resident's id, or
-   * null if the body is not from this town.
+   * The player killed somebody: those who shared their home and witnesses remember it, unless the player was in the
+   * shape of a beast. Returns the resident's id, or null if the body is not from this town.
    */
-  slain(body: { readonly feet: Vec3; readonly living?: Living }): string | null {
+  slain(body: { readonly feet: Vec3; readonly living?: Living }, isRecognised = true): string | null {
     if (body.living?.town !== this) return null;
     const { res } = body.living;
     const { relations, slay } = this.options;
     const day = this.#today;
     const witnesses = this.witnesses(body.feet, res.id);
     slay?.(res, this.now, witnesses.length > 0);
-    for (const { id } of this.#housematesOf(res)) relations?.note(id, 'slain', day);
-    for (const { id } of witnesses) relations?.note(id, 'crime', day);
+    if (isRecognised) {
+      for (const { id } of this.#housematesOf(res)) relations?.note(id, 'slain', day);
+      for (const { id } of witnesses) relations?.note(id, 'crime', day);
+    }
     this.#lent.delete(res.id);
     this.#bury(res.id);
     return res.id;

@@ -3,7 +3,7 @@
 import { enemyBasics } from '../../combat/foes/enemyBasics';
 import { flatDistance } from '../../core/maths/points';
 import type { MutableVec3 } from '../../core/units';
-import { isFullMoon, sunDirection } from '../../land/weather/heavens';
+import { sunDirection } from '../../land/weather/heavens';
 import type { Living } from '../../life/towns/livingTown';
 import { isDead } from '../../rules/character/vitals';
 import type { Entity } from '../../rules/entity';
@@ -11,7 +11,6 @@ import { effectType } from '../../rules/magic/effects';
 import {
   frightenRoar,
   isTransformedLycanthrope,
-  isWearingHircineRing,
   liveLycanthropy,
   lycanthropeAttackVoice,
   lycanthropeMoveSound,
@@ -27,9 +26,9 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
+import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
 
 const SHAPECHANGE = effectType('shapechange');
-const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
 const BURNING_DAYLIGHT = 0.6;
 const SAFE_CLOUD_COVER = 0.95;
@@ -47,18 +46,6 @@ const ROAR_RANGE_M = 20;
 /** Why the player cannot open the pack now, for example as a beast. Null if they can. */
 export const handsRefusal = (player: Entity): string | null =>
   racialSuppressInventory(player) ? t('lycanthropy.noHands') : null;
-
-/** Whether a full moon changes the player now. */
-export function isCalledByMoon({ player, clock }: Pick<WorldRuntime, 'player' | 'clock'>): boolean {
-  const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
-  return (
-    isNight &&
-    liveLycanthropy(player) !== null &&
-    !isTransformedLycanthrope(player) &&
-    !isWearingHircineRing(player) &&
-    isFullMoon(clock.worldMinutes)
-  );
-}
 
 export class Curses {
   readonly #undo: (() => void)[];
@@ -95,10 +82,9 @@ export class Curses {
 
   #change(byMoon = false): void {
     const { player, clock } = this.world;
-    if (!morphSelf(player, clock.ownMinutes, byMoon)) {
-      hudText(t('life.beast.notYet'));
-      return;
-    }
+    const refusal = byMoon ? null : shapechangeRefusal(this.world);
+    if (refusal) hudText(refusal);
+    if (refusal || !morphSelf(player, clock.ownMinutes, byMoon)) return;
     const isOut = isTransformedLycanthrope(player);
     hudText(t(isOut ? 'life.beast.out' : 'life.beast.in'));
     const witnesses = this.#witnesses();

@@ -35,7 +35,7 @@ import type { Fights } from '../fights/fights';
 import type { TownLedger } from '../towns/townLedger';
 import type { WorldRuntime } from '../worldRuntime';
 import { Camp } from './camp';
-import { isCalledByMoon } from './curses';
+import { isCalledByMoon } from './fullMoon';
 import type { PlayerLife } from './playerLife';
 
 const BEDROLL = templateNamed('Bedroll').index;

@@ -7,12 +7,12 @@ import { clamp } from '../../core/maths/scalar';
 import { RANGE, type SpellRecord } from '../../rules/entity';
 import { castRefusal, isHarmful, isHostile, needlessOn, payForSpell } from '../../rules/magic/cast';
 import { effectType } from '../../rules/magic/effects';
-import { liveLycanthropy, mayMorph } from '../../rules/magic/lycanthropy';
 import { hitsNotice } from '../../rules/magic/spellNotice';
 import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
+import { shapechangeRefusal } from '../character/fullMoon';
 import type { Uses } from '../uses';
 import type { OwnFight } from './ownFight';
 import { type PlayerBlows, SHOT_RANGE_M } from './playerBlows';
@@ -61,15 +61,12 @@ export class SpellHand {
     const { player } = world;
     const refusal = castRefusal(player, spell);
     const needless = needlessOn(player, spell);
-    const isBeastTired =
-      liveLycanthropy(player) !== null &&
-      spell.effects.some(({ type }) => type === SHAPECHANGE) &&
-      !mayMorph(player, world.clock.ownMinutes);
-    const why = isBeastTired
-      ? t('life.beast.notYet')
-      : refusal
+    const changes = spell.effects.some(({ type }) => type === SHAPECHANGE);
+    const why =
+      (changes && shapechangeRefusal(world)) ||
+      (refusal
         ? t(CAST_REFUSALS[refusal])
-        : needless && hitsNotice(needless, { player, target: player, name: '' });
+        : needless && hitsNotice(needless, { player, target: player, name: '' }));
     if (!why) return false;
     hudText(why);
     world.playAt(SOUND.SpellFizzle, world.body.pos, 0.6);

@@ -13,6 +13,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { applySpell } from '../../rules/magic/cast';
+import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Creature } from '../../scenes/people/creatures';
 import { t } from '../../text/textManager';
@@ -75,7 +76,8 @@ export class Violence {
     const damage = this.#harm(creature, victim, by, stage.random);
     // A victim who dies from the first hit cannot report it.
     if (!known && damage < victim.health) {
-      creature.living?.town.wronged('blow', creature.living.res, creature.feet);
+      if (!isTransformedLycanthrope(world.player))
+        creature.living?.town.wronged('blow', creature.living.res, creature.feet);
       world.events.crime.emit('Assault');
     }
     const [x, y, z] = creature.feet;
@@ -97,7 +99,7 @@ export class Violence {
   #kill(creature: Creature): void {
     const { living, feet, height } = creature;
     creature.struck?.(true);
-    living?.town.slain(creature);
+    living?.town.slain(creature, !isTransformedLycanthrope(this.world.player));
     if (isSeen(this.world, [feet[0], feet[1] + height * 0.6, feet[2]], WITNESS_RANGE_M))
       this.world.events.crime.emit('Murder');
     this.world.events.personSlain.emit(creature);

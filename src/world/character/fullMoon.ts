@@ -1,0 +1,38 @@
+/** When lycanthropes may change shape, and when a full moon decides for them. */
+
+import { isFullMoon } from '../../land/weather/heavens';
+import {
+  isTransformedLycanthrope,
+  isWearingHircineRing,
+  liveLycanthropy,
+  mayMorph,
+} from '../../rules/magic/lycanthropy';
+import { t } from '../../text/textManager';
+import type { Uses } from '../uses';
+
+const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
+
+type World = Uses<'clock' | 'player'>;
+
+/** Whether a full moon keeps the player in the shape of the beast tonight. */
+function isHeldByMoon({ player, clock }: World): boolean {
+  const isNight = clock.hour >= NIGHT_FALLS || clock.hour < DAY_BREAKS;
+  return (
+    isNight &&
+    liveLycanthropy(player) !== null &&
+    !isWearingHircineRing(player) &&
+    isFullMoon(clock.worldMinutes)
+  );
+}
+
+/** Whether it changes them now. */
+export const isCalledByMoon = (world: World): boolean =>
+  !isTransformedLycanthrope(world.player) && isHeldByMoon(world);
+
+/** Why a lycanthrope cannot change shape by a spell now; null if they can, and for everybody else. */
+export function shapechangeRefusal(world: World): string | null {
+  const { player, clock } = world;
+  if (!liveLycanthropy(player)) return null;
+  if (isTransformedLycanthrope(player) && isHeldByMoon(world)) return t('life.beast.held');
+  return mayMorph(player, clock.ownMinutes) ? null : t('life.beast.notYet');
+}
