@@ -23,6 +23,7 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
+import type { HarbourFerry } from './harbour/harbour';
 import { HelmKeys, ORDERS } from './helmKeys';
 import { SailOrders } from './sailOrders';
 import { boatVolume, MOD } from './seaMod';
@@ -63,6 +64,8 @@ export class Helm implements BodyGuide {
   isWaiting = false;
   /** Moves the steered boat with the surf. Set by the sailing feature. */
   carry: (boat: Boat, seconds: number) => void = () => {};
+  /** Rowing boats of harbours. Set by the sailing feature. */
+  ferry: HarbourFerry | null = null;
   #boat: Boat | null = null;
   readonly #otherwise: BodyGuide | null;
   readonly #place: MutableVec3 = [0, 0, 0];
@@ -400,12 +403,19 @@ export class Helm implements BodyGuide {
     this.release();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
-    hudText(ashore ? t('sea.ashore') : t('sea.anchored', { leave: this.#keys.nameOf('disembark') }));
+    const leave = this.#keys.nameOf('disembark');
+    const port = this.ferry?.port(boat);
+    if (ashore) hudText(t('sea.ashore'));
+    else hudText(port ? t('sea.anchored.off', { leave, port }) : t('sea.anchored', { leave }));
   }
 
-  /** From the deck to a shore within reach, or into the water. */
+  /** From the deck to a shore within reach, to the quay by rowing boat, or into the water. */
   #climbOver(boat: Boat): void {
     const { world, fleet } = this;
+    if (this.ferry?.port(boat)) {
+      this.ferry.row(boat);
+      return;
+    }
     const ashore = shoreBeside(world, fleet, boat);
     if (ashore) {
       world.body.place(ashore);

@@ -139,10 +139,15 @@ export class Sailing {
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
     this.fleet.onUse = (boat, verb, root) => this.#useBoat(boat, verb, root);
-    this.harbour = new Harbour(world, this.fleet, this.desk, {
+    this.helm.ferry = {
       reaches: (boat) => this.#ferry(boat)?.to === 'aboard',
+      port: (boat) => {
+        const ferry = this.#ferry(boat);
+        return ferry?.to === 'ashore' ? ferry.port : null;
+      },
       row: (boat) => this.goAboardOrAshore(boat),
-    });
+    };
+    this.harbour = new Harbour(world, this.fleet, this.desk, this.helm.ferry);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);

@@ -32,9 +32,12 @@ const FORGOTTEN_PER_DAY = 4;
 /** Keyed by port and good. */
 const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
 
-/** Rowing boats that take the player to ships off the quay. */
+/** Rowing boats between the quay and ships that lie off it. */
 export interface HarbourFerry {
+  /** Whether the player can be rowed aboard. */
   reaches(boat: Boat): boolean;
+  /** Where the player can be rowed ashore from a ship's deck or helm; null if no port is near. */
+  port(boat: Boat): string | null;
   row(boat: Boat): void;
 }
 
