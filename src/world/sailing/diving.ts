@@ -7,13 +7,15 @@ import lifeSource from '../../../data/tables/seaLife.csv?raw';
 import { WOODS_FILE } from '../../assets/classic/woodsFile';
 import type { SaveSection } from '../../core/saveSection';
 import { number, readTable, whole } from '../../core/table';
-import { pixelKey, type Vec3 } from '../../core/units';
+import { directionOf, pixelKey, type Vec3 } from '../../core/units';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { waterFloorHeightAt } from '../../land/water/waterFloor';
 import { createFoe } from '../../rules/foes/createFoe';
 import { getBytes } from '../../systems/data/dataSource';
 import { watchMod } from '../../systems/settings/modSettings';
 import { DeepWaters } from '../../systems/workers/deepWaters';
+import { t } from '../../text/textManager';
+import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { LoadedPixel } from '../streaming/loadedPixel';
 import type { Uses } from '../uses';
@@ -148,6 +150,8 @@ export class Diving {
       owner: 'wanderer',
     });
     foe.ai.struckBy(stage.player, 0, stage);
+    const direction = t(`talk.direction.${directionOf(feet[0] - px, feet[2] - pz)}`);
+    hudText(t('sea.comes', { name: fights.foeName(foe.entity), direction }));
   }
 
   #clear(): void {
