@@ -1,42 +1,76 @@
-/** The journal's entry about goods in the Materials Bag: which shops buy them, by name where this town has one. */
+/** The journal's entry about goods in the Materials Bag: which shops buy them, and where. */
 
 import { BUILDING } from '../../core/codes/places';
+import { pixelKey } from '../../core/units';
+import { housesOf } from '../../land/places/buildingKey';
 import type { Shelf } from '../../rules/crafts/stores';
 import { buyersOf } from '../../rules/shops/stock';
 import { itemsOfBag } from '../../rules/shops/trade';
-import type { BuildingSite } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { Duty } from '../subjects/hud';
+import { nearestTowns } from '../travel/overland';
 import type { Uses } from '../uses';
 
-/** Null if the bag is empty. Names as few shops as possible: first those of this town, then general stores. */
-export function goodsToSell(world: Uses<'buildingName' | 'townHere'>, bag: Shelf): readonly Duty[] | null {
-  const sites = new Map<number, BuildingSite>();
-  for (const site of world.townHere()?.sites ?? []) sites.set(site.building.data.buildingType, site);
-  const lines: string[] = [];
-  let left = itemsOfBag(bag).map((item) => ({ item, buyers: buyersOf(item) }));
-  while (left.length > 0) {
-    const kinds = [...new Set(left.flatMap(({ buyers }) => buyers))];
-    const takes = (kind: number) => left.filter(({ buyers }) => buyers.includes(kind));
-    const [best] = kinds.sort(
-      (a, b) =>
-        Number(sites.has(b)) - Number(sites.has(a)) ||
-        takes(b).length - takes(a).length ||
-        Number(b === BUILDING.GeneralStore) - Number(a === BUILDING.GeneralStore),
-    );
-    if (best === undefined) break;
-    const site = sites.get(best);
-    lines.push(
-      t('prof.toSell.shop', {
-        shop: site ? world.buildingName(site) : t(`world.building.${best}`),
-        things: takes(best)
-          .map(({ item }) => itemLabel(item))
-          .join(', '),
-      }),
-    );
-    left = left.filter(({ buyers }) => !buyers.includes(best));
+/** Towns that are searched for a shop. */
+const MAX_TOWNS = 10;
+
+export class GoodsToSell {
+  /** The nearest towns with a kind of shop. Cached for the map pixel, because blocks must be read for them. */
+  readonly #towns = new Map<number, string | null>();
+  #pixel = '';
+
+  constructor(private readonly world: Uses<'buildingName' | 'data' | 'streamer' | 'townHere'>) {}
+
+  /** Null if the bag is empty. Names as few shops as possible: first those of this town, then general stores. */
+  entry(bag: Shelf): readonly Duty[] | null {
+    const here = new Set(this.world.townHere()?.sites.map(({ building }) => building.data.buildingType));
+    const lines: string[] = [];
+    let left = itemsOfBag(bag).map((item) => ({ item, buyers: buyersOf(item) }));
+    while (left.length > 0) {
+      const kinds = [...new Set(left.flatMap(({ buyers }) => buyers))];
+      const takes = (kind: number) => left.filter(({ buyers }) => buyers.includes(kind));
+      const [best] = kinds.sort(
+        (a, b) =>
+          Number(here.has(b)) - Number(here.has(a)) ||
+          takes(b).length - takes(a).length ||
+          Number(b === BUILDING.GeneralStore) - Number(a === BUILDING.GeneralStore),
+      );
+      if (best === undefined) break;
+      const things = takes(best).map(({ item }) => itemLabel(item));
+      lines.push(t('prof.toSell.shop', { shop: this.#shopName(best), things: things.join(', ') }));
+      left = left.filter(({ buyers }) => !buyers.includes(best));
+    }
+    return lines.length > 0
+      ? [{ name: t('prof.toSell'), task: lines.join(' '), timeLeft: null, to: null }]
+      : null;
   }
-  if (lines.length === 0) return null;
-  return [{ name: t('prof.toSell'), task: lines.join(' '), timeLeft: null, to: null }];
+
+  /** A shop of this town by its name, otherwise its kind and the nearest town that has one. */
+  #shopName(kind: number): string {
+    const { world } = this;
+    const site = world.townHere()?.sites.find(({ building }) => building.data.buildingType === kind);
+    if (site) return world.buildingName(site);
+    const shop = t(`world.building.${kind}`);
+    const town = this.#nearestTown(kind);
+    return town === null ? shop : t('prof.toSell.in', { shop, town });
+  }
+
+  #nearestTown(kind: number): string | null {
+    const { data, streamer } = this.world;
+    const { x, y } = streamer.current;
+    if (this.#pixel !== pixelKey(x, y)) this.#towns.clear();
+    this.#pixel = pixelKey(x, y);
+    const known = this.#towns.get(kind);
+    if (known !== undefined) return known;
+    const found = nearestTowns(data, streamer.current, () => true)
+      .slice(0, MAX_TOWNS)
+      .find((location) =>
+        housesOf(location, data.blocksOf(location)).some(
+          ({ building }) => building.data.buildingType === kind,
+        ),
+      );
+    this.#towns.set(kind, found?.name ?? null);
+    return found?.name ?? null;
+  }
 }

@@ -70,7 +70,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { apothecarySteps } from './apothecary';
 import { DeepVeins } from './deepVeins';
 import { Gathering } from './gathering';
-import { goodsToSell } from './goodsToSell';
+import { GoodsToSell } from './goodsToSell';
 import { NodeBook } from './nodeBook';
 import { WildNodes } from './wildNodes';
 
@@ -110,7 +110,8 @@ export class Work {
       makerDiscount(rankIn(this.record.practice, 'enchanting')),
     );
     world.crafts.bag.answer('work', () => this.record.goods.bag);
-    world.hud.promised.answer('work', () => goodsToSell(world, this.record.goods.bag));
+    const goods = new GoodsToSell(world);
+    world.hud.promised.answer('work', () => goods.entry(this.record.goods.bag));
     world.crafts.useTool.answer('work', (item) => this.#useTool(item));
     const stops = [
       input.onPressed('professions', () => this.openPages()),
