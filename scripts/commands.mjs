@@ -116,6 +116,11 @@ export const shot = /** @type {const} */ ({
     scale: { type: 'string', default: '1', value: 'FACTOR', does: 'pixels for each of them' },
     window: { type: 'string', default: 'game', value: 'NAME', does: 'or the launcher' },
     data: { type: 'string', default: 'build/province', value: 'FOLDER', does: 'the data folder' },
+    windows: {
+      type: 'string',
+      value: 'PART',
+      does: 'instead: all windows with this in their name, in several sizes; see build/windows/index.html',
+    },
   },
 });
 

@@ -301,6 +301,8 @@ part('a quest with a foe that both fight', async () => {
   const { ann } = friends;
   await friends.step('Ann has a quest, and Ben joins in', async () => {
     expect(await ann.read(`hands.takeQuest('M0C00Y12')`)).toBe(true);
+    // The giver's last words appear a moment later.
+    await ann.waitForText("means 'dinner'");
     await ann.closeWindows();
     await share();
   });

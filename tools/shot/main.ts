@@ -7,8 +7,15 @@ import { parseArgs } from 'node:util';
 import { shot } from '../../scripts/commands.mjs';
 import type { PageReport } from '../../src/core/shell';
 import { App, pause, press, value } from '../drive/app';
+import { writeWindowSheet } from './windowSheet';
 
 const { values: wishes } = parseArgs(shot);
+
+if (wishes.windows !== undefined) {
+  const errors = await writeWindowSheet('build/windows', wishes.windows);
+  for (const error of errors) console.error(error);
+  process.exit(errors.length > 0 ? 1 : 0);
+}
 
 const query = new URLSearchParams((wishes.query ?? []).map((pair) => pair.split('=', 2)));
 if (wishes.place) query.set('place', wishes.place);

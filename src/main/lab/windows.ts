@@ -1,6 +1,6 @@
 /**
  * The player's windows without a world: `?lab=windows&open=inventory`, `&skin=classic`. The global `turnTo(name)` opens
- * another one and returns the milliseconds it took; `speak` and `wear` change the language and the skin.
+ * another one and returns the milliseconds it took; `speak`, `wear` and `enlarge` change language, skin and letters.
  */
 
 import { BUILDING, CLIMATE } from '../../core/codes/places';
@@ -396,6 +396,7 @@ async function turnTo(name: string): Promise<number> {
 }
 
 const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
+const enlarge = (letters: number): void => setPref('textSize', letters);
 
 export async function show(): Promise<void> {
   attachMessageBoxes();
@@ -406,6 +407,7 @@ export async function show(): Promise<void> {
     turnTo,
     speak,
     wear,
+    enlarge,
     missedByHands,
     windowNames: Object.keys(WINDOWS),
   });

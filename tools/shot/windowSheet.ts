@@ -1,0 +1,78 @@
+/** Takes a picture of each window in several sizes and languages, and puts them side by side on one page. */
+
+import { mkdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { App, pause, value } from '../drive/app';
+
+interface Look {
+  readonly width: number;
+  readonly height: number;
+  /** Setting `textSize`. */
+  readonly letters: number;
+  /** `long` is English made 40 % longer. */
+  readonly language: 'en' | 'long';
+}
+
+const SIZES = [
+  { width: 960, height: 600, letters: 1 },
+  { width: 1280, height: 800, letters: 1.4 },
+  { width: 1920, height: 1080, letters: 1 },
+] as const;
+const LOOKS: readonly Look[] = (['en', 'long'] as const).flatMap((language) =>
+  SIZES.map((size) => ({ ...size, language })),
+);
+/** Milliseconds for pictures and fonts of a window to appear. */
+const SETTLES_MS = 150;
+
+const nameOf = ({ width, height, letters, language }: Look): string =>
+  `${width}x${height}${letters === 1 ? '' : `-${letters * 100}%`}-${language}`;
+
+const sheet = (windows: readonly string[]): string => `<!doctype html>
+<meta charset="utf-8">
+<title>Windows</title>
+<style>
+  body { margin: 0; background: #222; color: #eee; font: 14px sans-serif; }
+  table { border-spacing: 4px; }
+  img { display: block; width: 480px; }
+</style>
+<table>
+<tr><th>${LOOKS.map((look) => `<th>${nameOf(look)}`).join('')}
+${windows.map((name) => `<tr><th>${name}${LOOKS.map((look) => `<td><img loading="lazy" src="${name}-${nameOf(look)}.jpg" alt="">`).join('')}`).join('\n')}
+</table>
+`;
+
+/** `only` is a part of a window's name. Returns the errors of the page. */
+export async function writeWindowSheet(folder: string, only = ''): Promise<readonly string[]> {
+  await mkdir(folder, { recursive: true });
+  const app = await App.start({ play: true, query: 'lab=windows', dataFolder: 'build/province' });
+  try {
+    const window = await app.window('game');
+    await app.loaded(window);
+    const { page } = window;
+    // Windows appear without a fade.
+    await page.send('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-reduced-motion', value: 'reduce' }],
+    });
+    const windows = (await value<string[]>(page, 'windowNames')).filter((name) => name.includes(only));
+    for (const look of LOOKS) {
+      const { width, height, letters, language } = look;
+      await page.send('Emulation.setDeviceMetricsOverride', {
+        width,
+        height,
+        deviceScaleFactor: 1,
+        mobile: false,
+      });
+      await value(page, `enlarge(${letters}), speak('${language}')`);
+      for (const name of windows) {
+        await value(page, `turnTo('${name}')`);
+        await pause(SETTLES_MS);
+        const { data } = await page.send('Page.captureScreenshot', { format: 'jpeg' });
+        await writeFile(path.join(folder, `${name}-${nameOf(look)}.jpg`), Buffer.from(data, 'base64'));
+      }
+    }
+    await writeFile(path.join(folder, 'index.html'), sheet(windows));
+    return app.errors;
+  } finally {
+    await app.close();
+  }
+}
