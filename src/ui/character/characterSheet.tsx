@@ -42,8 +42,7 @@ function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetP
       footer={
         <>
           <KeyButton
-            code="KeyR"
-            pad="Pad2"
+            does={{ action: 'rest' }}
             label={t('keys.action.rest')}
             onPress={() => {
               close();
@@ -51,8 +50,7 @@ function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetP
             }}
           />
           <KeyButton
-            code="KeyU"
-            pad="Pad3"
+            does={{ action: 'useMagicItem' }}
             label={t('keys.action.useMagicItem')}
             onPress={() => {
               close();

@@ -55,7 +55,7 @@ export function SpellsPage({ host, close }: SheetPageProps) {
         </p>
         <p class="plain">
           <span class="prompt">
-            <KeyPrompt code="Enter" pad="Pad0" /> {t('spells.cast')}
+            <KeyPrompt does="choose" /> {t('spells.cast')}
           </span>{' '}
           <ActionPrompt action="recastSpell" label={t('spells.again')} />{' '}
           <QuickKeyButton

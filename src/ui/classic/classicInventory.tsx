@@ -107,9 +107,8 @@ export function ClassicInventory({
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
         <SplitButton item={shown} onPress={some} />
         <KeyButton
-          code="KeyF"
+          does="all"
           also={host.looting ? 'KeyE' : null}
-          pad="Pad8"
           disabled={other.items.length === 0}
           label={t('gear.takeAll')}
           onPress={takeAll}

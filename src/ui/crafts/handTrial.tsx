@@ -71,8 +71,7 @@ function TimedTrial(props: TrialProps & { readonly control: TimedControl }) {
       <Strokes all={strokes} struck={struck.value} />
       <div class="buttons">
         <KeyButton
-          code="Space"
-          pad="Pad0"
+          does="strike"
           label={t(`prof.page.${words.press}`)}
           onPress={() => {
             struck.value = [...struck.value, timing.press() ? 'right' : 'wrong'];
@@ -131,7 +130,7 @@ function ChiselTrial({ name, strokes, done, setDown }: TrialProps) {
       <Strokes all={strokes} struck={struck.value} />
       <p aria-live="polite">{t('prof.page.chisel.work', { name, n: chisel.left })}</p>
       <div class="buttons">
-        <KeyButton code="Space" pad="Pad0" label={t('prof.page.act.strike')} onPress={() => strike()} />
+        <KeyButton does="strike" label={t('prof.page.act.strike')} onPress={() => strike()} />
         <Button onPress={setDown}>{t('prof.page.chisel.setDown')}</Button>
       </div>
     </div>
@@ -183,7 +182,7 @@ function PlaneTrial({ name, strokes, done, setDown }: TrialProps) {
   return (
     <div class="trial">
       <p class="plain" data-pad="Pad0">
-        <KeyPrompt code="Space" pad="Pad0" /> {t('prof.page.plane.how')}
+        <KeyPrompt does="strike" /> {t('prof.page.plane.how')}
       </p>
       <div
         ref={board}

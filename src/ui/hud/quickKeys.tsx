@@ -73,7 +73,7 @@ export function QuickKeyButton(props: Laying) {
   return (
     <>
       <QuickKeys {...props} />
-      <KeyButton code="KeyG" pad="Pad11" disabled={!props.thing} label={t('quick.lay')} onPress={choose} />
+      <KeyButton does="quick" disabled={!props.thing} label={t('quick.lay')} onPress={choose} />
     </>
   );
 }

@@ -138,26 +138,24 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         <>
           {isOwn && (
             <span class="prompt">
-              <KeyPrompt code="Enter" pad="Pad0" /> {actWord(at.item)}
+              <KeyPrompt does="choose" /> {actWord(at.item)}
             </span>
           )}
           <KeyButton
-            code="KeyX"
-            pad="Pad2"
+            does="put"
             disabled={!at}
             label={moveWord(at?.side ?? 'own')}
             onPress={() => at && move(at.item, at.side)}
           />
           <SplitButton item={at?.item} onPress={some} />
           {isOwn && slotsFor(at.item).length > 0 && host.canUse(at.item) && (
-            <KeyButton code="KeyU" pad="Pad10" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
+            <KeyButton does="use" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
           <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} showMessage={did} />
           <KeyButton
-            code="KeyF"
+            does="all"
             // The key that opens a container takes everything from it, too.
             also={host.looting ? 'KeyE' : null}
-            pad="Pad8"
             disabled={other.items.length === 0}
             label={t('gear.takeAll')}
             onPress={takeAll}

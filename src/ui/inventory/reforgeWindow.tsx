@@ -275,8 +275,7 @@ function Bench(props: {
           <b>{reforgePurseText(entity)}</b>
           {page.value === 'salvage' && (
             <KeyButton
-              code="KeyR"
-              pad="Pad2"
+              does="agree"
               label={t('reforge.everyMagic', { n: every.length })}
               disabled={every.length === 0}
               onPress={() => void salvageEvery()}

@@ -9,8 +9,7 @@ export function SplitButton(props: { readonly item: ItemRecord | null | undefine
   const { item, onPress } = props;
   return (
     <KeyButton
-      code="KeyC"
-      pad="Pad3"
+      does="split"
       aside
       disabled={!item || countOf(item) === 1}
       label={t('gear.some')}

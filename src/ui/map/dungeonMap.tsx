@@ -179,15 +179,13 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
       footer={
         <>
           <KeyButton
-            code="KeyQ"
-            pad="Pad4"
+            does="floorBelow"
             label={t('map.lower')}
             disabled={floor.value === 0}
             onPress={() => turn(-1)}
           />
           <KeyButton
-            code="KeyE"
-            pad="Pad5"
+            does="floorAbove"
             label={t('map.higher')}
             disabled={floor.value >= host.floors.length - 1}
             onPress={() => turn(1)}

@@ -2,7 +2,7 @@
 
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import type { KeyCode } from '../../systems/input/actions';
+import { WINDOW_KEYS } from '../../systems/input/windowKeys';
 import { KeyPrompt } from '../parts/keyPrompt';
 import { pressShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
@@ -59,18 +59,21 @@ export function MapLegend<Kind extends string>(props: {
   );
 }
 
-const ZOOM_KEYS: readonly (readonly [key: KeyCode, pad: KeyCode, sign: string])[] = [
-  ['Minus', 'Pad6', '−'],
-  ['Equal', 'Pad7', '+'],
-];
+const ZOOM_SIGNS = { farther: '−', nearer: '+' } as const;
 
 /** The keys are also buttons, for touch. */
 export function MapZoom() {
   return (
     <span class="prompt" title={t('travel.zoom')}>
-      {ZOOM_KEYS.map(([code, pad, sign]) => (
-        <button key={code} type="button" class="key-button" tabIndex={-1} onClick={() => pressShortcut(code)}>
-          {sign} <KeyPrompt code={code} pad={pad} />
+      {(['farther', 'nearer'] as const).map((way) => (
+        <button
+          key={way}
+          type="button"
+          class="key-button"
+          tabIndex={-1}
+          onClick={() => pressShortcut(WINDOW_KEYS[way].code)}
+        >
+          {ZOOM_SIGNS[way]} <KeyPrompt does={way} />
         </button>
       ))}
     </span>

@@ -2,6 +2,7 @@
 
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import { WINDOW_KEYS } from '../../systems/input/windowKeys';
 import { onShortcut, onStick } from '../parts/uiKeys';
 
 /** All positions and distances are fractions of the picture's size, to the right and downwards. */
@@ -28,9 +29,9 @@ type KeyAction = (hand: PanZoomHandlers) => void;
 const nearer: KeyAction = (hand) => hand.zoom(ZOOM_STEP, 0.5, 0.5);
 const farther: KeyAction = (hand) => hand.zoom(1 / ZOOM_STEP, 0.5, 0.5);
 const KEYS: readonly (readonly [code: string, pad: string, deed: KeyAction])[] = [
-  ['Equal', 'Pad7', nearer],
+  [WINDOW_KEYS.nearer.code, WINDOW_KEYS.nearer.pad, nearer],
   ['NumpadAdd', '', nearer],
-  ['Minus', 'Pad6', farther],
+  [WINDOW_KEYS.farther.code, WINDOW_KEYS.farther.pad, farther],
   ['NumpadSubtract', '', farther],
   ['KeyW', '', (hand) => hand.push(0, KEY_STEP)],
   ['KeyS', '', (hand) => hand.push(0, -KEY_STEP)],

@@ -57,8 +57,7 @@ function useSaves() {
     keys: (
       <>
         <KeyButton
-          code="F2"
-          pad="Pad3"
+          does="rename"
           label={t('menu.save.rename')}
           onPress={() => {
             const entry = litEntry();
@@ -66,8 +65,7 @@ function useSaves() {
           }}
         />
         <KeyButton
-          code="Delete"
-          pad="Pad2"
+          does="remove"
           label={t('menu.save.delete')}
           onPress={() => {
             const entry = litEntry();

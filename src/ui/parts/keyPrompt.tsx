@@ -6,6 +6,7 @@ import type { Action, KeyCode } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { buttonText } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
+import { WINDOW_KEYS, type WindowKey } from '../../systems/input/windowKeys';
 import { padGlyph } from './padGlyphsHD';
 import { onShortcut } from './uiKeys';
 
@@ -14,29 +15,35 @@ input.deviceChanged.on((now) => {
   device.value = now;
 });
 
-/** A fixed key and its pad button. Nothing on touch screens. */
-export function KeyPrompt({ code, pad }: { readonly code: KeyCode; readonly pad?: KeyCode }) {
+function KeySign({ code, pad }: { readonly code: KeyCode; readonly pad: KeyCode }) {
   if (device.value === 'touch') return null;
   if (device.value === 'pad') return pad ? <kbd class="key">{padGlyph(pad) ?? buttonText(pad)}</kbd> : null;
-  return <kbd class="key">{buttonText(code)}</kbd>;
+  return code ? <kbd class="key">{buttonText(code)}</kbd> : null;
+}
+
+/** A key of all windows, or its pad button. Nothing on touch screens. */
+export const KeyPrompt = ({ does }: { readonly does: WindowKey }) => <KeySign {...WINDOW_KEYS[does]} />;
+
+/** The player's key and pad button for an action. Empty if there is none. */
+function keyOf(action: Action): { readonly code: KeyCode; readonly pad: KeyCode } {
+  const { primary, secondary, pad } = readBindings()[action];
+  return { code: primary ?? secondary ?? '', pad: pad ?? '' };
 }
 
 /** The player's key for an action, with a label. Nothing if the current device has no key for it. */
 export function ActionPrompt({ action, label }: { readonly action: Action; readonly label: string }) {
-  const { primary, secondary, pad } = readBindings()[action];
-  const code = primary ?? secondary;
-  if (!(device.value === 'keys' ? code : device.value === 'pad' && pad)) return null;
+  const key = keyOf(action);
+  if (!(device.value === 'keys' ? key.code : device.value === 'pad' && key.pad)) return null;
   return (
     <span class="prompt">
-      <KeyPrompt code={code ?? ''} {...(pad ? { pad } : {})} /> {label}
+      <KeySign {...key} /> {label}
     </span>
   );
 }
 
-/** A button in a window that also has a key and a pad button. */
+/** A button in a window that also has a key and a pad button: one of all windows, or the one of an action. */
 export function KeyButton(props: {
-  readonly code: KeyCode;
-  readonly pad: KeyCode;
+  readonly does: WindowKey | { readonly action: Action };
   /** A second key, which is not shown. */
   readonly also?: KeyCode | null;
   /** Left out by arrows and sticks: it works on the focused row, so the focus has to stay there. */
@@ -45,7 +52,8 @@ export function KeyButton(props: {
   readonly disabled?: boolean;
   onPress(): void;
 }) {
-  const { code, pad, also, aside, label, disabled } = props;
+  const { does, also, aside, label, disabled } = props;
+  const { code, pad } = typeof does === 'string' ? WINDOW_KEYS[does] : keyOf(does.action);
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(props);
   latest.current = props;
@@ -73,7 +81,7 @@ export function KeyButton(props: {
       disabled={disabled}
       onClick={() => latest.current.onPress()}
     >
-      <KeyPrompt code={code} pad={pad} /> {label}
+      <KeySign code={code} pad={pad} /> {label}
     </button>
   );
 }

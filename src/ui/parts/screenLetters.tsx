@@ -69,21 +69,14 @@ export function ScreenLetters({ field, close }: { readonly field: WrittenField; 
       footer={
         <>
           <KeyButton
-            code="Backspace"
-            pad="Pad2"
+            does="erase"
             label={t('menu.save.delete')}
             disabled={value === ''}
             onPress={() => write([...value].slice(0, -1).join(''))}
           />
+          <KeyButton does="space" label={t('keys.write.space')} onPress={() => write(`${value} `)} />
           <KeyButton
-            code="Space"
-            pad="Pad3"
-            label={t('keys.write.space')}
-            onPress={() => write(`${value} `)}
-          />
-          <KeyButton
-            code="ShiftLeft"
-            pad="Pad10"
+            does="capitals"
             label={t('keys.write.capitals')}
             onPress={() => (capitals.value = !capitals.value)}
           />

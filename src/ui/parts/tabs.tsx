@@ -51,7 +51,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
   useTabSteps(row, props);
   return (
     <div class="tabs" role="tablist" ref={row}>
-      <KeyPrompt code="PageUp" pad="Pad4" />
+      <KeyPrompt does="pageBefore" />
       {list.map(({ id, label, picture }) => (
         <button
           key={id}
@@ -67,7 +67,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
           {picture && hidesLabels ? '' : label}
         </button>
       ))}
-      <KeyPrompt code="PageDown" pad="Pad5" />
+      <KeyPrompt does="pageAfter" />
     </div>
   );
 }

@@ -117,7 +117,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
           </div>
           {onClose && (
             <Button onPress={onClose}>
-              <KeyPrompt code="Escape" pad="Pad1" /> {closeLabel ?? t('menu.sheet.close')}
+              <KeyPrompt does="leave" /> {closeLabel ?? t('menu.sheet.close')}
             </Button>
           )}
         </footer>

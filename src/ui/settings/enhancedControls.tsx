@@ -30,6 +30,7 @@ import {
   stageShare,
   type UnsavedKeybinds,
 } from '../../systems/input/unsavedKeybinds';
+import { SHOWN_WINDOW_KEYS, WINDOW_KEYS } from '../../systems/input/windowKeys';
 import {
   clashesWithAction,
   type FeatureKey,
@@ -166,7 +167,7 @@ function ControlsWindow({ close }: { close(): void }) {
       onClose={close}
       footer={
         <>
-          <KeyPrompt code="Enter" pad="Pad0" /> {t('keys.hint.change')} <KeyPrompt code="Delete" />{' '}
+          <KeyPrompt does="choose" /> {t('keys.hint.change')} <KeyPrompt does="remove" />{' '}
           {t('keys.hint.clear')} <Button onPress={restore}>{t('keys.defaults')}</Button>
         </>
       }
@@ -196,6 +197,19 @@ function ControlsWindow({ close }: { close(): void }) {
         </section>
       ))}
       <FeatureKeys />
+      <Section title={t('keys.group.inWindows')} />
+      {SHOWN_WINDOW_KEYS.map((key) => (
+        <div key={key} class="bindings">
+          <span>{t(`keys.window.${key}`)}</span>
+          <span class="binding">
+            <kbd class="key">{buttonText(WINDOW_KEYS[key].code)}</kbd>
+          </span>
+          <span />
+          <span class="binding">
+            <kbd class="key">{padGlyph(WINDOW_KEYS[key].pad) ?? buttonText(WINDOW_KEYS[key].pad)}</kbd>
+          </span>
+        </div>
+      ))}
       <Section title={t('keys.group.fixed')} />
       {FIXED_KEY_ROWS.map(({ name, ...shortcut }) => (
         <div key={name} class="bindings">

@@ -47,20 +47,8 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
               : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
           </Button>
           <SplitButton item={shown} onPress={some} />
-          <KeyButton
-            code="KeyF"
-            pad="Pad8"
-            label={t('trade.all')}
-            disabled={own.length === 0}
-            onPress={all}
-          />
-          <KeyButton
-            code="KeyR"
-            pad="Pad2"
-            label={t('trade.deal')}
-            disabled={staged.value.size === 0}
-            onPress={deal}
-          />
+          <KeyButton does="all" label={t('trade.all')} disabled={own.length === 0} onPress={all} />
+          <KeyButton does="agree" label={t('trade.deal')} disabled={staged.value.size === 0} onPress={deal} />
           <Notice {...notice.value} />
         </>
       }

@@ -144,8 +144,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
             <b>{t('enchant.costs', { gold: labels.goldCost, points: labels.enchantmentCost })}</b>
           )}
           <KeyButton
-            code="KeyR"
-            pad="Pad2"
+            does="agree"
             label={t('enchant.make')}
             disabled={maker.refusal() !== null}
             onPress={make}

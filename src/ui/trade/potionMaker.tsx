@@ -55,13 +55,12 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
       footer={
         <>
           <KeyButton
-            code="KeyR"
-            pad="Pad2"
+            does="agree"
             label={t('brew.boil')}
             disabled={cauldron.value.length === 0}
             onPress={boil}
           />
-          <KeyButton code="KeyX" pad="Pad3" label={t('brew.empty')} onPress={() => (cauldron.value = [])} />
+          <KeyButton does="all" label={t('brew.empty')} onPress={() => (cauldron.value = [])} />
           <span aria-live="polite">{notice.value}</span>
         </>
       }

@@ -102,13 +102,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
       footer={
         <>
           <b>{effects.length > 0 ? t('make.costs', costs) : t('gear.gold', { gold: entity.gold })}</b>
-          <KeyButton
-            code="KeyR"
-            pad="Pad2"
-            label={t('make.make')}
-            disabled={effects.length === 0}
-            onPress={make}
-          />
+          <KeyButton does="agree" label={t('make.make')} disabled={effects.length === 0} onPress={make} />
           <span aria-live="polite">{notice.value}</span>
         </>
       }
