@@ -118,8 +118,8 @@ export const shot = /** @type {const} */ ({
     data: { type: 'string', default: 'build/province', value: 'FOLDER', does: 'the data folder' },
     windows: {
       type: 'string',
-      value: 'PART',
-      does: 'instead: all windows with this in their name, in several sizes; see build/windows/index.html',
+      value: 'PATTERN',
+      does: 'instead: all windows with such a name, in several sizes; see build/windows/index.html',
     },
   },
 });

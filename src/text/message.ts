@@ -144,7 +144,8 @@ export function formatMessage(
       return '';
     }
     if (piece.kind === 'value') return String(value);
-    if (piece.kind === 'number') return grammar.number(Number(value));
+    // An amount with its unit is a text already.
+    if (piece.kind === 'number') return typeof value === 'number' ? grammar.number(value) : String(value);
     if (piece.kind === 'select') {
       return write(piece.branches.get(String(value)) ?? piece.branches.get('other')!, 0);
     }

@@ -49,7 +49,7 @@ test('a gamepad reaches every control of every window and closes it, and each is
   }
   await app.close();
   await open('lab=menu&saves');
-  for (const name of await value<string[]>(page, 'menuPages')) {
+  for (const name of await value<string[]>(page, 'windowNames')) {
     await value(page, `turnTo('${name}'), new Promise((done) => setTimeout(done, 20))`);
     await look(name, 'menu');
   }

@@ -72,7 +72,7 @@ test('no text of a menu page is cut or covered, in English, 40 % longer and in J
   const { page } = await start({ query: 'lab=menu&saves' });
   // Only the layout matters, so skip painting.
   await value(page, 'document.documentElement.style.visibility = "hidden"');
-  const names = await value<string[]>(page, 'menuPages');
+  const names = await value<string[]>(page, 'windowNames');
   const faults: string[] = [];
   for (const [width, height, textSize] of SIZES) {
     await value(page, `document.documentElement.style.setProperty('--text-size', ${textSize})`);

@@ -41,38 +41,44 @@ ${windows.map((name) => `<tr><th>${name}${LOOKS.map((look) => `<td><img loading=
 </table>
 `;
 
-/** `only` is a part of a window's name. Returns the errors of the page. */
-export async function writeWindowSheet(folder: string, only = ''): Promise<readonly string[]> {
-  await mkdir(folder, { recursive: true });
-  const app = await App.start({ play: true, query: 'lab=windows', dataFolder: 'build/province' });
+/** Photographs the windows of one page of `main/lab`, and returns their names and the page's errors. */
+async function photograph(
+  lab: 'windows' | 'menu',
+  folder: string,
+  only: RegExp,
+): Promise<{ readonly names: readonly string[]; readonly errors: readonly string[] }> {
+  const app = await App.start({ play: true, query: `lab=${lab}&saves`, dataFolder: 'build/province' });
   try {
     const window = await app.window('game');
     await app.loaded(window);
     const { page } = window;
-    // Windows appear without a fade.
-    await page.send('Emulation.setEmulatedMedia', {
-      features: [{ name: 'prefers-reduced-motion', value: 'reduce' }],
-    });
-    const windows = (await value<string[]>(page, 'windowNames')).filter((name) => name.includes(only));
+    const names = (await value<string[]>(page, 'windowNames')).filter((name) => only.test(name));
     for (const look of LOOKS) {
       const { width, height, letters, language } = look;
-      await page.send('Emulation.setDeviceMetricsOverride', {
-        width,
-        height,
-        deviceScaleFactor: 1,
-        mobile: false,
-      });
+      const size = { width, height, deviceScaleFactor: 1, mobile: false };
+      await page.send('Emulation.setDeviceMetricsOverride', size);
       await value(page, `enlarge(${letters}), speak('${language}')`);
-      for (const name of windows) {
+      for (const name of names) {
         await value(page, `turnTo('${name}')`);
         await pause(SETTLES_MS);
+        // Windows fade in.
+        await value(page, 'for (const one of document.getAnimations()) one.finish()');
         const { data } = await page.send('Page.captureScreenshot', { format: 'jpeg' });
         await writeFile(path.join(folder, `${name}-${nameOf(look)}.jpg`), Buffer.from(data, 'base64'));
       }
     }
-    await writeFile(path.join(folder, 'index.html'), sheet(windows));
-    return app.errors;
+    return { names, errors: app.errors };
   } finally {
     await app.close();
   }
+}
+
+/** `only` is a pattern for the windows' names. Returns the errors of the pages. */
+export async function writeWindowSheet(folder: string, only = ''): Promise<readonly string[]> {
+  await mkdir(folder, { recursive: true });
+  const pattern = new RegExp(only);
+  const windows = await photograph('windows', folder, pattern);
+  const menu = await photograph('menu', folder, pattern);
+  await writeFile(path.join(folder, 'index.html'), sheet([...windows.names, ...menu.names]));
+  return [...windows.errors, ...menu.errors];
 }

@@ -8,7 +8,6 @@ import { SAVE_PREFIX } from '../../core/shell';
 import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { pageStorage } from '../../systems/pageStorage';
 import { SAVE_FORMAT } from '../../systems/saves/saveSlots';
-import { setPref } from '../../systems/settings/uiPrefs';
 import { t } from '../../text/textManager';
 import { showAbout } from '../../ui/menu/aboutWindow';
 import { showClassicStart } from '../../ui/menu/classicStart';
@@ -29,7 +28,7 @@ import { showModSettings } from '../../ui/settings/modRows';
 import { showPacks } from '../../ui/settings/packsWindow';
 import { showPadLayout } from '../../ui/settings/padLayout';
 import { showSettings } from '../../ui/settings/settingsWindow';
-import { speak } from './madeUpWords';
+import { looks } from './looks';
 import { missedByHands } from './reach';
 
 const host = { onAction: (action: string) => console.info('[menu prototype]', action) };
@@ -81,8 +80,6 @@ function turnTo(page: string): void {
   leavePage = PAGES[page]!();
 }
 
-const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
-
 /** For `?saves`: overwrites slots 0 to 3 with saves of two characters, one of them from a later build. */
 function writeSampleSaves(): void {
   for (const slot of [0, 1, 2, 3]) {
@@ -105,11 +102,11 @@ function writeSampleSaves(): void {
 
 export async function show(stage: HTMLElement): Promise<void> {
   if (queryParam('saves') !== null) writeSampleSaves();
-  speak(queryParam('words') ?? '');
+  looks.speak(queryParam('words') ?? '');
   attachMessageBoxes();
   mountEnhancedMenu(stage.appendChild(document.createElement('main')), host);
   turnTo(queryParam('page') || 'home');
-  Object.assign(globalThis, { speak, turnTo, wear, missedByHands, menuPages: Object.keys(PAGES) });
+  Object.assign(globalThis, { ...looks, turnTo, missedByHands, windowNames: Object.keys(PAGES) });
   await document.fonts.ready;
   reportLoaded();
 }

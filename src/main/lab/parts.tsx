@@ -4,10 +4,11 @@ import { useSignal } from '@preact/signals';
 import { queryParam, reportLoaded } from '../../systems/pageReport';
 import { messageBox } from '../../ui/notify';
 import { Button } from '../../ui/parts/button';
+import { ChoiceRow } from '../../ui/parts/choiceRow';
 import { ActionPrompt } from '../../ui/parts/keyPrompt';
 import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { Bar, Card, Cards, Tooltip } from '../../ui/parts/pieces';
-import { ActionRow, ChoiceRow, Section, SliderRow, SwitchRow } from '../../ui/parts/rows';
+import { ActionRow, Section, SliderRow, SwitchRow } from '../../ui/parts/rows';
 import { Window } from '../../ui/parts/window';
 import { showWindow } from '../../ui/parts/windowStack';
 

@@ -272,5 +272,5 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     }));
     showQuickWheel(slots, nothing);
   },
-  amount: () => void askAmount('Arrows', 40, nothing),
+  amount: () => void askAmount('Arrows', 40, nothing, { deed: 'Drop' }),
 };

@@ -22,7 +22,6 @@ import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { queryParam, reportLoaded } from '../../systems/pageReport';
-import { setPref } from '../../systems/settings/uiPrefs';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
 import { mountEnhancedLevelUp } from '../../ui/character/enhancedLevelUp';
 import { showMasterSkills } from '../../ui/character/masterSkillsWindow';
@@ -46,7 +45,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import { showSpellMaker } from '../../ui/trade/spellMaker';
 import { lookOf } from '../../world/quests/questPeople';
 import { showCreation } from './chargen';
-import { speak } from './madeUpWords';
+import { looks } from './looks';
 import { PLACE_WINDOWS } from './placeWindows';
 import { playBelow } from './playBelow';
 import { missedByHands } from './reach';
@@ -395,19 +394,14 @@ async function turnTo(name: string): Promise<number> {
   return performance.now() - before;
 }
 
-const wear = (skin: 'enhanced' | 'classic'): void => setPref('skin', skin);
-const enlarge = (letters: number): void => setPref('textSize', letters);
-
 export async function show(): Promise<void> {
   attachMessageBoxes();
-  if (queryParam('skin') === 'classic') wear('classic');
+  if (queryParam('skin') === 'classic') looks.wear('classic');
   document.body.style.background = '#2b3a33';
   await turnTo(queryParam('open') ?? 'inventory');
   Object.assign(globalThis, playBelow(WINDOWS, sampleCharacter), {
+    ...looks,
     turnTo,
-    speak,
-    wear,
-    enlarge,
     missedByHands,
     windowNames: Object.keys(WINDOWS),
   });

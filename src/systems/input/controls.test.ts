@@ -46,7 +46,7 @@ it('no two actions that can be available together have the same default key', ()
 describe('names of keys', () => {
   it.each([
     [null, 'NONE', 'NONE'],
-    ['Digit7', 'A7', 'A7'],
+    ['Digit7', '7', '7'],
     ['Numpad0', 'KPAD0', 'KPAD0'],
     ['KeyQ', 'Q', 'Q'],
     ['ArrowUp', 'Up', 'Up'],

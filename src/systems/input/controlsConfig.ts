@@ -57,7 +57,7 @@ const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]
 };
 
 const RULES: readonly (readonly [pattern: RegExp, name: string])[] = [
-  [/^Digit(\d)$/, 'A$1'],
+  [/^Digit(\d)$/, '$1'],
   [/^Numpad(.+)$/, 'KPAD$1'],
   [/^Key([A-Z])$/, '$1'],
   [/^Arrow(.+)$/, '$1'],

@@ -9,7 +9,8 @@ import {
   isDeck,
   MAX_COPIES,
 } from '../../rules/cards/nimbrel/collection';
-import { ActionRow, ChoiceRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

@@ -7,7 +7,8 @@ import { type Action, type Battle, dealBattle, playAction } from '../../rules/ca
 import { chooseNpcAction } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
-import { ChoiceRow, Section } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { Section } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';

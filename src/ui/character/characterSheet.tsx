@@ -7,7 +7,7 @@ import type { Tab } from '../parts/tabs';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { CombatPage } from './combatPage';
-import { FamilyPage, HoldingsPage } from './holdingsPage';
+import { HomePage } from './homePage';
 import type { SheetHost, SheetPageProps } from './sheetHost';
 import { SkillsPage } from './skillsPage';
 import { SpellsPage } from './spellsPage';
@@ -21,8 +21,7 @@ const PAGES = {
   spells: { label: 'pause.door.spellbook', Page: SpellsPage },
   combat: { label: 'stats.title', Page: CombatPage },
   standing: { label: 'pause.stats.standing', Page: StandingPage },
-  holdings: { label: 'pause.tab.holdings', Page: HoldingsPage },
-  family: { label: 'pause.tab.family', Page: FamilyPage },
+  home: { label: 'pause.tab.home', Page: HomePage },
 } as const;
 export type SheetPage = keyof typeof PAGES;
 

@@ -21,7 +21,8 @@ import {
   type Tolerance,
 } from '../../rules/entity';
 import { Button } from '../parts/button';
-import { ChoiceRow, Section, StepRow, SwitchRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { Section, StepRow, SwitchRow } from '../parts/rows';
 import { Tabs } from '../parts/tabs';
 import { t } from '../words';
 import { attributeName } from './characterWords';

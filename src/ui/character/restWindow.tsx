@@ -68,6 +68,15 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         disabled={noSleep !== null}
         onPress={() => start({ mode: 'rest', hours: untilMorning, untilHealed: false })}
       />
+      <SliderRow
+        label={t('rest.hours')}
+        value={hours.value}
+        min={1}
+        max={MAX_HOURS}
+        step={1}
+        text={String(hours.value)}
+        onChange={(value) => (hours.value = value)}
+      />
       <ActionRow
         label={t('rest.sleep', { n: hours.value })}
         disabled={noSleep !== null}
@@ -81,15 +90,6 @@ function Menu({ host, start }: { readonly host: RestHost; start(plan: Plan): voi
         label={t('rest.meditate', { n: hours.value })}
         note={t('rest.meditateNote')}
         onPress={() => start({ mode: 'meditate', hours: hours.value, untilHealed: false })}
-      />
-      <SliderRow
-        label={t('rest.hours')}
-        value={hours.value}
-        min={1}
-        max={MAX_HOURS}
-        step={1}
-        text={String(hours.value)}
-        onChange={(value) => (hours.value = value)}
       />
     </>
   );

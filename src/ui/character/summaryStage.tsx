@@ -6,8 +6,9 @@ import { ATTRIBUTES, type LevelingSystem } from '../../rules/entity';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
+import { ChoiceRow } from '../parts/choiceRow';
 import { Picture } from '../parts/picture';
-import { ChoiceRow } from '../parts/rows';
+
 import { t } from '../words';
 import { attributeName, skillNames } from './characterWords';
 import type { StageProps } from './stageProps';

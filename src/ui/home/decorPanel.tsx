@@ -12,7 +12,8 @@ import {
   type Surface,
 } from '../../rules/property/retextureSets';
 import { ItemRow, itemId } from '../inventory/itemRow';
-import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { ActionRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

@@ -87,7 +87,7 @@ function Amount(props: {
 }
 
 interface AmountWords {
-  readonly deed?: string;
+  readonly deed: string;
   readonly question?: string;
   readonly all?: boolean;
   readonly first?: number;
@@ -97,6 +97,6 @@ export const askAmount = (
   name: string,
   most: number,
   answer: (wished: number) => void,
-  { deed = t('gear.ok'), question = t('gear.howMany'), all = false, first }: AmountWords = {},
+  { deed, question = t('gear.howMany'), all = false, first }: AmountWords,
 ): (() => void) =>
   showWindow((close) => <Amount {...{ name, most, deed, question, all, first, close, answer }} />);

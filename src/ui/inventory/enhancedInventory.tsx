@@ -10,8 +10,9 @@ import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import { wornArmour } from '../../rules/items/equipRules';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
+import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
-import { carriedWeight, weightOf } from '../../rules/items/weight';
+import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { CombatFigures } from '../character/combatFigures';
 import { ClassicInventory } from '../classic/classicInventory';
@@ -20,7 +21,7 @@ import { say } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { Bar, Notice } from '../parts/pieces';
-import { type Tab, Tabs } from '../parts/tabs';
+import type { Tab } from '../parts/tabs';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -28,7 +29,7 @@ import { Comparison, HoverCard } from './comparison';
 import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemPicture, ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, TAB_PICTURES, tabOf } from './itemTabs';
-import { buyersText, itemLines, itemName, kilograms, rarityShown } from './itemWords';
+import { buyersText, itemLines, itemName, kilograms, rarityShown, strengthText } from './itemWords';
 import { PaperDoll } from './paperDoll';
 import { SplitButton } from './splitButton';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
@@ -36,14 +37,30 @@ import './inventory.css';
 
 /** No component: it would not be drawn again when the item, or what is worn, has changed in place. */
 const detailsOf = (item: ItemRecord, wearer: Entity) => (
-  <>
+  <div class="details">
+    <div class="large">
+      <ItemPicture item={item} />
+    </div>
     <h3 class="name" data-rarity={rarityShown(item)}>
       {itemName(item)}
     </h3>
+    <ul>
+      {itemLines(item, wearer).map((line) => (
+        <li key={line}>{line}</li>
+      ))}
+    </ul>
     <Comparison of={compareWorn(wearer, item)} item={item} />
-    <p>{itemLines(item, wearer).join(' · ')}</p>
     <p>{buyersText(item)}</p>
-  </>
+  </div>
+);
+
+/** Damage or armour, weight and worth, below the heads of the list. */
+const figuresOf = (item: ItemRecord) => (
+  <span class="item-figures">
+    <b>{strengthText(item)}</b>
+    <span>{kilograms(itemWeight(item))}</span>
+    <span>{item.value * countOf(item)}</span>
+  </span>
 );
 
 function Inventory({ host, close }: { readonly host: InventoryHost; readonly close: () => void }) {
@@ -108,6 +125,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         key={itemId(item)}
         item={item}
         first={place === 0 && side === (host.looting ? 'other' : 'own')}
+        value={side === 'own' ? figuresOf(item) : undefined}
         onFocused={() => (focused.value = { item, side, place })}
         onPress={() => (side === 'own' ? act(item) : take(item))}
         onSecond={() => move(item, side)}
@@ -128,10 +146,14 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
   const { value: last } = focused;
   const at = last && (last.side === 'own' ? entity.items : other.items).includes(last.item) ? last : null;
   const isOwn = at?.side === 'own';
+  const hasCart = host.wagonAtHand && hasWagon(entity);
+  /** Otherwise there is room for the details. */
+  const hasOther = host.looting || wagon || other.items.length > 0;
   const sheet = (
     <Window
       title={host.looting ? host.other.title : t('keys.action.inventory')}
       size="large"
+      tabs={{ list: tabs, active: filter.value, hidesLabels: true, onSelect: (id) => (filter.value = id) }}
       action="inventory"
       onClose={close}
       footer={
@@ -164,7 +186,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
         </>
       }
     >
-      <div class="inventory" ref={lists}>
+      <div class={hasOther ? 'inventory with-other' : 'inventory'} ref={lists}>
         <div class="figure-side" data-drop="figure">
           {turned.value ? (
             <div class="back">
@@ -172,57 +194,65 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
               <CombatFigures entity={entity} weapon={host.weapon()} />
             </div>
           ) : (
-            <>
-              <PaperDoll entity={entity} />
-              <p class="sums">
-                <span title={wornArmour(entity).title}>
-                  {t('gear.armour', { value: wornArmour(entity).figure })}
-                </span>
-                <Button title={t('gear.layGold')} disabled={entity.gold === 0} onPress={giveGold}>
-                  {t('gear.gold', { gold: entity.gold })}
-                </Button>
-              </p>
-              <Bar
-                value={weight}
-                max={most}
-                label={t('gear.burden')}
-                kind={weight > most ? 'health' : 'plain'}
-              />
-              <p class={weight > most ? 'sums trouble' : 'sums'}>
-                {t(weight > most ? 'gear.overloaded' : 'gear.burdenOf', { kg: kilograms(weight), most })}
-              </p>
-              <div class="details">{at && detailsOf(at.item, entity)}</div>
-            </>
+            <PaperDoll entity={entity} />
           )}
-          <Button
-            title={t(turned.value ? 'stats.flip.toFront' : 'stats.flip.toBack')}
-            onPress={() => (turned.value = !turned.value)}
-          >
-            {t(turned.value ? 'stats.flip.paperdoll' : 'stats.flip.stats')}
-          </Button>
+          <p class="sums">
+            <span title={wornArmour(entity).title}>
+              {t('gear.armour', { value: wornArmour(entity).figure })}
+            </span>
+            <span class={weight > most ? 'trouble' : ''}>
+              {t(weight > most ? 'gear.overloaded' : 'gear.burdenOf', { kg: kilograms(weight), most })}
+            </span>
+          </p>
+          <Bar value={weight} max={most} label={t('gear.burden')} kind={weight > most ? 'health' : 'plain'} />
+          {hasOther && !turned.value && at && detailsOf(at.item, entity)}
+          <div class="buttons">
+            <Button
+              title={t(turned.value ? 'stats.flip.toFront' : 'stats.flip.toBack')}
+              onPress={() => (turned.value = !turned.value)}
+            >
+              {t(turned.value ? 'stats.flip.paperdoll' : 'stats.flip.stats')}
+            </Button>
+            <Button title={t('gear.layGold')} disabled={entity.gold === 0} onPress={giveGold}>
+              {t('gear.gold', { gold: entity.gold })}
+            </Button>
+          </div>
         </div>
         <div class="own list" data-drop="own">
-          <Tabs hidesLabels list={tabs} active={filter.value} onSelect={(id) => (filter.value = id)} />
+          <p class="heads">
+            <span>{t('gear.head.name')}</span>
+            <span class="item-figures">
+              <span>{t('gear.head.strength')}</span>
+              <span>{t('gear.head.weight')}</span>
+              <span>{t('gear.head.worth')}</span>
+            </span>
+          </p>
           <div class="rows">{rows(own, 'own')}</div>
         </div>
         <div class="other list" data-drop="other">
-          <header>
-            <h3>{other.title}</h3>
-            {host.wagonAtHand && hasWagon(entity) && (
-              <Button onPress={() => (onWagon.value = !onWagon.value)}>
-                {t(onWagon.value ? 'gear.toOther' : 'gear.toWagon')}
-              </Button>
-            )}
-          </header>
+          {(hasOther || hasCart) && (
+            <header>
+              <h3>{hasOther && other.title}</h3>
+              {hasCart && (
+                <Button onPress={() => (onWagon.value = !onWagon.value)}>
+                  {t(onWagon.value ? 'gear.toOther' : 'gear.toWagon')}
+                </Button>
+              )}
+            </header>
+          )}
           {wagon && (
             <p class="sums">
               {t('gear.burdenOf', { kg: kilograms(weightOf(other.items)), most: WAGON_CAPACITY })}
             </p>
           )}
-          <div class="rows">
-            {rows(theirs, 'other')}
-            {theirs.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
-          </div>
+          {hasOther ? (
+            <div class="rows">
+              {rows(theirs, 'other')}
+              {theirs.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
+            </div>
+          ) : (
+            at && detailsOf(at.item, entity)
+          )}
         </div>
       </div>
     </Window>

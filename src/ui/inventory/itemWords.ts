@@ -80,24 +80,39 @@ export function buyersText(item: ItemRecord): string {
   return shops.length > 0 ? t('gear.buyers', { shops: shops.join(', ') }) : '';
 }
 
+function damageOf(item: ItemRecord): { readonly min: number; readonly max: number } {
+  const more = materialOf(item)?.damage ?? 0;
+  return { min: Math.max(1, baseDamageMin(item) + more), max: Math.max(1, baseDamageMax(item) + more) };
+}
+
+/** A weapon's damage, or the armour of a piece; empty for everything else. */
+export function strengthText(item: ItemRecord): string {
+  if (item.group === 'Armor') return String(armourValueOf(item));
+  if (!weaponKind(item)) return '';
+  const { min, max } = damageOf(item);
+  return `${min}–${max}`;
+}
+
 /** An item's figures and powers, one per line. */
 export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   const lines: string[] = [];
   const weapon = weaponKind(item);
   if (weapon) {
-    const more = materialOf(item)?.damage ?? 0;
-    const [min, max] = [Math.max(1, baseDamageMin(item) + more), Math.max(1, baseDamageMax(item) + more)];
-    lines.push(t('gear.damage', { min, max }), skillName(weapon.skill));
+    lines.push(t('gear.damage', damageOf(item)), skillName(weapon.skill));
     if (weapon.hands === 'Both') lines.push(t('gear.bothHands'));
   }
   if (item.group === 'Armor') lines.push(t('gear.armour', { value: armourValueOf(item) }));
   const condition = conditionWord(item);
   if (condition) lines.push(t(`gear.condition.${condition}`));
   const team = TEAM.get(item.templateIndex);
-  lines.push(
-    team ? t(team, { kg: WAGON_CAPACITY }) : t('gear.weight', { kg: kilograms(itemWeight(item)) }),
-    t('gear.worth', { gold: item.value }),
-  );
+  const count = countOf(item);
+  const kg = kilograms(itemWeight(item) / count);
+  if (count > 1) lines.push(t('gear.each', { kg, gold: item.value }));
+  else
+    lines.push(
+      team ? t(team, { kg: WAGON_CAPACITY }) : t('gear.weight', { kg }),
+      t('gear.worth', { gold: item.value }),
+    );
   if (item.burnsFor) lines.push(t('gear.burnsFor', { n: item.burnsFor }));
   if (isMap(item)) lines.push(t('gear.does.map'));
   const spell = drinkable(item);

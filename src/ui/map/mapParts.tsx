@@ -23,6 +23,9 @@ export function PlaceSearch(props: {
         aria-label={t('travel.search')}
         value={search.value}
         onInput={(event) => (search.value = event.currentTarget.value)}
+        onKeyDown={({ code, currentTarget }) => {
+          if (code === 'Enter') currentTarget.parentElement?.querySelector('button')?.click();
+        }}
       />
       {children}
     </div>

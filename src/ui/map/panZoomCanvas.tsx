@@ -28,11 +28,14 @@ const CLICK_SLOP_PX = 5;
 type KeyAction = (hand: PanZoomHandlers) => void;
 const nearer: KeyAction = (hand) => hand.zoom(ZOOM_STEP, 0.5, 0.5);
 const farther: KeyAction = (hand) => hand.zoom(1 / ZOOM_STEP, 0.5, 0.5);
-const KEYS: readonly (readonly [code: string, pad: string, deed: KeyAction])[] = [
+type MapKey = readonly [code: string, pad: string, deed: KeyAction];
+const ZOOM_KEYS: readonly MapKey[] = [
   [WINDOW_KEYS.nearer.code, WINDOW_KEYS.nearer.pad, nearer],
   ['NumpadAdd', '', nearer],
   [WINDOW_KEYS.farther.code, WINDOW_KEYS.farther.pad, farther],
   ['NumpadSubtract', '', farther],
+];
+const MOVE_KEYS: readonly MapKey[] = [
   ['KeyW', '', (hand) => hand.push(0, KEY_STEP)],
   ['KeyS', '', (hand) => hand.push(0, -KEY_STEP)],
   ['KeyA', '', (hand) => hand.push(KEY_STEP, 0)],
@@ -67,7 +70,9 @@ export function PanZoomCanvas(props: {
   const slipped = useRef(false);
   useEffect(() => {
     const isUnder = () => canvas.current?.closest('[inert]') !== null;
-    const stops = KEYS.map(([code, pad, deed]) =>
+    // Beside a search field, letters are typed into it.
+    const searches = canvas.current?.closest('.window')?.querySelector('[type=search]') != null;
+    const stops = [...ZOOM_KEYS, ...(searches ? [] : MOVE_KEYS)].map(([code, pad, deed]) =>
       onShortcut({ code, pad, act: () => isUnder() || deed(hand.current) }),
     );
     stops.push(

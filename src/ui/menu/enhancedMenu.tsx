@@ -113,6 +113,7 @@ function Home({ onAction }: MenuHost) {
       />
       <Entry label={t('menu.rail.settings')} onPress={() => showSettings()} />
       <Entry label={t('menu.rail.features')} onPress={() => showFeatures()} />
+      <Entry label={t('menu.rail.exit')} onPress={() => void quitGame()} />
       <section class="asides" aria-label={t('menu.home.elsewhere')}>
         <Entry aside label={t('menu.rail.tutorials')} onPress={showTutorials} />
         <Entry aside label={t('menu.rail.overhauls')} onPress={showOverhauls} />
@@ -125,7 +126,6 @@ function Home({ onAction }: MenuHost) {
         />
         <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
         <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />
-        <Entry aside label={t('menu.rail.exit')} onPress={() => void quitGame()} />
       </section>
       {version && <p class="build">{`${t('menu.foot.build')} ${version}`}</p>}
     </nav>

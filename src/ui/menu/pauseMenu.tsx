@@ -8,6 +8,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
+import { ActionKey } from '../parts/keyPrompt';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -23,7 +24,7 @@ import { askToLeave, askToLoad } from './unsavedPlay';
 /** The game's windows as buttons, for players who do not know the keys or have none. */
 const WINDOW_ACTIONS: readonly (readonly [Action, label?: string])[] = [
   ['characterSheet', 'pause.stats.character'],
-  ['inventory', 'pause.door.pack'],
+  ['inventory'],
   ['castSpell', 'pause.door.spellbook'],
   ['masterSkills'],
   ['logBook'],
@@ -67,44 +68,45 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
     input.trigger(action);
   };
   return (
-    <Window title={t('keys.action.pause')} size="small" onClose={close}>
-      <ActionRow label={t('menu.rail.resume')} onPress={close} />
-      <nav class="ways">
-        {WINDOW_ACTIONS.filter(([action]) => input.isAvailable(action)).map(([action, label]) => (
-          <Button key={action} onPress={() => go(action)}>
-            {label ? t(label) : actionName(action)}
-          </Button>
-        ))}
-        {online &&
-          ONLINE_ACTIONS.map((action) => (
+    <Window title={t('keys.action.pause')} fits onClose={close}>
+      <div class="sheet">
+        <div>
+          <ActionRow label={t('menu.rail.resume')} onPress={close} />
+          <ActionRow
+            label={t('menu.rail.save')}
+            note={
+              note.value ||
+              `${t('menu.exit.lastSave')}: ${last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none')}`
+            }
+            value={<ActionKey action="quickSave" />}
+            onPress={online ? saveNow : () => showSaveWindow(saved)}
+          />
+          <ActionRow
+            label={t('menu.rail.load')}
+            disabled={online}
+            value={online ? t('menu.load.rareziLocked') : undefined}
+            note={online ? t('menu.load.rareziLockedWhy') : undefined}
+            onPress={() => showLoadWindow((entry) => void load(entry))}
+          />
+          <ActionRow opens label={t('menu.rail.settings')} onPress={() => showSettings()} />
+          <ActionRow opens label={t('menu.rail.features')} onPress={() => showFeatures()} />
+          <ActionRow opens label={t('pause.tab.tutorials')} onPress={showTutorials} />
+          <ActionRow label={t('menu.exit.title')} note={t('menu.exit.blurb')} onPress={leave} />
+        </div>
+        <nav class="ways">
+          {WINDOW_ACTIONS.filter(([action]) => input.isAvailable(action)).map(([action, label]) => (
             <Button key={action} onPress={() => go(action)}>
-              {actionName(action)}
+              {label ? t(label) : actionName(action)} <ActionKey action={action} />
             </Button>
           ))}
-      </nav>
-      <section aria-label={t('pause.tab.system')}>
-        <ActionRow
-          label={t('menu.rail.save')}
-          note={note.value}
-          onPress={online ? saveNow : () => showSaveWindow(saved)}
-        />
-        <ActionRow
-          label={t('menu.rail.load')}
-          disabled={online}
-          value={online ? t('menu.load.rareziLocked') : undefined}
-          note={online ? t('menu.load.rareziLockedWhy') : undefined}
-          onPress={() => showLoadWindow((entry) => void load(entry))}
-        />
-        <ActionRow label={t('menu.rail.settings')} onPress={() => showSettings()} />
-        <ActionRow label={t('menu.rail.features')} onPress={() => showFeatures()} />
-        <ActionRow label={t('pause.tab.tutorials')} onPress={showTutorials} />
-        <ActionRow
-          label={t('menu.exit.title')}
-          note={t('menu.exit.blurb')}
-          value={`${t('menu.exit.lastSave')}: ${last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none')}`}
-          onPress={leave}
-        />
-      </section>
+          {online &&
+            ONLINE_ACTIONS.map((action) => (
+              <Button key={action} onPress={() => go(action)}>
+                {actionName(action)} <ActionKey action={action} />
+              </Button>
+            ))}
+        </nav>
+      </div>
     </Window>
   );
 }

@@ -42,7 +42,7 @@ function SaveName(props: { readonly slot: number; readonly info: SaveInfo; close
       </form>
       <div class="buttons" style={{ marginTop: '1rem' }}>
         <Button main onPress={name}>
-          {t('gear.ok')}
+          {t('menu.save.rename')}
         </Button>
       </div>
     </Window>

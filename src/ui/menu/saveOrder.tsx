@@ -2,8 +2,9 @@
 
 import type { Signal } from '@preact/signals';
 import type { SaveInfo, SlotEntry } from '../../systems/saves/saveSlots';
+import { ChoiceRow } from '../parts/choiceRow';
 import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, ChoiceRow } from '../parts/rows';
+import { ActionRow } from '../parts/rows';
 import { t } from '../words';
 
 const ORDERS = {

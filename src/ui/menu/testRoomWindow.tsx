@@ -11,7 +11,8 @@ import {
   type TestStart,
   type WorldStart,
 } from '../../systems/worldStart';
-import { ActionRow, ChoiceRow, Section } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

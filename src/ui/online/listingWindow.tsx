@@ -169,7 +169,11 @@ function choosePiece(
   };
   const pick = (item: ItemRecord) => {
     const most = Math.min(countOf(item), wanted.count);
-    if (most > 1) askAmount(itemLabel(item), most, (count) => void agree(item, count), { all: true });
+    if (most > 1)
+      askAmount(itemLabel(item), most, (count) => void agree(item, count), {
+        deed: t('market.give'),
+        all: true,
+      });
     else void agree(item, 1);
   };
   pickPiece({ title: t('market.whichGive'), pieces: own, nothing: t('market.haveNone'), pick });

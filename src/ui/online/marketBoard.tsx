@@ -31,7 +31,8 @@ import { leftText } from '../crafts/stationWords';
 import { ItemPicture } from '../inventory/itemRow';
 import { itemLabel, itemName, rarityShown } from '../inventory/itemWords';
 import { Button } from '../parts/button';
-import { ChoiceRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

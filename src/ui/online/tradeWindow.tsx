@@ -70,14 +70,17 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
     const most = countOf(item);
     const stage = (count: number) => offer(next.set(item, count), money.value);
     if (most === 1) stage(1);
-    else askAmount(itemName(item), most, stage);
+    else askAmount(itemName(item), most, stage, { deed: t('online.trade.offer') });
   };
   const owned: Money = { gold: trader.gold, silver: purse.silver };
   const putMoney = (kind: keyof Money) => {
     const put = (sum: number) => offer(staged.value, { ...money.value, [kind]: sum });
     if (money.value[kind] > 0) put(0);
     else if (owned[kind] > 0)
-      askAmount(t(`online.trade.${kind}`), owned[kind], put, { question: t('gear.howMuch') });
+      askAmount(t(`online.trade.${kind}`), owned[kind], put, {
+        deed: t('online.trade.offer'),
+        question: t('gear.howMuch'),
+      });
   };
   const confirm = () => {
     if (!hasGoods(trader, purse, session.mine)) notice.value = t('online.trade.missing');

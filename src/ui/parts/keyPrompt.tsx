@@ -30,6 +30,9 @@ function keyOf(action: Action): { readonly code: KeyCode; readonly pad: KeyCode 
   return { code: primary ?? secondary ?? '', pad: pad ?? '' };
 }
 
+/** The player's key for an action. Nothing if the current device has none. */
+export const ActionKey = ({ action }: { readonly action: Action }) => <KeySign {...keyOf(action)} />;
+
 /** The player's key for an action, with a label. Nothing if the current device has no key for it. */
 export function ActionPrompt({ action, label }: { readonly action: Action; readonly label: string }) {
   const key = keyOf(action);
@@ -48,11 +51,13 @@ export function KeyButton(props: {
   readonly also?: KeyCode | null;
   /** Left out by arrows and sticks: it works on the focused row, so the focus has to stay there. */
   readonly aside?: boolean;
+  /** The window's main button, drawn as a seal. */
+  readonly main?: boolean;
   readonly label: string;
   readonly disabled?: boolean;
   onPress(): void;
 }) {
-  const { does, also, aside, label, disabled } = props;
+  const { does, also, aside, main, label, disabled } = props;
   const { code, pad } = typeof does === 'string' ? WINDOW_KEYS[does] : keyOf(does.action);
   const button = useRef<HTMLButtonElement>(null);
   const latest = useRef(props);
@@ -74,7 +79,7 @@ export function KeyButton(props: {
     <button
       ref={button}
       type="button"
-      class="prompt key-button"
+      class={main ? 'choosable button main' : 'prompt key-button'}
       data-pad={pad}
       data-aside={aside ? '' : undefined}
       tabIndex={-1}

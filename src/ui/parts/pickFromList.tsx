@@ -8,6 +8,8 @@ export function pickFromList(
   labels: readonly string[],
   onChoice: (index: number) => void,
   title: string = t('pick.title'),
+  /** Has the focus. */
+  chosen = 0,
 ): () => void {
   return showWindow((close) => (
     <Window title={title} size="small" onClose={close}>
@@ -15,6 +17,7 @@ export function pickFromList(
         <ActionRow
           key={label}
           label={label}
+          first={index === chosen}
           onPress={() => {
             close();
             onChoice(index);

@@ -5,13 +5,13 @@ import { useState } from 'preact/hooks';
 import { t } from '../words';
 import { vars } from './vars';
 
-interface RowProps {
+export interface RowProps {
   readonly label: string;
   readonly note?: string | undefined;
   readonly disabled?: boolean;
 }
 
-function RowText({ label, note }: RowProps) {
+export function RowText({ label, note }: RowProps) {
   return (
     <>
       <span class="label">{label}</span>
@@ -24,6 +24,8 @@ function RowText({ label, note }: RowProps) {
 export function ActionRow(
   props: RowProps & {
     readonly value?: ComponentChildren;
+    /** Marks that it leads to another window. */
+    readonly opens?: boolean;
     readonly first?: boolean;
     readonly title?: string | undefined;
     onPress(): void;
@@ -39,7 +41,12 @@ export function ActionRow(
       onClick={props.onPress}
     >
       <RowText {...props} />
-      {props.value !== undefined && <span class="value">{props.value}</span>}
+      {(props.value !== undefined || props.opens) && (
+        <span class="value">
+          {props.value}
+          {props.opens && ' ›'}
+        </span>
+      )}
     </button>
   );
 }
@@ -113,57 +120,6 @@ export function NumberRow(props: {
         value={props.value || ''}
         onInput={(event) => props.onChange(Number(event.currentTarget.value.replace(/\D/g, '')))}
       />
-    </label>
-  );
-}
-
-/** More choices than this do not fit side by side in every language. */
-const MAX_SEGMENTS = 4;
-/** The same for their letters: the number of choices times the longest label. */
-const MAX_SEGMENT_LETTERS = 60;
-
-export function ChoiceRow<Value extends string | number>(
-  props: RowProps & {
-    readonly value: Value;
-    readonly choices: readonly { readonly value: Value; readonly label: string }[];
-    onChange(value: Value): void;
-  },
-) {
-  const { choices, onChange, label } = props;
-  const at = Math.max(
-    0,
-    choices.findIndex(({ value }) => value === props.value),
-  );
-  const text = choices[at]?.label ?? '';
-  const choose = (index: number) => onChange(choices[index]!.value);
-  const longest = Math.max(...choices.map((choice) => choice.label.length));
-  if (choices.length > MAX_SEGMENTS || longest * choices.length > MAX_SEGMENT_LETTERS) {
-    const range = { value: at, min: 0, max: choices.length - 1, step: 1 };
-    return <SliderRow {...props} {...range} text={text} onChange={choose} />;
-  }
-  return (
-    <label class="choosable row">
-      <RowText {...props} />
-      <span class="value segments" style={vars({ '--count': choices.length })}>
-        {choices.map((choice, index) => (
-          <span key={choice.value} class={index === at ? 'chosen' : ''}>
-            {choice.label}
-          </span>
-        ))}
-        <input
-          type="range"
-          min={0}
-          max={choices.length - 1}
-          step={1}
-          value={at}
-          disabled={props.disabled}
-          aria-label={label}
-          aria-valuetext={text}
-          onInput={(event) => choose(event.currentTarget.valueAsNumber)}
-          // A click from Enter or the pad's A selects the next choice.
-          onClick={(event) => event.detail === 0 && choose((at + 1) % choices.length)}
-        />
-      </span>
     </label>
   );
 }

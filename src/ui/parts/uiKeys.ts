@@ -106,6 +106,10 @@ function dropUnintendedKeys(event: KeyboardEvent): void {
   } else if (!event.repeat) pressedHere.add(event.code);
 }
 
+const IS_LETTER = /^\p{L}$/u;
+/** The field that searches the top window's list. Letters go there if no key of the window has them. */
+const searchField = () => topBody()?.querySelector<HTMLInputElement>('[type=search]');
+
 const MODIFIER = /^(Control|Shift|Alt)(Left|Right)$/;
 const MOUSE_BUTTONS = ['Mouse0', 'Mouse2', 'Mouse1'];
 
@@ -219,7 +223,11 @@ export function attachUiKeys(): void {
     else if (event.code === 'PageDown' && tabSteps.length > 0) tabSteps[tabSteps.length - 1]!(1);
     else if (!writes && !event.repeat && shortcutFor('code', event.code))
       shortcutFor('code', event.code)!.act();
-    else if (direction && !(sideways && (writes || target.matches?.('[type=range]')))) walk(direction);
+    else if (!writes && IS_LETTER.test(event.key) && searchField()) {
+      // The letter is written into the field, which now has the focus.
+      searchField()!.focus({ preventScroll: true });
+      return;
+    } else if (direction && !(sideways && (writes || target.matches?.('[type=range]')))) walk(direction);
     else return;
     input.markHandled(event);
   });

@@ -7,7 +7,7 @@ import { readBindings } from '../../systems/input/bindings';
 import { t } from '../words';
 import { Button } from './button';
 import { KeyPrompt } from './keyPrompt';
-import { type Tab, Tabs } from './tabs';
+import { Tabs, type TabsProps } from './tabs';
 import { onBack, onShortcut } from './uiKeys';
 import { vars } from './vars';
 
@@ -22,7 +22,7 @@ export interface WindowProps<Id extends string> {
   readonly onClose?: () => void;
   /** The label of the Close button, for example if it leads back to another window. */
   readonly closeLabel?: string;
-  readonly tabs?: { readonly list: readonly Tab<Id>[]; readonly active: Id; onSelect(id: Id): void };
+  readonly tabs?: TabsProps<Id>;
   /** The current page, if the window has pages without tabs. A new page focuses its first control. */
   readonly page?: string;
   /** The action whose key opened the window; the same key closes it. */
@@ -31,6 +31,8 @@ export interface WindowProps<Id extends string> {
   readonly size?: 'small' | 'middle' | 'large';
   /** As high as its content, for lists that may be short. */
   readonly fits?: boolean;
+  /** Lies along the lower edge, so that the world stays in sight above it. What would be its footer is in the header. */
+  readonly isLow?: boolean;
   /** At the left of the footer: key prompts, totals, weight. */
   readonly footer?: ComponentChildren;
   readonly children?: ComponentChildren;
@@ -80,6 +82,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     tabs,
     size = 'middle',
     fits = size === 'small',
+    isLow = false,
     footer,
     children,
   } = props;
@@ -91,9 +94,19 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     if (body.current) body.current.scrollTop = 0;
     focusFirst(body.current);
   }, [tabs?.active, page]);
+  const foot = (footer || onClose) && (
+    <>
+      <div class="prompt prompts">{footer}</div>
+      {onClose && (
+        <Button onPress={onClose}>
+          <KeyPrompt does="leave" /> {closeLabel ?? t('menu.sheet.close')}
+        </Button>
+      )}
+    </>
+  );
   return (
     <section
-      class={fits ? 'window fits' : 'window'}
+      class={`window${fits ? ' fits' : ''}${isLow ? ' low' : ''}`}
       style={vars({ '--window-width': SIZES[size] })}
       role="dialog"
       aria-label={title}
@@ -105,23 +118,13 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
             {subtitle && <small> {subtitle}</small>}
           </h2>
           {tabs && <Tabs {...tabs} />}
+          {isLow && foot}
         </header>
       )}
       <div class="body" ref={body}>
         {children}
       </div>
-      {(footer || onClose) && (
-        <footer>
-          <div class="prompt" style={{ flex: 1, flexWrap: 'wrap' }}>
-            {footer}
-          </div>
-          {onClose && (
-            <Button onPress={onClose}>
-              <KeyPrompt does="leave" /> {closeLabel ?? t('menu.sheet.close')}
-            </Button>
-          )}
-        </footer>
-      )}
+      {!isLow && foot && <footer>{foot}</footer>}
     </section>
   );
 }

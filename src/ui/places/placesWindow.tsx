@@ -17,8 +17,9 @@ import {
   type PoiSelection,
 } from '../../rules/property/poi';
 import { Catalogue, type CatalogueHost } from '../home/catalogue';
+import { ChoiceRow } from '../parts/choiceRow';
 import { MeasureRow } from '../parts/numberInput';
-import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
+import { ActionRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

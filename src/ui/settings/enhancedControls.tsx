@@ -183,42 +183,44 @@ function ControlsWindow({ close }: { close(): void }) {
           <b key={slot}>{t(`keys.column.${slot}`)}</b>
         ))}
       </div>
-      {(Object.keys(ACTION_GROUPS) as ActionGroup[]).map((group) => (
-        <section key={group}>
-          <Section title={t(`keys.group.${group}`)} />
-          {(Object.keys(ACTION_GROUPS[group]) as Action[]).map((action) => (
-            <div key={action} class="bindings">
-              <span>{actionName(action)}</span>
-              {SLOTS.map((slot) => (
-                <KeyCell key={slot} action={action} slot={slot} />
-              ))}
-            </div>
-          ))}
-        </section>
-      ))}
-      <FeatureKeys />
-      <Section title={t('keys.group.inWindows')} />
-      {SHOWN_WINDOW_KEYS.map((key) => (
-        <div key={key} class="bindings">
-          <span>{t(`keys.window.${key}`)}</span>
-          <span class="binding">
-            <kbd class="key">{buttonText(WINDOW_KEYS[key].code)}</kbd>
-          </span>
-          <span />
-          <span class="binding">
-            <kbd class="key">{padGlyph(WINDOW_KEYS[key].pad) ?? buttonText(WINDOW_KEYS[key].pad)}</kbd>
-          </span>
-        </div>
-      ))}
-      <Section title={t('keys.group.fixed')} />
-      {FIXED_KEY_ROWS.map(({ name, ...shortcut }) => (
-        <div key={name} class="bindings">
-          <span>{t(name)}</span>
-          <span class="binding">
-            <kbd class="key">{shortcutKeyText(shortcut)}</kbd>
-          </span>
-        </div>
-      ))}
+      <div class="scrolled">
+        {(Object.keys(ACTION_GROUPS) as ActionGroup[]).map((group) => (
+          <section key={group}>
+            <Section title={t(`keys.group.${group}`)} />
+            {(Object.keys(ACTION_GROUPS[group]) as Action[]).map((action) => (
+              <div key={action} class="bindings">
+                <span>{actionName(action)}</span>
+                {SLOTS.map((slot) => (
+                  <KeyCell key={slot} action={action} slot={slot} />
+                ))}
+              </div>
+            ))}
+          </section>
+        ))}
+        <FeatureKeys />
+        <Section title={t('keys.group.inWindows')} />
+        {SHOWN_WINDOW_KEYS.map((key) => (
+          <div key={key} class="bindings">
+            <span>{t(`keys.window.${key}`)}</span>
+            <span class="binding">
+              <kbd class="key">{buttonText(WINDOW_KEYS[key].code)}</kbd>
+            </span>
+            <span />
+            <span class="binding">
+              <kbd class="key">{padGlyph(WINDOW_KEYS[key].pad) ?? buttonText(WINDOW_KEYS[key].pad)}</kbd>
+            </span>
+          </div>
+        ))}
+        <Section title={t('keys.group.fixed')} />
+        {FIXED_KEY_ROWS.map(({ name, ...shortcut }) => (
+          <div key={name} class="bindings">
+            <span>{t(name)}</span>
+            <span class="binding">
+              <kbd class="key">{shortcutKeyText(shortcut)}</kbd>
+            </span>
+          </div>
+        ))}
+      </div>
     </Window>
   );
 }

@@ -29,7 +29,8 @@ import {
 import { ruleFor, sharedRule } from '../../systems/settings/sharedRules';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { ActionRow, ChoiceRow, Section, SliderRow, SwitchRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { ActionRow, Section, SliderRow, SwitchRow } from '../parts/rows';
 import { captureKey } from '../parts/uiKeys';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';

@@ -14,7 +14,8 @@ import {
   type UiPrefs,
   watchPref,
 } from '../../systems/settings/uiPrefs';
-import { ChoiceRow, SliderRow, SwitchRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { SliderRow, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 import { choiceWords, optionWords } from './optionWords';
 import { formatSettingValue } from './settingValue';

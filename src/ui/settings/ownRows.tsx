@@ -9,7 +9,8 @@ import {
 } from '../../systems/settings/graphicsPresets';
 import { onSettingChanged } from '../../systems/settings/settings';
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
-import { ChoiceRow, SwitchRow } from '../parts/rows';
+import { ChoiceRow } from '../parts/choiceRow';
+import { SwitchRow } from '../parts/rows';
 import { t } from '../words';
 
 export function PresetRow() {

@@ -77,7 +77,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <MotionRow />
       <FullScreenRow />
       <DecidedRow id="resolution" />
-      <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
+      <ActionRow opens label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <TarnwickCard />
     </>
   ),
@@ -85,7 +85,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
     <>
       <SectionRows section="Audio" />
       <DecidedRow id="musicDevice" />
-      <ActionRow label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
+      <ActionRow opens label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
       <PrefRows group="night" />
     </>
@@ -96,6 +96,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         label={t('settings.language.name')}
         note={t('settings.language.note')}
         value={languageName(currentLanguage())}
+        opens
         onPress={showLanguages}
       />
       <PrefRows group="look" />
@@ -123,10 +124,11 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <ActionRow
         label={t('options.controls.keys')}
         note={t('options.controls.keysNote')}
+        opens
         onPress={showControls}
       />
       <SectionRows section="Controls" />
-      <ActionRow label={t('menu.pad.layout')} onPress={showPadLayout} />
+      <ActionRow opens label={t('menu.pad.layout')} onPress={showPadLayout} />
       <SectionRows section="Pad" />
       <DecidedRow id="mouseSmoothing" />
       {hasTouch && (

@@ -1,15 +1,16 @@
 /** A shop: its goods at one side, the player's at the other, and the total. */
 
+import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
+import { carriedWeight } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ClassicTrade } from '../classic/classicTrade';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
-import { itemLines, itemName, rarityShown } from '../inventory/itemWords';
+import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
 import { SplitButton } from '../inventory/splitButton';
-import { Button } from '../parts/button';
-import { KeyButton } from '../parts/keyPrompt';
+import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -41,14 +42,25 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       onClose={leave}
       footer={
         <>
-          <Button main disabled={staged.value.size === 0} onPress={deal}>
-            {staged.value.size === 0
-              ? t('trade.choose')
-              : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })}
-          </Button>
+          <KeyButton
+            main
+            does="agree"
+            disabled={staged.value.size === 0}
+            label={
+              staged.value.size === 0
+                ? t('trade.choose')
+                : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })
+            }
+            onPress={deal}
+          />
+          {shown && (
+            <span class="prompt">
+              <KeyPrompt does="choose" />{' '}
+              {t(staged.value.has(shown) ? 'trade.putBack' : 'keys.window.choose')}
+            </span>
+          )}
           <SplitButton item={shown} onPress={some} />
           <KeyButton does="all" label={t('trade.all')} disabled={own.length === 0} onPress={all} />
-          <KeyButton does="agree" label={t('trade.deal')} disabled={staged.value.size === 0} onPress={deal} />
           <Notice {...notice.value} />
         </>
       }
@@ -66,7 +78,13 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
         <div class="list">
           <header>
             <h3>{t('trade.yours')}</h3>
-            <span>{t('gear.gold', { gold: customer.gold })}</span>
+            <span>
+              {t('gear.gold', { gold: customer.gold })} ·{' '}
+              {t('gear.burdenOf', {
+                kg: kilograms(carriedWeight(customer)),
+                most: entityMaxEncumbrance(customer),
+              })}
+            </span>
           </header>
           <div class="rows">
             {own.map((item) => row(item, false))}

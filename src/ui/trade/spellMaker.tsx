@@ -19,9 +19,10 @@ import {
 } from '../../rules/magic/spellMaker';
 import { nameOf } from '../../rules/tableNames';
 import { lastingText } from '../character/spellWords';
+import { ChoiceRow } from '../parts/choiceRow';
 import { KeyButton } from '../parts/keyPrompt';
 import { pickFromList } from '../parts/pickFromList';
-import { ActionRow, ChoiceRow, Section, SliderRow } from '../parts/rows';
+import { ActionRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

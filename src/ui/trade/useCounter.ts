@@ -70,7 +70,7 @@ export function useCounter<Page extends string>(host: CounterHost<Page>) {
       if (deal.most === undefined) void ask(deal, 0);
       else {
         const question = t('gear.howMuch');
-        askAmount(deal.label, deal.most, (amount) => void ask(deal, amount), { question });
+        askAmount(deal.label, deal.most, (amount) => void ask(deal, amount), { deed: deal.label, question });
       }
     },
   };

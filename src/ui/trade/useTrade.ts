@@ -76,13 +76,18 @@ export function useTrade(host: TradeHost, close: () => void) {
       toggle(item);
       return;
     }
-    askAmount(itemName(item), countOf(item), (wished) => {
-      const part = takeFromList(list, item, wished);
-      if (!part) return;
-      // If the whole stack was taken, `part` is the original item, which is still in the list.
-      if (!list.includes(part)) list.push(part);
-      toggle(part);
-    });
+    askAmount(
+      itemName(item),
+      countOf(item),
+      (wished) => {
+        const part = takeFromList(list, item, wished);
+        if (!part) return;
+        // If the whole stack was taken, `part` is the original item, which is still in the list.
+        if (!list.includes(part)) list.push(part);
+        toggle(part);
+      },
+      { deed: t('keys.window.choose') },
+    );
   };
   const deal = () => {
     const unloaded = basket.sell.filter((item) => customer.items.includes(item));

@@ -84,7 +84,11 @@ export class PlayerWindows {
       () => this.#loot.end(),
       input.onPressed('inventory', () => this.#loot.openWindow() || this.openInventory()),
       input.onPressed('characterSheet', () => this.openSheet('stats')),
-      input.onPressed('masterSkills', () => showMasterSkills(world.player)),
+      input.onPressed(
+        'masterSkills',
+        () => showMasterSkills(world.player),
+        () => world.player.masterSkills?.on === true,
+      ),
       input.onPressed('castSpell', () => this.openSheet('spells')),
       input.onPressed('useMagicItem', () => this.#pickMagicItem()),
       input.onPressed('rest', () => this.rest()),

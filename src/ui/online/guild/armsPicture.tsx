@@ -8,7 +8,8 @@ import {
   TINCTURES,
   type Tincture,
 } from '../../../rules/online/guilds/heraldry';
-import { ChoiceRow } from '../../parts/rows';
+import { ChoiceRow } from '../../parts/choiceRow';
+
 import { t } from '../../words';
 import './guild.css';
 

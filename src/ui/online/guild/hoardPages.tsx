@@ -23,8 +23,12 @@ export function TreasuryPage({ desk, guild }: PageProps) {
   const { gold, rank, grants } = guild;
   const { trader } = desk;
   const move = (request: 'payGuild' | 'drawGold', most: number, title: string) =>
-    askAmount(title, most, (amount) =>
-      desk.act(request, { gold: amount }, t(`guilds.told.${request}`, { gold: goldText(amount) })),
+    askAmount(
+      title,
+      most,
+      (amount) =>
+        desk.act(request, { gold: amount }, t(`guilds.told.${request}`, { gold: goldText(amount) })),
+      { deed: title },
     );
   return (
     <>
@@ -62,7 +66,7 @@ function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord
       if (piece) desk.act('giveGuild', { item: piece }, message);
     };
     if (all === 1) hand(1);
-    else askAmount(itemName(item), all, hand);
+    else askAmount(itemName(item), all, hand, { deed: t('market.give') });
   };
   return (
     <>
@@ -101,8 +105,11 @@ export function StoresPage({ desk, guild }: PageProps) {
     const most = planCarryTransfer(desk.trader, makeItem(material, takesAll ? count : own)).amount;
     if (most === 0) desk.notice.value = t('gear.tooHeavy');
     else
-      askAmount(name, most, (wished) =>
-        desk.act('takeStores', { material, count: wished }, t('guilds.took', { name })),
+      askAmount(
+        name,
+        most,
+        (wished) => desk.act('takeStores', { material, count: wished }, t('guilds.took', { name })),
+        { deed: t('gear.take') },
       );
   };
   return (

@@ -1,4 +1,4 @@
-import { ActionRow } from '../parts/rows';
+import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 import type { Holding, SheetPageProps } from './sheetHost';
 
@@ -11,13 +11,18 @@ const Known = ({ label, note, value }: Holding) => (
   </div>
 );
 
-/** The player's property: gold in banks, houses, ships, horses. */
-export const HoldingsPage = ({ host, close }: SheetPageProps) => (
-  <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />
-);
-
-export const FamilyPage = ({ host, close }: SheetPageProps) => (
-  <Lines lines={host.family()} none={t('family.none')} close={close} />
+/** The player's property, such as gold in banks, houses, ships and horses, and their family. */
+export const HomePage = ({ host, close }: SheetPageProps) => (
+  <div class="sheet">
+    <div>
+      <Section title={t('pause.tab.holdings')} />
+      <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />
+    </div>
+    <div>
+      <Section title={t('pause.tab.family')} />
+      <Lines lines={host.family()} none={t('family.none')} close={close} />
+    </div>
+  </div>
 );
 
 function Lines(props: {
@@ -27,7 +32,7 @@ function Lines(props: {
 }) {
   const { lines, none, close } = props;
   return (
-    <div>
+    <>
       {lines.length === 0 && <p class="message">{none}</p>}
       {lines.map((line) => {
         const { act, ...known } = line;
@@ -43,6 +48,6 @@ function Lines(props: {
           />
         );
       })}
-    </div>
+    </>
   );
 }
