@@ -13,6 +13,7 @@ import { removeFolder } from '../drive/removeFolder';
 import { CHAT, TwoFriends } from '../drive/twoFriends';
 
 const TOWN = 'Corvelline';
+const PORT = 'Yarbridge';
 const BOAT = 'Large Boat';
 /** The quest hint. */
 const HINT = `document.querySelector('.quest-card:not([hidden]) p')?.textContent ?? ''`;
@@ -374,7 +375,7 @@ part('the service restarts, and Ben falls at a breach', async () => {
 });
 
 part('a hand of cards', async () => {
-  await friends.goToTown(TOWN);
+  await friends.goToTown(PORT);
   const { ann, ben } = friends;
   await friends.step('both go to the inn', async () => {
     expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
@@ -404,7 +405,7 @@ part('a hand of cards', async () => {
 });
 
 part('a voyage in one boat', async () => {
-  await friends.goToTown('Yarbridge');
+  await friends.goToTown(PORT);
   await friends.step('both go to the quay', () => both((player) => player.read('hands.go(seaHands.quay())')));
   const { ann, ben, annsName, bensName } = friends;
   // The player with more gold hires the boat.

@@ -50,7 +50,6 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
   return (
     <Window
       title={host.name}
-      subtitle={host.about}
       isLow
       onClose={back}
       closeLabel={t(open ? 'chargen.back' : 'talk.goodbye')}
@@ -64,7 +63,10 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
       }
     >
       <div class={isLong ? 'talk long' : 'talk'}>
-        <Picture class="face" layers={[host.face]} />
+        <div class="speaker">
+          <Picture class="face" layers={[host.face]} />
+          <p class="from">{host.about}</p>
+        </div>
         <div class="said" ref={log} aria-live="polite">
           <p>{host.greeting}</p>
           {said.map(({ question, answer }, index) => (
