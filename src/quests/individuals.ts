@@ -9,6 +9,7 @@ const columns = {
   sex: oneOf(['male', 'female']),
   look: text,
   home: optional(text),
+  coat: optional(oneOf(['young', 'south', 'southRed'])),
 };
 export type Individual = Row<typeof columns>;
 

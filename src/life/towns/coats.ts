@@ -15,6 +15,9 @@ export const PALE_COAT = 16;
 
 type Trade = readonly [from: Ramp, to: Ramp, lighter?: number];
 
+/** Colours of single characters. */
+export const OWN_COATS = { young: 17, south: 12, southRed: 10 } as const;
+
 /** Replaced colours of clothes and hair for each coat. */
 const CLOTHS: readonly (readonly Trade[])[] = [
   [],
@@ -63,16 +66,24 @@ const BLOODLESS: readonly Trade[] = [
 export const coatOf = (cloth: number, darkSkin: boolean): number =>
   (cloth % COAT_COUNT) + (darkSkin ? DARK_SKIN : 0);
 
+/** Grey hair turns brown. */
+const YOUTH: readonly Trade[] = [[RAMP.steel, RAMP.wood, -4]];
+/** Coats that change nothing else. */
+const SPECIAL: Readonly<Record<number, readonly Trade[]>> = {
+  [PALE_COAT]: BLOODLESS,
+  [OWN_COATS.young]: YOUTH,
+};
+
 const palettes = new Map<number, Uint8Array>();
 
 function paletteOf(coat: number): Uint8Array {
   let palette = palettes.get(coat);
   if (!palette) {
     palette = Uint8Array.from({ length: 256 }, (_, index) => index);
-    const trades =
-      coat === PALE_COAT
-        ? BLOODLESS
-        : [...(CLOTHS[coat % DARK_SKIN] ?? []), ...(coat >= DARK_SKIN ? [SUNBURNT] : [])];
+    const trades = SPECIAL[coat] ?? [
+      ...(CLOTHS[coat % DARK_SKIN] ?? []),
+      ...(coat >= DARK_SKIN ? [SUNBURNT] : []),
+    ];
     for (const [from, to, lighter = 0] of trades) {
       for (let shade = 0; shade < SHADES; shade++) {
         palette[from * SHADES + shade] = to * SHADES + Math.min(SHADES - 2, Math.max(0, shade + lighter));

@@ -5,7 +5,7 @@ import type { Climate } from '../../core/codes/places';
 import { foeArchive, SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import { coatedArchive } from '../../life/towns/coats';
+import { coatedArchive, OWN_COATS } from '../../life/towns/coats';
 import { type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import type { TownLooks } from '../../quests/questHost';
@@ -40,9 +40,9 @@ export interface Look {
 /** Named characters have their own look. All others look like townspeople. */
 export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
   if (looks) return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0 };
-  const look = individualOf(faction)?.look ?? '';
+  const { look = '', coat = null } = individualOf(faction) ?? {};
   const person = PEOPLE.find((known) => known === look);
-  if (person) return { archive: figureArchive(person), record: 0 };
+  if (person) return { archive: coatedArchive(figureArchive(person), coat ? OWN_COATS[coat] : 0), record: 0 };
   const foe = FOES.find(({ name }) => name === look);
   if (foe) return { archive: foeArchive(foe.id), record: 0 };
   const walkers = WALKERS.filter((walker) => genderOfLook(walker) === sex);

@@ -371,7 +371,8 @@ export const FURNITURE = {
     drawBox(b, 'darkness', [-0.05, 1.34, -0.38], [0.05, 1.4, -0.14]);
     drawBox(b, 'darkness', [-0.06, 1.5, 0.02], [0.06, 1.64, 0.18]);
     drawBox(b, 'bronze', [-0.02, 1.53, 0.18], [0.02, 1.57, 0.28]);
-    for (const x of [-0.065, 0.05]) drawBox(b, 'lava', [x, 1.57, 0.11], [x + 0.015, 1.6, 0.145]);
+    // Around the corners of the head, so that they are seen from the front and from the side.
+    for (const x of [-0.065, 0.03]) drawBox(b, 'clothRed', [x, 1.57, 0.14], [x + 0.035, 1.605, 0.185]);
   },
   sewingBasket: (b) => {
     drawColumn(b, 'straw', [0, 0], 0, 0.28, 0.2, { sides: 10, topRadius: 0.28, footed: true });
