@@ -118,6 +118,26 @@ class Search {
     return null;
   }
 
+  /** Whom the newest journal entry leads to, if its line says so and they have not been met since. */
+  towards(): Step | null {
+    const { quest } = this;
+    const newest = [...quest.log.values()].at(-1)?.of?.message;
+    const lines = [...quest.tasks.values()].flatMap(({ work }) => work);
+    const line = lines.find(
+      ({ typeName, fields }) => typeName === 'LogMessage' && fields['message'] === newest && fields['target'],
+    );
+    const target = String(line?.fields['target'] ?? '');
+    const isMet = [...quest.tasks.values()].some(
+      (task) =>
+        quest.taskIsSet(task) &&
+        task.conditions.some(({ fields }) => fields['person'] === target || fields['foe'] === target),
+    );
+    if (!target || isMet) return null;
+    const [first] = (quest.getPerson(target) ? this.#person(target) : this.#foe(target))?.steps ?? [];
+    if (first?.deed === 'slay') return { ...first, deed: 'go' };
+    return first?.deed === 'fight' ? { ...first, deed: 'wound' } : (first ?? null);
+  }
+
   /** Main quests without a reward lead to others, once the journal has two entries. */
   get #leadsOn(): boolean {
     return isStory(this.quest.definition.key) && this.quest.log.size > 1;
@@ -493,6 +513,8 @@ class Search {
 /** The next step of a quest. Null if it is unknown, or if the player can only wait for an unknown time. */
 export function nextStep(quest: Quest): Step | null {
   const search = new Search(quest);
+  const told = search.towards();
+  if (told) return told;
   const { steps } = search.best() ?? NOTHING;
   const green = steps.find(asksForLevel);
   if (green) return green;

@@ -25,7 +25,8 @@ export const MESSAGES: readonly StatementType[] = [
       if (quest.hasText(message)) quest.ask(message, choices);
     },
   }),
-  statement('LogMessage', ['log {message} step {step}'], {
+  // `towards` names whom the quest hint leads to next, where the shortest way to the reward is not the one meant.
+  statement('LogMessage', ['log {message} step {step}[ towards {target}]'], {
     role: 'action',
     run({ message, step }, quest) {
       const text = quest.wording(message, { reveals: false });

@@ -181,13 +181,15 @@ export class QuestTalk {
     return [
       ...this.summoning.topics(person),
       ...this.covenCure.topics(person),
-      ...questTopics(this.engine).map(
-        (topic): TalkTopic => ({
-          label: t(topic.kind === 'Item' ? 'quest.topic.thing' : 'quest.topic.about', { name: topic.name }),
-          answer: () => textOf(answerTopic(this.engine, topic)),
-        }),
-      ),
-      // Not about the person themselves, nor about the building that the player is in.
+      // Not about the person themselves, nor the way to the building that the player is in.
+      ...questTopics(this.engine)
+        .filter(({ name }) => name !== self)
+        .map(
+          (topic): TalkTopic => ({
+            label: t(topic.kind === 'Item' ? 'quest.topic.thing' : 'quest.topic.about', { name: topic.name }),
+            answer: () => textOf(answerTopic(this.engine, topic)),
+          }),
+        ),
       ...mentionedSites(this.engine)
         .filter(({ name, site }) => name !== self && !isAtSite(this.engine.here, site))
         .map(
