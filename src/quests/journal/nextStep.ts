@@ -118,8 +118,11 @@ class Search {
     return null;
   }
 
-  /** Whom the newest journal entry leads to, if its line says so and they have not been met since. */
-  towards(): Step | null {
+  /**
+   * Whom the newest journal entry leads to, if its line says so and they have not been met since. Undefined if it leads
+   * to nobody. Null after a foe was wounded: there is nothing more to do while it lives.
+   */
+  towards(): Step | null | undefined {
     const { quest } = this;
     const newest = [...quest.log.values()].at(-1)?.of?.message;
     const lines = [...quest.tasks.values()].flatMap(({ work }) => work);
@@ -127,15 +130,16 @@ class Search {
       ({ typeName, fields }) => typeName === 'LogMessage' && fields['message'] === newest && fields['target'],
     );
     const target = String(line?.fields['target'] ?? '');
+    const [first] = (quest.getPerson(target) ? this.#person(target) : this.#foe(target))?.steps ?? [];
     const isMet = [...quest.tasks.values()].some(
       (task) =>
         quest.taskIsSet(task) &&
         task.conditions.some(({ fields }) => fields['person'] === target || fields['foe'] === target),
     );
-    if (!target || isMet) return null;
-    const [first] = (quest.getPerson(target) ? this.#person(target) : this.#foe(target))?.steps ?? [];
-    if (first?.deed === 'slay') return { ...first, deed: 'go' };
-    return first?.deed === 'fight' ? { ...first, deed: 'wound' } : (first ?? null);
+    if (!first || (isMet && !isAgainstFoe(first.deed))) return undefined;
+    if (first.deed === 'slay') return { ...first, deed: 'go' };
+    if (first.deed !== 'fight') return first;
+    return isMet ? null : { ...first, deed: 'wound' };
   }
 
   /** Main quests without a reward lead to others, once the journal has two entries. */
@@ -514,7 +518,7 @@ class Search {
 export function nextStep(quest: Quest): Step | null {
   const search = new Search(quest);
   const told = search.towards();
-  if (told) return told;
+  if (told !== undefined) return told;
   const { steps } = search.best() ?? NOTHING;
   const green = steps.find(asksForLevel);
   if (green) return green;

@@ -66,9 +66,28 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
   return Math.max(...foes) <= level + MAX_FAIR_LEVELS ? 'fair' : 'deadly';
 }
 
+/** From the weakest. */
+const METALS = ['steel', 'silver', 'mithril'] as const;
+
+/** The weakest metal that hurts all foes whom the player must fight. Empty if iron does. */
+function metalFor(quest: Quest): string {
+  const foes = [...quest.tasks.values()].flatMap(({ conditions }) =>
+    conditions.flatMap(({ fields }) => quest.getFoe(String(fields['foe'] ?? '')) ?? []),
+  );
+  const metals = foes.map(({ type }) => foeRow(type).material);
+  return METALS.findLast((metal) => metals.includes(metal)) ?? '';
+}
+
 /** Whether the quest may kill a player of this level. */
 export const isDeadly = (quest: Quest, level: number): boolean => dangerOf(quest, level) === 'deadly';
 
 /** The text for a player of this level. */
-export const termsOf = (quest: Quest, level: number): string =>
-  [rewardOf(quest), placeOf(quest), t(`quest.terms.${dangerOf(quest, level)}`)].join(' · ');
+export function termsOf(quest: Quest, level: number): string {
+  const metal = metalFor(quest);
+  return [
+    rewardOf(quest),
+    placeOf(quest),
+    t(`quest.terms.${dangerOf(quest, level)}`),
+    ...(metal ? [t('quest.terms.metal', { metal })] : []),
+  ].join(' · ');
+}
