@@ -9,7 +9,7 @@ const columns = {
   sex: oneOf(['male', 'female']),
   look: text,
   home: optional(text),
-  coat: optional(oneOf(['young', 'south', 'southRed'])),
+  coat: optional(oneOf(['young', 'dowager', 'south', 'southRed'])),
 };
 export type Individual = Row<typeof columns>;
 
