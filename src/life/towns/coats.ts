@@ -66,12 +66,16 @@ const BLOODLESS: readonly Trade[] = [
 export const coatOf = (cloth: number, darkSkin: boolean): number =>
   (cloth % COAT_COUNT) + (darkSkin ? DARK_SKIN : 0);
 
-/** Grey hair turns brown. */
-const YOUTH: readonly Trade[] = [[RAMP.steel, RAMP.wood, -4]];
-/** Coats that change nothing else. */
+/** Coats that are not made of clothes and skin. */
 const SPECIAL: Readonly<Record<number, readonly Trade[]>> = {
   [PALE_COAT]: BLOODLESS,
-  [OWN_COATS.young]: YOUTH,
+  // Grey hair turns brown.
+  [OWN_COATS.young]: [[RAMP.steel, RAMP.wood, -4]],
+  // Grey hair, a silver crown and dark clothes.
+  [OWN_COATS.dowager]: [
+    [RAMP.gold, RAMP.steel, 3],
+    [RAMP.blue, RAMP.plum, -1],
+  ],
 };
 
 const palettes = new Map<number, Uint8Array>();
