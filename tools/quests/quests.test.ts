@@ -60,6 +60,7 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['_friend is a person, not a foe', 'place foe _rat_', 'place foe _friend_'],
   ['no table has "Giant_cat"', 'Giant_rat', 'Giant_cat'],
   ['is outdoors', 'at _house_', 'at _yard_'],
+  ['is outdoors', 'local house2', 'permanent Castle_Necromoghan'],
   ['differ in letter case', 'Foe _rat_', 'Foe _House_'],
   ['is declared twice', 'Foe _rat_', 'Foe _house_'],
   ['nothing sets the task _lost', '_click_ task', '_lost_ task:\n\tsay 1011\n\n_click_ task'],

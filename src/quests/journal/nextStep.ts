@@ -130,16 +130,15 @@ class Search {
       ({ typeName, fields }) => typeName === 'LogMessage' && fields['message'] === newest && fields['target'],
     );
     const target = String(line?.fields['target'] ?? '');
-    const [first] = (quest.getPerson(target) ? this.#person(target) : this.#foe(target))?.steps ?? [];
+    const need = quest.getPerson(target) ? this.#person(target) : woundedOnly(this.#foe(target));
+    const [first] = need?.steps ?? [];
     const isMet = [...quest.tasks.values()].some(
       (task) =>
         quest.taskIsSet(task) &&
         task.conditions.some(({ fields }) => fields['person'] === target || fields['foe'] === target),
     );
-    if (!first || (isMet && !isAgainstFoe(first.deed))) return undefined;
-    if (first.deed === 'slay') return { ...first, deed: 'go' };
-    if (first.deed !== 'fight') return first;
-    return isMet ? null : { ...first, deed: 'wound' };
+    if (!isMet) return first;
+    return first?.deed === 'wound' ? null : undefined;
   }
 
   /** Main quests without a reward lead to others, once the journal has two entries. */
