@@ -9,6 +9,8 @@ export interface Meeting extends Speaker {
   readonly mood: number;
   /** Previous relation to the player; null for strangers. */
   readonly standing: Standing | null;
+  /** The player grew up here. */
+  readonly isLocal?: boolean;
   readonly hour: number;
   readonly fall: 'rain' | 'snow' | null;
 }
@@ -32,5 +34,11 @@ export function greetingsFor(meeting: Meeting, random: () => number): readonly s
     ...(fall && isFelt ? told(`${voice}.${fall}`) : []),
     ...(time ? told(`${voice}.${time}`) : []),
   ];
-  return [...now, ...now, ...now, ...told(voice), ...(standing === null ? told(`${voice}.stranger`) : [])];
+  return [
+    ...now,
+    ...now,
+    ...now,
+    ...told(voice),
+    ...(standing === null && !meeting.isLocal ? told(`${voice}.stranger`) : []),
+  ];
 }

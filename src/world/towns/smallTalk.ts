@@ -115,6 +115,7 @@ export class SmallTalk {
       ...speaker,
       mood,
       standing: card?.standing ?? null,
+      isLocal: (this.world.living.parent?.town ?? -1) === person.scene.location?.mapTableData.mapId,
       hour: clock.hour,
       fall: FALLS.find((fall) => air[fall] > 0) ?? null,
     };
