@@ -173,6 +173,12 @@ function workAtOnce({ caster, target, row, subject, points }: Reach): boolean {
   }
 }
 
+/**
+ * Most game minutes, of five seconds, for which others can stop the player from acting. By its level alone a lich would
+ * hold them for half a minute, which nobody survives.
+ */
+const LONGEST_HOLD: Partial<Record<EffectKey, number>> = { paralyze: 1, silence: 3 };
+
 function addLastingEffect(reach: Reach): void {
   const { caster, target, name, row, subject, points, minutes, source } = reach;
   const stat = ATTRIBUTES.find((attribute) => attribute === subject);
@@ -222,8 +228,10 @@ function reachWith(
   if (share === 0) return hit(0, 'immune');
   const power = row.helps ? 1 : 1 + specialisationBonusPct(caster, target, caster.conflux?.castAt) / 100;
   const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share * power)) : rolled;
-  const minutes =
+  const lasts =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);
+  const isHeld = target.isPlayer && caster !== target;
+  const minutes = Math.min(lasts, (isHeld && LONGEST_HOLD[row.key]) || Infinity);
   const reach = { caster, target, name, row, subject, points, minutes, source: `spell:${spell.name}` };
   if (row.flags.includes('hurts')) endCalm(target);
   if (!workAtOnce(reach)) addLastingEffect(reach);

@@ -90,6 +90,16 @@ describe('a spell', () => {
     ]);
   });
 
+  it('does not hold the player for long, whatever the level of the caster', () => {
+    const lich = createFoe(FOE.AncientLich, 33, seededRandom(1));
+    const held = (target: Entity) => {
+      applySpell(lich, target, spell('Paralysis'), always);
+      return target.activeEffects.find(({ kind }) => kind === 'paralyze')?.minutesLeft;
+    };
+    expect(held(testCharacter())).toBe(1);
+    expect(held(createFoe(FOE.GrizzleyBear, 1, seededRandom(1)))).toBeGreaterThan(2);
+  });
+
   it('cannot be cast when silenced, paralysed or without spell points, and then costs nothing', () => {
     const ada = testCharacter({}, 'breton', 'Mage');
     const cost = (changes: () => void) => {

@@ -58,6 +58,8 @@ export class PlayerLife {
   /** Game minute up to which effects, illness and needs were applied. */
   #appliedUntil: number | null = null;
   #isTired = false;
+  /** Level at which the player was told that the next one is ready. */
+  #toldAtLevel = 0;
   #secondsUnderWater = 0;
   /** Seconds until the message about too much weight may repeat. */
   #untilBurdenMessage = 0;
@@ -230,7 +232,8 @@ export class PlayerLife {
     if (!player.risen?.length) return;
     for (const skill of new Set(takeRisenSkills(player))) {
       hudText(t('life.skill', { skill: skillName(skill), value: player.skills[skill] }));
-      if (!player.readyToLevelUp) continue;
+      if (!player.readyToLevelUp || this.#toldAtLevel === player.level) continue;
+      this.#toldAtLevel = player.level;
       hudText(t('life.level'));
       hudText(t('life.levelWhere', { key: keyOf('characterSheet') }));
     }

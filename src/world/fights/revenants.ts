@@ -87,7 +87,7 @@ export class Revenants {
       revenant.defeated = true;
       this.#known.delete(foe);
       // No message for a foe that is killed before it ever came back.
-      if (revenant.out) this.#tell(revenant, t('revenant.defeated', { name: foe.entity.name }));
+      if (revenant.out) this.#tell(revenant, t('revenant.defeated', { ally: revenant.felled }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
     const lair = controller.mode === 'dungeon' ? this.#pixel : null;
@@ -119,7 +119,8 @@ export class Revenants {
   }
 
   #tell(revenant: Revenant, text: string): void {
-    showNewsCard({ foe: revenant.mobileType, name: nameOfRevenant(revenant), text });
+    const name = nameOfRevenant(revenant);
+    showNewsCard({ foe: revenant.mobileType, name, text, line: `${name}: ${text}` });
   }
 
   async #waitAtLair(): Promise<void> {
@@ -146,7 +147,7 @@ export class Revenants {
     ai.revenant = { edge: { wind: WINDUP_RANGE } };
     revenant.lairKnown ||= atLair;
     this.#known.set(foe, revenant);
-    if (!atLair) this.#tell(revenant, t('revenant.comes', { name: entity.name }));
+    if (!atLair) this.#tell(revenant, t('revenant.comes'));
   }
 
   end(): void {
