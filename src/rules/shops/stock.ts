@@ -157,7 +157,10 @@ export function shopBuys(building: number, item: ItemRecord): boolean {
   if (item.questItem || item.lent || item.group === 'Currency') return false;
   const buys = SHOPS.find((candidate) => candidate.building === building)?.buys ?? [];
   if (buys === 'all' || buys.includes(item.group)) return true;
-  return (buys.includes('food') && foodOf(item) !== undefined) || WORKED_ON.get(building)!.has(kindOf(item));
+  return (
+    (buys.includes('food') && foodOf(item) !== undefined) ||
+    WORKED_ON.get(building)?.has(kindOf(item)) === true
+  );
 }
 
 /** The kinds of shops that buy an item. Those that buy everything are only named if there is no other. */
