@@ -48,6 +48,8 @@ import type { WorldRuntime } from '../worldRuntime';
 const NOTICE_DELAY_S = 3;
 const HALT_DISTANCE = 16;
 const HUNTERS = 2;
+/** Seconds without a guard who sees the player, after which they have escaped. */
+const LOST_AFTER_S = 6;
 /** Game minutes for which guards who were called wait for the player in the street. */
 const CALLED_MINUTES = 60;
 /** Least days of a sentence after a defeat by the watch. */
@@ -76,6 +78,8 @@ export class Law {
   /** Keys of guards whom the player has struck. Each is charged once. */
   readonly #struck = new Set<string>();
   #busy = false;
+  /** Seconds for which no guard has seen the player whom they hunt; null without a hunt. */
+  #hunted: number | null = null;
   /** Game minute until which called guards wait. */
   #calledUntil = 0;
   readonly #undo: (() => void)[];
@@ -135,6 +139,7 @@ export class Law {
     if (this.#sinceLook < CHECK_INTERVAL_S) return;
     const seconds = this.#sinceLook;
     this.#sinceLook = 0;
+    this.#updateHunt(seconds);
     const { world, fights } = this;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inStreet = world.controller.mode === 'exterior' && isTown(type);
@@ -181,12 +186,13 @@ export class Law {
     const title = t('law.halt');
     if (standingIn(player, region).charges.length > 0) {
       const known = { crimes: this.#chargesIn(region), region: this.#regionName(region) };
-      const buttons = [t('law.resist'), t('law.come')];
+      const buttons = [t('law.resist'), t('law.run'), t('law.come')];
       const question = { title, buttons, destroys: true, mustChoose: true };
-      const answer = await messageBox(t('law.wanted', known), question);
+      const answer = buttons[await messageBox(t('law.wanted', known), question)];
       // The box also closes when the world ends. That must not lead to a trial.
       if (this.world.life.over) return;
-      if (answer === 0) this.#resist(region);
+      if (answer === t('law.resist')) this.#resist(region);
+      else if (answer === t('law.run')) this.#escape(region);
       else await this.#court(region);
       return;
     }
@@ -197,11 +203,13 @@ export class Law {
     const isLiar = hasPromised(player, region);
     const goes = t(isLiar ? 'law.come' : 'law.leave');
     const text = t(isLiar ? 'law.promised' : 'law.banished', { region: this.#regionName(region), days });
-    const buttons = [...(player.gold >= gold ? [t('law.pardon', { gold })] : []), t('law.resist'), goes];
+    const pardon = player.gold >= gold ? [t('law.pardon', { gold })] : [];
+    const buttons = [...pardon, t('law.resist'), t('law.run'), goes];
     const destroys = player.gold < gold;
     const answer = buttons[await messageBox(text, { title, buttons, destroys, mustChoose: true })];
     if (this.world.life.over) return;
     if (answer === t('law.resist')) this.#resist(region);
+    else if (answer === t('law.run')) this.#escape(region);
     else if (answer !== goes) buyPardon(player, region, now);
     else if (!isLiar) promiseToLeave(player, region, now);
     else {
@@ -245,8 +253,24 @@ export class Law {
   #resist(region: number): void {
     const { arm } = this.fights.weapon;
     if (!arm.drawn) arm.toggle();
+    this.#escape(region);
+  }
+
+  /** The watch hunts the player. */
+  #escape(region: number): void {
     this.#charge('Resisting', region);
-    void this.fights.hunt(HUNTERS);
+    void this.fights.hunt(HUNTERS).then(() => {
+      this.#hunted = 0;
+    });
+  }
+
+  /** Tells the player when no guard is after them any more. */
+  #updateHunt(seconds: number): void {
+    if (this.#hunted === null) return;
+    this.#hunted = this.fights.enemiesNearby ? 0 : this.#hunted + seconds;
+    if (this.#hunted < LOST_AFTER_S) return;
+    this.#hunted = null;
+    hudText(t('law.escaped'));
   }
 
   /** The watch has beaten the player. There is no trial: the sentence is the pit, or a cell in towns without an arena. */
@@ -264,6 +288,7 @@ export class Law {
 
   /** The watch has the player, and hunts them no longer. */
   #disarm(): void {
+    this.#hunted = null;
     this.fights.dismissWatch();
     this.fights.weapon.arm.sheathe();
   }
