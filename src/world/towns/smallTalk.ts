@@ -100,15 +100,18 @@ export class SmallTalk {
     const { player, clock } = this.world;
     const own = storyGreetings(person);
     if (own.length > 0) return t(this.#repertoire.choose(own, random) ?? '');
+    const speaker = this.#speaker(person, who);
+    const voice = voiceOf(speaker);
     const told = this.#deedToldBy(person);
-    if (told) return this.#ofDeed(told, random);
+    // Thieves do not mind that others were robbed.
+    const isFine = voice === 'shadow' && told?.deed.kind === 'theft' && told.relation !== 'own';
+    if (told && !isFine) return this.#ofDeed(told, random);
     const years = Math.floor((card?.days ?? 0) / DAYS_PER_YEAR);
     if (years > 0 && card?.standing !== 'hostile')
       return tAny('talk.greet.years', random, { n: years, name: player.name });
     const parent = card === null ? this.#parentKnownTo(person) : null;
     if (parent) return tAny('talk.greet.heir', random, wordsOn(parent));
-    const speaker = this.#speaker(person, who);
-    const remark = card?.standing !== 'hostile' && mood > 1 && this.#remark(person, voiceOf(speaker), random);
+    const remark = card?.standing !== 'hostile' && mood > 1 && this.#remark(person, voice, random);
     if (remark) return remark;
     const { air } = WEATHER[this.world.weather()];
     const meeting = {

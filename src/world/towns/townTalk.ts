@@ -226,6 +226,7 @@ export class TownTalk {
       .filter(
         (site) =>
           this.world.homes.owns(site) ||
+          isOwnHall(this.world.player, site.building.data) ||
           this.#isSought(site, askable) ||
           (site.building.data.buildingType < BUILDING.House1 &&
             !UNNAMED_TYPES.includes(site.building.data.buildingType)),

@@ -7,9 +7,12 @@ import { refill, savedForm, section } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import { type MapPixel, TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
+import { factionOf } from '../../rules/guilds/factions';
+import { isOwnHall } from '../../rules/guilds/guilds';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
+import { nameOf } from '../../rules/tableNames';
 import { type JourneyPlan, journeyTimeText } from '../../rules/travel/journey';
 import { applyTravelMapFilters, storedTravelSettings, travelMap } from '../../rules/travel/mapFilters';
 import type { TownStage } from '../../scenes/exterior/townStage';
@@ -144,11 +147,14 @@ export class PlayerMaps {
       player: { ...inBlocks(world.body.pos[0], world.body.pos[2]), yaw: world.control.camera.yaw },
       places: sites.map((site) => {
         const [px, , pz] = talk.positionOf(town, site);
-        const isForSale = site.building.data.buildingType === BUILDING.HouseForSale && world.homes.owns(site);
-        const kind = t(
-          isForSale ? 'world.building.own' : `world.building.${site.building.data.buildingType}`,
-        );
-        const type = site.building.data.buildingType;
+        const { data } = site.building;
+        const { buildingType: type, factionId } = data;
+        const isForSale = type === BUILDING.HouseForSale && world.homes.owns(site);
+        // Guilds in hiding have ordinary houses, which only their members know.
+        const hidden = type >= BUILDING.House1 && isOwnHall(world.player, data) ? factionOf(factionId) : null;
+        const kind = hidden
+          ? nameOf('faction', hidden.name)
+          : t(isForSale ? 'world.building.own' : `world.building.${type}`);
         return {
           name: world.buildingName(site),
           kind,

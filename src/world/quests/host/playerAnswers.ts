@@ -18,6 +18,7 @@ import { spellOf } from '../../../rules/magic/spells';
 import { clanOf } from '../../../rules/magic/vampirism';
 import { payWithLetters } from '../../../rules/property/accounts';
 import { pay } from '../../../rules/shops/services';
+import { keyOf } from '../../../systems/input/keyOf';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { applyReputationChange } from '../../towns/underworld';
@@ -91,6 +92,7 @@ export function playerAnswers(world: Uses<'clock' | 'others' | 'player'>, random
       if (!guild || membershipIn(player(), guild)) return;
       const membership = { guild, rank: 0, joinedAt: world.clock.ownMinutes };
       player().guilds = [...(player().guilds ?? []), membership];
+      hudText(t('guild.housesKnown', { key: keyOf('automap') }));
     },
     makeIll: (disease) => void contractDisease(player(), disease, world.clock.ownMinutes, random),
     cure: (illness) => {
