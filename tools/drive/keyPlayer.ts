@@ -363,13 +363,14 @@ export class KeyPlayer {
   async goThrough(way: string, mode: string): Promise<boolean> {
     await this.waitForObject('portal', way);
     const isThrough = `hands.look().mode === '${mode}'`;
-    while (await this.act('use', 'portal', way)) {
-      await this.#until(way, `${isThrough} || ${IS_WINDOW_OPEN}`, TIMEOUT_S);
+    for (;;) {
+      const isUsed = await this.act('use', 'portal', way);
+      if (isUsed) await this.#until(way, `${isThrough} || ${IS_WINDOW_OPEN}`, TIMEOUT_S);
       if (await this.read<boolean>(isThrough)) return true;
-      // Someone stepped in between, and the key started a conversation.
+      if (!isUsed && !(await this.read<boolean>(IS_WINDOW_OPEN))) return false;
+      // Someone stepped in between, and the key started a conversation, or a courier came with a letter.
       await this.closeWindows();
     }
-    return false;
   }
 
   /** Travels to the place of the tracked quest, which is first on the map's list. */

@@ -68,7 +68,7 @@ test('two players start in the same cell, read what the other says, trade, and s
     await first.waitForWindow(`Trade with ${ben}`);
     await second.waitForWindow(`Trade with ${ann}`);
     await first.choose('Gold');
-    await first.choose('Do it');
+    await first.choose('Offer');
     await first.choose('Agree');
     await second.waitForText('agrees');
   };

@@ -123,7 +123,7 @@ part('fight: a killed game comes back to it, and what they find is divided', asy
     await acceptOffer(ben, `${annsName} would like to trade`);
     await both((player) => player.waitForText('Agree'));
     await ann.choose('Gold');
-    await ann.choose('Do it');
+    await ann.choose('Offer');
     await ann.choose('Agree');
     await ben.waitForText('agrees');
     await ben.choose('Agree');

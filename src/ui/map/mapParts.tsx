@@ -23,8 +23,11 @@ export function PlaceSearch(props: {
         aria-label={t('travel.search')}
         value={search.value}
         onInput={(event) => (search.value = event.currentTarget.value)}
-        onKeyDown={({ code, currentTarget }) => {
-          if (code === 'Enter') currentTarget.parentElement?.querySelector('button')?.click();
+        onKeyDown={(event) => {
+          if (event.code !== 'Enter') return;
+          // Otherwise the key would also press what has the focus after the click.
+          event.preventDefault();
+          event.currentTarget.parentElement?.querySelector('button')?.click();
         }}
       />
       {children}

@@ -3,6 +3,7 @@
 import { useComputed, useSignal } from '@preact/signals';
 import { useCallback, useMemo } from 'preact/hooks';
 import { BUILDING } from '../../core/codes/places';
+import { TOWN_BLOCK_METRES } from '../../core/units';
 import { AUTOMAP, type AutomapSource, exteriorAutomapFromBlocks } from '../../land/places/automap';
 import { PlayerWindow } from '../classic/playerWindow';
 import { markerIconSvg } from '../hud/glyphs';
@@ -65,23 +66,43 @@ function colourOf(code: number): string | null {
   return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
 }
 
-/** Draws the whole map once, a pixel per cell. Adjacent cells of one kind are drawn together. */
+/** Pixels of the drawn plan for each cell of the map. */
+const CELL_PX = 6;
+
+/** Draws the whole map once. Houses have a roof, one side of it in the light, and an outline in ink. */
 function paintPlan(host: TownMapHost): HTMLCanvasElement {
   const plan = document.createElement('canvas');
   const map = exteriorAutomapFromBlocks(host);
   if (!map) return plan;
-  plan.width = map.width;
-  plan.height = map.height;
+  const { cells, width, height } = map;
+  plan.width = width * CELL_PX;
+  plan.height = height * CELL_PX;
   const context = plan.getContext('2d')!;
-  const { cells, width } = map;
-  for (let from = 0, to = 0; from < cells.length; from = to) {
-    const code = cells[from]!;
-    const rowEnds = from - (from % width) + width;
-    for (to = from + 1; to < rowEnds && cells[to] === code; ) to++;
-    const colour = colourOf(code);
-    if (!colour) continue;
+  const fill = (colour: string, x: number, y: number, w: number, h: number) => {
     context.fillStyle = colour;
-    context.fillRect(from % width, map.height - 1 - Math.floor(from / width), to - from, 1);
+    context.fillRect(x * CELL_PX, (height - y - h) * CELL_PX, w * CELL_PX, h * CELL_PX);
+  };
+  const isHouse = (code: number) => code !== AUTOMAP.water && code !== AUTOMAP.way;
+  const seen = new Uint8Array(cells.length);
+  for (let from = 0; from < cells.length; from++) {
+    const code = cells[from]!;
+    const colour = colourOf(code);
+    if (!colour || seen[from]) continue;
+    const [x, y] = [from % width, Math.floor(from / width)];
+    // The rectangle of equal cells that begins here.
+    let [w, h] = [1, 1];
+    const isFree = (at: number) => cells[at] === code && !seen[at];
+    while (x + w < width && isFree(from + w)) w++;
+    while (y + h < height && Array.from({ length: w }, (_, i) => from + h * width + i).every(isFree)) h++;
+    for (let row = 0; row < h; row++) seen.fill(1, from + row * width, from + row * width + w);
+    fill(colour, x, y, w, h);
+    if (!isHouse(code)) continue;
+    // The ridge lies along the longer side, and light falls from the north-west.
+    if (w >= h) fill('rgb(255 240 205 / 0.28)', x, y + h / 2, w, h / 2);
+    else fill('rgb(255 240 205 / 0.28)', x, y, w / 2, h);
+    context.strokeStyle = 'rgb(42 28 20 / 0.8)';
+    context.lineWidth = 1.5;
+    context.strokeRect(x * CELL_PX, (height - y - h) * CELL_PX, w * CELL_PX, h * CELL_PX);
   }
   return plan;
 }
@@ -97,6 +118,9 @@ function layPlan({ width, height }: TownMapHost, w: number, h: number, { zoom, d
     at: ({ x, z }: TownPoint) => [left + x * scale, top + (height - z) * scale] as const,
   };
 }
+
+const metresTo = (player: TownPoint, { x, z }: TownPoint): number =>
+  Math.round((Math.hypot(x - player.x, z - player.z) * TOWN_BLOCK_METRES) / 10) * 10;
 
 /** The pointer finds a house within this many blocks. */
 const HOVER_BLOCKS = 0.16;
@@ -122,7 +146,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
   const hidden = useSignal<readonly Trade[]>([]);
   const listed = useComputed(() => {
     const shown = places.flatMap((place, index) =>
-      hidden.value.includes(tradeOf(place.type)) ? [] : [{ ...place, index }],
+      hidden.value.includes(tradeOf(place.type)) ? [] : [{ ...place, index, away: metresTo(player, place) }],
     );
     return search.value.trim() ? findPlaces(shown, search.value) : shown;
   }).value;
@@ -135,7 +159,6 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       const { scale, left, top, at } = layPlan(host, w, h, view);
       const pixel = devicePixelRatio;
       context.clearRect(0, 0, w, h);
-      context.imageSmoothingEnabled = false;
       context.drawImage(plan, left, top, width * scale, height * scale);
       for (const { index, marked } of listed) {
         if (index !== focused.value && !marked) continue;
@@ -148,6 +171,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       for (const goal of host.goals) drawGoal(context, ...at(goal), 11 * pixel);
       drawArrow(context, ...at(player), player.yaw, Math.max(8 * pixel, scale * 0.07));
       const letters = new Lettering(context, pixel);
+      letters.keepFree(...at(player), 10 * pixel);
       for (const { kind, name, ...point } of host.signs) {
         const [x, y] = at(point);
         drawPlace(context, kind, 2, x, y, 14 * pixel);
@@ -170,11 +194,11 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
         <PlaceSearch search={search}>
           <p class="plain">{t(places.length > 0 ? 'map.toMark' : 'map.noHouses')}</p>
           <div class="places">
-            {listed.map(({ name, kind, marked, index }, place) => (
+            {listed.map(({ name, kind, marked, index, away }, place) => (
               <div key={`${name} ${index}`} onFocusIn={() => (focused.value = index)}>
                 <ActionRow
                   label={name}
-                  note={kind}
+                  note={`${kind} · ${t('poi.metres', { n: away })}`}
                   first={place === 0}
                   {...(marked ? { value: <img class="marker" src={markerIconSvg()} alt="" /> } : {})}
                   onPress={() => mark(index)}

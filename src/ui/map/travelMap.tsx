@@ -1,7 +1,7 @@
 /** The world map: places, and the time and cost of travelling there. */
 
 import { useComputed, useSignal } from '@preact/signals';
-import type { MapPixel } from '../../core/units';
+import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
 import { type JourneyChoices, type JourneyPlan, journeyText } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
 import { PlayerWindow } from '../classic/playerWindow';
@@ -84,18 +84,21 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   const hidden = useSignal(host.filters);
   const marked = useSignal(host.marked);
   const shown = useComputed(() => {
-    const seen = host.places.filter((place) => isShown(place, hidden.value));
+    const seen = host.places.filter((place) => place === chosen.value || isShown(place, hidden.value));
     return marked.value ? [...seen, marked.value] : seen;
   }).value;
   const near = useComputed(() =>
     host.places
-      .filter((place) => isShown(place, hidden.value) && distance(place.pixel, here) > 0)
+      .filter((place) => distance(place.pixel, here) > 0)
       // The quest's goal first, then the nearest places.
       .sort(
         (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
       ),
   ).value;
-  const listed = search.value.trim() ? findPlaces(near, search.value) : near.slice(0, MAX_LISTED);
+  // The search also finds what the legend hides.
+  const listed = search.value.trim()
+    ? findPlaces(near, search.value)
+    : near.filter((place) => isShown(place, hidden.value)).slice(0, MAX_LISTED);
   const set = (by: Partial<JourneyChoices>) => {
     options.value = { ...options.value, ...by };
     host.options = options.value;
@@ -206,7 +209,17 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                     onClick={() => (chosen.value = place)}
                   >
                     <span class="label">{place.name}</span>
-                    <span class="note">{place.region}</span>
+                    <span class="note">
+                      {[
+                        t(`travel.kind.${place.kind}`),
+                        t('travel.km', {
+                          n: Math.round((distance(place.pixel, here) * MAP_PIXEL_METRES) / 1000),
+                        }),
+                        place.region,
+                      ]
+                        .filter(Boolean)
+                        .join(' · ')}
+                    </span>
                   </button>
                 </div>
               ))}

@@ -84,7 +84,12 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
             aria-label={t('talk.search')}
             value={words}
             onInput={({ currentTarget }) => (search.value = { in: open, words: currentTarget.value })}
-            onKeyDown={({ code }) => code === 'Enter' && shown[0] && ask(shown[0])}
+            onKeyDown={(event) => {
+              if (event.code !== 'Enter' || !shown[0]) return;
+              // Otherwise the key would also press what has the focus after the answer.
+              event.preventDefault();
+              ask(shown[0]);
+            }}
           />
         )}
         <div class="topics" ref={list}>
@@ -96,7 +101,7 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
               onClick={() => ask(topic)}
             >
               {topic.label}
-              {topic.topics && '›'}
+              {topic.topics && <span>›</span>}
               {topic.note && <small>{topic.note}</small>}
             </button>
           ))}
