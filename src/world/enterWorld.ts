@@ -54,6 +54,7 @@ import { Features } from './features';
 import { Arena } from './fights/arena/arena';
 import { Fights } from './fights/fights';
 import { Revenants } from './fights/revenants';
+import { Rulers } from './fights/rulers';
 import { Violence } from './fights/violence';
 import { plantFloodedRooms } from './floodedRooms';
 import { Footsteps } from './footsteps';
@@ -170,6 +171,7 @@ async function buildWorld(
   const arena = features.add(new Arena(world, fights, services));
   const tables = features.add(new CardTables(world, talk));
   features.add(new Revenants(world, fights));
+  features.add(new Rulers(world, fights));
   features.add(new PlayerBody(world, fights));
   const riding = features.add(new Riding(world, fights, stage));
   keepStables(world, riding);

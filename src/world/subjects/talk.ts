@@ -29,6 +29,8 @@ export class Talk {
     'quest',
     'wayfarers',
   );
+  /** The ruler of a dungeon whom the player has killed, if people here speak of it. */
+  readonly feat = query<[], { readonly foe: string; readonly place: string }>()('rulers');
   /** The question for work. */
   readonly work = query<[person: StandingPerson], TalkTopic>()('quest');
   /** Topics besides the person's trade and the town. */
@@ -48,6 +50,7 @@ export class Talk {
     'raids',
     'quest',
     'breach',
+    'rulers',
     'bands',
     'lawless',
     'month',

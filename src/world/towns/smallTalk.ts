@@ -131,7 +131,8 @@ export class SmallTalk {
     const region = person.scene.location?.regionIndex ?? -1;
     const { parent } = this.world.living;
     const ofHeir = parent && voice !== 'family' ? remarksOnHeir(parent, this.#listener(person)) : [];
-    const remarks = [...remarksOn(player, region), ...ofHeir].filter(
+    const feat = this.world.talk.feat.first();
+    const remarks = [...remarksOn(player, region), ...(feat ? ['slayer'] : []), ...ofHeir].filter(
       // Guards do not offer to look away.
       (what) => !(what === 'wanted' || what === 'escaped') || voice !== 'guard',
     );
@@ -145,7 +146,7 @@ export class SmallTalk {
     this.#remarked.add(saidAs(what));
     const own = linesOf(what);
     const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
-    return t(this.#repertoire.choose(lines, random) ?? '', parent ? wordsOn(parent) : {});
+    return t(this.#repertoire.choose(lines, random) ?? '', { ...feat, ...(parent ? wordsOn(parent) : {}) });
   }
 
   #listener({ scene: { location, site } }: StandingPerson) {
