@@ -9,6 +9,8 @@ import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { WithArt } from '../classic/artWindow';
+import { BANK_ART } from '../classic/bankArt';
 import { ClassicWindow } from '../classic/playerWindow';
 import { bodyLayer } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
@@ -126,31 +128,38 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       {t(`chargen.${help}`)}
     </Button>
   );
-  const isClassic = !enhancedSkinOn();
-  const Shown = isClassic ? ClassicWindow : Window;
   const choosesInList = CHOOSER_STAGES.includes(stage) && !creation.biogRepBox;
+  const sheet = (isClassic: boolean) => {
+    const Shown = isClassic ? ClassicWindow : Window;
+    return (
+      <Shown
+        key={`${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`}
+        title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
+        size="large"
+        onClose={back}
+        closeLabel={t('chargen.back')}
+        footer={
+          <>
+            {helper}
+            {!isClassic && main && (
+              <Button main first={stage === 'summary'} {...main}>
+                {main.label}
+              </Button>
+            )}
+          </>
+        }
+        {...(isClassic ? { main, listsChoices: choosesInList } : {})}
+        {...(isClassic && !choosesInList ? { aside: <ChosenSoFar creation={creation} /> } : {})}
+      >
+        {View && <View creation={creation} send={send} />}
+      </Shown>
+    );
+  };
+  if (enhancedSkinOn()) return sheet(false);
   return (
-    <Shown
-      key={`${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`}
-      title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
-      size="large"
-      onClose={back}
-      closeLabel={t('chargen.back')}
-      footer={
-        <>
-          {helper}
-          {!isClassic && main && (
-            <Button main first={stage === 'summary'} {...main}>
-              {main.label}
-            </Button>
-          )}
-        </>
-      }
-      {...(isClassic ? { main, listsChoices: choosesInList } : {})}
-      {...(isClassic && !choosesInList ? { aside: <ChosenSoFar creation={creation} /> } : {})}
-    >
-      {View && <View creation={creation} send={send} />}
-    </Shown>
+    <WithArt art={BANK_ART} otherwise={sheet(false)}>
+      {sheet(true)}
+    </WithArt>
   );
 }
 

@@ -4,13 +4,13 @@
  */
 
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import layout from '../../../data/layouts/windows.csv?raw';
 import { readTable, text, whole } from '../../core/table';
 import type { Action } from '../../systems/input/actions';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
-import { folderPicture } from './folderArt';
+import { knownWindowImage, readWindowImage } from './folderArt';
 import './classicWindows.css';
 
 const PLACES = readTable('windows', layout, {
@@ -30,6 +30,25 @@ function placeOf(window: string, part: string) {
   return { '--left': left, '--top': top, '--width': width, '--height': height } as const;
 }
 
+/**
+ * Shows a window of the classic skin, or `otherwise` if the data folder lacks its image. Each opening tries to read
+ * a missing image again.
+ */
+export function WithArt(props: {
+  readonly art: string;
+  readonly children: ComponentChildren;
+  readonly otherwise: ComponentChildren;
+}) {
+  const { art, children, otherwise } = props;
+  const [image, setImage] = useState(() => knownWindowImage(art));
+  useEffect(() => {
+    if (!image) void readWindowImage(art).then(setImage);
+  }, [art]);
+  if (image === undefined) return null;
+  return image ? children : otherwise;
+}
+
+/** Must be inside `WithArt`. */
 export function ArtWindow(props: {
   readonly art: string;
   readonly title: string;
@@ -39,11 +58,9 @@ export function ArtWindow(props: {
   readonly children: ComponentChildren;
 }) {
   const { art, title, onClose, children } = props;
-  const [picture, setPicture] = useState<string>();
   const window = useRef<HTMLElement>(null);
   useWindowKeys(window, onClose, props.action);
   useLayoutEffect(() => {
-    void folderPicture(art).then((canvas) => canvas && setPicture(canvas.toDataURL()));
     const { current } = window;
     const first = current?.querySelector<HTMLElement>('[data-first]') ?? current?.querySelector('button');
     first?.focus({ preventScroll: true });
@@ -51,10 +68,10 @@ export function ArtWindow(props: {
   return (
     <section
       ref={window}
-      class={picture ? 'art-window' : 'art-window bare'}
+      class="art-window"
       role="dialog"
       aria-label={title}
-      style={{ ...vars(placeOf(art, 'window')), ...(picture ? { backgroundImage: `url(${picture})` } : {}) }}
+      style={{ ...vars(placeOf(art, 'window')), backgroundImage: `url(${knownWindowImage(art)})` }}
     >
       {children}
     </section>

@@ -1,7 +1,6 @@
 /** A bank's counter in the classic skin: the services at the left, the details at the right. */
 
 import { useSignal } from '@preact/signals';
-import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo } from 'preact/hooks';
 import { PieceView } from '../home/pieceView';
 import { Figures } from '../parts/pieces';
@@ -18,26 +17,12 @@ const SCROLL_FRACTION = 0.5;
 export function ClassicCounter<Page extends string>(props: {
   readonly host: CounterHost<Page>;
   readonly close: () => void;
-  /** Shown if the data folder lacks the window's image. */
-  readonly otherwise: ComponentChildren;
 }) {
-  const { host, close, otherwise } = props;
-  const art = useSignal<Awaited<ReturnType<typeof bankArt>> | null>(null);
+  const { host, close } = props;
+  const arrows = useSignal<Awaited<ReturnType<typeof bankArt>>['arrows']>(null);
   useEffect(() => {
-    void bankArt().then((loaded) => (art.value = { ...loaded }));
+    void bankArt().then((art) => (arrows.value = art.arrows));
   }, []);
-  if (!art.value) return null;
-  return art.value.background ? <Purchases host={host} close={close} arrows={art.value.arrows} /> : otherwise;
-}
-
-type Arrows = Awaited<ReturnType<typeof bankArt>>['arrows'];
-
-function Purchases<Page extends string>(props: {
-  readonly host: CounterHost<Page>;
-  readonly close: () => void;
-  readonly arrows: Arrows;
-}) {
-  const { host, close, arrows } = props;
   const { page, notice, deals, turn, press } = useCounter(host);
   const focused = useSignal(0);
   const shown: Deal | undefined = deals[focused.value] ?? deals[0];
@@ -76,8 +61,8 @@ function Purchases<Page extends string>(props: {
           </button>
         ))}
       </ScrolledPlace>
-      <ListArrow part="listUp" way={-1} picture={arrows?.green} />
-      <ListArrow part="listDown" way={1} picture={arrows?.red} />
+      <ListArrow part="listUp" way={-1} picture={arrows.value?.green} />
+      <ListArrow part="listDown" way={1} picture={arrows.value?.red} />
       <Place art={ART} part="view" class="player-view">
         <div class="body">
           <Figures rows={host.figures(page)} />

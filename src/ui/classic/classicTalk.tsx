@@ -5,7 +5,8 @@ import { type TalkHost, TONES, useTalk } from '../talk/useTalk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
 
-const ART = 'TALK01I0';
+export const TALK_ART = 'TALK01I0';
+const ART = TALK_ART;
 /** The first topics, which are buttons above the list. */
 const FIRST_TOPICS = [
   'tellMeAbout',

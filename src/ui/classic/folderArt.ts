@@ -6,7 +6,7 @@ import { ImgFile } from '../../assets/classic/imgFile';
 import { pixelFace } from '../../assets/classic/pixelFace';
 import { getBytes } from '../../systems/data/dataSource';
 import { compositeLayers } from '../../systems/data/pictures';
-import { type BankArt, loadBankWindowArt } from './bankArt';
+import { BANK_ART, type BankArt, loadBankWindowArt } from './bankArt';
 
 /**
  * The folder's fonts by role. The large ones cover more alphabets. `rows` is chosen so that common text sizes
@@ -28,9 +28,24 @@ async function readPicture(name: string): Promise<HTMLCanvasElement> {
   return canvasOf(image.width, image.height, (context) => context.putImageData(image, 0, 0));
 }
 
+/** The images of the classic windows as data URLs. Null if the last attempt to read one failed. */
+const windowImages = new Map<string, string | null>();
+/** Windows that are loaded with the skin, so that they open without a delay. */
+const PRELOADED_WINDOWS = ['INVE00I0', 'TALK01I0', BANK_ART];
+
+/** The image of a window, if it was read before. */
+export const knownWindowImage = (name: string): string | null | undefined => windowImages.get(name);
+
+/** Reads a window's image. Null, with one warning, if it is missing; the next call tries again. */
+export async function readWindowImage(name: string): Promise<string | null> {
+  const image = windowImages.get(name) ?? (await folderPicture(name))?.toDataURL() ?? null;
+  windowImages.set(name, image);
+  return image;
+}
+
 const bank: BankArt<HTMLCanvasElement> = { background: null, arrows: null };
 
-/** The images of the classic bank window. Without a background the window cannot be shown. */
+/** The images of the classic bank window. */
 export async function bankArt(): Promise<Readonly<BankArt<HTMLCanvasElement>>> {
   await loadBankWindowArt(bank, readPicture);
   return bank;
@@ -112,8 +127,7 @@ export function applyFolderArt(): Promise<void> {
       folderPicture('ITEM00I0'),
       folderPicture('INVE01I0'),
       ...Object.keys(FACES).map((role) => applyFont(role as keyof typeof FACES)),
-      // Loaded early: otherwise the bank window would open empty.
-      bankArt(),
+      ...PRELOADED_WINDOWS.map(readWindowImage),
     ]);
     if (frame) style.setProperty('--folder-frame', cutFrame(frame));
     if (button) style.setProperty('--folder-button', `url(${button.toDataURL()})`);

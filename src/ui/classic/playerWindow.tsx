@@ -14,9 +14,10 @@ import { ListPlace } from '../parts/listPlace';
 import { useTabSteps } from '../parts/tabs';
 import { focusFirst, Window, type WindowProps } from '../parts/window';
 import { t } from '../words';
-import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
+import { ArtButton, ArtWindow, Place, ScrolledPlace, WithArt } from './artWindow';
+import { BANK_ART } from './bankArt';
 
-const ART = 'BANK01I0';
+const ART = BANK_ART;
 
 interface ClassicWindowProps<Id extends string> extends WindowProps<Id> {
   readonly onClose: () => void;
@@ -108,20 +109,24 @@ export function ClassicWindow<Id extends string = string>(props: ClassicWindowPr
 export function PlayerWindow<Id extends string = string>(props: PlayerWindowProps<Id>) {
   const { list, aside, next, isMap, ...window } = props;
   const isClassic = !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
-  if (isClassic) {
-    const toNext = () => {
-      props.onClose();
-      input.trigger(next);
-    };
-    return <ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />;
-  }
-  if (!list) return <Window {...window} />;
-  return (
+  const sheet = list ? (
     <Window {...window}>
       <div class="with-map">
         {props.children}
         {list}
       </div>
     </Window>
+  ) : (
+    <Window {...window} />
+  );
+  if (!isClassic) return sheet;
+  const toNext = () => {
+    props.onClose();
+    input.trigger(next);
+  };
+  return (
+    <WithArt art={ART} otherwise={sheet}>
+      <ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />
+    </WithArt>
   );
 }

@@ -15,7 +15,9 @@ import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { CombatFigures } from '../character/combatFigures';
+import { WithArt } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
+import { SHELVES_ART } from '../classic/shelf';
 import { QuickKeyButton } from '../hud/quickKeys';
 import { say } from '../notify';
 import { Button } from '../parts/button';
@@ -272,8 +274,13 @@ export function mountEnhancedInventory(host: InventoryHost): () => void {
   const drawn = new Set(drawnWeapons(host.entity));
   return showWindow(
     (close) => {
-      const Shown = enhancedSkinOn() ? Inventory : ClassicInventory;
-      return <Shown host={host} close={close} />;
+      const inventory = <Inventory host={host} close={close} />;
+      if (enhancedSkinOn()) return inventory;
+      return (
+        <WithArt art={SHELVES_ART} otherwise={inventory}>
+          <ClassicInventory host={host} close={close} />
+        </WithArt>
+      );
     },
     () => {
       for (const item of drawnWeapons(host.entity))

@@ -3,7 +3,8 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
-import { ClassicTalk } from '../classic/classicTalk';
+import { WithArt } from '../classic/artWindow';
+import { ClassicTalk, TALK_ART } from '../classic/classicTalk';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Picture } from '../parts/picture';
 
@@ -113,6 +114,11 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
 
 export const mountEnhancedTalk = (host: TalkHost, onClose?: () => void): (() => void) =>
   showWindow((close) => {
-    const Shown = enhancedSkinOn() ? Talk : ClassicTalk;
-    return <Shown host={host} close={close} />;
+    const talk = <Talk host={host} close={close} />;
+    if (enhancedSkinOn()) return talk;
+    return (
+      <WithArt art={TALK_ART} otherwise={talk}>
+        <ClassicTalk host={host} close={close} />
+      </WithArt>
+    );
   }, onClose);

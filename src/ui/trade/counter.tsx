@@ -2,6 +2,8 @@
 
 import { Fragment } from 'preact';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { WithArt } from '../classic/artWindow';
+import { BANK_ART } from '../classic/bankArt';
 import { ClassicCounter } from '../classic/classicCounter';
 import { PieceView } from '../home/pieceView';
 import { Figures } from '../parts/pieces';
@@ -53,10 +55,12 @@ function Counter<Page extends string>(props: {
 }
 
 export const showCounter = <Page extends string>(host: CounterHost<Page>): (() => void) =>
-  showWindow((close) =>
-    enhancedSkinOn() ? (
-      <Counter host={host} close={close} />
-    ) : (
-      <ClassicCounter host={host} close={close} otherwise={<Counter host={host} close={close} />} />
-    ),
-  );
+  showWindow((close) => {
+    const counter = <Counter host={host} close={close} />;
+    if (enhancedSkinOn()) return counter;
+    return (
+      <WithArt art={BANK_ART} otherwise={counter}>
+        <ClassicCounter host={host} close={close} />
+      </WithArt>
+    );
+  });

@@ -5,7 +5,9 @@ import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { WithArt } from '../classic/artWindow';
 import { ClassicTrade } from '../classic/classicTrade';
+import { SHELVES_ART } from '../classic/shelf';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
@@ -109,6 +111,11 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
 
 export const mountEnhancedTrade = (host: TradeHost, onClose?: () => void): (() => void) =>
   showWindow((close) => {
-    const Shown = enhancedSkinOn() ? Trade : ClassicTrade;
-    return <Shown host={host} close={close} />;
+    const trade = <Trade host={host} close={close} />;
+    if (enhancedSkinOn()) return trade;
+    return (
+      <WithArt art={SHELVES_ART} otherwise={trade}>
+        <ClassicTrade host={host} close={close} />
+      </WithArt>
+    );
   }, onClose);
