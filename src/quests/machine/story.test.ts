@@ -22,6 +22,28 @@ end quest
   expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);
 });
 
+it('a letter that is due on a journey comes at its end, and leaves all its time', () => {
+  const play = start(`Clock _due_ 10.00:00
+Clock _week_ 7.00:00
+
+start timer _due_
+
+_due_ task:
+have _thing_ set _has_
+give pc _thing_ notify 1011
+
+_has_ task:
+start timer _week_
+
+_week_ task:
+end quest
+`);
+  play.wait(30 * 24);
+  expect([play.heard(), play.game.outcomes]).toEqual(['1011', []]);
+  play.wait(7 * 24);
+  expect(play.game.outcomes.length).toBe(1);
+});
+
 it('a person hidden by one quest stays at home while another quest waits for them', () => {
   const people = 'Person _queen_ named Mynisera atHome\n';
   const hides = start('hide npc _queen_\n', { people }).quest;

@@ -38,8 +38,10 @@ export const ITEMS: readonly StatementType[] = [
   statement('GivePcQuietly', ['give pc {item} notify {message}', 'give pc {item} silently'], {
     role: 'action',
     run({ item, message }, quest, action) {
-      // A courier waits until the player can be reached.
-      if (message > 0 && quest.isByCourier(action) && !quest.host.canBeReached()) return true;
+      // A courier waits until the player can be reached, and does not catch up with them on a journey: what the
+      // letter asks for may have a deadline.
+      const isAway = quest.commons.jumping || !quest.host.canBeReached();
+      if (message > 0 && isAway && quest.isByCourier(action)) return true;
       const thing = quest.getItem(item);
       if (thing) quest.moveItem(thing, 'pack');
       if (message > 0) quest.writeDownLetter(item);

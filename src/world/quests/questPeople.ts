@@ -1,12 +1,12 @@
 /** People who are in a scene because of a quest or the story, including named characters. */
 
 import { figureArchive, genderOfLook, PEOPLE, WALKERS } from '../../core/codes/people';
-import type { Climate } from '../../core/codes/places';
+import { CLIMATE, type Climate } from '../../core/codes/places';
 import { foeArchive, SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { coatedArchive, OWN_COATS } from '../../life/towns/coats';
-import { type Person, residentOf } from '../../life/towns/resident';
+import { isSouthern, type Person, residentOf } from '../../life/towns/resident';
 import { individualOf } from '../../quests/individuals';
 import type { TownLooks } from '../../quests/questHost';
 import { FOES } from '../../rules/foes/foeTable';
@@ -37,15 +37,22 @@ export interface Look {
   readonly record: number;
 }
 
-/** Named characters have their own look. All others look like townspeople. */
-export function lookOf({ faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>, nameSeed = 0): Look {
+/** Named characters have their own look. All others look like the townspeople of this climate. */
+export function lookOf(
+  { faction, sex, looks }: Pick<Role, 'faction' | 'sex' | 'looks'>,
+  nameSeed = 0,
+  climate: Climate = CLIMATE.Woodlands,
+): Look {
   if (looks) return { archive: coatedArchive(figureArchive(looks.look), looks.coat), record: 0 };
   const { look = '', coat = null } = individualOf(faction) ?? {};
   const person = PEOPLE.find((known) => known === look);
   if (person) return { archive: coatedArchive(figureArchive(person), coat ? OWN_COATS[coat] : 0), record: 0 };
   const foe = FOES.find(({ name }) => name === look);
   if (foe) return { archive: foeArchive(foe.id), record: 0 };
-  const walkers = WALKERS.filter((walker) => genderOfLook(walker) === sex);
+  const isFromSouth = isSouthern(climate);
+  const walkers = WALKERS.filter(
+    (walker) => genderOfLook(walker) === sex && walker.startsWith('south') === isFromSouth,
+  );
   return { archive: figureArchive(walkers[nameSeed % walkers.length] ?? WALKERS[0]), record: 0 };
 }
 
@@ -58,7 +65,7 @@ export function personOf(
   climate: Climate,
 ): Person {
   const seed = seedOf(role.npc);
-  return { ...residentOf(lookOf({ faction: 0, ...role }, seed), seed, climate), name: role.name };
+  return { ...residentOf(lookOf({ faction: 0, ...role }, seed, climate), seed, climate), name: role.name };
 }
 
 /** Height of the seats for which the sitting figures are drawn. */
@@ -67,17 +74,11 @@ const CHAIR_HEIGHT_M = 0.46;
 export class QuestPeople {
   /** The role of a person on stage. */
   readonly #roles = new WeakMap<StandingPerson, Role>();
-  readonly #shown = new Set<StandingPerson>();
 
-  constructor(private readonly world: Uses<'origin' | 'personLabel' | 'played' | 'talkTo'>) {}
+  constructor(private readonly world: Uses<'climateHere' | 'origin' | 'personLabel' | 'played' | 'talkTo'>) {}
 
   roleOf(person: StandingPerson): Role | undefined {
     return this.#roles.get(person);
-  }
-
-  /** The person who has been here longest. */
-  get first(): StandingPerson | undefined {
-    return [...this.#shown][0];
   }
 
   /** Returns the function that removes them and their furniture. */
@@ -87,7 +88,7 @@ export class QuestPeople {
     const { art } = stage;
     const { yaw } = spot;
     const nameSeed = seedOf(role.npc);
-    const look = lookOf(role, nameSeed);
+    const look = lookOf(role, nameSeed, this.world.climateHere());
     const ahead = seat === null ? 0 : SEAT_BEHIND_FEET;
     // On a high chair the feet do not reach the floor.
     const lift = seat === null ? 0 : Math.max(0, seat - CHAIR_HEIGHT_M);
@@ -106,9 +107,7 @@ export class QuestPeople {
       scene,
     };
     this.#roles.set(somebody, role);
-    this.#shown.add(somebody);
     const life = new Lifetime();
-    life.onEnd(() => this.#shown.delete(somebody));
     life.onEnd(
       stage.things.add({
         kind: 'person',

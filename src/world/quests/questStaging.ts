@@ -46,7 +46,9 @@ export class QuestStaging {
   readonly #shown = new Map<string, ShownEntry>();
 
   constructor(
-    private readonly world: Uses<'controller' | 'origin' | 'personLabel' | 'played' | 'talkTo'>,
+    private readonly world: Uses<
+      'climateHere' | 'controller' | 'origin' | 'personLabel' | 'played' | 'talkTo'
+    >,
     private readonly fights: Fights,
     private readonly engine: QuestEngine,
     private readonly foes: QuestFoes,

@@ -9,7 +9,6 @@ import { BUILDING } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
-import { facing } from '../../core/units';
 import { placesOf } from '../../quests/journal/notebook';
 import { QuestEngine } from '../../quests/machine/engine';
 import { syncQuestItems } from '../../quests/machine/questPack';
@@ -65,9 +64,6 @@ export interface QuestNeighbours {
   readonly hints: Hints;
   readonly soundscape: Soundscape;
 }
-
-/** Metres between the player and a host, and from the player's middle to a wall. */
-const [HOST_DISTANCE_M, BODY_M] = [1.6, 0.4];
 
 /** Map ids of the places that the player knows. */
 const KNOWN_PLACES = savedForm('knownPlaces', list(v.number(), 15_000));
@@ -150,11 +146,7 @@ export class WorldQuests {
       ...withoutTutorialPages(telling, (wanted) => this.near.hints.setWanted(wanted)),
       ...this.foes.answers,
       whereabouts: () => travels.whereabouts(),
-      moveTo: (site, marker) =>
-        this.#messages.runAfter(async () => {
-          await travels.moveTo(site, marker);
-          if (marker !== null) this.#meetHost();
-        }),
+      moveTo: (site, marker) => this.#messages.runAfter(() => travels.moveTo(site, marker)),
       mountCurrentSite: () => this.#staging.update(),
       questChanged: (uid) => this.#news.changed(uid, this.engine.isByPlayer),
       onQuestStarted: (uid) => {
@@ -173,20 +165,6 @@ export class WorldQuests {
       playSong: (name) => this.near.soundscape.playStory(name),
       updateWorld: (change) => this.#updates.update(change),
     };
-  }
-
-  /** In a dungeon where somebody lives, the player wakes up in front of them. */
-  #meetHost(): void {
-    const { body, control, controller } = this.world;
-    const host = this.#staging.people.first;
-    if (!host || controller.mode !== 'dungeon') return;
-    const [x, y, z] = host.position;
-    const ahead = facing(host.yaw);
-    const { collider } = controller.scene.stage;
-    const room = collider.raycast([x, y + 1, z], ahead, HOST_DISTANCE_M + BODY_M) - BODY_M;
-    const away = Math.min(HOST_DISTANCE_M, room);
-    body.place([x + ahead[0] * away, y, z + ahead[2] * away]);
-    control.face(host.yaw + Math.PI);
   }
 
   /** The giver and their neighbours remember how a quest ended. */
