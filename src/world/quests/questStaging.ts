@@ -113,7 +113,7 @@ export class QuestStaging {
           this.foes.place(
             quest.orders(resource),
             resource.waiting ?? 0,
-            this.#foeSpot(scene, resource.marker, isFar),
+            this.#foeSpot(scene, resource, isFar),
           ),
         );
       }
@@ -132,7 +132,7 @@ export class QuestStaging {
     const site = foe.at === null ? undefined : quest.getPlace(foe.at)?.siteDetails;
     if (!site || !isSiteOf(scene, site) || thingsAround([name]).length === 0) return;
     wanted.set(`${name} room`, () => {
-      const room = roomFor(scene, [name], this.#foeSpot(scene, foe.marker, isFar));
+      const room = roomFor(scene, [name], this.#foeSpot(scene, foe, isFar));
       return { takeDown: showRoom(this.world, scene, name, room) };
     });
   }
@@ -186,10 +186,13 @@ export class QuestStaging {
     };
   }
 
-  /** In houses without a fixed marker, foes stand as far from the door as possible. */
-  #foeSpot(scene: InnerScene, marker: number, isFar: boolean): Spot {
+  /**
+   * In houses without a fixed marker, foes stand as far from the door as possible. One that waits to be spoken to stands
+   * where people do.
+   */
+  #foeSpot(scene: InnerScene, { marker, restrained }: FoeResource, isFar: boolean): Spot {
     const spots = [...scene.markers()].filter(({ what }) => what.kind === 'quest');
-    if (marker >= 0 || scene.mode === 'dungeon' || spots.length === 0) {
+    if (marker >= 0 || restrained || scene.mode === 'dungeon' || spots.length === 0) {
       return this.#spot(scene, marker, { isFar });
     }
     const [x, , z] = scene.arrival(0).position;
