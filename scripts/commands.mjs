@@ -167,6 +167,22 @@ export const newcomers = /** @type {const} */ ({
   },
 });
 
+export const journeys = /** @type {const} */ ({
+  does: 'Lets the player walk between towns, half of the walks from walled cities. All must arrive.',
+  runs: ['scripts/withGame.mjs', 'tools/journeys/main.ts'],
+  windows: true,
+  options: {
+    count: {
+      type: 'string',
+      default: '20',
+      value: 'COUNT',
+      does: 'of walks; 120 begin in every walled city',
+    },
+    seed: { type: 'string', value: 'NUMBER', does: 'draws the same walks again' },
+    only: { type: 'string', value: "'FROM>TO'", does: 'a single one, by the names of the towns' },
+  },
+});
+
 export const balance = /** @type {const} */ ({
   does: 'Lets characters of every class fight, level and shop, and names what is out of balance.',
   runs: ['scripts/run.mjs', 'tools/balance/main.ts'],

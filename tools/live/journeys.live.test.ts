@@ -23,7 +23,7 @@ test('a way over land leads from nearly every town to its nearest neighbours', (
   expect(byLand.length / trips.length).toBeGreaterThan(BY_LAND);
 });
 
-// `npm run shot -- --place square --query trial=journeys --query count=20 --query seed=2` plays more of them.
+// `npm run journeys` plays more of them.
 test('journeys from inns in cities and villages arrive in the next town', async () => {
   const query = 'place=square&trial=journeys&count=2&seed=1';
   app = await App.start({ play: true, dataFolder, query });

@@ -47,14 +47,15 @@ export async function journeyTrial(
     ? drawn.filter(([from, to]) => from.name === start && to.name === goal)
     : [...new Set([...walled.slice(0, Math.ceil(count / 2)), ...drawn])].slice(0, count);
   world.skipsDrawing = true;
-  let arrived = 0;
+  const lost: string[] = [];
   for (const [from, to] of played) {
     const end = await play(world, ground, from, to);
-    if (end === null) arrived++;
-    else console.error(`[trial] ${from.name} to ${to.name}: ${end}`);
+    if (end !== null) lost.push(`${from.name} to ${to.name}: ${end}`);
   }
   world.skipsDrawing = false;
-  return { played: played.length, arrived };
+  // Only now: an error ends the trial.
+  if (lost.length > 0) console.error(`[trial] journeys that did not arrive: ${lost.join('; ')}`);
+  return { played: played.length, arrived: played.length - lost.length };
 }
 
 export const townsOf = (maps: MapsFile): readonly LocationRecord[] =>
