@@ -23,10 +23,10 @@ export interface RoadPlace {
   readonly tiles: Uint8Array;
 }
 
-const ROAD_RADIUS = 0.52;
+const ROAD_RADIUS = 0.72;
 const PATH_RADIUS = 0.36;
 /** The paving in the middle of a road, which is missing in some parts. */
-const PAVED_RADIUS = 0.3;
+const PAVED_RADIUS = 0.4;
 const PAVED_SHARE = 0.34;
 const MIDDLE = TILES_PER_PIXEL / 2;
 /** Maximum distance of a curve from the straight line, in tiles. */
