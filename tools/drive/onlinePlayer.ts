@@ -26,6 +26,7 @@ import { fetchOver, socketOver } from './onlineLine';
 export const LOOK: PeerLook = {
   figure: 'fighterMan',
   beast: null,
+  isPale: false,
   level: 3,
   race: 'Breton',
   career: 'Warrior',

@@ -81,6 +81,8 @@ export interface BodyLook {
   readonly gender: Gender;
   /** One of ten for each race and gender. */
   readonly face: number;
+  /** Has the skin of a vampire. */
+  readonly isPale?: boolean;
   /** From the skin outwards. */
   readonly worn: readonly { readonly layer: PlayerLayer; readonly dye: Dye | null }[];
   /** Weapons hang at the hip or on the back instead of being held. */

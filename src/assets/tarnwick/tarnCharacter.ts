@@ -1,6 +1,6 @@
 /** Builds a person's mesh from body parts and worn items. */
 
-import { SHADES } from '../../core/codes/ramps';
+import { RAMP, SHADES } from '../../core/codes/ramps';
 import type { BodyStock, Clip, Dye, Mount, Skeleton, SkinMesh } from './body';
 import type { Hue } from './tarnItemMap';
 import { readClip, readMesh, readSkeleton } from './tarnNifMesh';
@@ -59,7 +59,11 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
         return adds.map(
           async ({ model, bones, recordId }): Promise<Piece> => ({
             mesh: await meshOf(model),
-            colours: [...wardrobe.huesOf(recordId), ...(dye ? [hueOf(dye)] : [])],
+            colours: [
+              ...(look.isPale && layer === null ? PALE : []),
+              ...wardrobe.huesOf(recordId),
+              ...(dye ? [hueOf(dye)] : []),
+            ],
             bone: bones[0] ?? null,
           }),
         );
@@ -68,6 +72,12 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
     },
   };
 }
+
+/** The colours of skin, without blood. */
+const PALE: readonly Hue[] = [
+  { from: RAMP.skin, to: RAMP.cream, lighter: 1, grain: null },
+  { from: RAMP.tan, to: RAMP.stone, lighter: 1, grain: null },
+];
 
 const hueOf = ({ from, to, lighter }: Dye): Hue => ({ from, to, lighter, grain: null });
 

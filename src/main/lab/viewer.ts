@@ -119,6 +119,7 @@ class Dummy {
     const rest = {
       figure: 'fighterMan',
       beast: null,
+      isPale: false,
       level: 1,
       career: '',
       face: 0,

@@ -13,6 +13,7 @@ afterEach(() => void vi.useRealTimers());
 const LOOK: PeerLook = {
   figure: 'fighterMan',
   beast: null,
+  isPale: false,
   level: 3,
   race: 'Breton',
   career: 'Warrior',

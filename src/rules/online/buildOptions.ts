@@ -5,6 +5,7 @@ import type { PlayerLayer } from '../../core/codes/players';
 import { RACE_KEYS } from '../../core/codes/races';
 import type { Entity } from '../entity';
 import { dyeOf } from '../items/dyes';
+import { liveVampirism } from '../magic/vampirism';
 import type { PeerLook } from './looks';
 import { readLayers, type WornLayer, wornLayers } from './wornLook';
 
@@ -23,7 +24,7 @@ export const WEAPON_LAYERS: readonly PlayerLayer[] = [
 ];
 
 function lookOf(
-  { race, gender, face = 0 }: Pick<Entity, 'race' | 'gender' | 'face'>,
+  { race, gender, face = 0, isPale }: Pick<Entity, 'race' | 'gender' | 'face'> & { readonly isPale: boolean },
   worn: readonly WornLayer[],
   arms: ArmsKept,
 ): BodyLook {
@@ -32,13 +33,14 @@ function lookOf(
     race: RACE_KEYS.find((known) => known === race.toLowerCase()) ?? RACE_KEYS[0],
     gender,
     face,
+    isPale,
     worn: seen.map(({ layer, dye }) => ({ layer, dye: dyeOf(dye) })),
     sheathed: arms === 'sheathed',
   };
 }
 
 export const playerBuildOpts = (player: Entity, arms: ArmsKept): BodyLook =>
-  lookOf(player, wornLayers(player.equip.slots), arms);
+  lookOf({ ...player, isPale: liveVampirism(player) !== null }, wornLayers(player.equip.slots), arms);
 
 export const peerBuildOpts = (look: PeerLook, arms: ArmsKept): BodyLook =>
   lookOf(look, readLayers(look.worn), arms);

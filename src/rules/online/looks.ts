@@ -58,6 +58,8 @@ export interface PeerLook {
   readonly figure: PersonLook;
   /** The shape of a transformed player, which replaces the rest. */
   readonly beast: Beast | null;
+  /** Has the skin of a vampire. */
+  readonly isPale: boolean;
   readonly level: number;
   /** Names of race and class as in the tables. */
   readonly race: string;
@@ -80,6 +82,7 @@ export function readPeerLook(value: unknown): PeerLook | null {
   return {
     figure,
     beast: (['werewolf', 'wereboar'] as const).find((beast) => beast === value['beast']) ?? null,
+    isPale: value['isPale'] === true,
     level: intUpTo(value['level'], 999) ?? 1,
     race: plainText(value['race'], 40),
     career: plainText(value['career'], 60),

@@ -5,6 +5,7 @@
 import type { PersonLook } from '../../core/codes/people';
 import type { Entity, Skill } from '../../rules/entity';
 import { beastOf } from '../../rules/magic/lycanthropy';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import type { PeerLook } from '../../rules/online/looks';
 import { packDoll, packLayers, wornLayers } from '../../rules/online/wornLook';
 import { readSetting } from '../../systems/settings/settings';
@@ -25,6 +26,7 @@ export function playerLook(player: Entity): PeerLook {
   return {
     figure: gender === 'female' ? woman : man,
     beast: beastOf(player),
+    isPale: liveVampirism(player) !== null,
     level,
     race,
     career: career.name,

@@ -49,6 +49,7 @@ describe('letters', () => {
   it.each([
     ['a new vampire gets no letter in the first days', lettersAfter(2, 'vampire'), ''],
     ['after three days the clan tests a vampire', lettersAfter(3, 'vampire'), TEST],
+    ['it never writes by day', lettersAfter(3.5, 'vampire'), ''],
     ['a vampire who failed the test gets no more letters', lettersAfter(20, 'vampire', [TEST, 5, false]), ''],
     ['the clan waits after the test', lettersAfter(14, 'vampire', [TEST, 5]), ''],
     [

@@ -16,6 +16,8 @@ const [DEFT, DEADLY] = [30, 40];
 /** Minimum level for their letters. */
 const MIN_LEVEL = 2;
 const CLAN_TEST_AFTER = 3 * MINUTES_PER_DAY;
+/** The clans send their messengers between these hours. */
+const [NIGHT_FALLS, DAY_BREAKS] = [20, 5];
 const CLAN_PAUSE = 10 * MINUTES_PER_DAY;
 const THIEVES_RETRY_AFTER = 30 * MINUTES_PER_DAY;
 const HUNTER_INTERVAL = 30 * MINUTES_PER_DAY;
@@ -71,9 +73,11 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
   const running = [...past.quests.values()].map(({ definition }) => definition.key);
   const { racialOverride: curse } = player;
   const isCursed = curse !== undefined && !curse.ended;
+  const hour = (past.time % MINUTES_PER_DAY) / 60;
+  const isDark = hour >= NIGHT_FALLS || hour < DAY_BREAKS;
   return [
     ...guildLetters(player, past),
-    ...(isCursed && curse.kind === 'vampire' ? clanLetters(curse.since ?? 0, past) : []),
+    ...(isCursed && isDark && curse.kind === 'vampire' ? clanLetters(curse.since ?? 0, past) : []),
     ...(isCursed ? hunterLetters(curse, past) : []),
   ].filter((key) => !running.includes(key));
 }
