@@ -9,6 +9,7 @@ import type { Vec3 } from '../../core/units';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import type { GpuMesh } from '../../render/types';
 import { createFoe } from '../../rules/foes/createFoe';
+import { powerType } from '../../rules/items/artifacts';
 import { isArrow } from '../../rules/items/condition';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
@@ -57,6 +58,22 @@ describe('surrender', () => {
     expect([orc.dead, orc.entity.health]).toEqual([false, orc.entity.maxHealth]);
     expect(stage.statusLine()).toBe('foes 1  armed 1  vsFoe 0  teams orcs');
   });
+});
+
+it.each([
+  [FOE.Orc, 'cannot move.'],
+  [FOE.Gargoyle, 'is immune to it.'],
+])("a weapon's spell says what it did to foe %i", (id, line) => {
+  const { stage, add, host, player } = testFight();
+  const said: string[] = [];
+  Object.assign(host, { say: (text: string) => said.push(text) });
+  const { ai, entity } = add(id, 0, 1.5);
+  Object.assign(entity, { health: 9999, maxHealth: 9999 });
+  const paralysis = { type: powerType('CastWhenStrikes'), param: 50 };
+  const weapon = { ...makeByName('Ebony:Warhammer'), enchantments: [paralysis] };
+  for (let blow = 0; blow < 60 && !said.some((text) => text.endsWith(line)); blow++)
+    stage.hit(player, ai, { weapon });
+  expect([...new Set(said)]).toContain(`${entity.name} ${line}`);
 });
 
 describe('a foe that was told to wait', () => {
