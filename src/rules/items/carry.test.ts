@@ -35,3 +35,8 @@ it('a character who cannot walk because of gold can put some down and pick it up
   pickUp(rich, ground[0]!, ground);
   expect([rich.gold, ground]).toEqual([40_000, []]);
 });
+
+it('a heavy pack is not blamed on a little gold', () => {
+  const laden = testCharacter({ gold: 1000, items: [makeItem(templateNamed('Tent').index, 100)] });
+  expect([burden(laden) > 1, isHeldByGold(laden)]).toEqual([true, false]);
+});

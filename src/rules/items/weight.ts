@@ -40,6 +40,6 @@ export function burden(entity: Entity): number {
   return carriedWeight(entity) / Math.max(1, entityMaxEncumbrance(entity));
 }
 
-/** Whether the entity is overloaded only because of its gold. */
+/** Whether the entity is overloaded, and its gold weighs more than everything else. */
 export const isHeldByGold = (entity: Entity): boolean =>
-  burden(entity) > 1 && burden({ ...entity, gold: 0 }) <= 1;
+  burden(entity) > 1 && goldWeight(entity) > weightOf(entity.items);
