@@ -18,10 +18,11 @@ import { wound } from '../combat/wound';
 import { type Attribute, type Entity, SKILLS, type SpellEffect, type SpellRecord } from '../entity';
 import { createFoe } from '../foes/createFoe';
 import { attitudeOf } from '../guilds/factions';
-import { POWERS } from '../items/artifacts';
+import { POWERS, powerType } from '../items/artifacts';
 import { equipItem } from '../items/equip';
 import { spellLight } from '../items/lights';
-import { makeByName } from '../items/makeItem';
+import { makeArtifact, makeByName } from '../items/makeItem';
+import { templateNamed } from '../items/templates';
 import { wornItems } from '../items/worn';
 import { testCharacter } from '../testCharacter';
 import { passMinutes } from './activeEffects';
@@ -34,7 +35,7 @@ import { damageFactor, isParalysisImmune } from './immunities';
 import { isWearingHircineRing } from './lycanthropy';
 import { inflictPoison } from './poisons';
 import { drinkable, makePotion, POTIONS } from './potions';
-import { catchSoul } from './soulVessels';
+import { catchSoul, consumeSoulVessel, soulIn } from './soulVessels';
 import { reducedSpellCost } from './spellCost';
 import { spellNotice } from './spellNotice';
 import { SPELLS, spellOf } from './spells';
@@ -268,6 +269,31 @@ it.each(POWERS.map((power, type) => [power.key, type] as const).filter(([key]) =
     expect(figure()).toBeGreaterThan(before);
   },
 );
+
+it('a book that teaches raises skills and is used up', () => {
+  const book = makeArtifact(templateNamed('Oghma Infinium').index);
+  const ada = testCharacter({ items: [book] });
+  const known = () => SKILLS.reduce((sum, skill) => sum + skillOf(ada, skill), 0);
+  const before = known();
+  expect([useItem(ada, book)?.spent, known() - before, ada.items]).toEqual([true, 10, []]);
+});
+
+it('a star holds one soul after another', () => {
+  const star = makeByName("Rezor's Star");
+  const ada = testCharacter({ items: [star] });
+  for (let caught = 0; caught < 2; caught++) {
+    const orc = foe();
+    applySpell(ada, orc, SPELLS.find(({ name }) => name === 'Soul Trap')!, hit);
+    expect([catchSoul(ada, orc), soulIn(star)?.kind]).toEqual([star, FOE.Orc]);
+    expect([consumeSoulVessel(ada.items, FOE.Orc), ada.items, soulIn(star)]).toEqual([star, [star], null]);
+  }
+});
+
+it('an item whose spell has nothing to do is not worn down', () => {
+  const ada = testCharacter();
+  const ring = { ...makeByName('Ring'), enchantments: [{ type: powerType('CastWhenUsed'), param: 61 }] };
+  expect([useItem(ada, ring)?.needed, ring.currentCondition]).toEqual([[], ring.maxCondition]);
+});
 
 /** Spells cast by an item: when used, when worn, or on a hit. */
 function worksFrom(type: number): void {

@@ -14,6 +14,7 @@ import { t } from '../words';
 
 const PURPOSES: ReadonlyMap<number, string> = new Map(
   Object.entries({
+    Arrow: 'arrow',
     Bandage: 'bandage',
     Bedroll: 'bedroll',
     Firewood: 'firewood',
