@@ -34,6 +34,8 @@ export interface Speaker {
   readonly where: 'street' | 'tavern' | 'home' | 'indoors';
   /** In a village or on a farm. */
   readonly isRural: boolean;
+  /** In a palace, where also the servants talk like the court. */
+  readonly isInPalace?: boolean;
   /** A ruler or a courtier whom the whole land knows by name. */
   readonly isOfCourt?: boolean;
 }
@@ -70,12 +72,13 @@ export function tradeAt(building: number | undefined, who: Resident | undefined)
   return trade === undefined ? null : t(`person.trade.${trade}`);
 }
 
-export function voiceOf({ look, job, isVisitor, where, isRural, isOfCourt }: Speaker): Voice {
+export function voiceOf(speaker: Speaker): Voice {
+  const { look, job, isVisitor, where, isRural, isOfCourt, isInPalace } = speaker;
   if (isOfCourt) return 'noble';
   if (isVisitor) return 'visitor';
   const trade = tradeOf(look);
   if (trade && ANYWHERE.includes(trade)) return trade;
-  const hand = isRural ? 'farmer' : 'worker';
+  const hand = isInPalace ? 'noble' : isRural ? 'farmer' : 'worker';
   if (where === 'street') return job === null ? 'stallkeeper' : hand;
   if (where === 'tavern' && trade !== 'innkeeper') return 'guest';
   if (where === 'home') return 'home';

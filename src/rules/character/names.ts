@@ -22,5 +22,8 @@ export function drawName(
   const row = NAMES.find((candidate) => candidate.race === race) ?? NAMES[0];
   if (!row) return '';
   const first = pick(random, row.starts) + pick(random, row[gender]);
-  return row.family.length > 0 ? `${first} ${pick(random, row.family)}${pick(random, row.house)}` : first;
+  if (row.family.length === 0) return first;
+  // "Mill" and "leigh" are "Milleigh".
+  const surname = `${pick(random, row.family)}${pick(random, row.house)}`.replace(/(.)\1\1/, '$1$1');
+  return `${first} ${surname}`;
 }

@@ -55,6 +55,9 @@ function storyGreetings(person: StandingPerson): readonly string[] {
 
 const wordsOn = ({ name, gender }: Parent) => ({ name, parent: gender === 'male' ? 'father' : 'mother' });
 
+/** Voices of people who never see a field. */
+const OF_THE_HOUSE: readonly Voice[] = ['noble', 'clerk', 'mage', 'fighter', 'shadow'];
+
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
   /** What somebody has remarked on since the game was loaded. */
@@ -63,9 +66,11 @@ export class SmallTalk {
   readonly #lastTold = new WeakMap<Resident, { readonly deed: Deed; readonly day: number }>();
 
   constructor(private readonly world: World) {
-    // The work of the month is no talk for a court.
+    // The weather and the fields are the talk of those who work outside.
     world.talk.rumour.answer('month', (random, voice) =>
-      voice === 'noble' ? null : tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
+      voice && OF_THE_HOUSE.includes(voice)
+        ? null
+        : tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
     );
     const { greeting, relation, isCourted } = world.talk;
     greeting.answer('remark', (person) =>
@@ -87,6 +92,7 @@ export class SmallTalk {
       isVisitor: who?.from !== undefined,
       where: !site ? 'street' : isGuest ? 'tavern' : isAtHome ? 'home' : 'indoors',
       isRural: location !== null && location.mapTableData.locationType !== LOCATION.City,
+      isInPalace: site?.building.data.buildingType === BUILDING.Palace,
       isOfCourt: isOfCourt(person),
     };
   }
