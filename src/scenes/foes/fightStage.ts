@@ -10,6 +10,8 @@ import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
+import { FOE } from '../../core/codes/foes';
+import { figureArchive, genderOfLook, WALKERS } from '../../core/codes/people';
 import { foeVoice, SOUND } from '../../core/codes/sounds';
 import {
   EFFECTS_ARCHIVE,
@@ -20,7 +22,7 @@ import {
 } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { Lifetime } from '../../core/lifetime';
-import type { RandomSource } from '../../core/random';
+import { pick, type RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
 import { specialisationKillRestore } from '../../rules/character/specialisations';
@@ -52,6 +54,9 @@ import { rally } from './rally';
 import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
+
+const BEASTS: readonly number[] = [FOE.Werewolf, FOE.Wereboar];
+const MEN = WALKERS.filter((look) => genderOfLook(look) === 'male');
 
 /** What fights need from the world. */
 export interface FightHost extends MercyHost, SpellHost {
@@ -517,6 +522,7 @@ export class FightStage implements FightGround, PositionHolder {
     foe.loot.push(...lootOfFoe(entity, player.entity, this.random, this.danger));
     this.#leaveFight(foe);
     this.#showRemains(foe);
+    if (BEASTS.includes(entity.careerIndex)) void this.#turnBack(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);
     this.playAt(SOUND.BodyFall, foe.feet, 0.8);
     if (soul) {
@@ -524,6 +530,18 @@ export class FightStage implements FightGround, PositionHolder {
       this.host.say(t('combat.soulCaught', { name: this.host.foeName(entity) }));
     }
     this.host.foeDied(foe, killer);
+  }
+
+  /** A dead werewolf or wereboar is a person again. */
+  async #turnBack(foe: Foe): Promise<void> {
+    const { art } = this.stage;
+    const archive = figureArchive(pick(this.random, MEN));
+    await this.life.after(art.showArchives([archive]), () => {
+      if (!foe.dead || !this.foes.includes(foe)) return;
+      foe.figure?.release();
+      foe.figure = art.renderer.createFigure(archive);
+      foe.show(0);
+    });
   }
 
   /** The remains lie on the ground, also those of a flying foe. */

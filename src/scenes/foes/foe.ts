@@ -87,7 +87,7 @@ export class Foe implements Creature {
 
   constructor(
     readonly ai: EnemyAI,
-    readonly figure: Figure | null,
+    public figure: Figure | null,
     /** Items on its remains. */
     readonly loot: ItemRecord[],
     { owner, quest = null, site = '', saved = OWNERS[owner].saved }: FoeEntry,
