@@ -315,6 +315,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       atlas,
       places: [...places, { ...places[0]!, name: 'The bear', kind: 'spots', rank: 0, isGoal: true }],
       gold: 90,
+      hindrance: null,
       options: { speedCautious: true, travelShip: true, sleepModeInn: true },
       filters: travelMap.filters,
       marked: null,

@@ -389,11 +389,15 @@ export const MESSAGES = {
   },
   /** What has happened in a quest that the party does together. */
   questNews: { ...inParty, rate: [20, 4], length: 40_000, body: row },
-  /** The leader suggests a journey. */
+  /** The leader suggests a journey to the members who are near. */
   journeyCalled: {
     ...inParty,
     rate: [4, 0.5],
-    body: v.object({ name: brief(60), pixel: v.object({ x: count(10_000), y: count(10_000) }) }),
+    body: v.object({
+      name: brief(60),
+      pixel: v.object({ x: count(10_000), y: count(10_000) }),
+      members: list(id, 8),
+    }),
   },
   /** Whether the sender comes along. */
   journeyAnswered: { ...inParty, rate: [4, 0.5], body: v.boolean() },

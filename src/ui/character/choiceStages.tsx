@@ -1,7 +1,7 @@
 /** Screens that choose one of many entries: race, class, face. */
 
 import { FACES } from '../../rules/character/chargen';
-import { CLASSES, classAbout, className } from '../../rules/character/classes';
+import { CLASSES, classAbout, className, type PlayerClass } from '../../rules/character/classes';
 import { RACES, type Race, raceName } from '../../rules/character/races';
 import { ATTRIBUTES } from '../../rules/entity';
 import { translate } from '../../text/textManager';
@@ -13,6 +13,7 @@ import { attributeName, careerTraits, signed, skillName, skillNames } from './ch
 import { Chooser } from './chooser';
 import type { StageProps } from './stageProps';
 
+const CLASS_FAMILIES = ['warrior', 'thief', 'mage'] as const;
 const GIANT_LINES = [1, 2, 3, 4, 5, 6] as const;
 
 const raceAbout = ({ key, about }: Race): string =>
@@ -80,12 +81,11 @@ export function ClassStage({ creation, send }: StageProps) {
       width={7.5}
       chosen={CLASSES.find((career) => career === creation.career)}
       onChoose={({ index }) => send({ setClass: index })}
-      card={({ name, family }) => (
-        <>
-          <CardTitle text={className({ name })} />
-          <p>{t(`chargen.family.${family}`)}</p>
-        </>
-      )}
+      groups={CLASS_FAMILIES.map((family) => ({
+        title: t(`chargen.family.${family}`),
+        has: (career: PlayerClass) => career.family === family,
+      }))}
+      card={({ name }) => <CardTitle text={className({ name })} />}
       about={(career) => (
         <>
           <h3>{className(career)}</h3>

@@ -5,6 +5,7 @@ import type { ComponentChildren } from 'preact';
 import { createPortal } from 'preact/compat';
 import { useContext, useLayoutEffect } from 'preact/hooks';
 import { ListPlace } from '../parts/listPlace';
+import { Section } from '../parts/rows';
 import { focusFirst } from '../parts/window';
 
 export interface ChooserProps<Entry extends object | number> {
@@ -14,6 +15,8 @@ export interface ChooserProps<Entry extends object | number> {
   readonly chosen?: Entry | undefined;
   readonly card: (entry: Entry) => ComponentChildren;
   readonly about: (entry: Entry) => ComponentChildren;
+  /** Each has a column of its own, with its title as the head. */
+  readonly groups?: readonly { readonly title: string; readonly has: (entry: Entry) => boolean }[];
   /** More cards after the entries. */
   readonly children?: ComponentChildren;
   /** Minimum width of a card in rem. */
@@ -32,22 +35,33 @@ export function Chooser<Entry extends object | number>(props: ChooserProps<Entry
     focusFirst(list);
     document.activeElement?.scrollIntoView({ block: 'nearest' });
   }, [list]);
+  const cardOf = (entry: Entry) => (
+    <button
+      key={keyOf(entry)}
+      type="button"
+      class="choosable card"
+      data-first={entry === first ? '' : undefined}
+      data-tells=""
+      onFocus={() => (focused.value = entry)}
+      onClick={() => onChoose(entry)}
+    >
+      {card(entry)}
+    </button>
+  );
   const choices = (
     <div class="choices">
+      {props.groups && (
+        <div class="groups">
+          {props.groups.map(({ title, has }) => (
+            <div key={title}>
+              <Section title={title} />
+              {entries.filter(has).map(cardOf)}
+            </div>
+          ))}
+        </div>
+      )}
       <div class="cards" style={{ '--card-width': `${width}rem` }}>
-        {entries.map((entry) => (
-          <button
-            key={keyOf(entry)}
-            type="button"
-            class="choosable card"
-            data-first={entry === first ? '' : undefined}
-            data-tells=""
-            onFocus={() => (focused.value = entry)}
-            onClick={() => onChoose(entry)}
-          >
-            {card(entry)}
-          </button>
-        ))}
+        {!props.groups && entries.map(cardOf)}
         {props.children}
       </div>
     </div>

@@ -3,7 +3,14 @@
 import type { JSX } from 'preact';
 import { useState } from 'preact/hooks';
 import { pick, type RandomSource } from '../../core/random';
-import { CharacterCreation, FACES, type Hit, SKILL_POINTS, type Stage } from '../../rules/character/chargen';
+import {
+  CharacterCreation,
+  FACES,
+  type Hit,
+  SKILL_POINTS,
+  STAGES,
+  type Stage,
+} from '../../rules/character/chargen';
 import { CLASSES, className } from '../../rules/character/classes';
 import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
@@ -128,6 +135,9 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       {t(`chargen.${help}`)}
     </Button>
   );
+  /** A class of one's own is a part of choosing the class. */
+  const steps = STAGES.filter((step) => step !== 'customClass' && step !== 'done');
+  const step = steps.findIndex((one) => one === (stage === 'customClass' ? 'class' : stage)) + 1;
   const choosesInList = CHOOSER_STAGES.includes(stage) && !creation.biogRepBox;
   const sheet = (isClassic: boolean) => {
     const Shown = isClassic ? ClassicWindow : Window;
@@ -135,6 +145,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       <Shown
         key={`${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`}
         title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
+        subtitle={t('chargen.step', { step, of: steps.length })}
         size="large"
         onClose={back}
         closeLabel={t('chargen.back')}

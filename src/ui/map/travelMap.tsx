@@ -21,6 +21,8 @@ export interface TravelMapHost {
   /** All known places; the filters hide some of them. */
   readonly places: readonly MapPlace[];
   readonly gold: number;
+  /** Why no journey can begin here; null if one can. */
+  readonly hindrance: string | null;
   options: JourneyChoices;
   /** What the player's settings show: roads, rivers, and symbols by town size. */
   readonly shows: Readonly<Record<'ways' | 'rivers' | 'streams' | 'sized', boolean>> &
@@ -171,7 +173,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             <Button
               main
               first
-              disabled={plan.gold > host.gold}
+              disabled={plan.gold > host.gold || host.hindrance !== null}
               onPress={() => {
                 close();
                 host.travel(chosen.value!, plan);
@@ -179,12 +181,16 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             >
               {t('travel.go')}
             </Button>
-            {plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>}
+            {host.hindrance ? (
+              <p class="trouble">{host.hindrance}</p>
+            ) : (
+              plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>
+            )}
             {host.walk && (
               <ActionRow
                 label={t('walk.go')}
                 note={t(walkNote, { place: walkGoal?.name ?? '' })}
-                disabled={!walkGoal}
+                disabled={!walkGoal || host.hindrance !== null}
                 onPress={() => {
                   close();
                   if (walkGoal) host.walk?.(walkGoal);

@@ -244,6 +244,7 @@ export class PlayerMaps {
       atlas,
       places: [...this.#places(), ...world.hud.mapMarks.all().flat()],
       gold: world.player.gold,
+      hindrance: teleport ? null : this.#hindrance(),
       get options() {
         return travelMap.options;
       },
@@ -335,12 +336,16 @@ export class PlayerMaps {
     return this.#travel(to, planFromHere(this.world, to.pixel), destination);
   }
 
+  /** Why no journey can begin here; null if one can. */
+  #hindrance(): string | null {
+    if (this.world.combat.inBattle()) return t('travel.enemies');
+    return this.world.controller.mode === 'exterior' ? null : t('travel.inside');
+  }
+
   /** Shows a message if not. */
   mayTravel(): boolean {
     const { world } = this;
-    const isFought = world.combat.inBattle();
-    const isFree = !isFought && world.controller.mode === 'exterior';
-    const warning = isFree ? poisonWarning(world.player) : t(isFought ? 'travel.enemies' : 'travel.inside');
+    const warning = this.#hindrance() ?? poisonWarning(world.player);
     if (warning !== null) hudText(warning);
     return warning === null && world.mayLeave();
   }

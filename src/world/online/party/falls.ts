@@ -47,9 +47,9 @@ export class Falls {
       client.on('helpsUp', (from) => {
         const { player, body } = world;
         const feet = client.peers.get(from)?.feet;
-        // The friend's game shows the player where they were a moment ago.
-        const isNear = feet != null && flatDistance(feet, body.pos) < HELP_RANGE_M * 2;
-        if (!party.isMate(from) || !isNear || player.health > 0) return;
+        // The friend's game shows the player where they were a moment ago. Where the friend is may not be known yet.
+        const isFar = feet != null && flatDistance(feet, body.pos) > HELP_RANGE_M * 2;
+        if (!party.isMate(from) || isFar || player.health > 0) return;
         fights.getUp(HELPED_HEALTH);
         recover(player, HELPED_HEALTH);
         hudText(t('party.helpedUp', { name: party.nameOf(from) }));

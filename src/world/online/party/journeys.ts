@@ -92,7 +92,7 @@ export class Journeys {
     if (missing.size > 0 && !(await this.#askToLeave([...missing]))) return false;
     if (here.length === 0) return true;
     const { name, pixel } = to;
-    if (!party.line.send('journeyCalled', { name, pixel })) return this.#askToGoAlone();
+    if (!party.line.send('journeyCalled', { name, pixel, members: here })) return this.#askToGoAlone();
     hudText(t('journey.called', { place: name, n: here.length }));
     return this.#gather(to, here);
   }
@@ -156,8 +156,9 @@ export class Journeys {
 
   // --- The others
 
-  #hearCall(from: string, { name, pixel }: Body<'journeyCalled'>): void {
-    if (this.world.player.health <= 0 || !this.mates.around(GATHER_RANGE_M).includes(from)) return;
+  #hearCall(from: string, { name, pixel, members }: Body<'journeyCalled'>): void {
+    // The leader knows who is near. This game may not have the leader's position yet.
+    if (this.world.player.health <= 0 || !members.includes(this.party.self)) return;
     const to: MapPlace = { name, region: '', kind: 'spots', rank: 0, pixel };
     if (this.world.data.maps.getRegionIndex(pixel.x, pixel.y) === null) return;
     this.#offered = to;
