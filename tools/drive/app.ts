@@ -33,7 +33,7 @@ export interface AppStart {
 
 export class App {
   readonly storageRoot: string;
-  /** Uncaught errors and `console.error` output of all pages. */
+  /** Uncaught errors, `console.error` output and missing texts of all pages. */
   readonly errors: string[] = [];
   shell: Shell | null = null;
   private readonly runtime: WatchedRuntime;
@@ -116,6 +116,9 @@ export class App {
   }
 }
 
+/** Start of the warning by `text/textManager`. */
+const MISSING_TEXT = '[text] no text has the key';
+
 /** Collects the pages' errors from their first script on. */
 class WatchedRuntime extends BrowserRuntime {
   readonly ready: AppWindow[] = [];
@@ -133,7 +136,8 @@ class WatchedRuntime extends BrowserRuntime {
     });
     window.page.on('Runtime.consoleAPICalled', ({ type, args }) => {
       const text = args.map((arg) => String(arg.value ?? arg.description ?? '')).join(' ');
-      if (type === 'error') this.errors.push(text);
+      // The page only warns of a missing text, because the game goes on.
+      if (type === 'error' || text.startsWith(MISSING_TEXT)) this.errors.push(text);
       else console.error(`page: ${text}`);
     });
     this.ready.push(window);

@@ -56,7 +56,7 @@ function Rows() {
         min={0}
         max={1}
         step={0.05}
-        text={`${Math.round(volume.value * 100)} %`}
+        text={`${Math.round(volume.value * 100)}%`}
         onChange={(value) => (volume.value = value)}
       />
       <SwitchRow

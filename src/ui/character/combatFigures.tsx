@@ -15,7 +15,7 @@ import './character.css';
 /** The figures are calculated against this foe, at the player's level. */
 const SPARRING_PARTNER = FOE.Warrior;
 
-export const percent = (value: number): string => `${Math.round(value)} %`;
+export const percent = (value: number): string => `${Math.round(value)}%`;
 export const span = (min: number, max: number): string => `${min}–${max}`;
 
 /** Null if the calculation fails. */

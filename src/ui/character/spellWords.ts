@@ -28,7 +28,7 @@ export function effectLine(caster: Entity, effect: SpellEffect, element?: number
     ...(figures.includes('m') && max > 0
       ? [each ? t('spells.each', { points, n: playSeconds(1) }) : points]
       : []),
-    ...(/[cs]/.test(figures) ? [`${chanceAt(effect, caster.level)} %`] : []),
+    ...(/[cs]/.test(figures) ? [`${chanceAt(effect, caster.level)}%`] : []),
     ...(minutes > 0 ? [lastingText(minutes)] : []),
   ];
   return `${nameOf('effect', effectName(effect, element))}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;

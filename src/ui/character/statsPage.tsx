@@ -118,7 +118,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
             <div class="vital">
               <span>{t('sheet.toNext')}</span>
               <Bar value={levelProgressOf(entity)} max={1} label={t('sheet.toNext')} />
-              <b>{Math.floor(levelProgressOf(entity) * 100)} %</b>
+              <b>{Math.floor(levelProgressOf(entity) * 100)}%</b>
             </div>
             {mayRise && (
               <Button

@@ -34,9 +34,9 @@ export const showSaddlePanel = (host: SaddleHost): (() => void) =>
             </>
           ))}
           <dt>{t('ride.bond')}</dt>
-          <dd>{Math.round(host.bond)} %</dd>
+          <dd>{Math.round(host.bond)}%</dd>
           <dt>{t('ride.breath')}</dt>
-          <dd>{Math.round(host.breath * 100)} %</dd>
+          <dd>{Math.round(host.breath * 100)}%</dd>
         </dl>
       )}
       {host.notes.map((note) => (

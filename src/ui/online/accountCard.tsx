@@ -224,7 +224,7 @@ function Record({ record }: { readonly record: AccountRecord }) {
     rows.push([t('account.card.renown'), text]);
   }
   for (const { name: who, xp } of renown) {
-    const progress = `${renownProgress(xp)} %`;
+    const progress = `${renownProgress(xp)}%`;
     rows.push(['', t('account.card.renownRow', { name: whoIs(who), level: renownLevel(xp), progress })]);
   }
   if (duels > 0) {
