@@ -334,6 +334,8 @@ function makeFoe({ symbol, count, name, title }: FoeDeclaration, { tables, host 
 
 /** With these flags a clock is never shorter than the journey. */
 const COVERS_JOURNEY = [17, 18];
+/** Added to a journey: houses are locked at night, at its end and at home. */
+const DAYS_AT_DOORS = 1;
 
 function makeClock(
   { symbol, least, most, flag, range }: ClockDeclaration,
@@ -342,7 +344,8 @@ function makeClock(
 ): ClockResource {
   let length = rollBetween(random, least, most);
   if (flag !== null) {
-    const days = Math.ceil(journey) + rollBetween(random, Math.min(...range), Math.max(...range));
+    const way = journey === 0 ? 0 : Math.ceil(journey) + DAYS_AT_DOORS;
+    const days = way + rollBetween(random, Math.min(...range), Math.max(...range));
     if (most === 0) length = Math.max(days, 1) * MINUTES_PER_DAY;
     else if (COVERS_JOURNEY.includes(flag)) length = Math.max(length, days * MINUTES_PER_DAY);
   }
