@@ -210,7 +210,7 @@ function tradeOf(name: string): string {
 }
 
 function makePerson(
-  { symbol, identity, name, sex: wantedSex, looks, face, scope, lives }: PersonDeclaration,
+  { symbol, identity, name, called, sex: wantedSex, looks, face, scope, lives }: PersonDeclaration,
   quest: Quest,
   sites: SiteFinder,
   stands: boolean,
@@ -272,7 +272,7 @@ function makePerson(
   return {
     ...base,
     npc: `${quest.uid}:${symbol}`,
-    name: ofFamily(host.drawName(sex), home),
+    name: called || ofFamily(host.drawName(sex), home),
     sex,
     faction,
     occupation: kind === -1 ? '' : tradeOf(name),

@@ -98,6 +98,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     scope: 'remote' as PersonDeclaration['scope'],
     lives: '',
     atHome: false,
+    called: '',
     anyInfo: 0,
     rumors: 0,
   };
@@ -126,6 +127,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     remote: () => (person.scope = 'remote'),
     lives: () => (person.lives = symbolName(words.next('their home'))),
     atHome: () => (person.atHome = true),
+    called: () => (person.called = words.next('their own name').replaceAll('_', ' ')),
     anyInfo: () => (person.anyInfo = words.message('anyInfo')),
     rumors: () => (person.rumors = words.message('rumors')),
   });

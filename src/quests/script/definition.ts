@@ -50,6 +50,8 @@ export interface PersonDeclaration extends Declared {
   /** Symbol of the place where they live; empty for a random home that suits them. */
   readonly lives: string;
   readonly atHome: boolean;
+  /** Their own name; empty for a random one. */
+  readonly called: string;
 }
 
 export interface PlaceDeclaration extends Declared {
