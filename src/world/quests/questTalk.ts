@@ -104,7 +104,9 @@ export class QuestTalk {
     this.#word = null;
     if (isAnswered) return true;
     if (!this.engine.isMuted(npc)) return this.engine.beginTalk(person.factionId);
-    hudText(t('quest.silent', { name: this.world.personName(person) }));
+    const greeting = questorGreeting(this.engine, npc);
+    if (greeting) this.messages.tell(greeting);
+    else hudText(t('quest.silent', { name: this.world.personName(person) }));
     return true;
   }
 
