@@ -31,19 +31,25 @@ function placeOf(window: string, part: string) {
 }
 
 /**
- * Shows a window of the classic skin, or `otherwise` if the data folder lacks its image. Each opening tries to read
- * a missing image again.
+ * An image of the data folder. Undefined while it loads, null if it is missing: each opening tries to read it again.
+ * `name` is null if the image is not needed.
  */
+export function useWindowImage(name: string | null): string | null | undefined {
+  const [image, setImage] = useState(() => name && knownWindowImage(name));
+  useEffect(() => {
+    if (name && !image) void readWindowImage(name).then(setImage);
+  }, [name]);
+  return image;
+}
+
+/** Shows a window of the classic skin, or `otherwise` if the data folder lacks its image. */
 export function WithArt(props: {
   readonly art: string;
   readonly children: ComponentChildren;
   readonly otherwise: ComponentChildren;
 }) {
   const { art, children, otherwise } = props;
-  const [image, setImage] = useState(() => knownWindowImage(art));
-  useEffect(() => {
-    if (!image) void readWindowImage(art).then(setImage);
-  }, [art]);
+  const image = useWindowImage(art);
   if (image === undefined) return null;
   return image ? children : otherwise;
 }

@@ -36,7 +36,6 @@ interface ClassicWindowProps<Id extends string> extends WindowProps<Id> {
 interface PlayerWindowProps<Id extends string> extends Omit<ClassicWindowProps<Id>, 'main'> {
   /** A related window, for which the classic window has a button. */
   readonly next: Action;
-  /** Maps can use the classic look in either skin. */
   readonly isMap?: true;
 }
 
@@ -106,9 +105,12 @@ export function ClassicWindow<Id extends string = string>(props: ClassicWindowPr
   );
 }
 
+/** Maps can use the classic look in either skin. */
+export const hasClassicLook = (isMap: boolean): boolean =>
+  !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
+
 export function PlayerWindow<Id extends string = string>(props: PlayerWindowProps<Id>) {
   const { list, aside, next, isMap, ...window } = props;
-  const isClassic = !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
   const sheet = list ? (
     <Window {...window}>
       <div class="with-map">
@@ -119,7 +121,7 @@ export function PlayerWindow<Id extends string = string>(props: PlayerWindowProp
   ) : (
     <Window {...window} />
   );
-  if (!isClassic) return sheet;
+  if (!hasClassicLook(isMap === true)) return sheet;
   const toNext = () => {
     props.onClose();
     input.trigger(next);

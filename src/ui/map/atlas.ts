@@ -29,6 +29,8 @@ export interface Atlas extends LandPlanes {
 }
 
 export interface RegionName {
+  /** The region's number in `regions`. */
+  readonly index: number;
   readonly name: string;
   /** The centre of its land in map pixels. */
   readonly x: number;
@@ -131,7 +133,15 @@ function updateFromNeighbours(
 }
 
 function nameRegions(planes: LandPlanes, names: readonly string[]): readonly RegionName[] {
-  const sums = names.map((name) => ({ name, count: 0, x: 0, y: 0, west: WORLD_WIDTH, east: 0 }));
+  const sums = names.map((name, index) => ({
+    name,
+    index,
+    count: 0,
+    x: 0,
+    y: 0,
+    west: WORLD_WIDTH,
+    east: 0,
+  }));
   for (let place = 0; place < PIXELS; place++) {
     const sum = isSea(planes, place) ? undefined : sums[planes.regions[place]!];
     if (!sum) continue;
@@ -142,7 +152,7 @@ function nameRegions(planes: LandPlanes, names: readonly string[]): readonly Reg
     sum.west = Math.min(sum.west, x);
     sum.east = Math.max(sum.east, x);
   }
-  return sums.flatMap(({ name, count, x, y, west, east }) =>
-    count > 0 && name ? [{ name, x: x / count, y: y / count, width: east - west }] : [],
+  return sums.flatMap(({ name, index, count, x, y, west, east }) =>
+    count > 0 && name ? [{ name, index, x: x / count, y: y / count, width: east - west }] : [],
   );
 }

@@ -40,6 +40,8 @@ export function MapLegend<Kind extends string>(props: {
   readonly signs: Readonly<Record<Kind, string>>;
   /** The kinds that this map has; all by default. */
   readonly kinds?: readonly Kind[];
+  /** The map has no zoom. */
+  readonly isFixed?: boolean;
   label(kind: Kind): string;
   isHidden(kind: Kind): boolean;
   onToggle(kind: Kind): void;
@@ -60,7 +62,7 @@ export function MapLegend<Kind extends string>(props: {
           {label(kind)}
         </button>
       ))}
-      <MapZoom />
+      {!props.isFixed && <MapZoom />}
     </div>
   );
 }

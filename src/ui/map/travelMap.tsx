@@ -2,9 +2,11 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import { MAP_PIXEL_METRES, type MapPixel } from '../../core/units';
+import { PROVINCE_SHEET } from '../../land/places/mapSheets';
 import { type JourneyChoices, type JourneyPlan, journeyText } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
-import { PlayerWindow } from '../classic/playerWindow';
+import { useWindowImage } from '../classic/artWindow';
+import { hasClassicLook, PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
 import { ActionRow, SwitchRow } from '../parts/rows';
 import { showWindow } from '../parts/windowStack';
@@ -13,6 +15,7 @@ import type { Atlas } from './atlas';
 import { LandCanvas } from './landCanvas';
 import { MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces, type MapPlace, type PlaceKind } from './mapPlaces';
+import { PROVINCE_VIEW, SheetMap } from './sheetMap';
 import './map.css';
 
 export interface TravelMapHost {
@@ -114,11 +117,17 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   };
   const walkGoal = useComputed(() => chosen.value && host.walk && host.walkGoal(chosen.value)).value;
   const walkNote = walkGoal ? (walkGoal === chosen.value ? 'walk.note' : 'walk.toHarbour') : 'walk.noWay';
+  // Null if the data folder lacks the classic map's pictures, or if the player wants the other map.
+  const province = useWindowImage(hasClassicLook(true) ? PROVINCE_SHEET.name : null);
+  const view = useSignal(PROVINCE_VIEW);
   const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
     const wish = LINE_SETTINGS[filter];
-    return !wish || host.shows[wish];
+    return !wish || (host.shows[wish] && !province);
   });
   const isSeen = (filter: MapFilter) => filters.includes(filter) && !hidden.value[filter];
+  const pick = (place: MapPlace | null, spot: MapPixel) => {
+    if (distance(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
+  };
   const back = () => {
     if (chosen.value) chosen.value = null;
     else close();
@@ -246,6 +255,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         <MapLegend
           signs={SIGNS}
           kinds={filters}
+          isFixed={Boolean(province)}
           label={(filter) => t(`travel.filter.${filter}`)}
           isHidden={(filter) => hidden.value[filter]}
           onToggle={(filter) => {
@@ -255,23 +265,34 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         />
       }
     >
-      <LandCanvas
-        atlas={atlas}
-        places={shown}
-        here={here}
-        target={chosen.value ?? focused.value}
-        rivers={isSeen('rivers')}
-        streams={isSeen('streams')}
-        roads={isSeen('roads')}
-        tracks={isSeen('tracks')}
-        sized={host.shows.sized}
-        names={host.shows.names}
-        marked={host.shows.marked}
-        label={t('keys.action.travelMap')}
-        onPick={(place, spot) => {
-          if (distance(spot, here) > 0) chosen.value = place ?? host.spotAt(spot) ?? chosen.value;
-        }}
-      />
+      {province === undefined ? null : province ? (
+        <SheetMap
+          atlas={atlas}
+          places={shown}
+          here={here}
+          target={chosen.value ?? focused.value}
+          view={view}
+          colours={SIGNS}
+          label={t('keys.action.travelMap')}
+          onPick={pick}
+        />
+      ) : (
+        <LandCanvas
+          atlas={atlas}
+          places={shown}
+          here={here}
+          target={chosen.value ?? focused.value}
+          rivers={isSeen('rivers')}
+          streams={isSeen('streams')}
+          roads={isSeen('roads')}
+          tracks={isSeen('tracks')}
+          sized={host.shows.sized}
+          names={host.shows.names}
+          marked={host.shows.marked}
+          label={t('keys.action.travelMap')}
+          onPick={pick}
+        />
+      )}
     </PlayerWindow>
   );
 }

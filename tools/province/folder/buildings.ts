@@ -14,6 +14,7 @@ import { makeGeography } from '../geography';
 import { INSCRIPTION_TEXTS, INSCRIPTIONS, type Inscription } from '../inscriptions';
 import { FONTS } from '../letters';
 import { architecture, art, sound } from '../makers';
+import { mapPictures } from './mapPictures';
 import { monsters } from './monsters';
 import { writeWoodsFile } from './woods';
 
@@ -40,6 +41,7 @@ function* mapFiles(): Generator<BuiltFile> {
   const land = makeGeography(architecture.planPlace);
   yield ['WOODS.WLD', writeWoodsFile(land.heights, land.fineHeights)];
   yield [MAPS_FILE, MapsFile.write(land.planes, land.regions, land.places)];
+  yield* mapPictures(land, land.regions);
 }
 
 function* otherFiles(): Generator<BuiltFile> {
