@@ -109,7 +109,7 @@ export function noteOwned(summary: UnknownRecord, owned: Owned): void {
   read.set(summary, owned);
 }
 
-/** Everything that a character owns in a save: carried, in the wagon, in houses and in the bank. */
+/** Everything that a character owns in a save: carried, in the wagon, at smiths, in houses and in the bank. */
 export function ownedInSave(save: UnknownRecord): Owned {
   const known = read.get(save);
   if (known) return known;
@@ -118,7 +118,9 @@ export function ownedInSave(save: UnknownRecord): Owned {
   const holdings = recordOf(sections['holdings']);
   const banked = recordsOf(holdings['accounts']).map(({ accountGold }) => accountGold);
   const chests = isRecord(holdings['chests']) ? Object.values(holdings['chests']) : [];
-  const goods = [character['items'], character['wagonItems'], ...chests].flatMap(itemsOf);
+  const goods = [character['items'], character['wagonItems'], character['atSmiths'], ...chests].flatMap(
+    itemsOf,
+  );
   const { silver } = recordOf(recordOf(sections['work'])['goods']);
   return { gold: wholeSum([character['gold'], ...banked]), silver: wholeSum([silver]), goods };
 }

@@ -220,6 +220,8 @@ export interface Entity {
   spells: SpellRecord[];
   items: ItemRecord[];
   wagonItems?: ItemRecord[];
+  /** Left for repair. */
+  atSmiths?: ItemRecord[];
   equip: Equipment;
   gold: number;
   /** The current light source by its template: burning, or put out with some time left. */

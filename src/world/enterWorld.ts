@@ -86,6 +86,7 @@ import { Law } from './towns/law';
 import { openLocks } from './towns/locks';
 import { NightWatch } from './towns/nightWatch';
 import { hangNotices } from './towns/notices';
+import { piecesAtSmiths } from './towns/smiths';
 import { lightLamps } from './towns/talkingLamp';
 import { Thieving } from './towns/thieving';
 import { TownLedger } from './towns/townLedger';
@@ -211,7 +212,13 @@ async function buildWorld(
       felt: () => life.needs.felt(),
       age: () => household.age,
       law: () => law.lines(),
-      holdings: () => [...holdings.lines(), ...sailing.lines(), ...riding.lines(), ...giants.lines()],
+      holdings: () => [
+        ...holdings.lines(),
+        ...sailing.lines(),
+        ...riding.lines(),
+        ...giants.lines(),
+        ...piecesAtSmiths(world.player, world.clock.ownMinutes),
+      ],
       family: () => [...household.lines(), ...family.heirs(), ...friends.fallen()],
       wagonAtHand: () => riding.wagonAtHand,
     }),

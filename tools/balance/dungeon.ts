@@ -9,7 +9,7 @@ import { maxEncumbrance } from '../../src/rules/combat/characterValues';
 import { isMaterialTooWeak } from '../../src/rules/combat/damageRules';
 import type { Entity, Skill } from '../../src/rules/entity';
 import { drawFoe, type EncounterPlace } from '../../src/rules/foes/encounters';
-import { isArrow } from '../../src/rules/items/condition';
+import { isArrow, repairFully } from '../../src/rules/items/condition';
 import { equipItem, slotsFor, wearRefusal } from '../../src/rules/items/equip';
 import { SLOT } from '../../src/rules/items/equipSlots';
 import type { ItemRecord } from '../../src/rules/items/item';
@@ -23,11 +23,11 @@ import { payForSpell } from '../../src/rules/magic/cast';
 import { makePotion } from '../../src/rules/magic/potions';
 import { belongsToSchool } from '../../src/rules/magic/spellCost';
 import { SPELLS } from '../../src/rules/magic/spells';
+import { changeCondition } from '../../src/rules/magic/wornEffects';
 import { buyingPrice, learnFromTrade, sellingPrice } from '../../src/rules/shops/prices';
 import {
   buySpell,
   pay,
-  repair,
   repairPrice,
   roomPrice,
   train,
@@ -213,7 +213,8 @@ export function visitTown(person: Entity, random: RandomSource): void {
   }
   for (const item of person.items) {
     if (typeof item.equipSlot === 'number' && repairPrice(person, item, SHOP_QUALITY) < person.gold / 3) {
-      repair(person, item, SHOP_QUALITY);
+      pay(person, repairPrice(person, item, SHOP_QUALITY));
+      changeCondition(person, item, () => repairFully(item));
     }
   }
   if (person.items.some(isBow)) buy(person, makeArrows(40));

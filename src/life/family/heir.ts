@@ -81,6 +81,7 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
       addItemToList(character.items, { ...item, equipSlot: null });
   }
   character.wagonItems = [...(parent.wagonItems ?? [])];
+  character.atSmiths = [...(parent.atSmiths ?? [])];
   if (parent.upkeep) character.upkeep = { ...parent.upkeep };
   return character;
 }

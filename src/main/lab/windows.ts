@@ -18,6 +18,7 @@ import { rollLoot } from '../../rules/loot/lootTables';
 import { applyRarity } from '../../rules/loot/rarity';
 import { makeRecipe } from '../../rules/magic/brewing';
 import { POTIONS } from '../../rules/magic/potions';
+import { leaveForRepair } from '../../rules/shops/repairs';
 import { stockShop } from '../../rules/shops/stock';
 import { restPreview } from '../../rules/survival/rest';
 import { travelMap } from '../../rules/travel/mapFilters';
@@ -38,7 +39,7 @@ import { attachMessageBoxes } from '../../ui/parts/messageBox';
 import { closeAllWindows } from '../../ui/parts/windowStack';
 import { mountEnhancedTalk } from '../../ui/talk/enhancedTalk';
 import { showBank } from '../../ui/trade/bankWindow';
-import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
+import { mountEnhancedTrade, showRepairs } from '../../ui/trade/enhancedTrade';
 import { showItemMaker } from '../../ui/trade/itemMaker';
 import { showPotionMaker } from '../../ui/trade/potionMaker';
 import { showServices } from '../../ui/trade/serviceList';
@@ -250,6 +251,18 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       bag: new Map(),
       shop: { building: 9, quality: 8, shelves: stockShop(9, 8, seededRandom(2)) },
     }),
+  repairs: (entity) => {
+    const smith = { key: '', name: 'The Keen Edge, Ravenfield', quality: 8 };
+    const [mace, helm] = ['Iron:Mace', 'Steel:Helm'].map((name, fresh) => {
+      const item = makeByName(name);
+      item.currentCondition = ((item.maxCondition ?? 0) * fresh) / 2;
+      entity.items.push(item);
+      return item;
+    });
+    entity.gold = 10_000;
+    leaveForRepair(entity, [mace!, helm!], smith, 0);
+    return showRepairs({ title: 'The Keen Edge', smith, customer: entity, now: () => 7 * 60 });
+  },
   journal,
   told: () =>
     showCutscene({

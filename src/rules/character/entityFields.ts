@@ -179,6 +179,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   spells: list(savedSpell, 500),
   items: savedItems(2000),
   wagonItems: savedItems(2000),
+  atSmiths: savedItems(2000),
   gold: any,
   light,
   forge: v.object({

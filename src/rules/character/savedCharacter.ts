@@ -66,7 +66,7 @@ export function loadCharacter(raw: unknown, unread: Unread[] = []): Entity | nul
   };
   // A foe that was out during the save returns to its lair; otherwise no other one would ever come.
   for (const revenant of entity.revenants ?? []) revenant.out = false;
-  for (const items of [entity.items, entity.wagonItems]) {
+  for (const items of [entity.items, entity.wagonItems, entity.atSmiths ?? []]) {
     migrateItemConditions(items);
     refreshItems(items);
     renameRarityItems(items);

@@ -101,6 +101,8 @@ export interface ItemRecord {
   burnsFor?: number;
   /** A light source that was placed and is burning. */
   alight?: boolean;
+  /** A smith has it: the house and its name, and the game minute at which the work is done. */
+  repair?: { readonly at: string; readonly name: string; readonly until: number } | null;
   /** Potion: percent of extra strength. */
   potent?: number;
   /** Crafted items: the maker, and the index of the quality. */

@@ -80,6 +80,7 @@ export const ITEM_FIELDS: {
   equipSlot: ['owner', whole(0, 26)],
   lent: ['owner', v.union([v.literal(true), v.literal('arms')])],
   alight: ['owner', flag],
+  repair: ['owner', v.object({ at: text(80), name: text(200), until: moment('minutes') })],
 };
 
 export const fieldsThat = (...belong: readonly Belongs[]): readonly (keyof ItemRecord)[] =>

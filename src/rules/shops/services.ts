@@ -10,14 +10,13 @@ import { raiseSkill } from '../character/practise';
 import { heal } from '../character/vitals';
 import { formula } from '../combat/registry';
 import type { Entity, Skill } from '../entity';
-import { repairFully } from '../items/condition';
 import type { ItemRecord } from '../items/item';
 import { addEffect } from '../magic/activeEffects';
 import { cleanseBlood, hasBloodInfection } from '../magic/afflictions';
 import { hasLostAttributes, restoreAttributes } from '../magic/attributeSlots';
 import { cureDiseases, diseaseOf } from '../magic/diseases';
 import { copySpell, type KnownSpell } from '../magic/spells';
-import { changeCondition, reapplyHeldEnchantments } from '../magic/wornEffects';
+import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { bargain } from './prices';
 
 const SERVICES = new Map(
@@ -53,12 +52,6 @@ export function repairPrice(customer: Entity, item: ItemRecord, quality: number)
   const full = item.maxCondition ?? 0;
   const worn = full > 0 ? 1 - (item.currentCondition ?? 0) / full : 0;
   return worn === 0 ? 0 : haggled(customer, Math.max(1, item.value * worn * servicePrice('repair')), quality);
-}
-
-export function repair(customer: Entity, item: ItemRecord, quality: number): boolean {
-  if (!pay(customer, repairPrice(customer, item, quality))) return false;
-  changeCondition(customer, item, () => repairFully(item));
-  return true;
 }
 
 export function identifyPrice(customer: Entity, quality: number): number {

@@ -7,16 +7,15 @@ import { countOf } from '../../rules/items/stacks';
 import { Comparison } from '../inventory/comparison';
 import { itemLines, itemName } from '../inventory/itemWords';
 import { PaperDoll } from '../inventory/paperDoll';
-import { type TradeHost, useTrade } from '../trade/useTrade';
+import type { Desk } from '../trade/desk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
 
-export function ClassicTrade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
-  const { customer, title } = host;
-  const { notice, staged, focused, own, shelves, sum, priceOf, toggle, clear, some, all, deal, leave } =
-    useTrade(host, close);
-  const kind = useSignal(firstKind(shelves));
+export function ClassicTrade({ desk }: { readonly desk: Desk }) {
+  const { title, customer, notice, staged, focused, own, shelves, first, sum } = desk;
+  const { toggle, clear, some, all, deal, leave } = desk;
+  const kind = useSignal(firstKind(first ? [first] : []));
   const shown = focused.value;
   const price = t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) });
   const shelf = {
@@ -24,42 +23,42 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
     onFocused: (item: ItemRecord) => (focused.value = item),
     onPress: toggle,
   };
+  const startsThere = !first || shelves.includes(first);
   const nothing = staged.value.size === 0;
   return (
     <ArtWindow art={SHELVES_ART} title={title} onClose={leave}>
       <KindButtons kind={kind.value} onChoose={(chosen) => (kind.value = chosen)} />
-      <Shelf part="own" items={ofKind(own, kind.value)} first={false} {...shelf} />
+      <Shelf part="own" items={ofKind(own, kind.value)} first={!startsThere} {...shelf} />
       <Place art={SHELVES_ART} part="figure" class="figure">
         <PaperDoll entity={customer} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
         {notice.value.text ||
-          (shown &&
-            [itemName(shown), t('trade.price', { gold: priceOf(shown) }), ...itemLines(shown, customer)].join(
-              '\n',
-            ))}
+          (shown && [itemName(shown), desk.valueText(shown), ...itemLines(shown, customer)].join('\n'))}
         {!notice.value.text && shown && <Comparison of={compareWorn(customer, shown)} item={shown} />}
       </Place>
       <ArtButton
         art={SHELVES_ART}
         part="wagon"
-        label={t('trade.all')}
+        label={desk.allText}
         disabled={own.length === 0}
         onPress={all}
       />
-      <ArtButton
-        art={SHELVES_ART}
-        part="info"
-        label={t('gear.some')}
-        disabled={!shown || countOf(shown) === 1}
-        onPress={some}
-      />
+      {some && (
+        <ArtButton
+          art={SHELVES_ART}
+          part="info"
+          label={t('gear.some')}
+          disabled={!shown || countOf(shown) === 1}
+          onPress={some}
+        />
+      )}
       <ArtButton art={SHELVES_ART} part="equip" label={t('trade.deal')} disabled={nothing} onPress={deal} />
       <ArtButton
         art={SHELVES_ART}
         part="remove"
-        label={t('trade.clear')}
-        disabled={nothing}
+        label={desk.clearText}
+        disabled={!desk.canClear}
         onPress={clear}
       />
       <Place art={SHELVES_ART} part="use" class="label">
@@ -69,7 +68,7 @@ export function ClassicTrade({ host, close }: { readonly host: TradeHost; readon
         {t('gear.gold', { gold: customer.gold })}
       </Place>
       <ArtButton art={SHELVES_ART} part="exit" label={t('menu.rail.exit')} onPress={leave} />
-      <Shelf part="other" items={ofKind(shelves, kind.value)} first {...shelf} />
+      <Shelf part="other" items={ofKind(shelves, kind.value)} first={startsThere} {...shelf} />
       <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('trade.yours')}
       </Place>

@@ -1,5 +1,6 @@
 /** A shop: its goods at one side, the player's at the other, and the total. */
 
+import type { ComponentChildren } from 'preact';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
@@ -12,26 +13,27 @@ import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
 import { SplitButton } from '../inventory/splitButton';
+import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
 import { Notice } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import type { Desk } from './desk';
+import { type RepairHost, useRepairs } from './useRepairs';
 import { type TradeHost, useTrade } from './useTrade';
 import '../inventory/inventory.css';
 import './trade.css';
 
-function Trade({ host, close }: { readonly host: TradeHost; readonly close: () => void }) {
-  const { customer } = host;
-  const { notice, staged, focused, own, nothingText, shelves, sum, priceOf, toggle, some, all, deal, leave } =
-    useTrade(host, close);
-  const row = (item: ItemRecord, first: boolean) => (
+function Trade({ desk }: { readonly desk: Desk }) {
+  const { customer, notice, staged, focused, own, shelves, sum, toggle, some, all, deal, leave } = desk;
+  const row = (item: ItemRecord) => (
     <ItemRow
       key={itemId(item)}
       item={item}
-      first={first}
+      first={item === desk.first}
       staged={staged.value.has(item)}
-      value={t('trade.price', { gold: priceOf(item) })}
+      value={desk.valueText(item)}
       onFocused={() => (focused.value = item)}
       onPress={() => toggle(item)}
     />
@@ -39,7 +41,7 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
   const shown = focused.value;
   return (
     <Window
-      title={host.title}
+      title={desk.title}
       size="large"
       onClose={leave}
       footer={
@@ -55,14 +57,14 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             }
             onPress={deal}
           />
-          {shown && (
+          {shown && desk.pressText(shown) && (
             <span class="prompt">
-              <KeyPrompt does="choose" />{' '}
-              {t(staged.value.has(shown) ? 'trade.putBack' : 'keys.window.choose')}
+              <KeyPrompt does="choose" /> {desk.pressText(shown)}
             </span>
           )}
-          <SplitButton item={shown} onPress={some} />
-          <KeyButton does="all" label={t('trade.all')} disabled={own.length === 0} onPress={all} />
+          {some && <SplitButton item={shown} onPress={some} />}
+          <KeyButton does="all" label={desk.allText} disabled={own.length === 0} onPress={all} />
+          {desk.canClear && !some && <Button onPress={desk.clear}>{desk.clearText}</Button>}
           <Notice {...notice.value} />
         </>
       }
@@ -70,10 +72,10 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
       <div class="trade">
         <div class="list">
           <header>
-            <h3>{t('trade.theirs')}</h3>
+            <h3>{desk.theirs}</h3>
           </header>
           <div class="rows">
-            {shelves.map((item, place) => row(item, place === 0))}
+            {shelves.map(row)}
             {shelves.length === 0 && <p class="nothing">{t('gear.nothing')}</p>}
           </div>
         </div>
@@ -89,8 +91,8 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
             </span>
           </header>
           <div class="rows">
-            {own.map((item) => row(item, false))}
-            {own.length === 0 && <p class="nothing">{nothingText}</p>}
+            {own.map(row)}
+            {own.length === 0 && <p class="nothing">{desk.nothingText}</p>}
           </div>
         </div>
         <div class="wares">
@@ -109,13 +111,30 @@ function Trade({ host, close }: { readonly host: TradeHost; readonly close: () =
   );
 }
 
-export const mountEnhancedTrade = (host: TradeHost, onClose?: () => void): (() => void) =>
+type View = typeof Trade;
+
+interface DeskProps<Host> {
+  readonly host: Host;
+  readonly View: View;
+  close(): void;
+}
+const Trading = ({ host, View, close }: DeskProps<TradeHost>) => <View desk={useTrade(host, close)} />;
+const Repairs = ({ host, View, close }: DeskProps<RepairHost>) => <View desk={useRepairs(host, close)} />;
+
+/** Opens a desk in the player's skin. */
+const show = (desk: (TradeView: View, close: () => void) => ComponentChildren, onClose?: () => void) =>
   showWindow((close) => {
-    const trade = <Trade host={host} close={close} />;
-    if (enhancedSkinOn()) return trade;
+    const sheet = desk(Trade, close);
+    if (enhancedSkinOn()) return sheet;
     return (
-      <WithArt art={SHELVES_ART} otherwise={trade}>
-        <ClassicTrade host={host} close={close} />
+      <WithArt art={SHELVES_ART} otherwise={sheet}>
+        {desk(ClassicTrade, close)}
       </WithArt>
     );
   }, onClose);
+
+export const mountEnhancedTrade = (host: TradeHost, onClose?: () => void): (() => void) =>
+  show((View, close) => <Trading host={host} View={View} close={close} />, onClose);
+
+export const showRepairs = (host: RepairHost): (() => void) =>
+  show((View, close) => <Repairs host={host} View={View} close={close} />);

@@ -15,6 +15,7 @@ import { itemName } from '../inventory/itemWords';
 import type { NoticeLine } from '../parts/pieces';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
+import type { Desk } from './desk';
 
 export interface TradeHost {
   readonly title: string;
@@ -33,8 +34,8 @@ function mergeStacks(items: ItemRecord[]): void {
   }
 }
 
-export function useTrade(host: TradeHost, close: () => void) {
-  const { customer, shop, bag } = host;
+export function useTrade(host: TradeHost, close: () => void): Desk {
+  const { title, customer, shop, bag } = host;
   const redraw = useSignal(0);
   const notice = useSignal<NoticeLine>({ text: '' });
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
@@ -114,22 +115,32 @@ export function useTrade(host: TradeHost, close: () => void) {
     clear();
     close();
   };
-  const priceOf = (item: ItemRecord) =>
-    (shop.shelves.includes(item) ? buyingPrice : sellingPrice)(customer, item, shop.quality);
+  const valueText = (item: ItemRecord) => {
+    const price = shop.shelves.includes(item) ? buyingPrice : sellingPrice;
+    return t('trade.price', { gold: price(customer, item, shop.quality) });
+  };
 
   return {
+    title,
+    customer,
     notice,
     staged,
     focused,
     own,
     nothingText,
+    theirs: t('trade.theirs'),
     shelves,
+    first: shelves[0],
     sum,
-    priceOf,
+    valueText,
+    pressText: (item) => t(staged.value.has(item) ? 'trade.putBack' : 'keys.window.choose'),
     toggle,
-    clear,
-    some,
+    allText: t('trade.all'),
     all,
+    some,
+    clearText: t('trade.clear'),
+    canClear: staged.value.size > 0,
+    clear,
     deal,
     leave,
   };

@@ -31,7 +31,8 @@ const SAVED = savedForm('towns', {
 });
 type Shelves = v.InferOutput<typeof SAVED.schema>['shelves'][string];
 
-const keyOf = ({ key, location }: BuildingSite): string => `${location.mapTableData.mapId}/${key}`;
+/** Identifies a house in saves. */
+export const keyOf = ({ key, location }: BuildingSite): string => `${location.mapTableData.mapId}/${key}`;
 
 /** With the foraging mod, general stores also sell foraged goods. */
 function shelvesOf(buildingType: number, quality: number, random: RandomSource): ItemRecord[] {

@@ -18,8 +18,6 @@ import {
   membershipIn,
   promote,
 } from '../../rules/guilds/guilds';
-import { conditionWord } from '../../rules/items/condition';
-import type { ItemRecord } from '../../rules/items/item';
 import { SPELLS } from '../../rules/magic/spells';
 import {
   CHAIR_ACCOUNT_DAYS,
@@ -40,8 +38,6 @@ import {
   identify,
   identifyPrice,
   pay,
-  repair,
-  repairPrice,
   roomPrice,
   spellPrice,
 } from '../../rules/shops/services';
@@ -60,7 +56,7 @@ import {
   type ReforgePage,
 } from '../../ui/inventory/reforgeWindow';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
-import { mountEnhancedTrade } from '../../ui/trade/enhancedTrade';
+import { mountEnhancedTrade, showRepairs } from '../../ui/trade/enhancedTrade';
 import { type Service, showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import { sellsSteps } from '../travel/journeySettings';
@@ -68,7 +64,7 @@ import type { WorldRuntime } from '../worldRuntime';
 import { GuildServices, type ServiceTopics } from './guildServices';
 import { servesHouse } from './houseStaff';
 import { lessonsIn } from './lessons';
-import type { TownLedger } from './townLedger';
+import { keyOf, type TownLedger } from './townLedger';
 
 const SHOPS: readonly number[] = [
   BUILDING.Alchemist,
@@ -92,14 +88,6 @@ const STALLS = [
 ] as const;
 const STALL_QUALITY = 5;
 const STALL_THINGS = 8;
-
-const isWorn = ({ equipSlot }: ItemRecord): boolean => typeof equipSlot === 'number';
-
-function conditionNote(item: ItemRecord): string {
-  const percent = Math.round((100 * (item.currentCondition ?? 0)) / (item.maxCondition || 1));
-  const condition = t(`gear.condition.${conditionWord(item) ?? 'used'}`);
-  return t(isWorn(item) ? 'serve.conditionWorn' : 'serve.condition', { condition, percent });
-}
 
 export class TownServices {
   /** Topics for other buildings, keyed by building type. Set by their features. */
@@ -195,36 +183,26 @@ export class TownServices {
     const { buildingType, quality } = site.building.data;
     return [
       this.trade(site, t('serve.trade')),
-      ...(REPAIRS.includes(buildingType) ? [this.#repairs(quality), this.#bench(REFORGE_SMITH_PAGES)] : []),
+      ...(REPAIRS.includes(buildingType) ? [this.#repairs(site), this.#bench(REFORGE_SMITH_PAGES)] : []),
       ...(buildingType === BUILDING.PawnShop ? [this.#naming(quality)] : []),
     ];
   }
 
-  #repairs(quality: number): TalkTopic {
-    const { player } = this.world;
-    const priceOf = (item: ItemRecord) => repairPrice(player, item, quality);
-    const mend = (items: readonly ItemRecord[]) =>
-      items.filter((item) => repair(player, item, quality)).length > 0 ? t('serve.repaired') : null;
-    return this.#list(t('serve.repair'), t('serve.nothingBroken'), () => {
-      // Worn items first.
-      const worn = player.items
-        .filter((item) => priceOf(item) > 0)
-        .sort((a, b) => Number(isWorn(b)) - Number(isWorn(a)));
-      const all = {
-        label: t('serve.repairAll'),
-        price: worn.reduce((sum, item) => sum + priceOf(item), 0),
-        buy: () => mend(worn),
-      };
-      return [
-        ...(worn.length > 1 ? [all] : []),
-        ...worn.map((item) => ({
-          label: itemName(item),
-          note: conditionNote(item),
-          price: priceOf(item),
-          buy: () => mend([item]),
-        })),
-      ];
-    });
+  #repairs(site: BuildingSite): TalkTopic {
+    const { world } = this;
+    const title = world.buildingName(site);
+    const smith = {
+      key: keyOf(site),
+      name: `${title}, ${site.location.name}`,
+      quality: site.building.data.quality,
+    };
+    return {
+      label: t('serve.repair'),
+      answer: () => {
+        showRepairs({ title, smith, customer: world.player, now: () => world.clock.ownMinutes });
+        return null;
+      },
+    };
   }
 
   /** Reforging of rare items, with the pages that this person can do. */
@@ -288,7 +266,7 @@ export class TownServices {
       Blessing: () => [this.#blessing(row)],
       BuySpells: () => [this.#spells(quality)],
       Identify: () => [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)],
-      Repair: () => [this.#repairs(quality)],
+      Repair: () => [this.#repairs(site)],
       Training: () => [this.#training(row.skills, quality)],
       Teleport: () => [this.#teleport()],
       ...this.guilds.topics(site, row),
