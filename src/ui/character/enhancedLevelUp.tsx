@@ -64,7 +64,12 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
           {ATTRIBUTES.map((attribute) => {
             const value = entity.attributes[attribute];
             return (
-              <div key={attribute} class="stat-row" data-stat={attribute}>
+              <div
+                key={attribute}
+                class="stat-row"
+                data-stat={attribute}
+                onFocusIn={({ currentTarget }) => statFeedback(currentTarget, 'pick')}
+              >
                 <StepRow
                   label={attributeName(attribute)}
                   note={t(`sheet.does.${attribute}`)}

@@ -28,6 +28,19 @@ import { effectLine } from '../character/spellWords';
 import { t } from '../words';
 import { purposeLines } from './itemPurpose';
 
+/** The name of a quest by its number; null if it has none. */
+type QuestName = (uid: number) => string | null;
+const unnamed: QuestName = () => null;
+let questName = unnamed;
+
+/** Registers the running game's quests. Returns the unsubscribe function. */
+export function nameQuests(find: QuestName): () => void {
+  questName = find;
+  return () => {
+    if (questName === find) questName = unnamed;
+  };
+}
+
 /** The name for display. An unidentified item shows only its kind. */
 export function itemName(item: ItemRecord): string {
   const soul = soulIn(item);
@@ -120,7 +133,10 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   lines.push(...purposeLines(item));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
-  if (item.questItem) lines.push(t('gear.ofQuest'));
+  if (item.questItem) {
+    const quest = item.quest && questName(item.quest.uid);
+    lines.push(quest ? t('gear.ofQuestNamed', { quest }) : t('gear.ofQuest'));
+  }
   if (item.sealed && !item.unidentified) lines.push(t('gear.sealed'));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
   if (item.made?.by)

@@ -146,6 +146,11 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
         {([session.mine, session.theirs] as const).map((goods, side) => (
           <div class="list" key={side}>
             <h3>{t(side === 0 ? 'online.trade.yours' : 'online.trade.theirs')}</h3>
+            {goods.items.length > 0 && (
+              <p class="coins">
+                {t('online.trade.count', { n: goods.items.reduce((n, item) => n + countOf(item), 0) })}
+              </p>
+            )}
             <div class="rows">
               {CURRENCIES.map(
                 (kind) =>
@@ -159,7 +164,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
                 <ItemRow key={itemId(item)} item={item} onPress={() => {}} />
               ))}
               {goods.gold + goods.silver + goods.items.length === 0 && (
-                <p class="nothing">{t('gear.nothing')}</p>
+                <p class="nothing">{t('online.trade.nothingYet')}</p>
               )}
             </div>
           </div>

@@ -6,6 +6,7 @@ import type { Outcome, QuestSite } from '../../quests/questHost';
 import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
+import { nameQuests } from '../../ui/inventory/itemWords';
 import { announceQuest } from '../../ui/journal/questHerald';
 import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
 import { QuestTracker } from '../../ui/journal/questTracker';
@@ -36,6 +37,7 @@ export class QuestNews {
       input.onPressed('logBook', () => this.openJournal('lasting')),
       input.onPressed('notebook', () => this.openJournal('notes')),
       offerQuestRepair(() => journal.repair()),
+      nameQuests((uid) => engine.getQuest(uid)?.displayName || null),
     ];
   }
 
