@@ -44,6 +44,15 @@ end quest
   expect(play.game.outcomes.length).toBe(1);
 });
 
+it('people tell how a quest ended, also in the regions where its people live', () => {
+  const { engine } = start('start task _end_\n\n_end_ task:\nrumor mill 1011\nend quest\n', {
+    people: 'Person _queen_ named Mynisera atHome\n',
+  });
+  const [{ rumours = [], regions = [] } = {}] = engine.ended;
+  expect(rumours.map(({ lines }) => lines[0]?.text)).toContain('1011');
+  expect(regions).toContain(engine.host.findIndividual(366)?.site?.regionName);
+});
+
 it('a person hidden by one quest stays at home while another quest waits for them', () => {
   const people = 'Person _queen_ named Mynisera atHome\n';
   const hides = start('hide npc _queen_\n', { people }).quest;
