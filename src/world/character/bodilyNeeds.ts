@@ -9,6 +9,7 @@ import { CLIMATE } from '../../core/codes/places';
 import type { Vec3 } from '../../core/units';
 import { seasonAt } from '../../land/weather/season';
 import { fallIn } from '../../land/weather/weather';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { drinkAtWater, eatOnTheRoad } from '../../rules/survival/eat';
 import { arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
@@ -125,7 +126,8 @@ export class BodilyNeeds {
   /** After a journey: inns provide food, but camping uses up food from the pack. */
   travelled(minutes: number, atInns: boolean): void {
     const { player, clock } = this.world;
-    const hungry = atInns ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));
+    const isFed = atInns || liveVampirism(player) !== null;
+    const hungry = isFed ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));
     arrive(player, clock.ownMinutes, hungry);
   }
 }

@@ -13,6 +13,7 @@ import { ingredientNames, recipeOn } from '../../rules/magic/brewing';
 import { drink, drinkable } from '../../rules/magic/potions';
 import { spellNotice } from '../../rules/magic/spellNotice';
 import { useItem } from '../../rules/magic/useItem';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
 import { nameOf } from '../../rules/tableNames';
@@ -65,7 +66,7 @@ export function usePlayerItem(
   const eaten = eat(player, item, world.clock.ownMinutes, Math.random);
   if (eaten) {
     world.playAt(eaten === 'drunk' ? SOUND.Drink : SOUND.Eat, world.body.eye);
-    return t(`gear.${eaten}`);
+    return t(eaten === 'eaten' && liveVampirism(player) ? 'gear.tasteless' : `gear.${eaten}`);
   }
   if (item.templateIndex === BANDAGE) {
     if (player.health >= player.maxHealth) return t('gear.notHurt');

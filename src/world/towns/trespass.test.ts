@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
+import type { Json } from '../../core/saveSection';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { testWorld } from '../testWorld';
 import { Trespass } from './trespass';
@@ -11,7 +12,12 @@ function house(heard: number) {
   const keeper = { who: {}, position: [2, 0, 0], wake } as unknown as StandingPerson;
   const collider = { raycast: (_from: unknown, _way: unknown, far: number) => far };
   const inner = { plan: { key: 'in:3:5' }, people: [keeper] };
-  const controller = { entered: new Emitter<[Scene]>(), inner, scene: { stage: { collider } } };
+  const controller = {
+    entered: new Emitter<[Scene]>(),
+    left: new Emitter<[Scene]>(),
+    inner,
+    scene: { stage: { collider } },
+  };
   const played = new Emitter<[number]>();
   const world = testWorld({
     controller: controller as never,
@@ -20,12 +26,22 @@ function house(heard: number) {
     peopleOf: () => ({ waitsIn: () => null }),
     personName: () => 'Ann',
   });
-  new Trespass(world, { player: { heard, seen: 1 } } as never);
+  const trespass = new Trespass(world, { player: { heard, seen: 1 } } as never);
   const crimes: string[] = [];
   world.events.crime.on((crime) => crimes.push(crime));
   return {
     wake,
     crimes,
+    leave: () => controller.left.emit({ mode: 'interior' } as Scene),
+    /** A loaded game enters the street first. */
+    loadFrom: (other: { readonly saved: Json }) => {
+      trespass.section.load(other.saved);
+      controller.entered.emit({ mode: 'exterior' } as Scene);
+      controller.entered.emit({ mode: 'interior' } as Scene);
+    },
+    get saved(): Json {
+      return trespass.section.write();
+    },
     come: (forced: boolean) => {
       if (forced) world.events.brokeIn.emit(site);
       controller.entered.emit({ mode: 'interior' } as Scene);
@@ -54,4 +70,14 @@ test('nobody trades with a burglar, and a guest only wakes people by talking to 
   expect([wake.mock.calls.length, talks(), wake.mock.calls.length, crimes]).toEqual([0, true, 1, []]);
   come(true);
   expect([talks(), crimes]).toEqual([false, ['BreakingAndEntering']]);
+});
+
+test('a burglar is still one after loading, but not when they come back as a guest', () => {
+  const [first, loaded] = [house(1), house(1)];
+  first.come(true);
+  loaded.loadFrom(first);
+  expect(loaded.talks()).toBe(false);
+  loaded.leave();
+  loaded.come(false);
+  expect(loaded.talks()).toBe(true);
 });

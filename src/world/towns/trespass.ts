@@ -50,13 +50,17 @@ export class Trespass {
         this.#opened = `in:${location.mapTableData.mapId}:${key}`;
       }),
       controller.entered.on((scene) => this.#enter(scene)),
+      controller.left.on(({ mode }) => {
+        if (mode !== 'exterior') this.#house = null;
+      }),
       played.on((seconds) => this.#update(seconds)),
     ];
   }
 
   #enter({ mode }: Scene): void {
+    // A loaded game enters the street first, and then the house that the save names.
+    if (mode === 'exterior') return;
     const key = mode === 'interior' ? (this.world.controller.inner?.plan.key ?? null) : null;
-    // A loaded game begins in the house that the save names.
     const isSame = key !== null && key === this.#house && this.#opened === null;
     if (!isSame) {
       this.#house = key !== null && key === this.#opened ? key : null;
