@@ -25,6 +25,8 @@ export const PROVINCE_VIEW: SheetView = { region: null, sheet: 0 };
 
 /** Greatest distance of a click from its place, in map pixels. */
 const CLICK_REACH = 4;
+/** Kinds that are shown on every picture. */
+const MARKS: readonly PlaceKind[] = ['spots', 'mates'];
 const INK = '#1d120e';
 const GOAL_DOT = '#5fe08c';
 const OTHER_DOT = '#ffe9a8';
@@ -88,10 +90,12 @@ export function SheetMap(props: SheetMapProps) {
   );
   const sheet = sheets[index] ?? PROVINCE_SHEET;
   const name = nameOf(atlas, region);
+  // Of other regions, only what the player looks for.
   const places = useMemo(
     () =>
       props.places.filter(
-        ({ pixel, isGoal, region: of }) => isOnSheet(sheet, pixel.x, pixel.y) && (isGoal || of === name),
+        ({ pixel, isGoal, kind, region: of }) =>
+          isOnSheet(sheet, pixel.x, pixel.y) && (of === name || isGoal || MARKS.includes(kind)),
       ),
     [props.places, sheet, name],
   );
