@@ -69,7 +69,8 @@ const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fight
 export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
   if (building === undefined || who?.work !== building) return null;
   const trade = NAMED.find((named) => named === tradeOf(who.look));
-  return trade === undefined ? null : t(`person.trade.${trade}`);
+  if (trade === undefined) return null;
+  return t(`person.trade.${who.look.startsWith('knight') ? 'knight' : trade}`);
 }
 
 export function voiceOf(speaker: Speaker): Voice {
