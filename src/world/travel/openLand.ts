@@ -15,8 +15,9 @@ const [STEEP, SHEER] = [0.95, 1.2];
 /** Height above the sea in metres below which the water is too deep to wade. */
 const WADED_TO_M = -0.7;
 const ROADS: readonly number[] = [GROUND.Cobbles, GROUND.Track];
-/** Efforts per metre. Between houses and ruins there may be walls. */
-const [CLIMBING, WADING, UNKNOWN, BUILT] = [25, 4, 2, 12];
+/** Efforts per metre. Between houses and ruins there may be walls, and people slide from the edge of a cliff. */
+const [CLIMBING, WADING, UNKNOWN, BUILT, AT_EDGE] = [25, 4, 2, 12, 10];
+const LAST_TILE = TILES_PER_PIXEL - 1;
 
 /** Tiles count from the province's south-west corner. */
 export function effortOn(
@@ -53,24 +54,39 @@ function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effor
     .map(({ position: [x, , z] }) => [x, z]);
   const isBridge = (column: number, row: number) =>
     bridges.some(([x, z]) => Math.floor(x! / TILE_METRES) === column && Math.floor(z! / TILE_METRES) === row);
-  return (column, row) => {
-    const southWest = heights[heightIndex(column, row)]!;
-    const southEast = heights[heightIndex(column + 1, row)]!;
-    const northWest = heights[heightIndex(column, row + 1)]!;
-    const northEast = heights[heightIndex(column + 1, row + 1)]!;
-    const lowest = Math.min(southWest, southEast, northWest, northEast);
-    if (lowest < WADED_TO_M) return isRoad(column, row) || isBridge(column, row) ? 1 : Infinity;
-    const slope =
+  const heightAt = (column: number, row: number) => heights[heightIndex(column, row)]!;
+  const slopeAt = (column: number, row: number) => {
+    const southEast = heightAt(column + 1, row);
+    const northWest = heightAt(column, row + 1);
+    const [southWest, northEast] = [heightAt(column, row), heightAt(column + 1, row + 1)];
+    return (
       Math.max(
         Math.hypot(southEast - southWest, northEast - southEast),
         Math.hypot(northEast - northWest, northWest - southWest),
-      ) / TILE_METRES;
+      ) / TILE_METRES
+    );
+  };
+  const isBesideCliff = (column: number, row: number) =>
+    slopeAt(Math.max(0, column - 1), row) > SHEER ||
+    slopeAt(Math.min(LAST_TILE, column + 1), row) > SHEER ||
+    slopeAt(column, Math.max(0, row - 1)) > SHEER ||
+    slopeAt(column, Math.min(LAST_TILE, row + 1)) > SHEER;
+  return (column, row) => {
+    const lowest = Math.min(
+      heightAt(column, row),
+      heightAt(column + 1, row),
+      heightAt(column, row + 1),
+      heightAt(column + 1, row + 1),
+    );
+    if (lowest < WADED_TO_M) return isRoad(column, row) || isBridge(column, row) ? 1 : Infinity;
+    const slope = slopeAt(column, row);
     if (slope > SHEER) return Infinity;
     if (slope > STEEP) return CLIMBING;
     const isBuilt = built.some(
       (rect) => rect && column >= rect.xMin && column < rect.xMax && row >= rect.yMin && row < rect.yMax,
     );
-    return (isBuilt ? BUILT : lowest < 0 ? WADING : 1) + 2 * slope * slope;
+    const surface = isBuilt ? BUILT : lowest < 0 ? WADING : 1;
+    return surface + 2 * slope * slope + (isBesideCliff(column, row) ? AT_EDGE : 0);
   };
 }
 

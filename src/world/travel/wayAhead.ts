@@ -15,8 +15,8 @@ const WALL_GAP_M = 24;
 const PIXELS_AHEAD = 8;
 /** Metres that the route keeps away from a camp that the player has noticed. */
 const CAMP_CLEARANCE_M = 120;
-/** Metres from a point at which the player turns to the next one: on the road, and between houses. */
-const [ROAD_TURN_M, STREET_TURN_M] = [6, 1.5];
+/** Metres from a point at which the player turns to the next one: on the road, on open land, and between houses. */
+const [ROAD_TURN_M, LAND_TURN_M, STREET_TURN_M] = [6, 2, 1.5];
 /** Points of roads are closer together than this. Farther ones have open land between them. */
 const OPEN_LAND_M = 40;
 /** How many points are tried: those off the roads may be on a cliff or in water. */
@@ -185,7 +185,8 @@ export class WayAhead {
 
   /** The player is close enough to the next point to turn to the one after it. */
   get isAtPoint(): boolean {
-    return this.away < (this.isInStreets ? STREET_TURN_M : ROAD_TURN_M);
+    const turn = this.#next < this.#searched ? LAND_TURN_M : ROAD_TURN_M;
+    return this.away < (this.isInStreets ? STREET_TURN_M : turn);
   }
 
   get heading(): number {
