@@ -171,7 +171,8 @@ export function* createResidents(
     }
     if (isHouse(data)) household.push(...family(key, random, climate, workplaces));
     const { name, isSurname } = houseName(data, key, climate);
-    const isFamily = !SHARED_HOMES.includes(data.buildingType);
+    const isDen = data.buildingType >= BUILDING.House1 && !isHouse(data);
+    const isFamily = !isDen && !SHARED_HOMES.includes(data.buildingType);
     residents.push(...(isFamily ? named(household, isSurname ? name : null) : household));
   }
   return residents;

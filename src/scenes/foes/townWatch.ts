@@ -57,9 +57,8 @@ export class TownWatch {
     return this.stage.foes.filter(({ owner, dead }) => !dead && owner === 'watch');
   }
 
-  /** The player has been arrested: the guards leave, and others will help again. */
-  dismiss(): void {
-    for (const guard of this.#guards()) this.stage.remove(guard);
+  /** After the player's arrest, guards help them again. */
+  forgive(): void {
     this.#wanted = false;
   }
 

@@ -253,9 +253,11 @@ export class Fights implements FightHost, OwnFight {
     if (this.#stage) await huntPlayer(this.#stage, this.#whereabouts(), guards);
   }
 
-  /** The player has been arrested, so nobody hunts them any longer. */
+  /** The player has been arrested: guards who fought them leave, in the streets and in buildings. */
   dismissWatch(): void {
-    this.#watch?.dismiss();
+    const guards = this.#stage?.foes.filter(({ owner, dead }) => owner === 'watch' && !dead) ?? [];
+    for (const guard of guards) this.#stage?.remove(guard);
+    this.#watch?.forgive();
   }
 
   /** A guard that the player has hit starts to fight. */
