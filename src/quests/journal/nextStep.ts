@@ -242,7 +242,9 @@ class Search {
       case 'KilledFoe':
         return both(this.#foe(symbol('foe')), { steps: [], cost: Number(fields['count']) - 1 });
       case 'InjuredFoe':
-        return woundedOnly(this.#foe(symbol('foe')));
+        return this.#willCarry(symbol('foe'))
+          ? this.#foe(symbol('foe'))
+          : woundedOnly(this.#foe(symbol('foe')));
       case 'ClickedItem':
         return this.#item(symbol('item'));
       case 'DroppedItemAtPlace':
@@ -256,6 +258,12 @@ class Search {
       default:
         return null;
     }
+  }
+
+  /** Whether the quest gives the foe an item, which the player must then take from the body. */
+  #willCarry(foe: string): boolean {
+    const gives = ({ typeName, fields }: QuestAction) => typeName === 'GiveItem' && fields['target'] === foe;
+    return [...this.quest.tasks.values()].some(({ work }) => work.some(gives));
   }
 
   #level(wanted: number): Need {
