@@ -4,7 +4,8 @@ import type { AppWindow } from '../../app/runtime/browser/appWindow';
 import type { Session } from '../../app/runtime/browser/devtools';
 import { App, type AppStart, press, until, value } from './app';
 
-const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.textContent ?? ""';
+/** Without the subtitle, which is an element. */
+const TITLE = 'document.querySelector(".layer:not([inert]) .window h2")?.firstChild?.textContent ?? ""';
 /** Whether any window is open, with or without a title. */
 const IS_WINDOW_OPEN = 'document.querySelector(".layer:not([inert])") !== null';
 const IS_READ = 'document.querySelector("[data-unread]") === null';

@@ -146,6 +146,9 @@ export class TwoFriends {
   async travel(place: string, isThere: (player: KeyPlayer) => Promise<boolean>): Promise<void> {
     const { ann, ben } = this;
     await this.step(`both travel to ${place}`, async () => {
+      const isFree = async () =>
+        !(await this.both((player) => player.read('hands.isInBattle()'))).some(Boolean);
+      await until('a fight to be over', async () => (await isFree()) || undefined, STEP_TIMEOUT_S);
       await ann.press('KeyV');
       await ann.waitForWindow('Travel Map');
       // The search field is above the list.

@@ -329,53 +329,8 @@ part('a quest with a foe that both fight', async () => {
   });
 });
 
-part('the service restarts, and Ben falls at a breach', async () => {
-  await friends.goToTown(TOWN);
-  const { ann, ben, annsName, bensName } = friends;
-  await friends.step('Ann chooses a username', () => friends.register(ann));
-  await friends.step('the service restarts', async () => {
-    const before = await bothLook();
-    await friends.restartService('--developers', friends.usernameOf(ann));
-    while (!(await ben.read<string>(CHAT)).includes('Still there?')) {
-      await friends.say('Still there?');
-      await ben.wait(1);
-    }
-    await both((player) => player.waitForTextIn('.party', bensName));
-    const after = await bothLook();
-    expect(after.map(({ place, gold, carried }) => ({ place, gold, carried }))).toEqual(
-      before.map(({ place, gold, carried }) => ({ place, gold, carried })),
-    );
-  });
-  await friends.step('Ann opens a breach', async () => {
-    await friends.say('/event breach');
-    await both((player) => player.waitForTextIn('body', 'The sky tears open'));
-  });
-  await friends.travel(BREACH, (player) => player.read<boolean>(IS_AT_BREACH));
-  await friends.step('Ben falls, and Ann helps him up', async () => {
-    await ben.read('hands.fall()');
-    await ann.waitForTextIn('.party .down', bensName);
-    await friends.chooseFor('Help them up');
-    await until('Ben to stand', async () => (await ben.look()).health > 0 || undefined);
-    await ann.closeWindows();
-  });
-  await friends.step('Ben falls again, and rises far away', async () => {
-    await ben.read('hands.fall()');
-    await ben.waitForText('Rise now');
-    await ben.choose('Rise now');
-    await ben.waitForWorld();
-    await until('Ben to be far away', async () => !(await isWithin(ben, annsName, 100)) || undefined);
-  });
-  await friends.step('Ben travels to Ann', async () => {
-    await ben.press('KeyJ');
-    await ben.choose(annsName);
-    await ben.choose('Set out');
-    await ben.waitForWorld();
-    await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
-  });
-});
-
 part('a hand of cards', async () => {
-  await friends.goToTown(PORT);
+  await friends.goToTown(TOWN);
   const { ann, ben } = friends;
   await friends.step('both go to the inn', async () => {
     expect(await ann.goThrough(' Inn$', 'interior')).toBe(true);
@@ -442,4 +397,50 @@ part('a voyage in one boat', async () => {
     },
     300,
   );
+});
+
+// Last, because foes keep the players from leaving.
+part('the service restarts, and Ben falls at a breach', async () => {
+  await friends.goToTown(TOWN);
+  const { ann, ben, annsName, bensName } = friends;
+  await friends.step('Ann chooses a username', () => friends.register(ann));
+  await friends.step('the service restarts', async () => {
+    const before = await bothLook();
+    await friends.restartService('--developers', friends.usernameOf(ann));
+    while (!(await ben.read<string>(CHAT)).includes('Still there?')) {
+      await friends.say('Still there?');
+      await ben.wait(1);
+    }
+    await both((player) => player.waitForTextIn('.party', bensName));
+    const after = await bothLook();
+    expect(after.map(({ place, gold, carried }) => ({ place, gold, carried }))).toEqual(
+      before.map(({ place, gold, carried }) => ({ place, gold, carried })),
+    );
+  });
+  await friends.step('Ann opens a breach', async () => {
+    await friends.say('/event breach');
+    await both((player) => player.waitForTextIn('body', 'The sky tears open'));
+  });
+  await friends.travel(BREACH, (player) => player.read<boolean>(IS_AT_BREACH));
+  await friends.step('Ben falls, and Ann helps him up', async () => {
+    await ben.read('hands.fall()');
+    await ann.waitForTextIn('.party .down', bensName);
+    await friends.chooseFor('Help them up');
+    await until('Ben to stand', async () => (await ben.look()).health > 0 || undefined);
+    await ann.closeWindows();
+  });
+  await friends.step('Ben falls again, and rises far away', async () => {
+    await ben.read('hands.fall()');
+    await ben.waitForText('Rise now');
+    await ben.choose('Rise now');
+    await ben.waitForWorld();
+    await until('Ben to be far away', async () => !(await isWithin(ben, annsName, 100)) || undefined);
+  });
+  await friends.step('Ben travels to Ann', async () => {
+    await ben.press('KeyJ');
+    await ben.choose(annsName);
+    await ben.choose('Set out');
+    await ben.waitForWorld();
+    await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
+  });
 });

@@ -130,6 +130,11 @@ export class KeyHands {
     };
   }
 
+  /** No journey can begin before it is over. */
+  isInBattle(): boolean {
+    return this.world.combat.inBattle();
+  }
+
   /** The player falls, as after a blow that kills. */
   fall(): void {
     this.fights.harmPlayer(this.world.player.maxHealth * 2, 'fall');

@@ -90,6 +90,9 @@ export function domDoorUi(
   const clearMark = () => doc.querySelector(`.${FOCUS_MARK}`)?.classList.remove(FOCUS_MARK);
   const candidates = () => {
     const found: Candidate<HTMLElement>[] = [];
+    // A window that is still rising into view would have no controls on the screen.
+    for (const rising of doc.querySelector('.layer:not([inert]) > .window')?.getAnimations() ?? [])
+      rising.finish();
     const from = doc.activeElement ? scrollerOf(doc.activeElement) : undefined;
     for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
       // Skips controls that have a key of their own, such as the x that deletes a save.
