@@ -359,47 +359,6 @@ part('a hand of cards', async () => {
   });
 });
 
-part('a voyage in one boat', async () => {
-  await friends.goToTown(PORT);
-  await friends.step('both go to the quay', () => both((player) => player.read('hands.go(seaHands.quay())')));
-  const { ann, ben, annsName, bensName } = friends;
-  // The player with more gold hires the boat.
-  const [annsGold = 0, bensGold = 0] = await purses();
-  const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
-  await friends.step('a boat is hired', async () => {
-    const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
-    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
-    await captain.choose(`Hire a ${BOAT}`);
-    await captain.waitForText('lies by the quay');
-    await captain.closeWindows();
-  });
-  await friends.step('both go aboard', async () => {
-    expect(await captain.act('use', 'thing', BOAT)).toBe(true);
-    await guest.waitForObject('thing', `${BOAT} of ${owner}`);
-    expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
-    await guest.waitForTextIn('body', 'You sit down in the boat');
-  });
-  const areTogether = () =>
-    until(
-      'the friend to sit in the same boat',
-      async () => (await isWithin(guest, owner, 10)) || undefined,
-      30,
-    );
-  await friends.step('they sail out', async () => {
-    expect(await captain.read(`seaHands.sail('Corvelline', 400, true)`)).toBe('out');
-    await areTogether();
-  });
-  await friends.step(
-    'they sail home',
-    async () => {
-      expect(await captain.read(`seaHands.sail('Yarbridge', Infinity, true)`)).toBe('arrived');
-      await areTogether();
-    },
-    300,
-  );
-});
-
-// Last, because foes keep the players from leaving.
 part('the service restarts, and Ben falls at a breach', async () => {
   await friends.goToTown(TOWN);
   const { ann, ben, annsName, bensName } = friends;
@@ -443,4 +402,44 @@ part('the service restarts, and Ben falls at a breach', async () => {
     await ben.waitForWorld();
     await until('Ben to be back', async () => (await isWithin(ben, annsName, 10)) || undefined);
   });
+});
+
+part('a voyage in one boat', async () => {
+  await friends.goToTown(PORT);
+  await friends.step('both go to the quay', () => both((player) => player.read('hands.go(seaHands.quay())')));
+  const { ann, ben, annsName, bensName } = friends;
+  // The player with more gold hires the boat.
+  const [annsGold = 0, bensGold = 0] = await purses();
+  const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
+  await friends.step('a boat is hired', async () => {
+    const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
+    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
+    await captain.choose(`Hire a ${BOAT}`);
+    await captain.waitForText('lies by the quay');
+    await captain.closeWindows();
+  });
+  await friends.step('both go aboard', async () => {
+    expect(await captain.act('use', 'thing', BOAT)).toBe(true);
+    await guest.waitForObject('thing', `${BOAT} of ${owner}`);
+    expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
+    await guest.waitForTextIn('body', 'You sit down in the boat');
+  });
+  const areTogether = () =>
+    until(
+      'the friend to sit in the same boat',
+      async () => (await isWithin(guest, owner, 10)) || undefined,
+      30,
+    );
+  await friends.step('they sail out', async () => {
+    expect(await captain.read(`seaHands.sail('Corvelline', 400, true)`)).toBe('out');
+    await areTogether();
+  });
+  await friends.step(
+    'they sail home',
+    async () => {
+      expect(await captain.read(`seaHands.sail('Yarbridge', Infinity, true)`)).toBe('arrived');
+      await areTogether();
+    },
+    300,
+  );
 });

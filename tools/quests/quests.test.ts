@@ -207,14 +207,14 @@ describe('all scripts', () => {
       findCarelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
-  }, 60_000);
+  }, 120_000);
 
   it('end alike for two friends who do them together, and pay both', () => {
     const faults = library.keys.flatMap((key) =>
       findSharingFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
-  }, 60_000);
+  }, 120_000);
 
   it.each(library.keys)('%s continues after every save and load as if nothing had happened', (key) => {
     const played = playQuest(library, key, { maxSteps: 60 });

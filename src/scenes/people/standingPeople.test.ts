@@ -36,7 +36,11 @@ async function room() {
     showArchives: async () => {},
   };
   const stage = { art, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };
-  const people = new StandingPeople(stage as unknown as Stage, { location: null } as Scene, {} as SceneHost);
+  const people = new StandingPeople(
+    stage as unknown as Stage,
+    { location: null } as Scene,
+    { streetsShunned: () => false } as SceneHost,
+  );
   await people.show(
     new Map([
       ['barman', barman],
