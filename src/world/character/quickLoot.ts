@@ -68,8 +68,9 @@ export class QuickLoot {
     const wished = this.#wished?.pile === pile ? this.#wished : null;
     this.#wished = null;
     const wish = wished && performance.now() - wished.at < WISH_TTL_MS ? wished.wish : 'one';
-    const isAimed = pile === this.#pile || wish === 'all';
-    if (!isAimed || wish === 'window' || pile.items.length === 0) return false;
+    // An arrow in a wall is a single thing: one press takes it, also while windows show what chests hold.
+    const isDirect = pile === this.#pile || wish === 'all' || pile.stuckDir !== null;
+    if (!isDirect || wish === 'window' || pile.items.length === 0) return false;
     const refused = handsRefusal(this.world.player);
     if (refused) {
       hudText(refused);
