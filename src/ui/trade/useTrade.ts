@@ -5,8 +5,10 @@ import type { Shelf } from '../../rules/crafts/stores';
 import { TOOLS } from '../../rules/crafts/tools';
 import type { Entity } from '../../rules/entity';
 import { canCarry } from '../../rules/items/carry';
+import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
+import { isBow } from '../../rules/items/weapons';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
 import { itemsOfBag, type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
@@ -106,8 +108,9 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
     notice.value = { text: t('trade.done') };
   };
   const all = () => {
-    // The tools of gathering bring little, and are needed again.
-    const goods = own.filter(({ templateIndex }) => !TOOLS.has(templateIndex));
+    // The tools of gathering and an archer's arrows bring little, and are needed again.
+    const shoots = customer.items.some(isBow);
+    const goods = own.filter((item) => !TOOLS.has(item.templateIndex) && !(shoots && isArrow(item)));
     const every = goods.every((item) => staged.value.has(item));
     staged.value = new Set(every ? basket.buy : [...basket.buy, ...goods]);
   };
