@@ -34,7 +34,7 @@ export interface QuickBarView {
   readonly slots: readonly QuickView[];
   readonly hands: readonly [right: QuickView, left: QuickView];
   /** Ammunition of the bow in hand; null without a bow. */
-  readonly arrows: { readonly thing: ItemRecord | null; readonly left: number } | null;
+  readonly arrows: { readonly thing: ItemRecord; readonly left: number } | null;
 }
 
 const ICON = 48;
@@ -114,7 +114,7 @@ function Shown({ view, form }: { readonly view: QuickBarView; readonly form: UiP
       )}
       {arrows !== null && (
         <p class={arrows.left === 0 ? 'quick-arrows faint' : 'quick-arrows'}>
-          {arrows.thing && <ItemPicture item={arrows.thing} />}
+          <ItemPicture item={arrows.thing} />
           {arrows.left}
         </p>
       )}

@@ -18,6 +18,7 @@ import { displacedBy, equipItem, slotsFor, unequipItem, wearRefusal } from '../.
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
+import { makeArrows } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { isBow, weaponKind } from '../../rules/items/weapons';
 import { castRefusal } from '../../rules/magic/cast';
@@ -37,6 +38,8 @@ import { usePlayerItem } from './itemUse';
 /** Seconds between updates of the bar, and for which a weapon change waits until the arm is free. */
 const UPDATE_INTERVAL_S = 0.15;
 const WEAPON_WAIT_S = 1.2;
+/** Its picture stands beside the number, also when none are left. */
+const ARROW = makeArrows(1);
 
 const isWorn = (item: ItemRecord) => typeof item.equipSlot === 'number';
 
@@ -164,7 +167,7 @@ export class QuickSlots implements QuickShelf {
       hands: [held(SLOT.RightHand), held(SLOT.LeftHand)],
       arrows:
         arm.drawn && isBow(arm.weapon)
-          ? { thing: arrows[0] ?? null, left: arrows.reduce((sum, item) => sum + countOf(item), 0) }
+          ? { thing: arrows[0] ?? ARROW, left: arrows.reduce((sum, item) => sum + countOf(item), 0) }
           : null,
     };
   }
