@@ -23,6 +23,8 @@ const NO_DEEDS: readonly QuestEvent['kind'][] = ['usedItem', 'enters', 'exits'];
 const isDeed = (event: QuestEvent): boolean =>
   !NO_DEEDS.includes(event.kind) && !('counted' in event && event.counted);
 
+const isFor = ({ uid }: Quest, event: QuestEvent): boolean => !('uid' in event) || event.uid === uid;
+
 /** A quest that somebody offers, ready to start: they repeat it, with the same names, for the rest of the day. */
 export interface StandingOffer {
   /** The giver's id. */
@@ -226,7 +228,14 @@ export class QuestEngine implements QuestCommons {
   handle(...events: QuestEvent[]): void {
     const pass = () =>
       this.runUpdate(() => {
-        for (const quest of [...this.quests.values()]) this.update(quest, events);
+        const { isByPlayer } = this;
+        for (const quest of [...this.quests.values()]) {
+          // What is done for one quest is no decision for another that goes on at the same moment.
+          const isMeant = events.length === 0 || events.some((event) => isDeed(event) && isFor(quest, event));
+          this.isByPlayer = isByPlayer && isMeant;
+          this.update(quest, events);
+        }
+        this.isByPlayer = isByPlayer;
       });
     if (events.some(isDeed)) this.byPlayer(pass);
     else pass();
