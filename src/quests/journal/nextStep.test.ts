@@ -305,7 +305,7 @@ Foe _beast_ is Giant_rat
     play.click('_friend');
     expect(card(play)).toBe('Be on your guard');
     play.wait(0.1);
-    expect(card(play)).toBe('Defeat the giant rat');
+    expect(card(play)).toBe('Defeat the giant rat (2 left)');
     play.kill();
     expect(card(play)).toBe('Defeat the giant rat');
     play.wait(0.1);

@@ -240,7 +240,7 @@ class Search {
       case 'TotingItemAndClickedNpc':
         return this.#delivery(symbol('item'), symbol('person'));
       case 'KilledFoe':
-        return both(this.#foe(symbol('foe')), { steps: [], cost: Number(fields['count']) - 1 });
+        return this.#kills(symbol('foe'), Number(fields['count']));
       case 'InjuredFoe':
         return this.#willCarry(symbol('foe'))
           ? this.#foe(symbol('foe'))
@@ -258,6 +258,14 @@ class Search {
       default:
         return null;
     }
+  }
+
+  #kills(foe: string, count: number): Need | null {
+    const left = count - (this.quest.getFoe(foe)?.killCount ?? 0);
+    const need = both(this.#foe(foe), { steps: [], cost: count - 1 });
+    if (!need || left < 2) return need;
+    const isKill = ({ deed, symbol }: Step) => symbol === foe && (deed === 'slay' || deed === 'fight');
+    return { ...need, steps: need.steps.map((one) => (isKill(one) ? { ...one, left } : one)) };
   }
 
   /** Whether the quest gives the foe an item, which the player must then take from the body. */

@@ -38,6 +38,8 @@ export interface Step {
   readonly name: string;
   /** `name` is a foe's own name, not that of its kind. */
   readonly isOwnName?: true;
+  /** How many of a foe must still be defeated, if there are several. */
+  readonly left?: number;
   /**
    * For `wait` the hour at which it ends, if known; for `rise` the required level; else the name of an item or spell.
    */
@@ -84,7 +86,7 @@ const AFTER_COLON: readonly Deed[] = ['fetch', 'slay', 'open', 'cross', 'depart'
  * is in it.
  */
 export function stepText(
-  { deed, name, isOwnName, thing, site }: Step,
+  { deed, name, isOwnName, left, thing, site }: Step,
   { mapId }: Pick<Whereabouts, 'mapId'>,
 ): string {
   const who = deed === 'slay' || deed === 'fetch' ? '' : name;
@@ -95,7 +97,7 @@ export function stepText(
   const inSentence = (words: string) => words.replace(/^The /, 'the ');
   const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
   const words = { name: inSentence(name), thing, where: place };
-  return isOwnName && isAgainstFoe(deed)
-    ? t(`quest.step.${deed}.named`, words)
-    : t(`quest.step.${deed}`, words);
+  const text =
+    isOwnName && isAgainstFoe(deed) ? t(`quest.step.${deed}.named`, words) : t(`quest.step.${deed}`, words);
+  return left ? t('quest.step.several', { text, left }) : text;
 }

@@ -45,3 +45,13 @@ test('they turn to where their things fit, and otherwise leave out what is in th
   expect(keys).not.toContain('kettle');
   expect(keys).toContain('cradle');
 });
+
+test('nothing stands in a doorway', () => {
+  const things = thingsAround(['L0B60Y10:_F.03']);
+  const spots = [at(0), at(Math.PI)];
+  expect(furnish(things, room(), spots)!.spot.yaw).toBe(0);
+  const { position } = furnish(things, room(), spots)!.pieces[0]!;
+  const moved = furnish(things, room(), spots, [position])!;
+  expect(moved.spot.yaw).toBe(Math.PI);
+  expect(moved.pieces).toHaveLength(things.length);
+});

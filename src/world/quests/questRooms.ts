@@ -20,6 +20,8 @@ const EVEN_M = 0.35;
 /** Metres that a thing needs behind its middle. */
 const MARGIN_M = 0.3;
 const MAX_STEP_M = 0.12;
+/** Metres around a door's hinge that stay free, so that people can pass. */
+const DOORWAY_M = 1.5;
 /** A seat within this distance is the person's own. */
 const OWN_SEAT_M = 1;
 
@@ -48,7 +50,12 @@ function wayFrom(
 }
 
 /** Where a thing stands relative to the person; null if there is no room for it. */
-function placeOf(thing: RoomThing, collider: ColliderQueries, { position, yaw }: Place): Vec3 | null {
+function placeOf(
+  thing: RoomThing,
+  collider: ColliderQueries,
+  doors: readonly Vec3[],
+  { position, yaw }: Place,
+): Vec3 | null {
   const hangs = furnishingOf(thing.thing)?.stands === 'wall';
   const [px, py, pz] = position;
   let [x, z] = [0, 0];
@@ -62,14 +69,23 @@ function placeOf(thing: RoomThing, collider: ColliderQueries, { position, yaw }:
     if (way === null) return null;
     [x, z] = [x + dx * way, z + dz * way];
   }
+  const isInDoorway = doors.some(
+    ([dx, dy, dz]) => Math.abs(dy - py) < 1 && Math.hypot(px + x - dx, pz + z - dz) < DOORWAY_M,
+  );
+  if (isInDoorway) return null;
   // A thing at a wall has its floor in front of it.
   const floor = collider.raycast([px + x * 0.97, py + 1, pz + z * 0.97], [0, -1, 0], 2) - 1;
   return Math.abs(floor) <= MAX_STEP_M ? [x, thing.up - floor, z] : null;
 }
 
-function furnishedAt(things: readonly RoomThing[], collider: ColliderQueries, spot: Place): FurnishedRoom {
+function furnishedAt(
+  things: readonly RoomThing[],
+  collider: ColliderQueries,
+  doors: readonly Vec3[],
+  spot: Place,
+): FurnishedRoom {
   const placed = things.flatMap((thing, id) => {
-    const at = placeOf(thing, collider, spot);
+    const at = placeOf(thing, collider, doors, spot);
     return at ? [{ thing, at, id }] : [];
   });
   const own = placed.find(
@@ -98,10 +114,11 @@ export function furnish(
   things: readonly RoomThing[],
   collider: ColliderQueries,
   spots: Iterable<Place>,
+  doors: readonly Vec3[] = [],
 ): FurnishedRoom | null {
   let best: FurnishedRoom | null = null;
   for (const spot of spots) {
-    const room = furnishedAt(things, collider, spot);
+    const room = furnishedAt(things, collider, doors, spot);
     if (room.pieces.length === things.length) return room;
     if (room.pieces.length > (best?.pieces.length ?? -1)) best = room;
   }

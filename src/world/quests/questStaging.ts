@@ -253,7 +253,12 @@ function roomFor(scene: InnerScene, names: readonly string[], spot: Spot, isVisi
       for (const turn of [0, 0.5, -0.5, 1, -1, 2]) yield { position, yaw: first + (turn * Math.PI) / 2 };
     }
   }
-  return furnish(things, scene.stage.collider, spots()) ?? { spot, pieces: [], seat: null, sounds: [] };
+  const doors = [...scene.stage.things].flatMap(({ kind, position }) =>
+    kind === 'door' || kind === 'portal' ? [position] : [],
+  );
+  return (
+    furnish(things, scene.stage.collider, spots(), doors) ?? { spot, pieces: [], seat: null, sounds: [] }
+  );
 }
 
 /** Free places a step or two from a spot, for crowded houses. */
