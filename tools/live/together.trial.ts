@@ -288,7 +288,8 @@ part('work that both are paid for', async () => {
   await friends.step(
     'Ben does it, and both are paid',
     async () => {
-      while (!(await purses()).every((gold, at) => gold > unpaid[at]!)) await worker.playStep();
+      while ((await purses())[1]! <= unpaid[1]!) await worker.playStep();
+      await until('Ann to be paid', async () => (await purses())[0]! > unpaid[0]! || undefined, 60);
       const [hers, his] = (await purses()).map((gold, at) => gold - unpaid[at]!);
       expect(his).toBe(hers);
       await both((player) => player.closeWindows());

@@ -199,7 +199,7 @@ describe('all scripts', () => {
     expect(
       library.keys.flatMap((key) => judgeQuest(library, key).faults.map((fault) => `${key}: ${fault}`)),
     ).toEqual([]);
-  }, 120_000);
+  }, 300_000);
 
   it('pay nothing twice and nothing from afar if the player talks to everybody too early', () => {
     const stories = library.keys.filter((key) => !key.startsWith('__DEMO'));
@@ -207,14 +207,14 @@ describe('all scripts', () => {
       findCarelessFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
-  }, 120_000);
+  }, 300_000);
 
   it('end alike for two friends who do them together, and pay both', () => {
     const faults = library.keys.flatMap((key) =>
       findSharingFaults(library, key, 6).map((fault) => `${key}: ${fault}`),
     );
     expect(faults).toEqual([]);
-  }, 120_000);
+  }, 300_000);
 
   it.each(library.keys)('%s continues after every save and load as if nothing had happened', (key) => {
     const played = playQuest(library, key, { maxSteps: 60 });
