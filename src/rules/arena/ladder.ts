@@ -2,7 +2,6 @@
 
 import * as v from 'valibot';
 import arenaSource from '../../../data/tables/arena.csv?raw';
-
 import { count, flag, list, part, readSaved, type Value } from '../../core/schema';
 import { readTable, list as several, whole } from '../../core/table';
 

@@ -22,6 +22,8 @@ export const WINDOW_KEYS = {
   quick: { code: 'KeyG', pad: 'Pad11' },
   rename: { code: 'F2', pad: 'Pad3' },
   remove: { code: 'Delete', pad: 'Pad8' },
+  /** Frees a key. A pad has no button for it. */
+  clear: { code: 'Delete', pad: '' },
   farther: { code: 'Minus', pad: 'Pad6' },
   nearer: { code: 'Equal', pad: 'Pad7' },
   floorBelow: { code: 'KeyQ', pad: 'Pad4' },

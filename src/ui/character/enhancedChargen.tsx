@@ -15,8 +15,7 @@ import { CLASSES, className } from '../../rules/character/classes';
 import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
-import { WithArt } from '../classic/artWindow';
+import { SkinWindow } from '../classic/artWindow';
 import { BANK_ART } from '../classic/bankArt';
 import { ClassicWindow } from '../classic/playerWindow';
 import { bodyLayer } from '../inventory/paperDoll';
@@ -76,6 +75,8 @@ const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Ele
   name: NameStage,
   summary: SummaryStage,
 };
+/** The stages that are counted for the player. `customClass` is a part of choosing the class. */
+const STEPS: readonly Stage[] = STAGES.filter((stage) => stage !== 'customClass' && stage !== 'done');
 /** Stages that end with a button instead of a choice. */
 const STAGES_WITH_BUTTON: readonly Stage[] = ['attributes', 'skills', 'face', 'name'];
 
@@ -135,9 +136,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       {t(`chargen.${help}`)}
     </Button>
   );
-  /** A class of one's own is a part of choosing the class. */
-  const steps = STAGES.filter((step) => step !== 'customClass' && step !== 'done');
-  const step = steps.findIndex((one) => one === (stage === 'customClass' ? 'class' : stage)) + 1;
+  const step = STEPS.indexOf(stage === 'customClass' ? 'class' : stage) + 1;
   const choosesInList = CHOOSER_STAGES.includes(stage) && !creation.biogRepBox;
   const sheet = (isClassic: boolean) => {
     const Shown = isClassic ? ClassicWindow : Window;
@@ -145,7 +144,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       <Shown
         key={`${stage}${stage === 'biography' ? creation.biogQuestionIndex : ''}${creation.biogRepBox ? 'box' : ''}`}
         title={creation.biogRepBox ? t('chargen.reputation.title') : t(`chargen.stage.${stage}`)}
-        subtitle={t('chargen.step', { step, of: steps.length })}
+        subtitle={t('chargen.step', { step, of: STEPS.length })}
         size="large"
         onClose={back}
         closeLabel={t('chargen.back')}
@@ -166,12 +165,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       </Shown>
     );
   };
-  if (enhancedSkinOn()) return sheet(false);
-  return (
-    <WithArt art={BANK_ART} otherwise={sheet(false)}>
-      {sheet(true)}
-    </WithArt>
-  );
+  return <SkinWindow art={BANK_ART} classic={sheet(true)} enhanced={sheet(false)} />;
 }
 
 const ITEMS_MOD = 'roleplayRealismItems';

@@ -13,7 +13,7 @@ const Known = ({ label, note, value }: Holding) => (
 
 /** The player's property, such as gold in banks, houses, ships and horses, and their family. */
 export const HomePage = ({ host, close }: SheetPageProps) => (
-  <div class="sheet">
+  <div class="halves">
     <div>
       <Section title={t('pause.tab.holdings')} />
       <Lines lines={host.holdings()} none={t('holdings.none')} close={close} />

@@ -30,7 +30,7 @@ const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: 
 export function StandingPage({ host }: SheetPageProps) {
   const { reputation = {}, backStory = [] } = host.entity;
   return (
-    <div class="sheet">
+    <div class="halves">
       <div>
         <Section title={t('pause.standing.reputation')} />
         <Figures

@@ -101,7 +101,7 @@ export function StatsPage({ host, close }: SheetPageProps) {
   const hasNone = immunities.length + traits.gifts.length + traits.burdens.length === 0;
   const mayRise = entity.readyToLevelUp === true || hasPointsToSpend(entity);
   return (
-    <div class="sheet">
+    <div class="halves stats-page">
       <div>
         <div class="person-line">
           <Face

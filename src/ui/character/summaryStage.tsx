@@ -8,7 +8,6 @@ import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Picture } from '../parts/picture';
-
 import { t } from '../words';
 import { attributeName, skillNames } from './characterWords';
 import type { StageProps } from './stageProps';

@@ -8,6 +8,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import layout from '../../../data/layouts/windows.csv?raw';
 import { readTable, text, whole } from '../../core/table';
 import type { Action } from '../../systems/input/actions';
+import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
 import { knownWindowImage, readWindowImage } from './folderArt';
@@ -42,19 +43,22 @@ export function useWindowImage(name: string | null): string | null | undefined {
   return image;
 }
 
-/** Shows a window of the classic skin, or `otherwise` if the data folder lacks its image. */
-export function WithArt(props: {
+/** A window in the player's skin. The enhanced one also replaces a classic one whose image the data folder lacks. */
+export function SkinWindow(props: {
+  /** The classic window's image. */
   readonly art: string;
-  readonly children: ComponentChildren;
-  readonly otherwise: ComponentChildren;
+  readonly classic: ComponentChildren;
+  readonly enhanced: ComponentChildren;
+  /** By default the player's choice. */
+  readonly isClassic?: boolean;
 }) {
-  const { art, children, otherwise } = props;
-  const image = useWindowImage(art);
-  if (image === undefined) return null;
-  return image ? children : otherwise;
+  const { art, classic, enhanced, isClassic = !enhancedSkinOn() } = props;
+  const image = useWindowImage(isClassic ? art : null);
+  if (isClassic && image === undefined) return null;
+  return isClassic && image ? classic : enhanced;
 }
 
-/** Must be inside `WithArt`. */
+/** Must be the `classic` window of a `SkinWindow`. */
 export function ArtWindow(props: {
   readonly art: string;
   readonly title: string;

@@ -14,7 +14,7 @@ import { ListPlace } from '../parts/listPlace';
 import { useTabSteps } from '../parts/tabs';
 import { focusFirst, Window, type WindowProps } from '../parts/window';
 import { t } from '../words';
-import { ArtButton, ArtWindow, Place, ScrolledPlace, WithArt } from './artWindow';
+import { ArtButton, ArtWindow, Place, ScrolledPlace, SkinWindow } from './artWindow';
 import { BANK_ART } from './bankArt';
 
 const ART = BANK_ART;
@@ -121,14 +121,16 @@ export function PlayerWindow<Id extends string = string>(props: PlayerWindowProp
   ) : (
     <Window {...window} />
   );
-  if (!hasClassicLook(isMap === true)) return sheet;
   const toNext = () => {
     props.onClose();
     input.trigger(next);
   };
   return (
-    <WithArt art={ART} otherwise={sheet}>
-      <ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />
-    </WithArt>
+    <SkinWindow
+      art={ART}
+      classic={<ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />}
+      enhanced={sheet}
+      isClassic={hasClassicLook(isMap === true)}
+    />
   );
 }

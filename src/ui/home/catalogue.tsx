@@ -5,6 +5,7 @@ import type { CpuMesh } from '../../assets/records';
 import { type Furnishing, PIECE_TYPES } from '../../rules/property/furnishings';
 import { Picture } from '../parts/picture';
 import { Card, Cards } from '../parts/pieces';
+import { SearchField } from '../parts/searchField';
 import { t } from '../words';
 import { PieceView } from './pieceView';
 import './home.css';
@@ -98,13 +99,10 @@ export function Catalogue({ host, after }: CatalogueProps) {
   return (
     <>
       <div class="decor-filters">
-        <input
-          class="choosable field"
-          type="search"
-          placeholder={t('decor.panel.search')}
-          aria-label={t('decor.panel.search')}
-          value={search}
-          onInput={(event) => set({ search: event.currentTarget.value })}
+        <SearchField
+          label={t('decor.panel.search')}
+          words={search}
+          onInput={(words) => set({ search: words })}
         />
         <Turning
           label={t('decor.panel.filter.type')}

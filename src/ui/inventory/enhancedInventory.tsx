@@ -13,9 +13,8 @@ import { makeByName } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { CombatFigures } from '../character/combatFigures';
-import { WithArt } from '../classic/artWindow';
+import { SkinWindow } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
 import { SHELVES_ART } from '../classic/shelf';
 import { QuickKeyButton } from '../hud/quickKeys';
@@ -273,15 +272,13 @@ const drawnWeapons = ({ items }: Entity) =>
 export function mountEnhancedInventory(host: InventoryHost): () => void {
   const drawn = new Set(drawnWeapons(host.entity));
   return showWindow(
-    (close) => {
-      const inventory = <Inventory host={host} close={close} />;
-      if (enhancedSkinOn()) return inventory;
-      return (
-        <WithArt art={SHELVES_ART} otherwise={inventory}>
-          <ClassicInventory host={host} close={close} />
-        </WithArt>
-      );
-    },
+    (close) => (
+      <SkinWindow
+        art={SHELVES_ART}
+        classic={<ClassicInventory host={host} close={close} />}
+        enhanced={<Inventory host={host} close={close} />}
+      />
+    ),
     () => {
       for (const item of drawnWeapons(host.entity))
         if (!drawn.has(item)) say(t('gear.equipping', { name: itemName(item) }));

@@ -4,6 +4,7 @@ import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { WINDOW_KEYS } from '../../systems/input/windowKeys';
 import { KeyPrompt } from '../parts/keyPrompt';
+import { SearchField } from '../parts/searchField';
 import { pressShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
 import { t } from '../words';
@@ -16,19 +17,11 @@ export function PlaceSearch(props: {
   const { search, children } = props;
   return (
     <div class="journey">
-      <input
-        class="choosable field"
-        type="search"
-        placeholder={t('travel.search')}
-        aria-label={t('travel.search')}
-        value={search.value}
-        onInput={(event) => (search.value = event.currentTarget.value)}
-        onKeyDown={(event) => {
-          if (event.code !== 'Enter') return;
-          // Otherwise the key would also press what has the focus after the click.
-          event.preventDefault();
-          event.currentTarget.parentElement?.querySelector('button')?.click();
-        }}
+      <SearchField
+        label={t('travel.search')}
+        words={search.value}
+        onInput={(words) => (search.value = words)}
+        onEnter={(field) => field.parentElement?.querySelector('button')?.click()}
       />
       {children}
     </div>

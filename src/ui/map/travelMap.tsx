@@ -99,11 +99,13 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
       .sort(
         (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
       ),
-  ).value;
+  );
   // The search also finds what the legend hides.
-  const listed = search.value.trim()
-    ? findPlaces(near, search.value)
-    : near.filter((place) => isShown(place, hidden.value)).slice(0, MAX_LISTED);
+  const listed = useComputed(() =>
+    search.value.trim()
+      ? findPlaces(near.value, search.value)
+      : near.value.filter((place) => isShown(place, hidden.value)).slice(0, MAX_LISTED),
+  ).value;
   const set = (by: Partial<JourneyChoices>) => {
     options.value = { ...options.value, ...by };
     host.options = options.value;

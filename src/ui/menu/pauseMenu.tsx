@@ -69,7 +69,7 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   };
   return (
     <Window title={t('keys.action.pause')} fits onClose={close}>
-      <div class="sheet">
+      <div class="halves">
         <div>
           <ActionRow label={t('menu.rail.resume')} onPress={close} />
           <ActionRow

@@ -32,7 +32,6 @@ import { ItemPicture } from '../inventory/itemRow';
 import { itemLabel, itemName, rarityShown } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
-
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';

@@ -60,7 +60,8 @@ export const onStick = (turn: StickTurn): (() => void) => pushed(stickTurns, tur
 export const onShortcut = (shortcut: Shortcut): (() => void) => pushed(shortcuts, shortcut);
 
 const shortcutFor = (by: 'code' | 'pad', key: KeyCode): Shortcut | undefined =>
-  shortcuts.findLast((shortcut) => shortcut[by] === key);
+  // Some keyboards of touch screens send no code, and some shortcuts have no pad button.
+  key === '' ? undefined : shortcuts.findLast((shortcut) => shortcut[by] === key);
 
 /** Triggers a key of the top window, for buttons on touch screens. */
 export const pressShortcut = (code: KeyCode): void => shortcutFor('code', code)?.act();

@@ -167,7 +167,7 @@ function ControlsWindow({ close }: { close(): void }) {
       onClose={close}
       footer={
         <>
-          <KeyPrompt does="choose" /> {t('keys.hint.change')} <KeyPrompt does="remove" />{' '}
+          <KeyPrompt does="choose" /> {t('keys.hint.change')} <KeyPrompt does="clear" />{' '}
           {t('keys.hint.clear')} <Button onPress={restore}>{t('keys.defaults')}</Button>
         </>
       }

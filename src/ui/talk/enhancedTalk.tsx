@@ -2,17 +2,16 @@
 
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
-import { WithArt } from '../classic/artWindow';
+import { SkinWindow } from '../classic/artWindow';
 import { ClassicTalk, TALK_ART } from '../classic/classicTalk';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Picture } from '../parts/picture';
-
+import { SearchField } from '../parts/searchField';
 import { onShortcut } from '../parts/uiKeys';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
-import { type TalkHost, type TalkTopic, TONES, useTalk } from './useTalk';
+import { type TalkHost, TONES, useTalk } from './useTalk';
 import './talk.css';
 
 export type { TalkTopic, Tone } from './useTalk';
@@ -28,26 +27,20 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
   const isLong = topics.length > MAX_UNSEARCHED;
   const words = isLong && search.value.in === open ? search.value.words : '';
   const shown = topics.filter(({ label }) => label.toLowerCase().includes(words.toLowerCase()));
-  const latest = useRef<readonly TalkTopic[]>(shown);
-  latest.current = shown;
-  const press = useRef(ask);
-  press.current = ask;
+  const askNumber = useRef((_index: number) => {});
+  askNumber.current = (index) => {
+    const topic = shown[index];
+    // Windows under another one ignore the key.
+    if (topic && !list.current?.closest('[inert]')) ask(topic);
+  };
   useLayoutEffect(() => {
     const stops = Array.from({ length: NUMBERED }, (_, index) =>
-      onShortcut({
-        code: `Digit${index + 1}`,
-        pad: '',
-        act: () => {
-          const topic = latest.current[index];
-          // Windows under another one ignore the key.
-          if (topic && !list.current?.closest('[inert]')) press.current(topic);
-        },
-      }),
+      onShortcut({ code: `Digit${index + 1}`, pad: '', act: () => askNumber.current(index) }),
     );
     return () => {
       for (const stop of stops) stop();
     };
-  }, [list]);
+  }, []);
   return (
     <Window
       title={host.name}
@@ -78,19 +71,11 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
           ))}
         </div>
         {isLong && (
-          <input
-            class="choosable field"
-            type="search"
-            placeholder={t('talk.search')}
-            aria-label={t('talk.search')}
-            value={words}
-            onInput={({ currentTarget }) => (search.value = { in: open, words: currentTarget.value })}
-            onKeyDown={(event) => {
-              if (event.code !== 'Enter' || !shown[0]) return;
-              // Otherwise the key would also press what has the focus after the answer.
-              event.preventDefault();
-              ask(shown[0]);
-            }}
+          <SearchField
+            label={t('talk.search')}
+            words={words}
+            onInput={(written) => (search.value = { in: open, words: written })}
+            onEnter={() => shown[0] && ask(shown[0])}
           />
         )}
         <div class="topics" ref={list}>
@@ -113,12 +98,13 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
 }
 
 export const mountEnhancedTalk = (host: TalkHost, onClose?: () => void): (() => void) =>
-  showWindow((close) => {
-    const talk = <Talk host={host} close={close} />;
-    if (enhancedSkinOn()) return talk;
-    return (
-      <WithArt art={TALK_ART} otherwise={talk}>
-        <ClassicTalk host={host} close={close} />
-      </WithArt>
-    );
-  }, onClose);
+  showWindow(
+    (close) => (
+      <SkinWindow
+        art={TALK_ART}
+        classic={<ClassicTalk host={host} close={close} />}
+        enhanced={<Talk host={host} close={close} />}
+      />
+    ),
+    onClose,
+  );

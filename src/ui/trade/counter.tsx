@@ -1,8 +1,7 @@
 /** A window with pages of figures and actions, used for banks, quays and ships' books. */
 
 import { Fragment } from 'preact';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
-import { WithArt } from '../classic/artWindow';
+import { SkinWindow } from '../classic/artWindow';
 import { BANK_ART } from '../classic/bankArt';
 import { ClassicCounter } from '../classic/classicCounter';
 import { PieceView } from '../home/pieceView';
@@ -55,12 +54,10 @@ function Counter<Page extends string>(props: {
 }
 
 export const showCounter = <Page extends string>(host: CounterHost<Page>): (() => void) =>
-  showWindow((close) => {
-    const counter = <Counter host={host} close={close} />;
-    if (enhancedSkinOn()) return counter;
-    return (
-      <WithArt art={BANK_ART} otherwise={counter}>
-        <ClassicCounter host={host} close={close} />
-      </WithArt>
-    );
-  });
+  showWindow((close) => (
+    <SkinWindow
+      art={BANK_ART}
+      classic={<ClassicCounter host={host} close={close} />}
+      enhanced={<Counter host={host} close={close} />}
+    />
+  ));

@@ -5,8 +5,7 @@ import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
-import { WithArt } from '../classic/artWindow';
+import { SkinWindow } from '../classic/artWindow';
 import { ClassicTrade } from '../classic/classicTrade';
 import { SHELVES_ART } from '../classic/shelf';
 import { Comparison } from '../inventory/comparison';
@@ -123,15 +122,12 @@ const Repairs = ({ host, View, close }: DeskProps<RepairHost>) => <View desk={us
 
 /** Opens a desk in the player's skin. */
 const show = (desk: (TradeView: View, close: () => void) => ComponentChildren, onClose?: () => void) =>
-  showWindow((close) => {
-    const sheet = desk(Trade, close);
-    if (enhancedSkinOn()) return sheet;
-    return (
-      <WithArt art={SHELVES_ART} otherwise={sheet}>
-        {desk(ClassicTrade, close)}
-      </WithArt>
-    );
-  }, onClose);
+  showWindow(
+    (close) => (
+      <SkinWindow art={SHELVES_ART} classic={desk(ClassicTrade, close)} enhanced={desk(Trade, close)} />
+    ),
+    onClose,
+  );
 
 export const mountEnhancedTrade = (host: TradeHost, onClose?: () => void): (() => void) =>
   show((View, close) => <Trading host={host} View={View} close={close} />, onClose);

@@ -9,7 +9,6 @@ import {
   type Tincture,
 } from '../../../rules/online/guilds/heraldry';
 import { ChoiceRow } from '../../parts/choiceRow';
-
 import { t } from '../../words';
 import './guild.css';
 
