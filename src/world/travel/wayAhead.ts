@@ -4,7 +4,7 @@ import { type MapPixel, type MutableVec3, TILE_METRES, type Vec3, WORLD_HEIGHT }
 import type { LocationRect } from '../../land/ground/flatten';
 import { roadLine } from '../../land/roads/roadLine';
 import { aroundPlace, type Point } from '../../rules/travel/aroundPlace';
-import { groundWay } from '../../rules/travel/groundWay';
+import { type Effort, groundWay } from '../../rules/travel/groundWay';
 import type { Uses } from '../uses';
 import { effortOn } from './openLand';
 import { Streets } from './streets';
@@ -13,8 +13,8 @@ import { Streets } from './streets';
 const WALL_GAP_M = 24;
 /** Map pixels of road that are computed at a time: all at once would stall a frame. */
 const PIXELS_AHEAD = 8;
-/** Metres that the route keeps away from a camp that the player has noticed. */
-const CAMP_CLEARANCE_M = 120;
+/** Metres that the route keeps away from a camp that the player has noticed, and the additional effort within them. */
+const [CAMP_CLEARANCE_M, CAMP_EFFORT] = [130, 20];
 /** Metres from a point at which the player turns to the next one: on the road, on open land, and between houses. */
 const [ROAD_TURN_M, LAND_TURN_M, STREET_TURN_M] = [6, 2, 1.5];
 /** Points of roads are closer together than this. Farther ones have open land between them. */
@@ -48,11 +48,9 @@ export class WayAhead {
     this.#computeAhead();
     const streets = this.#outOfTown();
     this.#streetCorners = streets.length;
-    const nearest = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
-    const on = Math.max(nearest, this.#pointBeyondCamp);
-    const to = this.#points[on]!;
-    const before = [streets, this.#roundCamp(to), this.#roundTown(to)].find((points) => points.length > 0);
-    this.#points = [...(before ?? []), ...this.#points.slice(on)];
+    const on = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
+    const before = streets.length > 0 ? streets : this.#roundTown(this.#points[on]!);
+    this.#points = [...before, ...this.#points.slice(on)];
     this.#crossOpenLand();
   }
 
@@ -62,7 +60,10 @@ export class WayAhead {
     const { streamer, body } = this.world;
     const land = this.#land;
     const from: Point = [body.pos[0] - land[0], body.pos[2] - land[2]];
-    const effort = effortOn((x, y) => streamer.at(x, y));
+    const effortHere = effortOn((x, y) => streamer.at(x, y));
+    const effort: Effort = (column, row) =>
+      effortHere(column, row) +
+      (this.#isNearCamp([column * TILE_METRES, row * TILE_METRES]) ? CAMP_EFFORT : 0);
     for (let to = this.#next; to < this.#points.length && to < this.#next + POINTS_TRIED; to++) {
       const way = groundWay(from, this.#points[to]!, effort);
       if (!way) continue;
@@ -80,26 +81,8 @@ export class WayAhead {
     this.#camp = [x - land[0], z - land[2]];
   }
 
-  /** Index of the first point after those that are too close to the camp; 0 if none are. */
-  get #pointBeyondCamp(): number {
-    const camp = this.#camp;
-    if (!camp) return 0;
-    const isClose = ([x, z]: Point) => Math.hypot(x - camp[0], z - camp[1]) < CAMP_CLEARANCE_M * Math.SQRT2;
-    const beyond = this.#points.findLastIndex(isClose) + 1;
-    return beyond < this.#points.length ? beyond : 0;
-  }
-
-  #roundCamp(to: Point): readonly Point[] {
-    if (!this.#camp) return [];
-    const { pos } = this.world.body;
-    const land = this.#land;
-    const [x, z] = this.#camp;
-    return aroundPlace([pos[0] - land[0], pos[2] - land[2]], to, {
-      west: x - CAMP_CLEARANCE_M,
-      south: z - CAMP_CLEARANCE_M,
-      east: x + CAMP_CLEARANCE_M,
-      north: z + CAMP_CLEARANCE_M,
-    });
+  #isNearCamp([x, z]: Point): boolean {
+    return this.#camp !== null && Math.hypot(x - this.#camp[0], z - this.#camp[1]) < CAMP_CLEARANCE_M;
   }
 
   /** Index of the first point from `first` on that is outside of the town here; -1 if the route ends in it. */
@@ -131,7 +114,10 @@ export class WayAhead {
     const { maps } = this.world.data;
     const end = this.#computed + PIXELS_AHEAD;
     const isPlace = (x: number, y: number) => maps.locationAt(x, y) !== null;
-    this.#points = roadLine(maps.planes, this.#pixels, isPlace, this.#computed, end);
+    const line = roadLine(maps.planes, this.#pixels, isPlace, this.#computed, end);
+    const goal = end < this.#pixels.length ? null : line.at(-1);
+    // The gap that this leaves in the road is crossed like open land, around the camp.
+    this.#points = line.filter((point) => point === goal || !this.#isNearCamp(point));
     this.#computed = end;
     this.#next = 0;
     this.#streetCorners = 0;
