@@ -10,8 +10,6 @@ export class DeformationRing {
   hasDeformation = false;
   /** Changed since the last upload. */
   dirty = true;
-  /** Number of texels that snow still has to fill. */
-  refillRemainder = 0;
 
   constructor(
     /** Texels along one side. */
@@ -41,7 +39,6 @@ export class DeformationRing {
     if (!this.scrollBy(dx, dz)) {
       this.dynamic.fill(FLAT);
       this.hasDeformation = false;
-      this.refillRemainder = 0;
       return false;
     }
     [this.dynamic, this.scroll] = [this.scroll, this.dynamic];
@@ -71,22 +68,15 @@ export class DeformationRing {
     }
     this.hasDeformation = true;
     this.dirty = true;
-    this.refillRemainder = mres * mres;
   }
 
-  /** Falling snow fills the footprints, at most `texels` texels per call. */
-  refill(texels: number): void {
+  /** Falling snow raises the texels from `first` up to `end`. */
+  fill(first: number, end: number): void {
+    if (!this.hasDeformation) return;
     const { dynamic } = this;
-    const count = Math.min(texels, this.refillRemainder);
-    for (let step = 0; step < count; step++) {
-      const at = --this.refillRemainder;
+    for (let at = first; at < Math.min(end, dynamic.length); at++)
       dynamic[at] = Math.min(FLAT, dynamic[at]! + REFILL_PER_STEP);
-    }
-    if (count === 0) return;
     this.dirty = true;
-    if (this.refillRemainder > 0) return;
-    this.findDeformation();
-    if (this.hasDeformation) this.refillRemainder = dynamic.length;
   }
 }
 
@@ -96,22 +86,34 @@ export class DeformationRings {
   readonly mid: DeformationRing;
   /** The fallen have left dents. */
   readonly corpses = { hasImpressions: false };
+  /** Number of texels that snow still has to fill before it begins again with the last one. */
+  refillRemainder = 0;
 
   constructor(localTexels: number, midTexels: number) {
     this.local = new DeformationRing(localTexels);
     this.mid = new DeformationRing(midTexels);
   }
 
-  /** Call after the player moved by this many texels of the local ring. */
-  _scrollDynamic(dx: number, dz: number): void {
-    const { local, mid } = this;
-    const remains = local.follow(dx, dz);
-    if (remains && !local.hasDeformation && !mid.hasDeformation && !this.corpses.hasImpressions)
-      local.refillRemainder = 0;
+  get #isFlat(): boolean {
+    return !this.local.hasDeformation && !this.mid.hasDeformation;
   }
 
+  /** Call after the player moved by this many texels of the local ring. */
+  _scrollDynamic(dx: number, dz: number): void {
+    const remains = this.local.follow(dx, dz);
+    if (!remains || (this.#isFlat && !this.corpses.hasImpressions)) this.refillRemainder = 0;
+  }
+
+  /** Falling snow fills the footprints, at most `texels` texels of each ring per call. */
   refill(texels: number): void {
-    this.local.refill(texels);
-    this.mid.refill(texels);
+    if (this.#isFlat) return;
+    const { local, mid } = this;
+    const end = this.refillRemainder || Math.max(local.dynamic.length, mid.dynamic.length);
+    this.refillRemainder = Math.max(0, end - texels);
+    for (const ring of [local, mid]) {
+      ring.fill(this.refillRemainder, end);
+      if (this.refillRemainder === 0) ring.findDeformation();
+    }
+    if (this.#isFlat) this.corpses.hasImpressions = false;
   }
 }

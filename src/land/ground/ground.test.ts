@@ -294,5 +294,16 @@ test('footprints stay in place when the area moves, and are lost beyond its edge
   expect(dents()).toEqual([[7, 9]]);
   rings._scrollDynamic(8, 0);
   expect(rings.local.hasDeformation).toBe(false);
-  expect(rings.local.refillRemainder).toBe(0);
+  expect(rings.refillRemainder).toBe(0);
+});
+
+test('snow fills old footprints, also while the player leaves new ones', () => {
+  const rings = new DeformationRings(16, 16);
+  rings.local.press(4, 2, 1, 1);
+  rings.mid.press(4, 2, 1, 1);
+  for (let step = 0; step < 200; step++) {
+    rings.local.press(12, 12, 1, 1);
+    rings.refill(50);
+  }
+  expect([rings.local.dynamic[2 * 16 + 4], rings.mid.hasDeformation]).toEqual([255, false]);
 });
