@@ -14,6 +14,8 @@ export const GROUND = {
 } as const;
 export type GroundTile = (typeof GROUND)[keyof typeof GROUND];
 
+export const isRoad = (surface: number): boolean => surface === GROUND.Cobbles || surface === GROUND.Track;
+
 /** Surfaces painted for each climate and season, in the order of their texture records. */
 export const GROUND_SURFACES: readonly GroundTile[] = [
   GROUND.Water,

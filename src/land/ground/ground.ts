@@ -1,6 +1,6 @@
 /** Builds the ground of one map pixel: for collision, for drawing, and what grows and stands on it. */
 
-import { GROUND, type GroundTile } from '../../core/codes/ground';
+import { GROUND, type GroundTile, isRoad } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { roundHalfToEven } from '../../core/maths/mathf';
@@ -159,17 +159,14 @@ export function buildGround(reader: HeightReader, seaBed: SeaBed, request: Groun
     });
     takeTiles(tiles, surfaces, GROUND.Track);
     // Paving is only drawn: for gameplay the tile stays a road.
-    paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, (column, row) => {
-      const isRoad = tiles[tileIndex(column, row)] === GROUND.Track;
-      return isRoad && isPaved(px, py, column, row);
-    });
+    const isPavedHere = (column: number, row: number) =>
+      tiles[tileIndex(column, row)] === GROUND.Track && isPaved(px, py, column, row);
+    paintStrokes(surfaces, SURFACE_SIDE, pavingOf(ways), GROUND.Cobbles, isPavedHere);
   }
   const [besideSite, besideRoad] = [leavesRoom(wild), leavesSight(wayside)];
   /** A tile with a road may still be a meadow beside it; nothing grows on the road itself. */
-  const isWay = (x: number, z: number) => {
-    const surface = surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)];
-    return surface === GROUND.Track || surface === GROUND.Cobbles;
-  };
+  const isWay = (x: number, z: number) =>
+    isRoad(surfaces[Math.floor(z / QUARTER_METRES) * SURFACE_SIDE + Math.floor(x / QUARTER_METRES)]!);
   const isFree = (x: number, z: number) =>
     !isWay(x, z) && besideSite(x, z) && besideRoad(x, z) && (!request.burnt || isUnburnt(x, z));
   const plants = growPlants(heights, tiles, px, py, climates[4]!, isFree, !request.scattered);

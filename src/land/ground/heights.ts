@@ -74,14 +74,13 @@ function shapeShore(heights: Float32Array, x0: number, z0: number, exits: readon
     const bold = smoothstep(0.5, 0.62, swell[i]!);
     const sandy = smoothstep(DUNES.from, DUNES.full, height) * smoothstep(DUNES.gone, DUNES.to, height);
     const crest = 1 - Math.abs(rolling[i]! * 2 - 1) * 1.4;
-    heights[i] =
-      height +
+    const cliff =
       CLIFF.high *
-        bold *
-        smoothstep(CLIFF.from, CLIFF.to, natural) *
-        smoothstep(CLIFF.gone, CLIFF.behind, natural) *
-        besideRoads(exits, Math.floor(i / RING_SIDE) - 1, (i % RING_SIDE) - 1) +
-      DUNES.high * (1 - bold) * sandy * crest;
+      bold *
+      smoothstep(CLIFF.from, CLIFF.to, natural) *
+      smoothstep(CLIFF.gone, CLIFF.behind, natural);
+    const gap = cliff > 0 ? besideRoads(exits, Math.floor(i / RING_SIDE) - 1, (i % RING_SIDE) - 1) : 1;
+    heights[i] = height + cliff * gap + DUNES.high * (1 - bold) * sandy * crest;
   }
 }
 

@@ -3,7 +3,7 @@
  * in gentle curves. Points are in tiles from the south-west corner.
  */
 
-import { GROUND, type GroundTile } from '../../core/codes/ground';
+import { type GroundTile, isRoad } from '../../core/codes/ground';
 import { RoadDirectionBits } from '../../core/codes/roads';
 import { tileIndex } from '../../core/groundGrid';
 import { TILES_PER_PIXEL } from '../../core/units';
@@ -43,8 +43,6 @@ export function exitOf({ dx, dy }: { readonly dx: number; readonly dy: number })
 export const exitsOf = ({ roads, roadCorners, paths, pathCorners }: RoadMasks): readonly Point[] =>
   RoadDirectionBits.filter(({ bit }) => (roads | roadCorners | paths | pathCorners) & bit).map(exitOf);
 
-const LAID: readonly number[] = [GROUND.Cobbles, GROUND.Track];
-
 /** The street at the side of a place where the road arrives, or the middle of that side. */
 function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; readonly dy: number }): Point {
   const { xMin, xMax, yMin, yMax } = rect;
@@ -57,7 +55,7 @@ function gateOf({ rect, tiles }: RoadPlace, { dx, dy }: { readonly dx: number; r
   for (let along = low; along < high; along++) {
     const tile = tiles[upright ? tileIndex(fixed, along) : tileIndex(along, fixed)]!;
     const off = Math.abs(along + 0.5 - middle);
-    if (!LAID.includes(tile & 0x3f) || off >= least) continue;
+    if (!isRoad(tile & 0x3f) || off >= least) continue;
     least = off;
     best = along + 0.5;
   }

@@ -1,6 +1,6 @@
 /** The player's footprints in the snow, and dents of the fallen near them. */
 
-import { GROUND } from '../../core/codes/ground';
+import { GROUND, isRoad } from '../../core/codes/ground';
 import { lerp4Float32 } from '../../core/maths/mathf';
 import type { Vec3 } from '../../core/units';
 import { type CarveSample, carveDepth } from '../../land/ground/carveDepth';
@@ -28,7 +28,6 @@ const MAX_FOOT_HEIGHT_M = 0.4;
 /** Texels per second that heavy snowfall fills. */
 const REFILL_TEXELS_PER_S = 9000;
 
-const WAYS: readonly number[] = [GROUND.Cobbles, GROUND.Track];
 /** Width in metres of the bank of snow beside a road. */
 const BERM_M = 2;
 
@@ -160,7 +159,7 @@ export class SnowPrints {
       Number(surface > GROUND.Track),
       Number(surface === GROUND.Cobbles),
       Number(surface === GROUND.Track),
-      Number(!WAYS.includes(surface) && this.#isBesideRoad(x, z)),
+      Number(!isRoad(surface) && this.#isBesideRoad(x, z)),
     ];
     this.#trodden = lerp4Float32(this.#trodden, ground, 0.7);
     const depth = carveDepth(this.#trodden, 0.8, 0.4, 0.55, SNOW);
@@ -176,8 +175,8 @@ export class SnowPrints {
   #isBesideRoad(x: number, z: number): boolean {
     return [-BERM_M, BERM_M].some(
       (away) =>
-        WAYS.includes(this.#ground.pointAt(x + away, z, this.#beside)?.surface ?? 0) ||
-        WAYS.includes(this.#ground.pointAt(x, z + away, this.#beside)?.surface ?? 0),
+        isRoad(this.#ground.pointAt(x + away, z, this.#beside)?.surface ?? 0) ||
+        isRoad(this.#ground.pointAt(x, z + away, this.#beside)?.surface ?? 0),
     );
   }
 

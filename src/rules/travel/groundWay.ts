@@ -4,7 +4,7 @@ import { MinHeap } from '../../core/minHeap';
 import { TILE_METRES } from '../../core/units';
 import type { Point } from './aroundPlace';
 
-/** Effort per metre on the tile at a column and row; Infinity where nobody can walk. Level open land has 1. */
+/** Effort per metre on the tile at a column and row; Infinity on tiles that block the way. Level open land has 1. */
 export type Effort = (column: number, row: number) => number;
 
 /** Tiles beyond both ends in which a detour is searched. */

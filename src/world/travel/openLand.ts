@@ -1,6 +1,6 @@
 /** How hard it is to walk on the loaded land: for ways off the roads. */
 
-import { GROUND } from '../../core/codes/ground';
+import { isRoad } from '../../core/codes/ground';
 import { heightIndex } from '../../core/groundGrid';
 import { type MapPixel, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
@@ -10,11 +10,10 @@ import type { StandingSite } from '../../land/wilderness/press';
 import type { Effort } from '../../rules/travel/groundWay';
 import type { LoadedPixel } from '../streaming/loadedPixel';
 
-/** Rise per metre from which a slope is avoided if possible, and from which nobody can climb it. */
+/** Rise per metre from which a slope is avoided if possible, and from which it is too steep to climb. */
 const [STEEP, SHEER] = [0.95, 1.2];
 /** Height above the sea in metres below which the water is too deep to wade. */
 const WADED_TO_M = -0.7;
-const ROADS: readonly number[] = [GROUND.Cobbles, GROUND.Track];
 /** Efforts per metre. Between houses and ruins there may be walls, and people slide from the edge of a cliff. */
 const [CLIMBING, WADING, UNKNOWN, BUILT, AT_EDGE] = [25, 4, 2, 12, 10];
 const LAST_TILE = TILES_PER_PIXEL - 1;
@@ -45,9 +44,9 @@ function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effor
   const built = [pixel.plan?.rect ?? null, wild && !wild.drapes ? rectOf(wild) : null];
   const { surfaces } = ground.picture;
   /** Roads lead through water on narrow banks. */
-  const isRoad = (column: number, row: number) =>
+  const hasRoad = (column: number, row: number) =>
     [0, 1, SURFACE_SIDE, SURFACE_SIDE + 1].some((quarter) =>
-      ROADS.includes(surfaces[row * 2 * SURFACE_SIDE + column * 2 + quarter]! & SURFACE_MASK),
+      isRoad(surfaces[row * 2 * SURFACE_SIDE + column * 2 + quarter]! & SURFACE_MASK),
     );
   const bridges = wayside
     .filter(({ kind }) => kind.endsWith('Bridge'))
@@ -78,7 +77,7 @@ function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effor
       heightAt(column, row + 1),
       heightAt(column + 1, row + 1),
     );
-    if (lowest < WADED_TO_M) return isRoad(column, row) || isBridge(column, row) ? 1 : Infinity;
+    if (lowest < WADED_TO_M) return hasRoad(column, row) || isBridge(column, row) ? 1 : Infinity;
     const slope = slopeAt(column, row);
     if (slope > SHEER) return Infinity;
     if (slope > STEEP) return CLIMBING;

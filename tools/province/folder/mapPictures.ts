@@ -58,11 +58,11 @@ function paint(land: Land, sheet: MapSheet, scale: number, own: number | null) {
       const x = sheet.left + (column + 0.5) / scale;
       const y = sheet.top + (row + 0.5) / scale;
       // Climates fade into each other, coasts and borders are smooth.
-      const blur = () => (hash(column, row, 7) - 0.5) * 1.6;
+      const blur = (hash(column, row, 7) - 0.5) * 1.6;
       const isSea = strongest(climates, x, y) === CLIMATE.Sea;
       const owner = isSea ? -1 : strongest(regions, x, y);
       owners[place] = owner;
-      const fading = climates[pixelAt(x + blur(), y + blur())]!;
+      const fading = climates[pixelAt(x + blur, y + blur)]!;
       const [ramp, shade] = isSea
         ? SEA
         : (INKS[fading] ?? INKS[strongest(climates, x, y)] ?? [RAMP.straw, 10]);
