@@ -11,6 +11,7 @@ import type { QuestEvent } from './events';
 import { Quest, type QuestCommons, type QuestTask, type RaisedMessage } from './quest';
 import type { QuestResource } from './resources';
 import { makeTasks } from './setUp';
+import { Task } from './task';
 import type { Together } from './togetherState';
 
 interface SavedAction {
@@ -117,6 +118,17 @@ function readAction({ type: name, fields, done, memory }: SavedAction): QuestAct
   return action;
 }
 
+/**
+ * A task that the script no longer has, as saved lines of other tasks may wait for it. Null for `until` blocks, which
+ * are named by their position: the script has them under another name.
+ */
+function removedTask(quest: Quest, symbol: string): QuestTask | null {
+  if (symbol.includes(' ')) return null;
+  const task: QuestTask = new Task({ symbol, head: 'task', line: 0, lines: [] }, -1, [], []);
+  quest.tasks.set(symbol, task);
+  return task;
+}
+
 /** Throws if the record does not fit the quest. */
 export function readQuest(
   raw: Json,
@@ -137,7 +149,7 @@ export function readQuest(
   for (const resource of saved.resources) quest.resources.set(resource.symbol, resource);
   makeTasks(quest);
   for (const { symbol, set, wasSet, heldOff, begun, actions } of saved.tasks) {
-    const task = quest.tasks.get(symbol);
+    const task = quest.tasks.get(symbol) ?? removedTask(quest, symbol);
     if (!task) continue;
     task.triggered = set;
     task.wasSet = wasSet;

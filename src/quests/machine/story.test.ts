@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
+import { questSection } from './questSaves';
 import { start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
@@ -42,6 +43,15 @@ end quest
   expect([play.heard(), play.game.outcomes]).toEqual(['1011', []]);
   play.wait(7 * 24);
   expect(play.game.outcomes.length).toBe(1);
+});
+
+it('a saved quest can be won after an update has removed one of its tasks', () => {
+  const [click, end] = ['_click_ task:\nclicked npc _giver_\n', 'give pc nothing\nend quest\n'];
+  const before = start(`${click}\n_known_ task:\nwhen _click_\n\n_end_ task:\nwhen _known_\n${end}`);
+  const after = start(`${click}\n_end_ task:\nwhen _click_\n${end}`);
+  questSection(after.engine).load(questSection(before.engine).write());
+  after.click('_giver');
+  expect(after.game.outcomes).toEqual(['won']);
 });
 
 it('people tell how a quest ended, also in the regions where its people live', () => {
