@@ -56,9 +56,15 @@ class MessageQueue {
     return shown;
   }
 
-  /** Runs `work` after all boxes so far have been closed. Never runs if the player leaves the world first. */
+  /**
+   * Runs `work` after all boxes so far have been closed. Never runs if the player leaves the world first. Later boxes are
+   * shown even if it fails.
+   */
   runAfter(work: () => unknown): void {
-    this.#last = this.#last.then(this.seen).then(work);
+    this.#last = this.#last
+      .then(this.seen)
+      .then(work)
+      .catch((error: unknown) => console.warn('[quest] an action between two texts failed:', error));
   }
 }
 
@@ -143,8 +149,7 @@ export class QuestMessages {
       if (!hasText(title)) return;
       const rows = t(`quest.film.${number}`).split(/(?<=[.!?"]) (?=[A-Z"])/);
       const picture = lookOf({ faction: FILMED[number] ?? FACTION.RandomRuler, sex: 'male' });
-      this.#showHeard();
-      this.#queue.runAfter(() => showCutscene({ title: t(title), rows, picture }));
+      this.runAfter(() => showCutscene({ title: t(title), rows, picture }));
     },
   } satisfies Partial<QuestHost>;
 }
