@@ -104,11 +104,11 @@ export class QuestLetters {
     const { engine } = this;
     const day = Math.floor(engine.time / MINUTES_PER_DAY);
     const hour = Math.floor(engine.time / 60);
-    if (day === this.#day || hour === this.#hour || engine.here.insideDungeon) return;
+    if (hour === this.#hour) return;
     this.#hour = hour;
     const hasSlept = this.#hasSlept;
     this.#hasSlept = false;
-    if (engine.host.isHeld()) return;
+    if (day === this.#day || engine.here.insideDungeon || engine.host.isHeld()) return;
     // The Brotherhood puts its letter on a sleeper's breast.
     const letters = lettersFor(this.world.player, engine).filter(
       (key) => key !== BROTHERHOOD_TEST || hasSlept,
