@@ -139,9 +139,10 @@ export class QuestStaging {
 
   /** What stands around an item stays when it is taken, until the player leaves. */
   #furnishAround(item: string, scene: InnerScene, spot: Spot): void {
-    if (thingsAround([item]).length === 0) return;
+    const key = `${item} room`;
+    if (this.#shown.has(key) || thingsAround([item]).length === 0) return;
     const takeDown = showRoom(this.world, scene, item, roomFor(scene, [item], spot));
-    this.#shown.set(`${item} room`, { takeDown, isBusy: () => true });
+    this.#shown.set(key, { takeDown, isBusy: () => true });
   }
 
   /** Named characters of the world are at home unless a quest has moved them. */

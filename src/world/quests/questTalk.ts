@@ -124,7 +124,7 @@ export class QuestTalk {
   #giverOf(person: StandingPerson): QuestGiver | null {
     const { site, location } = person.scene;
     const isFamily = this.world.talk.relation.first(person) !== null;
-    if (!location || isFamily || person.who?.job === 'child' || this.people.roleOf(person)) return null;
+    if (!location || isFamily || person.who?.job === 'child') return null;
     const { gender, look, coat } = this.#whoIs(person);
     return giverFrom(person, {
       npc: this.#npcOf(person),

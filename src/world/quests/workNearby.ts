@@ -119,8 +119,8 @@ export class WorkNearby {
     const { maps } = this.world.data;
     const { x, y } = this.world.streamer.current;
     const here = maps.getRegionIndex(x, y) ?? -1;
-    const isOpen = ({ index }: RegionRecord) =>
-      this.#isBanishedFrom(here) ? !this.#isBanishedFrom(index) : index === here;
+    const isBanished = this.#isBanishedFrom(here);
+    const isOpen = ({ index }: RegionRecord) => (isBanished ? !this.#isBanishedFrom(index) : index === here);
     const towns = maps.regions.filter(isOpen).flatMap(({ index: region, mapTable }) =>
       [...mapTable.entries()]
         .filter(([, { locationType }]) => isTown(locationType))
