@@ -62,7 +62,7 @@ const startsAnother = ({ work }: QuestTask): boolean =>
 const isWorthWriting = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'LogMessage');
 
-/** For tasks that need only blood: the foe may have to live. */
+/** The same steps without killing, for tasks that only need the foe wounded: it may have to live. */
 const woundedOnly = (need: Need | null): Need | null =>
   need && {
     ...need,
@@ -129,7 +129,8 @@ class Search {
     const line = lines.find(
       ({ typeName, fields }) => typeName === 'LogMessage' && fields['message'] === newest && fields['target'],
     );
-    const target = String(line?.fields['target'] ?? '');
+    if (!line) return undefined;
+    const target = String(line.fields['target']);
     const need = quest.getPerson(target) ? this.#person(target) : woundedOnly(this.#foe(target));
     const [first] = need?.steps ?? [];
     const isMet = [...quest.tasks.values()].some(
@@ -242,9 +243,7 @@ class Search {
       case 'KilledFoe':
         return this.#kills(symbol('foe'), Number(fields['count']));
       case 'InjuredFoe':
-        return this.#willCarry(symbol('foe'))
-          ? this.#foe(symbol('foe'))
-          : woundedOnly(this.#foe(symbol('foe')));
+        return this.#wound(symbol('foe'));
       case 'ClickedItem':
         return this.#item(symbol('item'));
       case 'DroppedItemAtPlace':
@@ -268,10 +267,11 @@ class Search {
     return { ...need, steps: need.steps.map((one) => (isKill(one) ? { ...one, left } : one)) };
   }
 
-  /** Whether the quest gives the foe an item, which the player must then take from the body. */
-  #willCarry(foe: string): boolean {
+  /** If the quest gives the foe an item, the player must kill it, to take that from the body. */
+  #wound(foe: string): Need | null {
     const gives = ({ typeName, fields }: QuestAction) => typeName === 'GiveItem' && fields['target'] === foe;
-    return [...this.quest.tasks.values()].some(({ work }) => work.some(gives));
+    const willCarry = [...this.quest.tasks.values()].some(({ work }) => work.some(gives));
+    return willCarry ? this.#foe(foe) : woundedOnly(this.#foe(foe));
   }
 
   #level(wanted: number): Need {

@@ -1,5 +1,6 @@
 /** Ends a quest: its outcome, later rumours, and cleaning up its items and foes. */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { clockIsDeadline } from '../journal/taskAnalysis';
 import type { Outcome, QuestText } from '../questHost';
 import { isStory } from '../script/definition';
@@ -11,6 +12,9 @@ import type { Quest } from './quest';
 
 /** What the player reads of an ending. `otherwise`: they took another side, or said no. */
 export type Verdict = Outcome | 'otherwise';
+
+/** Game minutes for which people talk about an ended quest. */
+export const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
 
 export interface EndedQuest {
   readonly uid: number;
@@ -30,7 +34,7 @@ export interface EndedQuest {
   readonly regions?: readonly string[];
   /** The questor's greeting, until their next quest. */
   greeting: QuestText | null;
-  /** Rumours for a week after the end. */
+  /** Told for `RUMOUR_MINUTES` after the end. */
   rumours: readonly QuestText[];
   /** Rewards of a lost main quest, which can be restarted but must not pay twice. */
   readonly gains?: readonly string[];

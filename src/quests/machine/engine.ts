@@ -5,7 +5,7 @@ import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
-import { type EndedQuest, endQuest } from './ending';
+import { type EndedQuest, endQuest, RUMOUR_MINUTES } from './ending';
 import type { QuestEvent } from './events';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
 import type { ShelvedQuest } from './savedQuests';
@@ -466,8 +466,11 @@ export class QuestEngine implements QuestCommons {
     this.quests.delete(quest.uid);
     this.host.mountCurrentSite();
     if (ended) {
-      // A giver mentions only their last quest.
-      for (const earlier of this.ended) if (earlier.questor === ended.questor) earlier.greeting = null;
+      for (const earlier of this.ended) {
+        // A giver mentions only their last quest.
+        if (earlier.questor === ended.questor) earlier.greeting = null;
+        if (this.time - earlier.endedAt > RUMOUR_MINUTES) earlier.rumours = [];
+      }
       this.ended.push(ended);
     }
   }

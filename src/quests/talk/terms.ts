@@ -1,6 +1,6 @@
 /** Reward, destination and danger of a quest, shown before the player accepts. */
 
-import { foeRow } from '../../rules/foes/foeTable';
+import { foeRow, NEEDED_METALS } from '../../rules/foes/foeTable';
 import { t } from '../../text/textManager';
 import { sitesAhead } from '../machine/journey';
 import type { Quest } from '../machine/quest';
@@ -66,16 +66,13 @@ function dangerOf(quest: Quest, level: number): 'safe' | 'fair' | 'deadly' {
   return Math.max(...foes) <= level + MAX_FAIR_LEVELS ? 'fair' : 'deadly';
 }
 
-/** From the weakest. */
-const METALS = ['steel', 'silver', 'mithril'] as const;
-
 /** The weakest metal that hurts all foes whom the player must fight. Empty if iron does. */
 function metalFor(quest: Quest): string {
   const foes = [...quest.tasks.values()].flatMap(({ conditions }) =>
     conditions.flatMap(({ fields }) => quest.getFoe(String(fields['foe'] ?? '')) ?? []),
   );
   const metals = foes.map(({ type }) => foeRow(type).material);
-  return METALS.findLast((metal) => metals.includes(metal)) ?? '';
+  return NEEDED_METALS.findLast((metal) => metals.includes(metal)) ?? '';
 }
 
 /** Whether the quest may kill a player of this level. */

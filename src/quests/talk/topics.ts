@@ -1,7 +1,6 @@
 /** What people know about running quests. */
 
-import { MINUTES_PER_DAY } from '../../core/clock';
-import { regionsOf } from '../machine/ending';
+import { RUMOUR_MINUTES, regionsOf } from '../machine/ending';
 import type { QuestEngine } from '../machine/engine';
 import type { Quest } from '../machine/quest';
 import type { QuestSite, QuestText } from '../questHost';
@@ -66,8 +65,6 @@ export function answerTopic(
 }
 
 const RUMOURS_DURING = 1005;
-/** Game minutes for which people talk about an ended quest. */
-const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
 
 /** What has happened since replaces the rumours of a quest's beginning. */
 function rumourMessages(quest: Quest): readonly number[] {

@@ -26,6 +26,9 @@ const foeId: Cell<number> = (cell) => {
   return id;
 };
 
+/** Metals without which some foes cannot be hurt, from the weakest. */
+export const NEEDED_METALS = ['steel', 'silver', 'mithril'] as const;
+
 const columns = {
   id: foeId,
   name: text,
@@ -40,7 +43,7 @@ const columns = {
   moves: oneOf(['walks', 'flies', 'swims']),
   hands: oneOf(['none', 'doors', 'weapon']),
   wields: optional(text),
-  material: optional(oneOf(['steel', 'silver', 'mithril'])),
+  material: optional(oneOf(NEEDED_METALS)),
   takes: list(taken),
   spells: list(whole),
   inflicts: optional(text),
