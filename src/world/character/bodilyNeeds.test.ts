@@ -1,4 +1,8 @@
 import { expect, it } from 'vitest';
+import { CLIMATE } from '../../core/codes/places';
+import { WEATHER } from '../../land/weather/weather';
+import { switches } from '../../rules/switches';
+import { testCharacter } from '../../rules/testCharacter';
 import { writeModSetting } from '../../systems/settings/modSettings';
 import { testWorld } from '../testWorld';
 import { BodilyNeeds } from './bodilyNeeds';
@@ -9,5 +13,26 @@ it('the temperature disappears when the needs mod is disabled and returns when i
   writeModSetting('climatesCalories', 'Enabled', false);
   expect([needs.degreesShown(), needs.felt()]).toEqual([null, null]);
   writeModSetting('climatesCalories', 'Enabled', true);
+  needs.end();
+});
+
+it('a prisoner is fed, and no longer weak from hunger', () => {
+  const player = testCharacter();
+  const world = testWorld({
+    player,
+    clock: { ownMinutes: 0, worldMinutes: 0, hour: 12 },
+    body: { pos: [0, 0, 0], isPlayerSwimming: false },
+    controller: { mode: 'interior', scene: { waterAt: () => null } },
+    sky: { environment: { air: WEATHER.sunny.air } },
+    climateHere: () => CLIMATE.Woodlands,
+  });
+  const needs = new BodilyNeeds(world);
+  switches.needs = 'hard';
+  const isHungry = () => player.activeEffects.some(({ source }) => source === 'needs:food');
+  needs.pass(0, 60 * 60);
+  expect(isHungry()).toBe(true);
+  world.combat.isFed.answer('arena', () => true);
+  needs.pass(60 * 60, 61 * 60);
+  expect(isHungry()).toBe(false);
   needs.end();
 });

@@ -96,10 +96,7 @@ export class BodilyNeeds {
 
   pass(from: number, to: number): void {
     const { player } = this.world;
-    if (this.world.combat.isFed.first()) {
-      arrive(player, to);
-      return;
-    }
+    if (this.world.combat.isFed.first()) arrive(player, from);
     for (const { need, stage } of updateNeeds(player, from, to, this.surroundings(), Math.random)) {
       const isMild = stage === 3 && switches.needs !== 'hard';
       hudText(t(`life.need.${need}.${isMild ? 'mild' : stage}`));

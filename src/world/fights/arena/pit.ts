@@ -66,6 +66,8 @@ export class Pit {
   /** What a newcomer must know, shown with the first question in the cell. */
   #intro: readonly string[] = [];
   #secondsOutside = 0;
+  /** The player is on the way to the cells. Until then, an earlier sentence neither ends nor returns its items. */
+  #isTakenIn = false;
   /** Replaced every night, so that a failed attempt can be repeated. */
   #gate: DoorLock = { currentLockValue: GATE_LOCK };
 
@@ -146,16 +148,16 @@ export class Pit {
       return true;
     }
     const region = data.maps.getRegionIndex(streamer.current.x, streamer.current.y) ?? -1;
-    // Until the new sentence has begun, `update` must not return the items of the earlier one.
-    const before = this.term;
-    this.term = null;
-    if (!(await this.house.enter((scene) => this.house.cell(scene)))) {
-      this.term = before;
-      return false;
+    this.#isTakenIn = true;
+    try {
+      if (!(await this.house.enter((scene) => this.house.cell(scene)))) return false;
+    } finally {
+      this.#isTakenIn = false;
     }
     takeBackLent(player, 'all');
+    const owed = this.term?.held ?? [];
     this.term = beginTerm(player, days, this.#now, region);
-    this.term.held.push(...(before?.held ?? []));
+    this.term.held.push(...owed);
     this.#intro = [
       t('arena.pit.sentenced', { days, region: data.maps.getRegion(region)?.name ?? '' }),
       t('arena.pit.rule', { need: this.term.need }),
@@ -196,7 +198,7 @@ export class Pit {
   update(seconds: number): void {
     const { term } = this;
     const { scene } = this.house;
-    if (!term) return;
+    if (!term || this.#isTakenIn) return;
     if (term.fled) this.#settle(term);
     else if (scene) this.#serve(term, scene, seconds);
     else this.#noticeEscape(term, seconds);
