@@ -52,15 +52,15 @@ describe('the object that the player is aiming at', () => {
     expect(things.aimedAt(EYE, towards(0, -0.2, 1), 8, hull)?.thing.kind).toBe(seen);
   });
 
-  it('a sleeper in a bed, and the bed beside them', () => {
-    const [bed, sleeper] = [thing('bed', [0, 0, 2], 0.8, 1), thing('sleeper', [0.4, 0.4, 2], 0.4, 0.6)];
+  it.each([2, 2.9])('a sleeper in a bed, and the bed beside them, at %f m', (away) => {
+    const [bed, sleeper] = [thing('bed', [0, 0, 2], 0.8, 1), thing('sleeper', [0.4, 0.4, away], 0.4, 0.6)];
     for (const order of [
       [bed, sleeper],
       [sleeper, bed],
     ]) {
       const things = new Things();
       for (const one of order) things.add(one);
-      const seen = (x: number) => things.aimedAt(EYE, towards(x, -1, 2), 8, wallAt(3))?.thing;
+      const seen = (x: number) => things.aimedAt(EYE, towards(x, -1.1, away), 8, wallAt(3))?.thing;
       expect([seen(0.4), seen(-0.4)]).toEqual([sleeper, bed]);
     }
   });

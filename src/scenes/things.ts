@@ -113,7 +113,8 @@ export class Things implements PositionHolder {
       if (thing.aboard && isBoatBehind) continue;
       const x = thing.position[0] - eye[0];
       const z = thing.position[2] - eye[2];
-      const reach = nearest + thing.radius + DEEP;
+      // A sleeper may lie behind the front edge of their bed.
+      const reach = (found?.kind === 'bed' ? wall : nearest) + thing.radius + DEEP;
       if (x * x + z * z > reach * reach) continue;
       const met = meetsPost(eye, look, thing) - (solid ? 0 : (IN_THE_WALL[thing.kind] ?? 0));
       // A sleeper is inside the space of the bed, but counts first.
