@@ -22,6 +22,7 @@ import {
 } from '../../core/codes/textures';
 import type { PositionHolder } from '../../core/floatingOrigin';
 import { Lifetime } from '../../core/lifetime';
+import { lwRng } from '../../core/maths/seed';
 import { pick, type RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
@@ -501,6 +502,7 @@ export class FightStage implements FightGround, PositionHolder {
       return;
     }
     foe.rise();
+    if (BEASTS.includes(foe.entity.careerIndex)) void this.#changeShape(foe);
     for (const pile of this.piles.ofOwner(foe.key)) this.piles.removePile(pile);
     this.fighters.push(foe.ai);
   }
@@ -522,7 +524,6 @@ export class FightStage implements FightGround, PositionHolder {
     foe.loot.push(...lootOfFoe(entity, player.entity, this.random, this.danger));
     this.#leaveFight(foe);
     this.#showRemains(foe);
-    if (BEASTS.includes(entity.careerIndex)) void this.#turnBack(foe);
     this.playAt(foeVoice(entity.careerIndex, 1), middleOf(foe.ai), 0.7);
     this.playAt(SOUND.BodyFall, foe.feet, 0.8);
     if (soul) {
@@ -532,14 +533,16 @@ export class FightStage implements FightGround, PositionHolder {
     this.host.foeDied(foe, killer);
   }
 
-  /** A dead werewolf or wereboar is a person again. */
-  async #turnBack(foe: Foe): Promise<void> {
+  /** A dead werewolf or wereboar is a person again, and the same one after loading. */
+  async #changeShape(foe: Foe): Promise<void> {
     const { art } = this.stage;
-    const archive = figureArchive(pick(this.random, MEN));
+    const { dead, entity, key } = foe;
+    const archive = dead ? figureArchive(pick(lwRng('beast', key), MEN)) : foeArchive(entity.careerIndex);
     await this.life.after(art.showArchives([archive]), () => {
-      if (!foe.dead || !this.foes.includes(foe)) return;
+      if (foe.dead !== dead || !this.foes.includes(foe)) return;
       foe.figure?.release();
       foe.figure = art.renderer.createFigure(archive);
+      foe.figure.scale = entity.stature ?? 1;
       foe.show(0);
     });
   }
@@ -547,6 +550,7 @@ export class FightStage implements FightGround, PositionHolder {
   /** The remains lie on the ground, also those of a flying foe. */
   #showRemains(foe: Foe): void {
     foe.dead = true;
+    if (BEASTS.includes(foe.entity.careerIndex)) void this.#changeShape(foe);
     const { feet, shown } = foe.ai;
     feet[1] = Math.min(feet[1], restingPlace(this.#solid, feet)[1]);
     for (const axis of [0, 1, 2] as const) shown[axis] = feet[axis];
