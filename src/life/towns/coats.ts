@@ -16,7 +16,7 @@ export const PALE_COAT = 16;
 type Trade = readonly [from: Ramp, to: Ramp, lighter?: number];
 
 /** Colours of single characters. */
-export const OWN_COATS = { young: 17, dowager: 18, south: 12, southRed: 10 } as const;
+export const OWN_COATS = { young: 17, dowager: 18, south: DARK_SKIN + 4, southRed: DARK_SKIN + 2 } as const;
 
 /** Replaced colours of clothes and hair for each coat. */
 const CLOTHS: readonly (readonly Trade[])[] = [

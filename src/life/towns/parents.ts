@@ -4,6 +4,7 @@ import * as v from 'valibot';
 import { GENDERS } from '../../core/codes/races';
 import { amount, list, moment, text, type Value } from '../../core/schema';
 import type { Entity } from '../../rules/entity';
+import { isFeared } from '../../rules/law/law';
 import { FAMOUS_LEVEL } from '../../rules/talk/remarks';
 
 export const PARENT = v.object({
@@ -22,12 +23,10 @@ export type Parent = Value<typeof PARENT>;
 
 /** Days for which people speak of the change. */
 const TALKED_OF_DAYS = 360;
-/** Legal reputation from which people were afraid of the parent. */
-const FEARED = -30;
 
 export function parentOf(player: Entity, town: number, since: number): Parent {
   const { name, gender, level, guilds = [], legal = {} } = player;
-  const feared = Object.entries(legal).filter(([, { reputation }]) => reputation <= FEARED);
+  const feared = Object.entries(legal).filter(([, { reputation }]) => isFeared(reputation));
   return {
     name,
     gender,

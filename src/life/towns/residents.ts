@@ -57,7 +57,7 @@ export const hasStory = ({ person }: Pick<PlacedFlat, 'person'>): boolean =>
   person !== undefined && factionOf(person.factionId)?.kind === 'person';
 
 /** A thieves' den has the type of a house, but belongs to a guild. */
-const isHouse = ({ buildingType, factionId }: BuildingData): boolean =>
+export const isHouse = ({ buildingType, factionId }: BuildingData): boolean =>
   buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7 && factionId === 0;
 /** Many towns use the same house data, so the seed also depends on the place. */
 export const seedHere = (planned: number, mapId: number, building: number): number =>

@@ -201,12 +201,15 @@ export function settle(character: Entity, region: number, { banished }: Verdict,
   delete timers(character).warned[region];
 }
 
+/** Legal reputation of which people are afraid. */
+export const isFeared = (reputation: number): boolean => reputation <= -30;
+
 /** The word for a legal reputation, from worst to best. */
 export function legalWord(
   reputation: number,
 ): 'outlaw' | 'feared' | 'shady' | 'unknown' | 'decent' | 'honoured' {
   if (reputation <= BANISHED_BELOW) return 'outlaw';
-  if (reputation <= -30) return 'feared';
+  if (isFeared(reputation)) return 'feared';
   if (reputation <= -8) return 'shady';
   if (reputation < 8) return 'unknown';
   return reputation < 40 ? 'decent' : 'honoured';

@@ -1,7 +1,7 @@
 /** What strangers notice about the player. */
 
 import type { Entity } from '../entity';
-import { legalWord, standingIn } from '../law/law';
+import { isFeared, legalWord, standingIn } from '../law/law';
 import { hasBloodInfection } from '../magic/afflictions';
 import { isTransformedLycanthrope, liveLycanthropy } from '../magic/lycanthropy';
 import { liveVampirism } from '../magic/vampirism';
@@ -13,10 +13,8 @@ const WOUNDED = 0.4;
 const BAD_REPUTATION = -7;
 
 /** Chance that somebody speaks of what they notice, though others have done so before. */
-export function remarkChance(player: Entity, region: number): number {
-  const word = legalWord(standingIn(player, region).reputation);
-  return word === 'outlaw' || word === 'feared' ? 0.7 : 0.3;
-}
+export const remarkChance = (player: Entity, region: number): number =>
+  isFeared(standingIn(player, region).reputation) ? 0.7 : 0.3;
 
 /** Text groups `talk.remark.*`, the most striking first. */
 export function remarksOn(player: Entity, region: number): string[] {

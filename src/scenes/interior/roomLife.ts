@@ -1,13 +1,13 @@
 /** The people in a building at an hour: staff at their places, others on seats. */
 
-import { BUILDING, type Climate } from '../../core/codes/places';
+import type { Climate } from '../../core/codes/places';
 import { SEAT_BEHIND_FEET } from '../../core/codes/textures';
 import { seededRandom } from '../../core/random';
 import { facing, type Vec3 } from '../../core/units';
 import { isAsleep } from '../../life/towns/dayPlan';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { isOpen } from '../../life/towns/openingHours';
-import type { Resident } from '../../life/towns/residents';
+import { isHouse, type Resident } from '../../life/towns/residents';
 import { furnishingOfModel } from '../../rules/property/furnishings';
 import { switches } from '../../rules/switches';
 import { type Lying, type Part, partsOf } from '../people/standingPeople';
@@ -58,10 +58,8 @@ export function peopleOfRooms(
   const floor = standsOf(group).filter(isFree);
   const beds = bedsOf(group, ownBeds).filter(isFree);
   const waits = (res: Resident) => living.waitsIn(res) === key;
-  const { buildingType } = building.data;
   // Some houses are never locked, but people sleep in all of them. Thieves' dens are awake at night.
-  const isHouse = buildingType >= BUILDING.House1 && buildingType !== BUILDING.House7;
-  const isQuiet = isHouse || !isOpen(buildingType, (minutes / 60) % 24);
+  const isQuiet = isHouse(building.data) || !isOpen(building.data.buildingType, (minutes / 60) % 24);
   const sleeps = (res: Resident) => isQuiet && res.home === key && !waits(res) && isAsleep(res, minutes);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {

@@ -418,6 +418,7 @@ export class Townsfolk {
     const { corner } = this.town;
     if (!corner) return [];
     return this.#bodies.flatMap(({ role, walker }) => {
+      if (walker.creature.dead) return [];
       const near = Math.hypot(walker.creature.feet[0] - x, walker.creature.feet[2] - z) < WITNESS_RADIUS_M;
       const sees = near && this.grid.sees(walker.x, walker.z, x - corner[0], z - corner[2]);
       return sees && role.kind === 'resident' ? role.res : [];

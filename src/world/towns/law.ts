@@ -41,6 +41,7 @@ import { type Arena, revive } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
+import { hasSight } from './onlookers';
 
 /**
  * Seconds that a guard must see a wanted player before stopping them, and the greatest distance in metres.
@@ -170,13 +171,8 @@ export class Law {
   #guardNear(): Creature | null {
     const { body, controller } = this.world;
     const { creatures, collider } = controller.scene.stage;
-    const [x, y, z] = body.eye;
-    const sees = ({ feet, height }: Creature) => {
-      const way = [feet[0] - x, feet[1] + height * 0.9 - y, feet[2] - z] as const;
-      const far = Math.hypot(...way);
-      return far < 0.1 || collider.raycast(body.eye, [way[0] / far, way[1] / far, way[2] / far], far) >= far;
-    };
-    return creatures.near(body.pos, HALT_DISTANCE).find((one) => one.takesArms && sees(one)) ?? null;
+    const guards = creatures.near(body.pos, HALT_DISTANCE).filter(({ takesArms }) => takesArms);
+    return guards.find(({ feet }) => hasSight(collider, body.eye, feet)) ?? null;
   }
 
   /** A guard stops the player. */
