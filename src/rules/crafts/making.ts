@@ -137,7 +137,7 @@ const REFINING = RECIPES.filter(({ family }) => family === 'materials').map((rec
  * The recipes that make the missing materials of another one out of raw ones, each as often as it is needed. Empty if
  * nothing is missing, null if they cannot be made here.
  */
-export function stepsBefore(recipe: Recipe, benchAt: BenchAt): readonly Recipe[] | null {
+function stepsBefore(recipe: Recipe, benchAt: BenchAt): readonly Recipe[] | null {
   const bench = benchAt(recipe.station)!;
   const used = new Map<number, number>();
   const take = (index: number, count: number) => used.set(index, (used.get(index) ?? 0) + count);
@@ -162,20 +162,23 @@ export function stepsBefore(recipe: Recipe, benchAt: BenchAt): readonly Recipe[]
   return steps;
 }
 
-/** The fee for an item and for the materials that are made before it. */
-export const feeHere = (recipe: Recipe, benchAt: BenchAt): number =>
-  [recipe, ...(stepsBefore(recipe, benchAt) ?? [])].reduce(
-    (sum, { station }) => sum + benchAt(station)!.fee,
-    0,
-  );
+/** How an item can be made at a place. */
+export interface Plan {
+  /** As `makeRefusal`, but missing materials may be made first. */
+  readonly refusal: MakeRefusal | null;
+  /** The recipes that make the missing materials, each as often as it is needed. */
+  readonly before: readonly Recipe[];
+  /** For the item and everything before it. */
+  readonly fee: number;
+}
 
-/** As `makeRefusal`, but missing materials may be made here first. */
-export function placeRefusal(recipe: Recipe, benchAt: BenchAt): MakeRefusal | null {
+export function planHere(recipe: Recipe, benchAt: BenchAt): Plan {
   const bench = benchAt(recipe.station)!;
-  const refusal = makeRefusal(recipe, { ...bench, fee: 0 });
-  if (refusal !== null && refusal !== 'needs') return refusal;
-  if (!stepsBefore(recipe, benchAt)) return 'needs';
-  return bench.maker.gold < feeHere(recipe, benchAt) ? 'fee' : null;
+  const before = stepsBefore(recipe, benchAt);
+  const fee = [recipe, ...(before ?? [])].reduce((sum, { station }) => sum + benchAt(station)!.fee, 0);
+  let refusal = makeRefusal(recipe, { ...bench, fee });
+  if (refusal === 'needs' && before) refusal = bench.maker.gold < fee ? 'fee' : null;
+  return { refusal, before: before ?? [], fee };
 }
 
 /** Heartwood improves the quality of single items made at the carpenter's bench. */
@@ -253,10 +256,9 @@ export function makeHere(
   wishes: Wishes,
   random: RandomSource,
 ): Made | MakeRefusal {
-  const refusal = placeRefusal(recipe, benchAt);
+  const { refusal, before } = planHere(recipe, benchAt);
   if (refusal) return refusal;
-  for (const step of stepsBefore(recipe, benchAt)!)
-    make(step, benchAt(step.station)!, { hand: 'quick' }, random);
+  for (const step of before) make(step, benchAt(step.station)!, { hand: 'quick' }, random);
   return make(recipe, benchAt(recipe.station)!, wishes, random);
 }
 

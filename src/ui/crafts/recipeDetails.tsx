@@ -4,18 +4,15 @@ import { useMemo } from 'preact/hooks';
 import { craftXpText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
-  type BenchAt,
   countMade,
   enchantmentIn,
-  feeHere,
   hasQuality,
   makeRefusal,
   needsOf,
+  type Plan,
   pieceFor,
   pieceOf,
-  placeRefusal,
   professionOf,
-  stepsBefore,
   stepsOf,
   xpOf,
 } from '../../rules/crafts/making';
@@ -54,12 +51,10 @@ export const missingText = (recipe: Recipe, bench: Bench): string =>
     .join(', ');
 
 /** What a recipe takes, or what is missing for it. */
-export function stateText(recipe: Recipe, benchAt: BenchAt): string {
-  const bench = benchAt(recipe.station)!;
-  const refusal = placeRefusal(recipe, benchAt);
+export function stateText(recipe: Recipe, bench: Bench, { refusal, before }: Plan): string {
   if (refusal === 'needs') return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
   const isAble = refusal === null || refusal === 'fee';
-  if (isAble && stepsBefore(recipe, benchAt)!.length > 0) return t('prof.page.craft.fromRaw');
+  if (isAble && before.length > 0) return t('prof.page.craft.fromRaw');
   const inputs = needsOf(recipe, bench.work)
     .map(({ index, count }) => {
       const args = { n: count, name: nameAt(index), held: reachable(bench, index) };
@@ -70,16 +65,14 @@ export function stateText(recipe: Recipe, benchAt: BenchAt): string {
 }
 
 /** What is made first out of raw materials, and its price; empty if nothing is. */
-function beforeText(recipe: Recipe, benchAt: BenchAt): string {
-  const steps = stepsBefore(recipe, benchAt) ?? [];
-  if (steps.length === 0) return '';
-  const stuff = [...new Set(steps)].map((step) => {
-    const times = steps.filter((other) => other === step).length;
-    const { work } = benchAt(step.station)!;
+function beforeText({ work, fee }: Bench, plan: Plan): string {
+  const { before } = plan;
+  if (before.length === 0) return '';
+  const stuff = [...new Set(before)].map((step) => {
+    const times = before.filter((other) => other === step).length;
     return t('prof.page.work.out', { name: thingName(step.makes.name), n: countMade(step, work) * times });
   });
-  const fee = feeHere(recipe, benchAt) - benchAt(recipe.station)!.fee;
-  return t('prof.page.craft.before', { stuff: stuff.join(', '), fee });
+  return t('prof.page.craft.before', { stuff: stuff.join(', '), fee: plan.fee - fee });
 }
 
 /** Leather and clothes have their own specialisations. */
@@ -156,12 +149,12 @@ function brewXpText(recipe: Recipe, bench: Bench): string {
 
 export function RecipeDetails(props: {
   readonly recipe: Recipe;
-  readonly benchAt: BenchAt;
+  readonly bench: Bench;
+  readonly plan: Plan;
   readonly heartwood: boolean;
 }) {
-  const { recipe, benchAt, heartwood } = props;
-  const bench = benchAt(recipe.station)!;
-  const before = beforeText(recipe, benchAt);
+  const { recipe, bench, plan, heartwood } = props;
+  const before = beforeText(bench, plan);
   const plain = pieceOf(recipe, hasQuality(recipe) ? 0 : null, '', undefined);
   const { work } = bench;
   const item = useMemo(

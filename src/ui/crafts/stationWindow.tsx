@@ -9,12 +9,11 @@ import { craftResultText } from '../../rules/crafts/craftXp';
 import {
   type Bench,
   type BenchAt,
-  feeHere,
   type Hand,
   type Made,
-  type MakeRefusal,
   makeHere,
-  placeRefusal,
+  type Plan,
+  planHere,
   professionOf,
   takesHeartwood,
 } from '../../rules/crafts/making';
@@ -117,7 +116,9 @@ function Station({
   const bench = host.bench(at.value);
   const recipes = recipesAt(at.value);
   const benchAt: BenchAt = (id) => (host.stations.includes(id) ? host.bench(id) : null);
-  const sorted = sortRecipes(recipes, benchAt);
+  const planOf = (row: Recipe) => planHere(row, benchAt);
+  const plans = new Map(recipes.map((row) => [row, planOf(row)]));
+  const sorted = sortRecipes(plans);
   // Stays the same when the materials have been used up.
   const usual = useMemo(() => [...sorted.now, ...sorted.soon, ...recipes][0], [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? null;
@@ -136,7 +137,7 @@ function Station({
       Math.random,
     );
     if (typeof made === 'string') {
-      showMessage(refusalText(host.who, benchAt, recipe, made));
+      showMessage(refusalText(host.who, bench, recipe, planOf(recipe)));
       return;
     }
     host.finished(recipe, made);
@@ -145,9 +146,9 @@ function Station({
   };
   const begin = (hand: Hand) => {
     if (!recipe) return;
-    const refusal = placeRefusal(recipe, benchAt);
-    if (refusal) {
-      notice.value = refusalText(host.who, benchAt, recipe, refusal);
+    const plan = planOf(recipe);
+    if (plan.refusal) {
+      notice.value = refusalText(host.who, bench, recipe, plan);
       return;
     }
     if (hand === 'plain' && station.control && recipe.strokes > 0) {
@@ -208,7 +209,7 @@ function Station({
               station={at.value}
               recipes={sorted}
               chosen={recipe}
-              benchAt={benchAt}
+              noteOf={(row) => stateText(row, bench, plans.get(row)!)}
               choose={(row) => {
                 chosen.value = row;
                 notice.value = '';
@@ -221,7 +222,8 @@ function Station({
               <>
                 <RecipeDetails
                   recipe={recipe}
-                  benchAt={benchAt}
+                  bench={bench}
+                  plan={plans.get(recipe)!}
                   heartwood={heartwood.value && reachable(bench, HEARTWOOD) > 0}
                 />
                 {takesHeartwood(recipe) && (
@@ -265,11 +267,10 @@ function Station({
 }
 
 /** The recipes of a station by what the crafter can make: now, with more materials, or at a higher rank. */
-function sortRecipes(recipes: readonly Recipe[], benchAt: BenchAt) {
-  const refusals = new Map(recipes.map((row) => [row, placeRefusal(row, benchAt)]));
-  const now = recipes.filter((row) => [null, 'fee'].includes(refusals.get(row)!));
-  const soon = recipes.filter((row) => refusals.get(row) === 'needs');
-  return { now, soon, later: recipes.filter((row) => !now.includes(row) && !soon.includes(row)) };
+function sortRecipes(plans: ReadonlyMap<Recipe, Plan>) {
+  const those = (refusals: readonly Plan['refusal'][]) =>
+    [...plans].flatMap(([recipe, { refusal }]) => (refusals.includes(refusal) ? [recipe] : []));
+  return { now: those([null, 'fee']), soon: those(['needs']), later: those(['rank', 'path']) };
 }
 
 /** Text keys of the headings, where they differ from `craft.canMake`. */
@@ -279,16 +280,16 @@ function RecipeList(props: {
   readonly station: StationId;
   readonly recipes: ReturnType<typeof sortRecipes>;
   readonly chosen: Recipe | null;
-  readonly benchAt: BenchAt;
+  noteOf(recipe: Recipe): string;
   choose(recipe: Recipe): void;
 }) {
-  const { station, recipes, chosen, benchAt, choose } = props;
+  const { station, recipes, chosen, noteOf, choose } = props;
   const rowsOf = (rows: readonly Recipe[]) =>
     rows.map((row) => (
       <ActionRow
         key={row.key}
         label={recipeName(row)}
-        note={stateText(row, benchAt)}
+        note={noteOf(row)}
         value={row === chosen ? '›' : ''}
         first={row === chosen}
         onPress={() => choose(row)}
@@ -385,11 +386,9 @@ function placeText({ at, who }: StationHost, id: StationId, { fee }: Bench): str
   return t(`prof.page.${id}.${at === 'shop' ? 'shop' : 'home'}`, { fee, who });
 }
 
-function refusalText(who: string, benchAt: BenchAt, recipe: Recipe, refusal: MakeRefusal): string {
-  const bench = benchAt(recipe.station)!;
+function refusalText(who: string, bench: Bench, recipe: Recipe, { refusal, fee }: Plan): string {
   const purse = PURSES[recipe.station] ?? recipe.station;
-  if (refusal === 'fee')
-    return t(`prof.page.purse.${purse}`, { fee: feeHere(recipe, benchAt), have: bench.maker.gold, who });
+  if (refusal === 'fee') return t(`prof.page.purse.${purse}`, { fee, have: bench.maker.gold, who });
   if (refusal === 'needs') return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
   if (refusal === 'path') return t(`prof.needsPath.${recipe.family}`);
   return t('prof.needsRank', { profession: t(`prof.name.${professionOf(recipe)}`), rank: recipe.rank });
