@@ -25,9 +25,7 @@ const SHORTEST_REPAIR = 60;
  */
 const SENT_ON_AFTER = 7 * MINUTES_PER_DAY;
 
-export const repairState = ({ repair }: ItemRecord): boolean => repair !== undefined && repair !== null;
-
-export const repairDone = ({ repair }: ItemRecord, now: number): boolean => !!repair && now >= repair.until;
+export const repairDone = ({ repair }: ItemRecord, now: number): boolean => !repair || now >= repair.until;
 
 export function repairMinutes({ currentCondition, maxCondition }: ItemRecord): number {
   const worn = 1 - (currentCondition ?? 0) / (maxCondition || 1);
@@ -68,7 +66,7 @@ export function finishRepairs({ atSmiths = [] }: Entity, now: number): void {
 
 /** Takes back a finished piece. Returns the reason if it stays with the smith. */
 export function fetchRepaired(customer: Entity, item: ItemRecord, now: number): 'inWork' | 'tooHeavy' | null {
-  if (repairState(item) && !repairDone(item, now)) return 'inWork';
+  if (!repairDone(item, now)) return 'inWork';
   if (!canCarry(customer, [item], [])) return 'tooHeavy';
   finishRepairs(customer, now);
   delete item.repair;

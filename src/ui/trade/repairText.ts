@@ -4,6 +4,6 @@ import { t } from '../words';
 
 /** When a piece at a smith is done. */
 export const repairText = (item: ItemRecord, now: number): string =>
-  repairDone(item, now) || !item.repair
-    ? t('repair.ready')
-    : t('repair.hours', { hours: Math.ceil((item.repair.until - now) / 60) });
+  item.repair && !repairDone(item, now)
+    ? t('repair.hours', { hours: Math.ceil((item.repair.until - now) / 60) })
+    : t('repair.ready');

@@ -11,7 +11,6 @@ import {
   repairable,
   repairDone,
   repairMinutes,
-  repairState,
   type Smith,
 } from '../../rules/shops/repairs';
 import { repairPrice } from '../../rules/shops/services';
@@ -87,7 +86,7 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     valueText: (item) =>
       isLeft(item) ? repairText(item, minute) : t('trade.price', { gold: priceOf(item) }),
     pressText: (item) => {
-      if (isLeft(item)) return repairState(item) && !repairDone(item, minute) ? '' : t('repair.fetch');
+      if (isLeft(item)) return repairDone(item, minute) ? t('repair.fetch') : '';
       return t(staged.value.has(item) ? 'trade.putBack' : 'keys.window.choose');
     },
     toggle,
