@@ -1,5 +1,6 @@
 /** The journal's entry about goods in the Materials Bag: which shops buy them, and where. */
 
+import type { LocationRecord } from '../../assets/records';
 import { BUILDING } from '../../core/codes/places';
 import { pixelKey } from '../../core/units';
 import { housesOf } from '../../land/places/buildingKey';
@@ -16,7 +17,9 @@ import type { Uses } from '../uses';
 const MAX_TOWNS = 10;
 
 export class GoodsToSell {
-  /** The nearest towns with a kind of shop. Cached for the map pixel, because blocks must be read for them. */
+  /** Cached for the map pixel, because finding them reads all towns of the land. */
+  #nearest: readonly LocationRecord[] = [];
+  /** The nearest town with a kind of shop; null if none of them has one. */
   readonly #towns = new Map<number, string | null>();
   #pixel = '';
 
@@ -59,17 +62,16 @@ export class GoodsToSell {
   #nearestTown(kind: number): string | null {
     const { data, streamer } = this.world;
     const { x, y } = streamer.current;
-    if (this.#pixel !== pixelKey(x, y)) this.#towns.clear();
-    this.#pixel = pixelKey(x, y);
+    if (this.#pixel !== pixelKey(x, y)) {
+      this.#pixel = pixelKey(x, y);
+      this.#nearest = nearestTowns(data, streamer.current, () => true).slice(0, MAX_TOWNS);
+      this.#towns.clear();
+    }
     const known = this.#towns.get(kind);
     if (known !== undefined) return known;
-    const found = nearestTowns(data, streamer.current, () => true)
-      .slice(0, MAX_TOWNS)
-      .find((location) =>
-        housesOf(location, data.blocksOf(location)).some(
-          ({ building }) => building.data.buildingType === kind,
-        ),
-      );
+    const found = this.#nearest.find((location) =>
+      housesOf(location, data.blocksOf(location)).some(({ building }) => building.data.buildingType === kind),
+    );
     this.#towns.set(kind, found?.name ?? null);
     return found?.name ?? null;
   }

@@ -113,14 +113,10 @@ export class Hunting {
         if (!foe.isGame) return;
         foe.isGame = false;
         const isClean = end === 'clean';
-        work.gain(
-          'hunting',
-          skinned(hide, work.handOf('hunting', hide.rank, isClean), Math.random),
-          gatherXp(hide.rank, isClean),
-          {
-            isGreat: hide.rank >= GREAT_BEASTS.rank,
-          },
-        );
+        const found = skinned(hide, work.handOf('hunting', hide.rank, isClean), Math.random);
+        work.gain('hunting', found, gatherXp(hide.rank, isClean), {
+          isGreat: hide.rank >= GREAT_BEASTS.rank,
+        });
       },
     });
   }
