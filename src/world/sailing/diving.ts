@@ -47,7 +47,7 @@ export class Diving {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'controller' | 'drawing' | 'origin' | 'played' | 'player' | 'sea' | 'streamer'
+      'body' | 'controller' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
     >,
     private readonly fights: Fights,
   ) {

@@ -20,7 +20,6 @@ function seaBed() {
     player: testCharacter({ level: 5 }),
     controller: { scene: { stage: { things, collider, art } } } as never,
     drawing: new Emitter(),
-    origin: { register: () => () => {} } as never,
   });
   const sunken = new Sunken(world, { stage } as unknown as Fights);
   const visit = () => {
@@ -33,6 +32,7 @@ function seaBed() {
 test("a wreck's chests are the same for everybody, and stay as the player left them, also through a save", () => {
   const { sunken, visit } = seaBed();
   const [first, second] = visit();
+  expect(sunken.section.write()).toEqual({});
   expect(seaBed().visit()[0]).toEqual(first);
   first!.length = 0;
   second!.pop();

@@ -47,7 +47,7 @@ export class Sunken {
   #ships: SunkenShip[] = [];
 
   constructor(
-    private readonly world: Uses<'controller' | 'drawing' | 'origin' | 'player'>,
+    private readonly world: Uses<'controller' | 'drawing' | 'player'>,
     private readonly fights: Fights,
   ) {}
 
@@ -121,10 +121,8 @@ export class Sunken {
     const piles = this.fights.stage?.piles;
     for (const pile of this.#piles) piles?.removePile(pile);
     this.#piles = [];
-    // Unchanged chests need no entry: they are generated again. Beyond MAX_CHESTS, the oldest emptied chests
-    // are forgotten, and so refilled.
-    for (const [key, laid] of this.#laid)
-      if (JSON.stringify(this.#found.get(key)) === laid) this.#found.delete(key);
+    // Beyond MAX_CHESTS, the oldest emptied chests are forgotten, and so refilled.
+    refill(this.#found, this.#changed());
     this.#laid.clear();
     for (const [key, { length }] of this.#found)
       if (length === 0 && this.#found.size > MAX_CHESTS) this.#found.delete(key);
@@ -132,8 +130,13 @@ export class Sunken {
     this.#ships = [];
   }
 
+  /** Other chests need no entry: they are generated again. */
+  #changed(): [key: string, items: ItemRecord[]][] {
+    return [...this.#found].filter(([key, items]) => JSON.stringify(items) !== this.#laid.get(key));
+  }
+
   readonly section = section(SAVED, {
-    write: () => Object.fromEntries(this.#found),
+    write: () => Object.fromEntries(this.#changed()),
     load: (found) => {
       this.clear();
       refill(this.#found, Object.entries(found));

@@ -20,17 +20,18 @@ const BESIDE = 2.5;
 const SHIPS = HULLS.filter(({ masts, hinge }) => masts.length > 0 && hinge);
 
 export class SunkenShip {
+  /** Shared with the scene's things, which move it with the origin. */
   readonly #at: MutableVec3;
   readonly #matrix = mat4.create();
   readonly #hull;
   readonly #stage: Stage;
   readonly #thing: Thing;
   readonly #turn: Vec3;
-  readonly #undo: readonly (() => void)[];
+  readonly #undo: () => void;
 
   /** `isEmpty` tells whether all her chests were emptied. The same random source gives the same wreck. */
   constructor(
-    world: Uses<'controller' | 'drawing' | 'origin'>,
+    world: Uses<'controller' | 'drawing'>,
     readonly key: string,
     [x, y, z]: Vec3,
     random: RandomSource,
@@ -49,7 +50,7 @@ export class SunkenShip {
     collider.addMesh(key, positions, indices, this.#place());
     this.#thing = {
       kind: 'thing',
-      position: [x, y + ABOVE_BED, z],
+      position: this.#at,
       radius: beam,
       height: 3,
       solid: key,
@@ -58,7 +59,7 @@ export class SunkenShip {
       use: () => hudText(isEmpty() ? t('sea.wreckOf.empty') : tAny('sea.wreckOf.story', () => story)),
     };
     things.add(this.#thing);
-    this.#undo = [world.drawing.on(() => this.#draw()), world.origin.register(this)];
+    this.#undo = world.drawing.on(() => this.#draw());
   }
 
   /** A point on the bed beside her, where something has rolled off her deck. */
@@ -86,13 +87,8 @@ export class SunkenShip {
       art.renderer.drawMesh(art.gpuMesh(this.#hull.model), this.#place(), null);
   }
 
-  offsetOrigin(dx: number, dz: number): void {
-    this.#at[0] += dx;
-    this.#at[2] += dz;
-  }
-
   release(): void {
-    for (const undo of this.#undo) undo();
+    this.#undo();
     this.#stage.collider.removeBucket(this.key);
     this.#stage.things.remove(this.#thing);
   }
