@@ -1,4 +1,4 @@
-/** Journeys on the travel map: length, and their effects on the player other than the new position. */
+/** Journeys: whether one can begin, its length, and its effects on the player other than the new position. */
 
 import { isOnMap, type MapPixel, mapIdOf } from '../../core/units';
 import { liveVampirism } from '../../rules/magic/vampirism';
@@ -13,8 +13,10 @@ import {
 import { travelMap } from '../../rules/travel/mapFilters';
 import type { WorldData } from '../../scenes/worldData';
 import { isModSwitchOn } from '../../systems/settings/modSettings';
+import { t } from '../../text/textManager';
 import type { PlayerLife } from '../character/playerLife';
 import { isPort } from '../landings';
+import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import { passageSettings } from './journeySettings';
 
@@ -34,6 +36,12 @@ export function sailsTo({ data, streamer, sea }: WorldRuntime, to: MapPixel): bo
   };
   const leaves = isHarbour(streamer.current) || (!onlyFromPorts && (!isReal || sea.ownsShip()));
   return leaves && (!onlyFromPorts || !onlyToPorts || isHarbour(to));
+}
+
+/** Why no journey can begin here; null if one can. */
+export function journeyHindrance({ combat, controller }: Uses<'combat' | 'controller'>): string | null {
+  if (combat.inBattle()) return t('travel.enemies');
+  return controller.mode === 'exterior' ? null : t('travel.inside');
 }
 
 /** Plans a journey from here with the options of the travel map. */

@@ -37,7 +37,7 @@ import { atlasOf } from './atlas';
 import { dungeonMapOf } from './dungeonPlan';
 import { CELL, ExploredMap, SAVED_MAP } from './exploredMap';
 import { goesOneself, journeySettings, landMapSettings } from './journeySettings';
-import { passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
+import { journeyHindrance, passJourney, planFromHere, sailsTo, travelLand } from './journeyTime';
 import { luggageText } from './luggage';
 import { harbourOverLand } from './overland';
 import type { OwnMark } from './ownMark';
@@ -244,7 +244,7 @@ export class PlayerMaps {
       atlas,
       places: [...this.#places(), ...world.hud.mapMarks.all().flat()],
       gold: world.player.gold,
-      hindrance: teleport ? null : this.#hindrance(),
+      hindrance: teleport ? null : journeyHindrance(world),
       get options() {
         return travelMap.options;
       },
@@ -336,16 +336,10 @@ export class PlayerMaps {
     return this.#travel(to, planFromHere(this.world, to.pixel), destination);
   }
 
-  /** Why no journey can begin here; null if one can. */
-  #hindrance(): string | null {
-    if (this.world.combat.inBattle()) return t('travel.enemies');
-    return this.world.controller.mode === 'exterior' ? null : t('travel.inside');
-  }
-
   /** Shows a message if not. */
   mayTravel(): boolean {
     const { world } = this;
-    const warning = this.#hindrance() ?? poisonWarning(world.player);
+    const warning = journeyHindrance(world) ?? poisonWarning(world.player);
     if (warning !== null) hudText(warning);
     return warning === null && world.mayLeave();
   }

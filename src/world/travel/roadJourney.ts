@@ -34,6 +34,7 @@ import {
   junctionMapSettings,
   watchJourneySettings,
 } from './journeySettings';
+import { journeyHindrance } from './journeyTime';
 import { wayOverLand } from './overland';
 import { hideForJourney, TravelView } from './travelView';
 import { WayAhead } from './wayAhead';
@@ -169,13 +170,10 @@ export class RoadJourney {
   }
 
   begin(place: MapPlace, cautious = false, way = this.wayTo(place.pixel)): void {
-    const { world, fights } = this;
-    if (fights.enemiesNearby || world.controller.mode !== 'exterior') {
-      hudText(t(fights.enemiesNearby ? 'travel.enemies' : 'travel.inside'));
-      return;
-    }
-    if (!way) {
-      hudText(t('walk.noWay'));
+    const { world } = this;
+    const hindrance = journeyHindrance(world);
+    if (!way || hindrance) {
+      hudText(hindrance ?? t('walk.noWay'));
       return;
     }
     if (!world.mayLeave()) return;
