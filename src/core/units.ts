@@ -72,6 +72,12 @@ export function mapPixelOrigin(px: number, py: number): { x: number; z: number }
   return { x: px * MAP_PIXEL_UNITS, z: (WORLD_HEIGHT - 1 - py) * MAP_PIXEL_UNITS };
 }
 
+/** World metres of a map pixel's middle. */
+export const middleOfPixel = ({ x, y }: MapPixel): readonly [x: number, z: number] => [
+  (x + 0.5) * MAP_PIXEL_METRES,
+  (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES,
+];
+
 export function pixelKey(px: number, py: number): string {
   return `${px},${py}`;
 }

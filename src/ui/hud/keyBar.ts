@@ -28,6 +28,7 @@ export class KeyBar {
   }
 
   hide(): void {
+    if (this.#element.hidden) return;
     this.#shown = '';
     this.#element.hidden = true;
   }

@@ -3,7 +3,7 @@
 import type { LocationRecord } from '../../assets/records';
 import { isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
-import { MAP_PIXEL_METRES, type MapPixel, TOWN_BLOCK_METRES, WORLD_HEIGHT } from '../../core/units';
+import { type MapPixel, middleOfPixel, TOWN_BLOCK_METRES } from '../../core/units';
 import { roadLine } from '../../land/roads/roadLine';
 import { waysAt } from '../../land/roads/roadMasks';
 import type { Road } from '../../life/roads/wayfarers';
@@ -133,9 +133,9 @@ function roadAlong(
 const YARD_DISTANCE = 45;
 const YARD_STEP = 8;
 
-function yardBefore({ mapPixel: { x, y }, exterior }: LocationRecord, path: WalkingPath): number {
+function yardBefore({ mapPixel, exterior }: LocationRecord, path: WalkingPath): number {
   const { width, height } = exterior.exteriorData;
-  const middle = [(x + 0.5) * MAP_PIXEL_METRES, (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES] as const;
+  const middle = middleOfPixel(mapPixel);
   const isInTown = (along: number) => {
     const at = pointAlongPath(path, along);
     return (

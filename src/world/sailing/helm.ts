@@ -115,7 +115,7 @@ export class Helm implements BodyGuide {
       world.controller.entered.on(({ mode }) => mode !== 'exterior' && this.release()),
       input.windowsChanged.on((open) => {
         if (!this.#boat) return;
-        // Orders in the ship's book change the pace, too, so it is kept while the book is open.
+        // The pace is kept while a window is open: orders in the ship's book change it.
         this.world.stepsPerFrame = open ? 0 : this.#haste;
         // The weight may have changed in the window.
         if (!open) this.#own = this.#carried(this.#boat.hull);
@@ -161,7 +161,7 @@ export class Helm implements BodyGuide {
     hudText(
       t(hull.sailing > 0 ? 'sea.helm.sails' : 'sea.helm.oars', {
         sail: this.#keys.nameOf('toggleSail'),
-        leave: this.#keys.nameOf('disembark'),
+        leave: this.leaveKey,
         book: keyOf('activate'),
         forwards: keyOf('moveForwards'),
         backwards: keyOf('moveBackwards'),
@@ -374,7 +374,7 @@ export class Helm implements BodyGuide {
   #setHaste(haste: number): void {
     if (haste === this.#haste) return;
     this.#haste = haste;
-    this.world.stepsPerFrame = haste;
+    this.world.stepsPerFrame = input.playing ? haste : 0;
   }
 
   #updateSounds({ motion, hull }: Boat, seconds: number): void {
@@ -403,7 +403,7 @@ export class Helm implements BodyGuide {
     this.release();
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
-    const leave = this.#keys.nameOf('disembark');
+    const { leaveKey: leave } = this;
     const port = this.ferry?.port(boat);
     if (ashore) hudText(t('sea.ashore'));
     else hudText(port ? t('sea.anchored.off', { leave, port }) : t('sea.anchored', { leave }));
@@ -412,14 +412,14 @@ export class Helm implements BodyGuide {
   /** From the deck to a shore within reach, to the quay by rowing boat, or into the water. */
   #climbOver(boat: Boat): void {
     const { world, fleet } = this;
-    if (this.ferry?.port(boat)) {
-      this.ferry.row(boat);
-      return;
-    }
     const ashore = shoreBeside(world, fleet, boat);
     if (ashore) {
       world.body.place(ashore);
       hudText(t('sea.ashore'));
+      return;
+    }
+    if (this.ferry?.port(boat)) {
+      this.ferry.row(boat);
       return;
     }
     const sea = fleet.waters.level() ?? 0;

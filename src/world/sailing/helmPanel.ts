@@ -1,6 +1,6 @@
 /** The panel at the helm: how far the port of the voyage is, how fast time runs, and the keys for both. */
 
-import { MAP_PIXEL_METRES, type MapPixel, WORLD_HEIGHT } from '../../core/units';
+import { type MapPixel, middleOfPixel } from '../../core/units';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -17,18 +17,14 @@ export interface Voyage {
 
 export class HelmPanel {
   readonly #bar: KeyBar;
-  /** What the panel shows now: the texts are only built again if it changes. */
-  #shown = '';
 
   constructor(stage: HTMLElement) {
     this.#bar = new KeyBar(stage);
   }
 
   show({ port, at, pace, leaveKey }: Voyage): void {
-    const km = port ? Math.round(awayFrom(port.pixel, at) / 1000) : 0;
-    const shown = `${port?.name}:${km}:${pace}:${leaveKey}:${input.device}`;
-    if (shown === this.#shown) return;
-    this.#shown = shown;
+    const [x, z] = port ? middleOfPixel(port.pixel) : at;
+    const km = Math.round(Math.hypot(x - at[0], z - at[1]) / 1000);
     const keys =
       input.device === 'keys'
         ? t('walk.paceKeys', { faster: keyOf('floatUp'), slower: keyOf('floatDown') })
@@ -41,8 +37,6 @@ export class HelmPanel {
   }
 
   hide(): void {
-    if (this.#shown === '') return;
-    this.#shown = '';
     this.#bar.hide();
   }
 
@@ -50,6 +44,3 @@ export class HelmPanel {
     this.#bar.end();
   }
 }
-
-const awayFrom = ({ x, y }: MapPixel, [east, north]: readonly [number, number]): number =>
-  Math.hypot((x + 0.5) * MAP_PIXEL_METRES - east, (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES - north);

@@ -108,8 +108,6 @@ export class Sailing {
   /** True while the other actors on her deck are still being restored from a save. */
   #isRestoring = false;
   #sinceLook = 0;
-  /** The port of the voyage that the player steers for. */
-  #bound: Port | null = null;
   /** The ship whose crew boards the player's boat in a quest. */
   #raider: SeaShip | null = null;
   readonly #undo: (() => void)[];
@@ -203,7 +201,6 @@ export class Sailing {
     this.#crewsAskedAt = askForWages(this.world, this.fleet, this.#crewsAskedAt);
     moorExpected(this.world, this.fleet);
     this.#completeContracts();
-    this.#bound = (this.helm.boat && this.desk.voyageOf(this.helm.boat)?.to) ?? null;
     const deck = this.fleet.underfoot();
     if (deck && this.fights.stage) returnToDeck(this.fights.stage, this.fleet, deck);
     const aboard = this.fleet.playersBoat();
@@ -398,17 +395,10 @@ export class Sailing {
   }
 
   #showPanel(): void {
-    const { helm } = this;
-    if (!helm.boat) {
-      this.#panel.hide();
-      return;
-    }
-    this.#panel.show({
-      port: this.#bound,
-      at: [helm.boat.x, helm.boat.z],
-      pace: helm.pace,
-      leaveKey: helm.leaveKey,
-    });
+    const { boat, pace, leaveKey } = this.helm;
+    if (boat)
+      this.#panel.show({ port: this.desk.voyageOf(boat)?.to ?? null, at: [boat.x, boat.z], pace, leaveKey });
+    else this.#panel.hide();
   }
 
   // --- Long journeys

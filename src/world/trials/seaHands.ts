@@ -5,8 +5,8 @@ import { yawBetween } from '../../core/maths/scalar';
 import {
   isOnMap,
   MAP_PIXEL_METRES,
-  type MapPixel,
   mapIdOf,
+  middleOfPixel,
   pixelOf,
   type Vec3,
   WORLD_HEIGHT,
@@ -165,7 +165,7 @@ export class SeaHands {
     }
     const way: Place[] = [];
     for (let at = before.get(key) ?? from; at !== from; at = before.get(at)!)
-      way.unshift(middleOf(pixelOf(at)));
+      way.unshift(middleOfPixel(pixelOf(at)));
     const { outside } = onQuay(this.world.data, pixel);
     way.push([
       pixel.x * MAP_PIXEL_METRES + outside[0],
@@ -294,8 +294,3 @@ export class SeaHands {
     setTimeout(() => this.#hold(code, false), 120);
   }
 }
-
-const middleOf = ({ x, y }: MapPixel): Place => [
-  (x + 0.5) * MAP_PIXEL_METRES,
-  (WORLD_HEIGHT - 0.5 - y) * MAP_PIXEL_METRES,
-];

@@ -2,7 +2,7 @@
  * The player's choices after a ship has surrendered: take her cargo, take the ship, sink her or let her go.
  */
 
-import { MAP_PIXEL_METRES, mapPixelOrigin, metresFromUnits } from '../../../core/units';
+import { middleOfPixel } from '../../../core/units';
 import { GOODS, piecesIn, stow, weightOf } from '../../../life/sea/goods';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
@@ -129,9 +129,7 @@ export class Prizes {
     this.ships.release(ship);
     this.fleet.removeStranger(boat);
     this.fleet.adopt(boat);
-    const corner = mapPixelOrigin(port.pixel.x, port.pixel.y);
-    boat.x = metresFromUnits(corner.x) + MAP_PIXEL_METRES / 2;
-    boat.z = metresFromUnits(corner.z) + MAP_PIXEL_METRES / 2;
+    [boat.x, boat.z] = middleOfPixel(port.pixel);
     Object.assign(boat, {
       expected: true,
       prize: true,
