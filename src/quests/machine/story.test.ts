@@ -23,18 +23,17 @@ end quest
   expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);
 });
 
-it('a letter that is due on a journey comes at its end, and leaves all its time', () => {
+it.each([
+  'have _thing_ set _has_\ngive pc _thing_ notify 1011\n\n_has_ task:\nstart timer _week_',
+  'start timer _week_\ngive pc _thing_ notify 1011',
+])('a letter that is due on a journey comes at its end, and leaves all its time: %j', (lines) => {
   const play = start(`Clock _due_ 10.00:00
 Clock _week_ 7.00:00
 
 start timer _due_
 
 _due_ task:
-have _thing_ set _has_
-give pc _thing_ notify 1011
-
-_has_ task:
-start timer _week_
+${lines}
 
 _week_ task:
 end quest
