@@ -1,6 +1,5 @@
 /** A shop: its goods at one side, the player's at the other, and the total. */
 
-import type { ComponentChildren } from 'preact';
 import { entityMaxEncumbrance } from '../../rules/combat/characterValues';
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
@@ -110,27 +109,18 @@ function Trade({ desk }: { readonly desk: Desk }) {
   );
 }
 
-type View = typeof Trade;
-
 interface DeskProps<Host> {
   readonly host: Host;
-  readonly View: View;
   close(): void;
 }
-const Trading = ({ host, View, close }: DeskProps<TradeHost>) => <View desk={useTrade(host, close)} />;
-const Repairs = ({ host, View, close }: DeskProps<RepairHost>) => <View desk={useRepairs(host, close)} />;
-
-/** Opens a desk in the player's skin. */
-const show = (desk: (TradeView: View, close: () => void) => ComponentChildren, onClose?: () => void) =>
-  showWindow(
-    (close) => (
-      <SkinWindow art={SHELVES_ART} classic={desk(ClassicTrade, close)} enhanced={desk(Trade, close)} />
-    ),
-    onClose,
-  );
+const deskWindow = (desk: Desk) => (
+  <SkinWindow art={SHELVES_ART} classic={<ClassicTrade desk={desk} />} enhanced={<Trade desk={desk} />} />
+);
+const Trading = ({ host, close }: DeskProps<TradeHost>) => deskWindow(useTrade(host, close));
+const Repairs = ({ host, close }: DeskProps<RepairHost>) => deskWindow(useRepairs(host, close));
 
 export const mountEnhancedTrade = (host: TradeHost, onClose?: () => void): (() => void) =>
-  show((View, close) => <Trading host={host} View={View} close={close} />, onClose);
+  showWindow((close) => <Trading host={host} close={close} />, onClose);
 
 export const showRepairs = (host: RepairHost): (() => void) =>
-  show((View, close) => <Repairs host={host} View={View} close={close} />);
+  showWindow((close) => <Repairs host={host} close={close} />);
