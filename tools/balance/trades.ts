@@ -7,15 +7,21 @@ import { MAP_PIXEL_METRES } from '../../src/core/units';
 import { CLASSES } from '../../src/rules/character/classes';
 import { catchOf, GREAT_BEASTS, HIDES, skinned } from '../../src/rules/crafts/catches';
 import type { Hand, Yield } from '../../src/rules/crafts/finds';
-import { hasQuality, pieceOf, professionOf, VALUE_FACTORS } from '../../src/rules/crafts/making';
+import {
+  hasQuality,
+  pieceOf,
+  potionsPerBrew,
+  professionOf,
+  VALUE_FACTORS,
+} from '../../src/rules/crafts/making';
 import { NODES, type NodeKind, yieldOf } from '../../src/rules/crafts/nodes';
 import { levelOfRank, oddsOf, PROFESSIONS, type Profession } from '../../src/rules/crafts/professions';
 import { RECIPES, type Recipe } from '../../src/rules/crafts/recipes';
 import { STATIONS, stationOf } from '../../src/rules/crafts/stations';
-import { priceOfGoods } from '../../src/rules/crafts/writs';
+import { isRareFind, priceOfGoods } from '../../src/rules/crafts/writs';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { makeItem } from '../../src/rules/items/makeItem';
-import { templateNamed, templateOf } from '../../src/rules/items/templates';
+import { templateNamed } from '../../src/rules/items/templates';
 import { sellingPrice } from '../../src/rules/shops/prices';
 import { makePerson } from './people';
 
@@ -177,7 +183,7 @@ function worthOfProduct(recipe: Recipe, rank: number, isPlain = false): number {
   const isPiece = hasQuality(recipe);
   const plain = pieceOf(recipe, isPiece ? 0 : null, '', undefined);
   if (!plain) return 0;
-  const count = recipe.act === 'brew' ? 1 + Math.floor(rank / 3) : recipe.count;
+  const count = recipe.act === 'brew' ? potionsPerBrew(rank) : recipe.count;
   const margin = levelOfRank(rank) - levelOfRank(recipe.rank);
   const odds = [0, 1].map((steps) => oddsOf(margin, steps));
   const quality =
@@ -231,17 +237,11 @@ export const trades = (): readonly Trade[] =>
 
 // --- Recipes that lose worth
 
-/** Rarity of what is found in every shop, and of what is never found by chance. */
-const [COMMON, NEVER] = [1, 20];
 /** Whether a material can only be bought. Rare ones of the apothecaries lie in dungeons as well. */
-function isOnlyBought(index: number): boolean {
-  const { rarity } = templateOf(index)!;
-  return (
-    ON_COUNTERS.has(index) &&
-    (rarity === COMMON || rarity === NEVER) &&
-    !RECIPES.some(({ family, makes }) => family === 'materials' && templateNamed(makes.name).index === index)
-  );
-}
+const isOnlyBought = (index: number): boolean =>
+  ON_COUNTERS.has(index) &&
+  !isRareFind(index) &&
+  !RECIPES.some(({ family, makes }) => family === 'materials' && templateNamed(makes.name).index === index);
 
 /** What the materials of a recipe would sell for, or what they cost where they can only be bought. */
 const worthOfNeeds = ({ needs }: Recipe): number =>

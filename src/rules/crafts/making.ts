@@ -105,13 +105,13 @@ export function xpOf(recipe: Recipe, bench: Bench, hand: Hand, first: boolean): 
   return Math.round(plain * helped * (hand === 'clean' && !hasQuality(recipe) ? CLEAN_XP : 1));
 }
 
-export const potionsPerBrew = ({ practice }: WorkRecord): number =>
-  1 + Math.floor(rankIn(practice, 'provisioning') / 3);
+/** By the rank in provisioning. */
+export const potionsPerBrew = (rank: number): number => 1 + Math.floor(rank / 3);
 
 export function countMade(recipe: Recipe, work: WorkRecord): number {
   if (recipe.act === 'cook' && hasPath(work, 'cook')) return recipe.count * 2;
   if (recipe.act === 'cut' && hasPath(work, 'quarrier')) return recipe.count * 2;
-  if (recipe.act === 'brew') return potionsPerBrew(work);
+  if (recipe.act === 'brew') return potionsPerBrew(rankIn(work.practice, 'provisioning'));
   return recipe.count;
 }
 

@@ -9,7 +9,7 @@ import { drawName } from '../character/names';
 import type { Entity } from '../entity';
 import { GUILDS, SECRET_GUILDS } from '../guilds/guilds';
 import type { ItemRecord } from '../items/item';
-import { templateNamed, templateOf } from '../items/templates';
+import { NEVER_FOUND, templateNamed, templateOf } from '../items/templates';
 import { HIDES } from './catches';
 import { type Goal, type GuildOrder, ORDER_DAYS, openOffice } from './guildOffice';
 import { hasQuality, pieceOf } from './making';
@@ -314,11 +314,12 @@ export function buyGoods({ goods }: WorkRecord, who: Entity, index: number, coun
  * makes no profit. Rare ingredients are dear there: who brews for sale has to find them.
  */
 const COUNTER_PRICES = { common: 0.7, rare: 3 } as const;
-/** Rarity of what is found everywhere, and of what is never found by chance. */
-const [EVERYWHERE, NEVER_FOUND] = [1, 20];
 
-export function priceOfGoods(index: number): number {
-  const { value, rarity } = templateOf(index)!;
-  const isCommon = rarity === EVERYWHERE || rarity === NEVER_FOUND;
-  return Math.max(1, Math.round(value * COUNTER_PRICES[isCommon ? 'common' : 'rare']));
+/** Whether a material is found by chance, but not everywhere. */
+export function isRareFind(index: number): boolean {
+  const { rarity } = templateOf(index)!;
+  return rarity > 1 && rarity < NEVER_FOUND;
 }
+
+export const priceOfGoods = (index: number): number =>
+  Math.max(1, Math.round(templateOf(index)!.value * COUNTER_PRICES[isRareFind(index) ? 'rare' : 'common']));

@@ -48,6 +48,9 @@ export const ITEM_TEMPLATES: readonly ItemTemplate[] = rows.map((row, place) => 
   });
 });
 
+/** Rarity of kinds that are never found by chance. */
+export const NEVER_FOUND = 20;
+
 const byGroup = new Map<ItemGroup, ItemTemplate[]>(ITEM_GROUPS.map((group) => [group, []]));
 for (const template of ITEM_TEMPLATES) byGroup.get(template.group)?.push(template);
 for (const kinds of byGroup.values()) kinds.sort((a, b) => a.place - b.place);

@@ -5,7 +5,7 @@ import { drawBook } from '../items/books';
 import { drawMaterial } from '../items/drawMaterial';
 import type { ItemGroup, ItemRecord, ItemTemplate } from '../items/item';
 import { makeArmour, makeArrows, makeClothing, makeItem, makeWeapon } from '../items/makeItem';
-import { templateNamed, templatesOf } from '../items/templates';
+import { NEVER_FOUND, templateNamed, templatesOf } from '../items/templates';
 import { weaponKind } from '../items/weapons';
 import { makeMagicItem } from '../magic/magicItems';
 import { makePotion, potionsAt } from '../magic/potions';
@@ -29,7 +29,6 @@ export interface Find {
 
 /** A rarity is found from level `rarity - OPEN_FROM` on. */
 const OPEN_FROM = 5;
-const NEVER_FOUND = 20;
 
 const BANDAGE = templateNamed('Bandage').index;
 

@@ -170,7 +170,7 @@ function ProfessionPage({
             profession: t('prof.name.provisioning'),
             rank: level,
             rankName: t(`prof.rank.${rank}`),
-            n: potionsPerBrew(work),
+            n: potionsPerBrew(rank),
             potent: t('prof.page.alchemy.potentAny', { c: potentChance(level, 0), pct: POTENT }),
             withSteps: host.apothecary > 0 ? 'yes' : 'no',
             apothecary: host.apothecary * APOTHECARYS,
