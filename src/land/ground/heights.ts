@@ -1,6 +1,6 @@
 /** Heights of a map pixel in metres, with a border of one sample, which the slopes at its edge need. */
 
-import { smoothstep } from '../../core/maths/scalar';
+import { lengthOf, smoothstep } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import { elevationOf } from './elevation';
 import { cubic, type HeightReader } from './heightSampler';
@@ -57,7 +57,7 @@ const CLIFF_GAP = { open: 9, closed: 22 } as const;
 function besideRoads(exits: readonly Exit[], column: number, row: number): number {
   let share = 1;
   for (const [x, z] of exits)
-    share = Math.min(share, smoothstep(CLIFF_GAP.open, CLIFF_GAP.closed, Math.hypot(column - x, row - z)));
+    share = Math.min(share, smoothstep(CLIFF_GAP.open, CLIFF_GAP.closed, lengthOf(column - x, row - z)));
   return share;
 }
 

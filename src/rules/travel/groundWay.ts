@@ -1,5 +1,6 @@
 /** Finds a way on foot over open land, tile by tile: around cliffs, steep mountains and deep water. */
 
+import { lengthOf } from '../../core/maths/scalar';
 import { MinHeap } from '../../core/minHeap';
 import { TILE_METRES } from '../../core/units';
 import type { Point } from './aroundPlace';
@@ -70,7 +71,7 @@ export function groundWay(from: Point, to: Point, effort: Effort): readonly Poin
       if (cost >= spent[next]!) continue;
       spent[next] = cost;
       before[next] = tile;
-      open.push(next, cost + Math.hypot(x + west - fromColumn, z + south - fromRow));
+      open.push(next, cost + lengthOf(x + west - fromColumn, z + south - fromRow));
     }
   }
   const tiles: number[] = [];
@@ -100,7 +101,7 @@ function straighten(points: readonly Point[], isEasy: (x: number, z: number) => 
 }
 
 function isEasyLine([x, z]: Point, [toX, toZ]: Point, isEasy: (x: number, z: number) => boolean): boolean {
-  const steps = Math.ceil((Math.hypot(toX - x, toZ - z) / TILE_METRES) * 2);
+  const steps = Math.ceil((lengthOf(toX - x, toZ - z) / TILE_METRES) * 2);
   for (let step = 0; step <= steps; step++)
     if (!isEasy(x + ((toX - x) * step) / steps, z + ((toZ - z) * step) / steps)) return false;
   return true;

@@ -2,6 +2,7 @@
 
 import { isRoad } from '../../core/codes/ground';
 import { heightIndex } from '../../core/groundGrid';
+import { lengthOf } from '../../core/maths/scalar';
 import { type MapPixel, TILE_METRES, TILES_PER_PIXEL, WORLD_HEIGHT } from '../../core/units';
 import type { LocationRect } from '../../land/ground/flatten';
 import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
@@ -60,8 +61,8 @@ function effortWithin(pixel: Pick<LoadedPixel, 'ground' | 'plan'> | null): Effor
     const [southWest, northEast] = [heightAt(column, row), heightAt(column + 1, row + 1)];
     return (
       Math.max(
-        Math.hypot(southEast - southWest, northEast - southEast),
-        Math.hypot(northEast - northWest, northWest - southWest),
+        lengthOf(southEast - southWest, northEast - southEast),
+        lengthOf(northEast - northWest, northWest - southWest),
       ) / TILE_METRES
     );
   };

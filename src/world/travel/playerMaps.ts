@@ -149,12 +149,12 @@ export class PlayerMaps {
         const [px, , pz] = talk.positionOf(town, site);
         const { data } = site.building;
         const { buildingType: type, factionId } = data;
-        const isForSale = type === BUILDING.HouseForSale && world.homes.owns(site);
+        const isOwnHouse = type === BUILDING.HouseForSale && world.homes.owns(site);
         // Guilds in hiding have ordinary houses, which only their members know.
         const hidden = type >= BUILDING.House1 && isOwnHall(world.player, data) ? factionOf(factionId) : null;
         const kind = hidden
           ? nameOf('faction', hidden.name)
-          : t(isForSale ? 'world.building.own' : `world.building.${type}`);
+          : t(isOwnHouse ? 'world.building.own' : `world.building.${type}`);
         return {
           name: world.buildingName(site),
           kind,

@@ -151,9 +151,8 @@ export class RoadJourney {
         this.#interrupted = null;
       }),
       world.events.campNoticed.on((x, z) => {
-        if (!this.isOn) return;
         this.#way.avoidCamp(x, z);
-        this.#interrupt(t('walk.camp'));
+        if (this.isOn) this.#interrupt(t('walk.camp'));
       }),
       input.windowsChanged.on((open) => open && this.#travel.autopilot && this.#interrupt()),
     ];

@@ -47,11 +47,17 @@ export class WayAhead {
     this.#passed = 0;
     this.#computeAhead();
     const streets = this.#outOfTown();
-    this.#streetCorners = streets.length;
     const on = streets.length > 0 ? this.#pointBeyondTown(0) : this.#nearest(this.#points);
     const before = streets.length > 0 ? streets : this.#roundTown(this.#points[on]!);
-    this.#points = [...before, ...this.#points.slice(on)];
+    this.#follow([...before, ...this.#points.slice(on)], { streetCorners: streets.length });
     this.#crossOpenLand();
+  }
+
+  #follow(points: readonly Point[], { streetCorners = 0, searched = 0 } = {}): void {
+    this.#points = points;
+    this.#next = 0;
+    this.#streetCorners = streetCorners;
+    this.#searched = searched;
   }
 
   /** Finds a way to the next point if no road leads there. */
@@ -67,10 +73,7 @@ export class WayAhead {
     for (let to = this.#next; to < this.#points.length && to < this.#next + POINTS_TRIED; to++) {
       const way = groundWay(from, this.#points[to]!, effort);
       if (!way) continue;
-      this.#points = [...way, ...this.#points.slice(to + 1)];
-      this.#next = 0;
-      this.#streetCorners = 0;
-      this.#searched = way.length;
+      this.#follow([...way, ...this.#points.slice(to + 1)], { searched: way.length });
       return;
     }
   }
@@ -117,11 +120,8 @@ export class WayAhead {
     const line = roadLine(maps.planes, this.#pixels, isPlace, this.#computed, end);
     const goal = end < this.#pixels.length ? null : line.at(-1);
     // The gap that this leaves in the road is crossed like open land, around the camp.
-    this.#points = line.filter((point) => point === goal || !this.#isNearCamp(point));
+    this.#follow(line.filter((point) => point === goal || !this.#isNearCamp(point)));
     this.#computed = end;
-    this.#next = 0;
-    this.#streetCorners = 0;
-    this.#searched = 0;
   }
 
   /** Points that lead around the town to the road, instead of against its wall. */
@@ -206,10 +206,7 @@ export class WayAhead {
   passRound(): boolean {
     const beyond = this.#pointBeyondTown(this.#next + 1);
     if (beyond < 0) return false;
-    this.#points = [...this.#roundTown(this.#points[beyond]!), ...this.#points.slice(beyond)];
-    this.#next = 0;
-    this.#streetCorners = 0;
-    this.#searched = 0;
+    this.#follow([...this.#roundTown(this.#points[beyond]!), ...this.#points.slice(beyond)]);
     this.#crossOpenLand();
     return true;
   }
