@@ -10,7 +10,6 @@ import { isBackFacing } from '../../combat/foes/enemySenses';
 import { mayHarm, mobileTeamOf } from '../../combat/foes/enemyTargets';
 import { type MissileHit, Missiles } from '../../combat/missiles';
 import { hitSoundFor, parrySound, swingSoundFor } from '../../combat/weapon/weaponSounds';
-import { FOE } from '../../core/codes/foes';
 import { figureArchive, genderOfLook, WALKERS } from '../../core/codes/people';
 import { foeVoice, SOUND } from '../../core/codes/sounds';
 import {
@@ -56,7 +55,7 @@ import { type SpellHost, SpellWork } from './spellWork';
 import { Stains } from './stains';
 import { stuckMissilePile } from './stuckMissilePile';
 
-const BEASTS: readonly number[] = [FOE.Werewolf, FOE.Wereboar];
+const isWerebeast = ({ entity }: Foe): boolean => mobileTeamOf(entity.careerIndex) === 'werebeasts';
 const MEN = WALKERS.filter((look) => genderOfLook(look) === 'male');
 
 /** What fights need from the world. */
@@ -502,7 +501,7 @@ export class FightStage implements FightGround, PositionHolder {
       return;
     }
     foe.rise();
-    if (BEASTS.includes(foe.entity.careerIndex)) void this.#changeShape(foe);
+    if (isWerebeast(foe)) void this.#changeShape(foe);
     for (const pile of this.piles.ofOwner(foe.key)) this.piles.removePile(pile);
     this.fighters.push(foe.ai);
   }
@@ -550,7 +549,7 @@ export class FightStage implements FightGround, PositionHolder {
   /** The remains lie on the ground, also those of a flying foe. */
   #showRemains(foe: Foe): void {
     foe.dead = true;
-    if (BEASTS.includes(foe.entity.careerIndex)) void this.#changeShape(foe);
+    if (isWerebeast(foe)) void this.#changeShape(foe);
     const { feet, shown } = foe.ai;
     feet[1] = Math.min(feet[1], restingPlace(this.#solid, feet)[1]);
     for (const axis of [0, 1, 2] as const) shown[axis] = feet[axis];

@@ -76,6 +76,20 @@ it.each([
   expect([...new Set(said)]).toContain(`${entity.name} ${line}`);
 });
 
+it('a dead werewolf is a person, the same one after loading, and a beast when it is revived', async () => {
+  const { stage, add, player } = testFight();
+  const killed = add(FOE.Werewolf, 0, 2);
+  const { entity, feet, key } = killed;
+  const beast = killed.figure?.archive;
+  stage.kill(killed, player);
+  await vi.waitFor(() => expect(killed.figure?.archive).not.toBe(beast));
+  stage.remove(killed);
+  const loaded = stage.add(entity, { feet, yaw: 0, owner: 'place', key });
+  await vi.waitFor(() => expect(loaded.figure?.archive).toBe(killed.figure?.archive));
+  stage.setDead(loaded, false);
+  await vi.waitFor(() => expect(loaded.figure?.archive).toBe(beast));
+});
+
 describe('a foe that was told to wait', () => {
   it('stays where it is and can be spoken to, until it is attacked', () => {
     const { stage, add, pass, log, player } = testFight(3);

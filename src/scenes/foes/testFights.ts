@@ -71,8 +71,8 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
   for (const [index, [from, to]] of walls.entries()) addBox(`wall${index}`, from, to);
   const log: string[] = [];
   const nothing = () => {};
-  const figure = (): Figure => ({
-    archive: 0,
+  const figure = (archive: number): Figure => ({
+    archive,
     position: [0, 0, 0],
     yaw: 0,
     pose: 'stand',
