@@ -277,7 +277,7 @@ export class Law {
     const verdict = hearCourt(player, region, 'guilty', clock.ownMinutes, Math.random);
     const days = Math.max(DEFEAT_DAYS, verdict.days) + this.arena.daysOwed;
     this.#disarm();
-    const isInPit = await this.arena.sentence(days);
+    const isInPit = this.arena.isHere && (await this.arena.sentence(days));
     if (!isInPit) await this.#sitOut(days);
     await this.#dismiss(region, verdict, !isInPit);
   }
@@ -326,7 +326,11 @@ export class Law {
     const { player } = this.world;
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
-    const buttons = [...(player.gold >= gold ? [t('law.pay', { gold })] : []), inPit, inCell];
+    const buttons = [
+      ...(player.gold >= gold ? [t('law.pay', { gold })] : []),
+      ...(this.arena.isHere ? [inPit] : []),
+      inCell,
+    ];
     const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
     if (answer === inPit && (await this.arena.sentence(days))) return false;
     if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
