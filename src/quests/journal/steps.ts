@@ -1,6 +1,7 @@
 /** Steps that the player can take in a quest, and sequences of them with their cost. */
 
 import { t } from '../../text/textManager';
+import { inSentence } from '../machine/macros';
 import type { QuestSite, Whereabouts } from '../questHost';
 
 /** In order of preference if several are open. Steps that others depend on come first. */
@@ -94,7 +95,6 @@ export function stepText(
   // "The vaults under Sentinel" says where they are.
   const isTownKnown = buildingName.includes(locationName) || (site?.mapId === mapId && buildingName !== '');
   const where = [who, buildingName, isTownKnown ? '' : locationName].filter(Boolean).join(', ');
-  const inSentence = (words: string) => words.replace(/^The /, 'the ');
   const place = AFTER_COLON.includes(deed) ? where : inSentence(where);
   const words = { name: inSentence(name), thing, where: place };
   const text =

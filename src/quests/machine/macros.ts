@@ -3,7 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
-import type { PlaceResource, QuestResource } from './resources';
+import type { FoeResource, PlaceResource, QuestResource } from './resources';
 
 const PRONOUNS = {
   male: { g: 'he', g1: 'he', g2: 'him', g2self: 'himself', g3: 'his' },
@@ -22,6 +22,7 @@ interface Told {
   readonly resources: ReadonlyMap<string, QuestResource>;
   readonly strangers: Record<string, string>;
   getPlace(symbol: string): PlaceResource | undefined;
+  ownNameOf(foe: FoeResource): string | null;
 }
 
 /** What the text before a code referred to. */
@@ -100,7 +101,7 @@ function resourceText(prefix: string, resource: QuestResource, quest: Told): str
     case 'Item':
       return resource.gold === null ? resource.record.name : String(resource.gold);
     case 'Foe':
-      return prefix === '=' ? resource.name : resource.typeName;
+      return prefix === '=' ? (quest.ownNameOf(resource) ?? resource.name) : resource.typeName;
     case 'Clock':
       return prefix === '=' ? String(Math.ceil(resource.length / MINUTES_PER_DAY)) : null;
   }
@@ -111,8 +112,10 @@ function siteName(site: QuestSite): string {
 }
 
 /** Within a sentence, "The Dust Witches" start in lower case. */
-const inSentence = (name: string, before: string): string =>
-  /[\p{L}\d,;]\s*$/u.test(before) ? name.replace(/^The /, 'the ') : name;
+export const inSentence = (name: string): string => name.replace(/^The /, 'the ');
+
+const following = (name: string, before: string): string =>
+  /[\p{L}\d,;]\s*$/u.test(before) ? inSentence(name) : name;
 
 /** Marks inserted words until the grammar around them is corrected. */
 const SEAM = '\u0000';
@@ -170,7 +173,7 @@ export function fillText(
         const code = codeIn(letters);
         const word = code && codeText(code, quest, player, context);
         if (code === null || word === null) return whole;
-        return inSentence(word, before) + letters.slice(code.length);
+        return following(word, before) + letters.slice(code.length);
       }
       const found = run ? namedIn(run, (symbol) => quest.resources.get(symbol)) : null;
       if (!found || !prefix) return whole;
@@ -186,7 +189,7 @@ export function fillText(
         context.clan = quest.host.factionName(resource.faction);
       }
       const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
-      return SEAM + (isGroup ? inSentence(word, before) : word) + SEAM + rest;
+      return SEAM + (isGroup ? following(word, before) : word) + SEAM + rest;
     }),
   }));
   const agreed = lines.map(({ text, centred }) => ({ centred, text: agree(text, quest) }));

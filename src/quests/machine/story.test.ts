@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { beginsAgain, restartQuest } from '../journal/restart';
 import type { Outcome } from '../questHost';
 import { questSection } from './questSaves';
-import { start } from './testQuest';
+import { PEOPLE, start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
 it('does not end before its last letter is delivered', () => {
@@ -51,6 +51,12 @@ it('a saved quest can be won after an update has removed one of its tasks', () =
   questSection(after.engine).load(questSection(before.engine).write());
   after.click('_giver');
   expect(after.game.outcomes).toEqual(['won']);
+});
+
+it('a foe who is a person of the quest has their name in texts, too', () => {
+  const people = `${PEOPLE}Foe _rival_ is Knight as _friend_\n`;
+  const play = start('say 1099\n', { people, says: '=rival_' });
+  expect(play.heard()).toBe(play.quest.getPerson('_friend')!.name);
 });
 
 it('people tell how a quest ended, also in the regions where its people live', () => {

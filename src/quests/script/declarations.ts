@@ -40,6 +40,11 @@ class Words {
     return Number(word);
   }
 
+  /** A name, written with underscores for its spaces. */
+  name(what: string): string {
+    return this.next(what).replaceAll('_', ' ');
+  }
+
   message(what: string): number {
     const word = this.next(what);
     const id = messageId(word);
@@ -80,7 +85,7 @@ function readItem(words: Words, base: Base): ItemDeclaration {
 
   const options = { title: '', used: 0, anyInfo: 0, rumors: 0 };
   readOptions(words, {
-    named: () => (options.title = words.next('its name').replaceAll('_', ' ')),
+    named: () => (options.title = words.name('its name')),
     used: () => (options.used = words.message('used')),
     anyInfo: () => (options.anyInfo = words.message('anyInfo')),
     rumors: () => (options.rumors = words.message('rumors')),
@@ -127,7 +132,7 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     remote: () => (person.scope = 'remote'),
     lives: () => (person.lives = symbolName(words.next('their home'))),
     atHome: () => (person.atHome = true),
-    called: () => (person.called = words.next('their own name').replaceAll('_', ' ')),
+    called: () => (person.called = words.name('their own name')),
     anyInfo: () => (person.anyInfo = words.message('anyInfo')),
     rumors: () => (person.rumors = words.message('rumors')),
   });
@@ -184,7 +189,7 @@ function readFoe(words: Words, base: Base): FoeDeclaration {
   const name = words.next('its kind');
   const own = { title: '', person: '' };
   readOptions(words, {
-    named: () => (own.title = words.next('its name').replaceAll('_', ' ')),
+    named: () => (own.title = words.name('its name')),
     as: () => (own.person = symbolName(words.next('the person'))),
   });
   if ((own.title || own.person) && count > 1) throw new Error('several foes cannot have one name');
