@@ -54,7 +54,15 @@ const HERE_AT = { region: 1, name: regionName(1), seat: 'Corvelline' };
 export const WORK_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   station: showBench,
   professions: (player) =>
-    showWorkPages({ work: sampleWork(), player, today: 0, inTown: true, carrying: true, apothecary: 0 }),
+    showWorkPages({
+      work: sampleWork(),
+      player,
+      today: 0,
+      worldDay: 0,
+      inTown: true,
+      carrying: true,
+      apothecary: 0,
+    }),
   commission: (player) =>
     showCommissionForm({
       desk: townsCrafters(sampleWork(), player, HERE),

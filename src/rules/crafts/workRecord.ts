@@ -29,7 +29,7 @@ export interface Choice {
   changed: boolean;
 }
 
-/** What was gathered on one day of the character's calendar; in the shared world by all characters of the account. */
+/** What was gathered on one day of the world; in the shared world by all characters of the account. */
 export interface Today {
   day: number;
   readonly gathered: Partial<Record<Profession, number>>;
@@ -111,7 +111,7 @@ export const SAVED_WORK = {
   ),
   goods: part(SAVED_GOODS),
   today: part({
-    day: v.optional(moment('days'), 0),
+    day: v.optional(moment('worldDays'), 0),
     gathered: part(partly(PROFESSION_IDS, COUNT).entries),
     great: TIMES,
   }),

@@ -123,7 +123,7 @@ function ProfessionPage({
   readonly host: WorkPagesHost;
   showMessage(line: string): void;
 }) {
-  const { work, today } = host;
+  const { work, worldDay } = host;
   const row = PROFESSIONS.find((other) => other.id === id)!;
   const [xp, level, rank] = [work.practice[id] ?? 0, levelIn(work.practice, id), rankIn(work.practice, id)];
   const isMaster = level >= TOP_LEVEL;
@@ -180,7 +180,7 @@ function ProfessionPage({
       )}
       {row.kind === 'gathering' && (
         <p class="plain">
-          {todayText(work, id, today)} {isTogether() && t('prof.page.today.account')}{' '}
+          {todayText(work, id, worldDay)} {isTogether() && t('prof.page.today.account')}{' '}
           {t('prof.page.skilled', { pct: SKILLED_GAIN * 100 })}
         </p>
       )}
@@ -209,11 +209,11 @@ function ProfessionPage({
 }
 
 /** What was gathered today. */
-function todayText(work: WorkRecord, id: Profession, today: number): string {
-  const n = gatheredToday(work, id, today);
+function todayText(work: WorkRecord, id: Profession, day: number): string {
+  const n = gatheredToday(work, id, day);
   if (id === 'fishing') return t('prof.page.today.hauls', { hauls: n });
   if (id !== 'hunting') return t('prof.page.today.harvests', { n });
-  const high = greatToday(work, today);
+  const high = greatToday(work, day);
   return t('prof.page.today.hides', { hides: n, high, highCap: GREAT_BEASTS.most });
 }
 

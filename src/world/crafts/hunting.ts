@@ -65,8 +65,8 @@ export class Hunting {
   }
 
   #reachedDailyLimit(rank: number): boolean {
-    const { record, today } = this.work;
-    return rank >= GREAT_BEASTS.rank && greatToday(record, today) >= GREAT_BEASTS.most;
+    const { record, worldDay } = this.work;
+    return rank >= GREAT_BEASTS.rank && greatToday(record, worldDay) >= GREAT_BEASTS.most;
   }
 
   /** With a knife, the name of a body also says whether it can be skinned. */

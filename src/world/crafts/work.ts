@@ -128,9 +128,14 @@ export class Work {
     this.#nodes = [new WildNodes(world, this.#book), new DeepVeins(world, this.#book)];
   }
 
-  /** Day of the player's own clock, for daily limits. */
+  /** Day of the player's own clock, for the time between two paths. */
   get today(): number {
     return Math.floor(this.world.clock.ownMinutes / MINUTES_PER_DAY);
+  }
+
+  /** Day of the world's clock, for daily limits: the shared world counts them for all characters of an account. */
+  get worldDay(): number {
+    return this.#book.today;
   }
 
   /** Whether the Stores can be used here. */
@@ -145,6 +150,7 @@ export class Work {
       work: this.record,
       player: this.world.player,
       today: this.today,
+      worldDay: this.worldDay,
       inTown: this.inTown,
       carrying: carriesGoods(),
       apothecary: apothecarySteps(this.world),
@@ -167,7 +173,7 @@ export class Work {
   countToday(counts: Readonly<Record<string, unknown>>): void {
     const gathered = PROFESSION_IDS.map((id) => [id, numberOf(counts[id])] as const);
     this.record.today = {
-      day: this.today,
+      day: this.worldDay,
       gathered: Object.fromEntries(gathered),
       great: numberOf(counts['great']),
     };
@@ -288,7 +294,7 @@ export class Work {
     const putAway = carriesGoods() ? stow : sendToStores;
     for (const { index, count, fine } of found) putAway(record.goods, player.items, index, count, fine);
     restoreFatigue(player, -FATIGUE);
-    countGathered(record, profession, this.today, isGreat);
+    countGathered(record, profession, this.worldDay, isGreat);
     const learnt = learn(record.practice, profession, xp);
     const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
