@@ -30,6 +30,7 @@ export interface Desk {
   all(): void;
   /** Null if stacks cannot be split here. */
   readonly some: (() => void) | null;
+  /** Empties the basket; at a smith, takes back what is ready. */
   readonly clearText: string;
   readonly canClear: boolean;
   clear(): void;

@@ -96,12 +96,8 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     },
     some: null,
     clearText: t('repair.fetchAll'),
-    canClear: wanted.length > 0 || shelves.some((item) => repairDone(item, minute)),
-    // What is still in work stays.
-    clear: () => {
-      staged.value = new Set();
-      fetch(shelves.filter((item) => repairDone(item, minute)));
-    },
+    canClear: shelves.some((item) => repairDone(item, minute)),
+    clear: () => fetch(shelves.filter((item) => repairDone(item, minute))),
     deal,
     leave: close,
   };
