@@ -11,8 +11,8 @@ const DEED_FIRST = 0.2;
 /** Chance that small talk is about the speaker's own trade. */
 const OWN_TRADE = 0.6;
 
-/** Voices that never tell what the town's adults talk about. */
-const APART: readonly Voice[] = ['child', 'noble'];
+/** Voices whose small talk is always about their own life. */
+const OWN_LIFE_ONLY: readonly Voice[] = ['child', 'noble'];
 
 export interface NewsSources {
   readonly voice: Voice;
@@ -30,7 +30,7 @@ export function* newsOf(
   random: RandomSource,
 ): Generator<string, never> {
   const small = () => {
-    const isOwn = APART.includes(voice) || random() < OWN_TRADE;
+    const isOwn = OWN_LIFE_ONLY.includes(voice) || random() < OWN_TRADE;
     const lines = wordingsOf(`talk.rumour.${isOwn ? voice : 'any'}`);
     return text(repertoire.choose(lines, random) ?? '');
   };

@@ -156,7 +156,7 @@ function updateEffects(
   for (const row of ROWS) {
     const { need, names, harms } = row;
     if (isVampire && (need === 'food' || need === 'water')) {
-      // Nor does it do them good.
+      // Food and water do not give them a bonus, either.
       endEffects(entity, ({ source }) => source === sourceOf(need));
       delete record.notes[need];
       continue;

@@ -55,8 +55,8 @@ function storyGreetings(person: StandingPerson): readonly string[] {
 
 const wordsOn = ({ name, gender }: Parent) => ({ name, parent: gender === 'male' ? 'father' : 'mother' });
 
-/** Voices of people who never see a field. */
-const OF_THE_HOUSE: readonly Voice[] = ['noble', 'clerk', 'mage', 'fighter', 'shadow'];
+/** Voices of people who work indoors, and do not talk about the weather and the fields. */
+const INDOOR_VOICES: readonly Voice[] = ['noble', 'clerk', 'mage', 'fighter', 'shadow'];
 
 export class SmallTalk {
   readonly #repertoire = new Repertoire();
@@ -66,9 +66,8 @@ export class SmallTalk {
   readonly #lastTold = new WeakMap<Resident, { readonly deed: Deed; readonly day: number }>();
 
   constructor(private readonly world: World) {
-    // The weather and the fields are the talk of those who work outside.
     world.talk.rumour.answer('month', (random, voice) =>
-      voice && OF_THE_HOUSE.includes(voice)
+      voice && INDOOR_VOICES.includes(voice)
         ? null
         : tAny(`talk.month.${monthAt(world.clock.worldMinutes)}`, random),
     );

@@ -139,7 +139,7 @@ export class TownServices {
     return () => void this.trade(site, '').answer?.('normal');
   }
 
-  /** Opens the shelves of a shop. */
+  /** The topic that opens the shelves of a shop. */
   trade(site: BuildingSite, label: string): TalkTopic {
     const { world, ledger } = this;
     const { buildingType, quality } = site.building.data;
