@@ -19,7 +19,8 @@ import { type InventoryHost, useInventory } from '../inventory/useInventory';
 import { KeyButton } from '../parts/keyPrompt';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
-import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
+import { SHELVES_ART } from './folderArt';
+import { firstKind, KindButtons, ofKind, Shelf } from './shelf';
 
 /** What a click on an item does. */
 const MODES = ['equip', 'remove', 'use', 'info'] as const;

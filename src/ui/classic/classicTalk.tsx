@@ -4,9 +4,8 @@ import { Picture } from '../parts/picture';
 import { type TalkHost, TONES, useTalk } from '../talk/useTalk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place, ScrolledPlace } from './artWindow';
+import { TALK_ART as ART } from './folderArt';
 
-export const TALK_ART = 'TALK01I0';
-const ART = TALK_ART;
 /** The first topics, which are buttons above the list. */
 const FIRST_TOPICS = [
   'tellMeAbout',

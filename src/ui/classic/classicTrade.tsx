@@ -10,7 +10,8 @@ import { PaperDoll } from '../inventory/paperDoll';
 import type { Desk } from '../trade/desk';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
-import { firstKind, KindButtons, ofKind, SHELVES_ART, Shelf } from './shelf';
+import { SHELVES_ART } from './folderArt';
+import { firstKind, KindButtons, ofKind, Shelf } from './shelf';
 
 export function ClassicTrade({ desk }: { readonly desk: Desk }) {
   const { title, customer, notice, staged, focused, own, shelves, first, sum } = desk;

@@ -30,8 +30,11 @@ async function readPicture(name: string): Promise<HTMLCanvasElement> {
 
 /** The images of the classic windows as data URLs. Null if the last attempt to read one failed. */
 const windowImages = new Map<string, string | null>();
+/** The window of inventory and trade. */
+export const SHELVES_ART = 'INVE00I0';
+export const TALK_ART = 'TALK01I0';
 /** Windows that are loaded with the skin, so that they open without a delay. */
-const PRELOADED_WINDOWS = ['INVE00I0', 'TALK01I0', BANK_ART];
+const PRELOADED_WINDOWS = [SHELVES_ART, TALK_ART, BANK_ART];
 
 /** The image of a window, if it was read before. */
 export const knownWindowImage = (name: string): string | null | undefined => windowImages.get(name);

@@ -7,9 +7,7 @@ import { type ItemTab, tabOf } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
 import { t } from '../words';
 import { ArtButton, ScrolledPlace } from './artWindow';
-
-/** The window image that contains the shelves. */
-export const SHELVES_ART = 'INVE00I0';
+import { SHELVES_ART } from './folderArt';
 
 /** The four filters of the classic window. */
 export type Kind = 'tabArms' | 'tabMagic' | 'tabClothes' | 'tabIngredients';

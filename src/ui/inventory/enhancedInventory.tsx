@@ -16,7 +16,7 @@ import { carriedWeight, itemWeight, weightOf } from '../../rules/items/weight';
 import { CombatFigures } from '../character/combatFigures';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicInventory } from '../classic/classicInventory';
-import { SHELVES_ART } from '../classic/shelf';
+import { SHELVES_ART } from '../classic/folderArt';
 import { QuickKeyButton } from '../hud/quickKeys';
 import { say } from '../notify';
 import { Button } from '../parts/button';

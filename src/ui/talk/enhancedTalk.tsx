@@ -3,7 +3,8 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { SkinWindow } from '../classic/artWindow';
-import { ClassicTalk, TALK_ART } from '../classic/classicTalk';
+import { ClassicTalk } from '../classic/classicTalk';
+import { TALK_ART } from '../classic/folderArt';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Picture } from '../parts/picture';
 import { SearchField } from '../parts/searchField';

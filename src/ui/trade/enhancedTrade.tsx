@@ -6,7 +6,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { carriedWeight } from '../../rules/items/weight';
 import { SkinWindow } from '../classic/artWindow';
 import { ClassicTrade } from '../classic/classicTrade';
-import { SHELVES_ART } from '../classic/shelf';
+import { SHELVES_ART } from '../classic/folderArt';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
