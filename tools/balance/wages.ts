@@ -82,7 +82,7 @@ export function wages(): Wages {
   };
 }
 
-/** An hour's pay may vary this much between ranks that open nothing new. */
+/** Smallest pay of a rank as a fraction of the pay of the rank below: yields are averages of random draws. */
 const EVEN = 0.99;
 
 export function brokenWages({ trades: all, errands, dungeons }: Wages): string[] {

@@ -22,7 +22,7 @@ const WRITS = [3, 5] as const;
 const COMMISSIONS = [2, 3] as const;
 /** Pay for a unit as a factor of its value: minimum and maximum. */
 const PAYS = [0.7, 1] as const;
-/** The same for a crafted item: more than shops pay. */
+/** The same for a crafted item: more than shops pay to all but the best hagglers. */
 const PIECE_PAYS = [0.5, 0.8] as const;
 /** Most gold for a writ, per tier of its material. */
 const WRIT_GOLD = 120;
