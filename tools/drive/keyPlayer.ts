@@ -38,6 +38,8 @@ const SKIP_DRAWING = `{
 }`;
 const MAX_CONTROLS = 60;
 const MAX_PAGES = 30;
+/** A walk also fails if a window opened and closed meanwhile. */
+const MAX_FAILED_WALKS = 3;
 /** Timeout in seconds for most steps, on a busy machine. */
 const TIMEOUT_S = 150;
 /** Seconds of play in which more than one game minute passes. */
@@ -364,14 +366,15 @@ export class KeyPlayer {
   async goThrough(way: string, mode: string): Promise<boolean> {
     await this.waitForObject('portal', way);
     const isThrough = `hands.look().mode === '${mode}'`;
-    for (;;) {
+    for (let failed = 0; failed < MAX_FAILED_WALKS; ) {
       const isUsed = await this.act('use', 'portal', way);
       if (isUsed) await this.#until(way, `${isThrough} || ${IS_WINDOW_OPEN}`, TIMEOUT_S);
       if (await this.read<boolean>(isThrough)) return true;
-      if (!isUsed && !(await this.read<boolean>(IS_WINDOW_OPEN))) return false;
+      if (!isUsed && !(await this.read<boolean>(IS_WINDOW_OPEN))) failed++;
       // Someone stepped in between, and the key started a conversation, or a courier came with a letter.
       await this.closeWindows();
     }
+    return false;
   }
 
   /** Travels to the place of the tracked quest, which is first on the map's list. */

@@ -380,6 +380,8 @@ part('the service restarts, and Ben falls at a breach', async () => {
   await friends.step('Ann opens a breach', async () => {
     await friends.say('/event breach');
     await both((player) => player.waitForTextIn('body', 'The sky tears open'));
+    const isMarked = `hands.markedAt(${JSON.stringify(BREACH)}) !== null`;
+    await until('the breach on the map', async () => (await ann.read<boolean>(isMarked)) || undefined);
   });
   await friends.travel(BREACH, (player) => player.read<boolean>(IS_AT_BREACH));
   await friends.step('Ben falls, and Ann helps him up', async () => {
