@@ -1,10 +1,9 @@
 /** Plays a quest and reports whether it cannot be won, cannot be won in time, or shows codes in its texts. */
 
+import { QUEST_REACH } from '../../src/quests/machine/journey';
 import type { QuestLibrary } from '../../src/quests/script/library';
 import { playQuest, playToSuccess } from './playQuest';
 
-/** Days of cautious travel from a town to the farthest place of its region, in the sample province. */
-export const MAX_TRAVEL_DAYS = 10;
 /** For players who only follow the quest hints. */
 const OBEDIENT = { manner: 'obedient', tries: 40 } as const;
 
@@ -36,5 +35,5 @@ export function judgeQuest(library: QuestLibrary, key: string): Verdict {
 function checkHints(library: QuestLibrary, key: string): string | false {
   const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
   if (!isWon(0)) return 'it cannot be won by following the quest hints';
-  return !isWon(MAX_TRAVEL_DAYS) && 'its deadline ends before the player can arrive';
+  return !isWon(QUEST_REACH) && 'its deadline ends before the player can arrive';
 }

@@ -51,6 +51,9 @@ export function sitesAhead(quest: Quest, only?: ReadonlySet<string>): readonly Q
   return [...away.values()];
 }
 
+/** Days of cautious travel. Quests choose a farther place only if no place nearer suits. */
+export const QUEST_REACH = 10;
+
 /** Days for the farthest site and back, plus one for each further site. */
 export function journeyDays(quest: Quest): number {
   const away = sitesAhead(quest).map(({ daysAway }) => daysAway);

@@ -9,6 +9,7 @@ import { housesOf } from '../../land/places/buildingKey';
 import { reassignQuestBuilding } from '../../life/towns/questBuilding';
 import { houseName } from '../../life/towns/residents';
 import { homeOf, type Individual, isBeneath } from '../../quests/individuals';
+import { QUEST_REACH } from '../../quests/machine/journey';
 import type { Quest } from '../../quests/machine/quest';
 import type { QuestSite, SiteQuery } from '../../quests/questHost';
 import { planJourney } from '../../rules/travel/journey';
@@ -60,7 +61,7 @@ export class QuestSites {
       return here && this.#building(here, query);
     }
     for (const region of this.#regions(query.farAfield)) {
-      for (const location of shuffled(this.#placesOf(region), query.random)) {
+      for (const location of this.#byPreference(this.#placesOf(region), query.random)) {
         const isHere = location.mapTableData.mapId === here?.mapTableData.mapId;
         const site = isHere ? null : this.#in(location, query);
         if (site) return site;
@@ -162,6 +163,17 @@ export class QuestSites {
     return [...mapTable.keys()].flatMap((place) => this.world.data.maps.getLocation(index, place) ?? []);
   }
 
+  /** Places within reach in random order, then all others, the nearest first. */
+  #byPreference(places: readonly LocationRecord[], random: RandomSource): LocationRecord[] {
+    return places
+      .map((place) => {
+        const days = this.#daysTo(place);
+        return { place, rank: days > QUEST_REACH ? days : random() };
+      })
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ place }) => place);
+  }
+
   #in(location: LocationRecord, query: SiteQuery): QuestSite | null {
     const { mapId, locationType, dungeonType } = location.mapTableData;
     if (query.kind === 'building') {
@@ -229,29 +241,21 @@ export class QuestSites {
   }
 
   #site(location: LocationRecord, siteType: QuestSite['siteType']): QuestSite {
-    const from = this.here()?.mapPixel ?? this.world.streamer.current;
-    const { maps } = this.world.data;
-    const way = planJourney(
-      from,
-      location.mapPixel,
-      { climateAt: (x, y) => maps.getClimateIndex(x, y), hasRoad: () => false },
-      CAUTIOUSLY,
-    );
     return {
       siteType,
       mapId: location.mapTableData.mapId,
       buildingKey: 0,
       buildingName: siteType === 'Dungeon' ? nameBeneath(location) : '',
       locationName: location.name,
-      regionName: maps.getRegion(location.regionIndex)?.name ?? '',
-      daysAway: way.minutes / MINUTES_PER_DAY,
+      regionName: this.world.data.maps.getRegion(location.regionIndex)?.name ?? '',
+      daysAway: this.#daysTo(location),
     };
   }
-}
 
-function shuffled<T>(entries: readonly T[], random: RandomSource): T[] {
-  return entries
-    .map((entry) => ({ entry, at: random() }))
-    .sort((a, b) => a.at - b.at)
-    .map(({ entry }) => entry);
+  #daysTo({ mapPixel }: LocationRecord): number {
+    const { maps } = this.world.data;
+    const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
+    const from = this.here()?.mapPixel ?? this.world.streamer.current;
+    return planJourney(from, mapPixel, land, CAUTIOUSLY).minutes / MINUTES_PER_DAY;
+  }
 }

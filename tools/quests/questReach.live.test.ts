@@ -1,0 +1,29 @@
+import { readFileSync } from 'node:fs';
+import { expect, it } from 'vitest';
+import { MapsFile } from '../../src/assets/classic/mapsFile';
+import { mapPixelOf } from '../../src/assets/classic/mapTable';
+import { MINUTES_PER_DAY } from '../../src/core/clock';
+import { isTown } from '../../src/core/codes/places';
+import { QUEST_REACH } from '../../src/quests/machine/journey';
+import { planJourney } from '../../src/rules/travel/journey';
+
+const CAUTIOUSLY = { speedCautious: true, sleepModeInn: true, travelShip: true };
+
+it('each town has another town and a dungeon that quests can use without too long a journey', () => {
+  const maps = new MapsFile(readFileSync('build/province/MAPS.QBA'));
+  const land = { climateAt: (x: number, y: number) => maps.getClimateIndex(x, y), hasRoad: () => false };
+  const lonely: string[] = [];
+  for (const { name, mapTable } of maps.regions) {
+    for (const town of mapTable.filter((row) => isTown(row.locationType))) {
+      const near = mapTable.filter(
+        (row) =>
+          row !== town &&
+          planJourney(mapPixelOf(town), mapPixelOf(row), land, CAUTIOUSLY).minutes <=
+            QUEST_REACH * MINUTES_PER_DAY,
+      );
+      const towns = near.filter((row) => isTown(row.locationType));
+      if (towns.length === 0 || towns.length === near.length) lonely.push(`${name}, ${town.mapId}`);
+    }
+  }
+  expect(lonely).toEqual([]);
+});
