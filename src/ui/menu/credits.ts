@@ -19,6 +19,12 @@ const MIT = 'MIT License';
 
 export const builtOn = (): readonly Credit[] => [
   { title: t('credits.corvelline.title'), what: t('credits.corvelline.what') },
+  {
+    title: 'Node.js',
+    author: t('credits.author.andContributors', { name: 'Ryan Dahl' }),
+    what: t('credits.node.what'),
+    terms: MIT,
+  },
   { title: 'Cormorant', author: project('Cormorant'), what: t('credits.cormorant.what'), terms: OFL },
   { title: 'Barlow Semi Condensed', author: project('Barlow'), what: t('credits.barlow.what'), terms: OFL },
   {
