@@ -79,7 +79,7 @@ describe('converting a save for the shared world and back', () => {
     });
   });
 
-  test("uses the shared world's levelling rules, and its bank does not buy back houses from elsewhere", () => {
+  test("uses the shared world's levelling rules, and nobody buys back houses and ships from elsewhere", () => {
     const rich = {
       ...save,
       sections: {
@@ -91,6 +91,7 @@ describe('converting a save for the shared world and back', () => {
           currentLevelUpSkillSum: 200,
         },
         holdings: { homes: [{ location: 'Ashford', price: 900 }] },
+        boats: { boats: [{ uid: 1, due: null }] },
       },
     } as unknown as Save;
     const joined = convertSaveForJoin(rich, 51_000, moments);
@@ -98,9 +99,11 @@ describe('converting a save for the shared world and back', () => {
       // The next level is the fifth.
       character: { levelingSystem: 'classic', levelProgress: 0, startingLevelUpSkillSum: 200 - 4 * 8 },
       holdings: { homes: [{ crossed: true }] },
+      boats: { boats: [{ crossed: true }] },
     });
-    expect(convertSaveForLeaving(joined, moments).sections['holdings']).toMatchObject({
-      homes: [{ crossed: false }],
+    expect(convertSaveForLeaving(joined, moments).sections).toMatchObject({
+      holdings: { homes: [{ crossed: false }] },
+      boats: { boats: [{ crossed: false }] },
     });
   });
 

@@ -13,23 +13,28 @@ export interface Customs {
   readonly levelling: boolean;
   /** Places of its houses. Banks of the shared world do not buy these back. */
   readonly houses: readonly string[];
+  /** Number of its own ships. Nobody there buys these, either. */
+  readonly ships: number;
 }
 
 const homesOf = (sections: Sections) => recordsOf(recordOf(sections['holdings'])['homes']);
+const boatsOf = (sections: Sections) => recordsOf(recordOf(sections['boats'])['boats']);
 
 /** Changes the sections in place: pass a copy. */
 export function convertForShared(sections: Sections): Customs {
   const { character } = sections;
   const homes = homesOf(sections);
-  for (const home of homes) Object.assign(home, { crossed: true });
+  const boats = boatsOf(sections);
+  for (const owned of [...homes, ...boats]) Object.assign(owned, { crossed: true });
   return {
     levelling: isRecord(character) && switchToRareziLeveling(character as Partial<Entity>),
     houses: homes.map((home) => textOf(home['location'])),
+    ships: boats.filter(({ due }) => typeof due !== 'number').length,
   };
 }
 
 export function convertForOwn(sections: Sections): void {
-  for (const home of homesOf(sections)) Object.assign(home, { crossed: false });
+  for (const owned of [...homesOf(sections), ...boatsOf(sections)]) Object.assign(owned, { crossed: false });
   // Stars of the Firmament only work in the shared world.
   const { character } = sections;
   if (!isRecord(character) || !Array.isArray(character['activeEffects'])) return;

@@ -44,7 +44,9 @@ export function purchaseShip<Ship extends ShipForSale>(
   return { kind: 'purchased', result: 'PURCHASED_SHIP', price };
 }
 
-export const shipWorth = ({ price }: ShipForSale): number => Math.floor(price * servicePrice('shipBack'));
+/** Gold that the bank pays for the ship alone. */
+export const shipWorth = (price: number, { crossed }: { readonly crossed: boolean }): number =>
+  crossed ? 0 : Math.floor(price * servicePrice('shipBack'));
 
 // --- Boarding and going ashore
 

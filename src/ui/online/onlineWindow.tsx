@@ -42,10 +42,11 @@ function skyDayWords(now: number): string {
 
 /** What the shared world will change about an imported character; empty if nothing. */
 function customsNotes({ sections }: Save): string {
-  const { levelling, houses } = convertForShared(structuredClone(sections));
+  const { levelling, houses, ships } = convertForShared(structuredClone(sections));
   return [
     ...(levelling ? [t('online.customs.levelling')] : []),
     ...(houses.length > 0 ? [t('online.customs.houses', { n: houses.length })] : []),
+    ...(ships > 0 ? [t('online.customs.ships', { n: ships })] : []),
   ].join(' ');
 }
 

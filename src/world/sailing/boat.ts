@@ -31,6 +31,8 @@ export interface Boat {
   expected: boolean;
   /** Taken at sea, so no bank has a deed for her. */
   prize: boolean;
+  /** Came from another world with the player: nobody buys the ship itself. */
+  crossed: boolean;
   /** Number of sailors aboard. */
   crew: number;
   /** The crew is paid up to this game minute. */
@@ -62,6 +64,7 @@ export const launch = (uid: number, hull: Hull, { x, z, yaw }: Berth): Boat => (
   due: null,
   expected: false,
   prize: false,
+  crossed: false,
   crew: 0,
   paid: 0,
   owed: 0,

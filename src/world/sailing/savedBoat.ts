@@ -41,6 +41,7 @@ export const SAVED_BOAT = v.object({
   due: v.nullable(moment('minutes')),
   expected: flag(),
   prize: flag(),
+  crossed: flag(),
   crew: v.optional(count(500), 0),
   paid: v.optional(moment('minutes'), 0),
   owed: v.optional(amount(1e7), 0),

@@ -45,7 +45,7 @@ import { isPort } from '../landings';
 import type { Boat } from '../sailing/boat';
 import { hullName } from '../sailing/boatNames';
 import type { Fleet } from '../sailing/fleet';
-import { cargoWorth, wagesOwed, whileEntrusted } from '../sailing/harbour/shipyard';
+import { cargoWorth, saleTerms, wagesOwed } from '../sailing/harbour/shipyard';
 import type { Uses } from '../uses';
 import type { Holdings } from './holdings';
 import type { TownServices } from './townServices';
@@ -329,11 +329,11 @@ export class Bank {
   #buyBack(boat: Boat, price: number, account: BankAccount): Deal {
     const ship = hullName(boat.hull);
     const owed = wagesOwed(boat, this.world.clock.ownMinutes);
-    const worth = Math.max(0, shipWorth({ price }) + cargoWorth(this.fleet, boat) - owed);
+    const worth = Math.max(0, shipWorth(price, boat) + cargoWorth(this.fleet, boat) - owed);
     return {
       label: t('bank.sellShip', { ship }),
       value: gold(worth),
-      ...whileEntrusted(this.fleet, boat),
+      ...saleTerms(this.fleet, boat),
       sure: () => t('bank.sellShipSure', { ship, gold: worth }),
       deal: () => {
         this.fleet.remove(boat);

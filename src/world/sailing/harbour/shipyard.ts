@@ -176,7 +176,8 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     boat !== fleet.steered &&
     boat !== fleet.underfoot()
   ) {
-    const worth = Math.floor((hull.price ?? 0) * RESALE_FRACTION * hullShare(hull, condition));
+    const whole = boat.crossed ? 0 : (hull.price ?? 0) * RESALE_FRACTION;
+    const worth = Math.floor(whole * hullShare(hull, condition));
     // Her crew is paid from the price.
     const price = Math.max(0, worth + cargoWorth(fleet, boat) - owed);
     const sell = () => {
@@ -186,7 +187,7 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     };
     const sure = () => t('sea.sell.sure', { boat: name, gold: price });
     const label = t('sea.sell', { boat: name });
-    deals.push({ section, label, value: gold(price), sure, deal: sell, ...whileEntrusted(fleet, boat) });
+    deals.push({ section, label, value: gold(price), sure, deal: sell, ...saleTerms(fleet, boat) });
   }
   return deals;
 }
@@ -238,9 +239,11 @@ export function drinkGrog(condition: Condition): string {
 const isEntrusted = ({ ownPieces }: Fleet, boat: Boat): boolean =>
   GOODS.some(({ name }) => Math.floor(piecesIn(boat.hold, name)) > ownPieces(boat, name));
 
-/** Disables the sale of a boat with such cargo aboard. */
-export const whileEntrusted = (fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> =>
-  isEntrusted(fleet, boat) ? { disabled: true, note: t('sea.sell.entrusted') } : {};
+/** Disables the sale of a boat with such cargo aboard, and says why another brings nothing. */
+export function saleTerms(fleet: Fleet, boat: Boat): Pick<Deal, 'disabled' | 'note'> {
+  if (isEntrusted(fleet, boat)) return { disabled: true, note: t('sea.sell.entrusted') };
+  return boat.crossed ? { note: t('sea.sell.crossed') } : {};
+}
 
 /** Gold for the player's cargo when a boat is sold. Shot is not paid for: it comes with the guns. */
 export function cargoWorth(fleet: Fleet, boat: Boat): number {
