@@ -198,6 +198,8 @@ export interface Entity {
   /** Index among the faces of the race and gender. */
   face?: number;
   backStory?: string[];
+  /** Percent that the character's past takes off an attacker's chance to hit. */
+  avoidsHit?: number;
   /** Reputation with social groups, from -100 to 100. */
   reputation?: Partial<Record<SocialGroup, number>>;
   /** Reputation with factions, by faction id; see `reputationWith`. */

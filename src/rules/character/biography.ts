@@ -20,6 +20,8 @@ export type BiographyEffect =
   | { readonly skill: Skill; readonly by: number }
   | { readonly attribute: Attribute; readonly by: number }
   | { readonly reputation: SocialGroup; readonly by: number }
+  /** Percent less for others to hit the character. */
+  | { readonly avoidHit: number }
   | { readonly gold: number }
   | { readonly item: string }
   | { readonly spell: number }
@@ -49,7 +51,7 @@ export interface Questionnaire {
 type SourceEffect = Readonly<
   Partial<Record<'skill' | 'attribute' | 'reputation' | 'item' | 'story', string>>
 > &
-  Readonly<Partial<Record<'by' | 'gold' | 'spell', number>>>;
+  Readonly<Partial<Record<'by' | 'avoidHit' | 'gold' | 'spell', number>>>;
 
 /** The English of every biography text, by its translation key. */
 export const pastWords = new Map<string, string>();
@@ -71,6 +73,7 @@ function readEffect(raw: SourceEffect, key: string): BiographyEffect {
   if (raw.skill) return { skill: named(SKILLS, raw.skill), by };
   if (raw.attribute) return { attribute: named(ATTRIBUTES, raw.attribute), by };
   if (raw.reputation) return { reputation: named(SOCIAL_GROUPS, raw.reputation), by };
+  if (raw.avoidHit) return { avoidHit: raw.avoidHit };
   if (raw.gold) return { gold: raw.gold };
   if (raw.item) {
     templateNamed(raw.item.split(':').at(-1) ?? '');
@@ -167,11 +170,12 @@ export function repBoxRows(changes: ReputationChanges): string[] {
   });
 }
 
-/** Applies skills, attributes and reputation. `createCharacter` gives the items, gold and spells. */
+/** Applies skills, attributes, reputation and what was learnt about fights. `createCharacter` gives the items, gold and spells. */
 export function applyBiography(entity: Entity, effects: readonly GatheredEffect[]): void {
   entity.reputation = { ...sumReputation(effects) };
   for (const { effect } of effects) {
     if ('skill' in effect) entity.skills[effect.skill] += effect.by;
     else if ('attribute' in effect) entity.attributes[effect.attribute] += effect.by;
+    else if ('avoidHit' in effect) entity.avoidsHit = (entity.avoidsHit ?? 0) + effect.avoidHit;
   }
 }

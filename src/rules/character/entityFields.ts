@@ -152,6 +152,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   startingLevelUpSkillSum: any,
   face: any,
   backStory: texts,
+  avoidsHit: any,
   reputation: partly(SOCIAL_GROUPS, any),
   factionReputation: byName(any),
   health: any,

@@ -58,8 +58,8 @@ export interface CombatCard {
     readonly twoHanded: boolean;
   };
   readonly armour: { readonly mean: number; readonly byPart: readonly { part: string; value: number }[] };
-  /** Percent that Dodging takes off an attacker's chance to hit. */
-  readonly dodging: number;
+  /** Percent that Dodging and the past take off an attacker's chance to hit. */
+  readonly avoids: number;
   readonly carryLimit: number;
 }
 
@@ -135,7 +135,7 @@ export function combatCard(attacker: Entity, target: Entity, weapon: ItemRecord 
       mean: meanArmourValue(attacker),
       byPart: STRUCK_BODY_PARTS.map((part, index) => ({ part, value: armourValueAt(attacker, index) })),
     },
-    dodging: Math.floor(skillOf(attacker, 'Dodging') * dodgingFactor()),
+    avoids: Math.floor(skillOf(attacker, 'Dodging') * dodgingFactor()) + (attacker.avoidsHit ?? 0),
     carryLimit: entityMaxEncumbrance(attacker),
   };
 }

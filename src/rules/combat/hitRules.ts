@@ -88,10 +88,10 @@ export const statsToHit = formula('statsToHit', (attacker: Entity, target: Entit
   return Math.round(agility + ahead('luck') + ahead('speed') / 2);
 });
 
-/** Minus the target's Dodging, plus Backstabbing for a blow from behind. */
+/** Minus the target's Dodging and what its past has taught it, plus Backstabbing for a blow from behind. */
 export const skillsToHit = formula('skillsToHit', (attacker: Entity, target: Entity, blow: Blow): number => {
   const dodging = Math.floor(skillOf(target, 'Dodging') * dodgingFactor());
-  return (blow.behind ? skillOf(attacker, 'Backstabbing') : 0) - dodging;
+  return (blow.behind ? skillOf(attacker, 'Backstabbing') : 0) - dodging - (target.avoidsHit ?? 0);
 });
 
 export const adjustmentsToHit = formula('adjustmentsToHit', (attacker: Entity, target: Entity): number => {

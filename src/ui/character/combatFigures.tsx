@@ -105,7 +105,7 @@ export function CombatFigures({
         <Figure
           name={t('stats.defence.armour')}
           value={card.armour.mean.toFixed(1)}
-          sub={t('stats.defence.toBeHit', { mod: signed(-card.dodging) })}
+          sub={t('stats.defence.toBeHit', { mod: signed(-card.avoids) })}
           tip={[
             t('stats.defence.armourTip'),
             ...card.armour.byPart.map(({ part, value }) =>
@@ -114,6 +114,13 @@ export function CombatFigures({
             t(card.rules === 'overhaul' ? 'stats.defence.dodgeTipOverhaul' : 'stats.defence.dodgeTip'),
           ].join('\n')}
         />
+        {entity.avoidsHit ? (
+          <Figure
+            name={t('stats.defence.biography')}
+            value={`${signed(-entity.avoidsHit)}%`}
+            tip={t('stats.defence.biographyTip')}
+          />
+        ) : null}
         <Figure name={t('stats.carryLimit')} value={t('stats.carryLimit.value', { kg: card.carryLimit })} />
       </div>
     </>
