@@ -3,7 +3,7 @@
 import guildsSource from '../../../data/tables/guilds.csv?raw';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { type Cell, list, oneOf, type Row, readTable, text, whole } from '../../core/table';
-import { engineText, fillPlaces, translate } from '../../text/textManager';
+import { engineText, fillPlaces, t, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { reputationWith } from './factions';
 import type { Membership } from './membership';
@@ -225,11 +225,12 @@ export function affiliationRows(
   const format = engineText('affiliationFormatString', '{0} (rep:{1})');
   return [
     { cells: line(engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')), highlight: true },
-    ...memberships.map(({ guild, rank }) => {
+    ...memberships.map(({ guild, rank, onProbation }) => {
       const row = rowOf({ name: guild });
       const reputation = row ? reputationWith(character, row.faction) : 0;
       if (!row) return { cells: line(guild, fillPlaces(format, '', reputation)) };
-      const title = translate(titleKey(row, rank), row.titles[rank] ?? '');
+      const rankTitle = translate(titleKey(row, rank), row.titles[rank] ?? '');
+      const title = onProbation ? t('pause.guilds.probation', { title: rankTitle }) : rankTitle;
       return { cells: line(translate(guildNameKey(row), row.name), fillPlaces(format, title, reputation)) };
     }),
   ];

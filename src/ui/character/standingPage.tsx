@@ -1,6 +1,9 @@
-import { SOCIAL_GROUPS } from '../../rules/entity';
+import { type Entity, SOCIAL_GROUPS } from '../../rules/entity';
+import { reputationWith } from '../../rules/guilds/factions';
 import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
+import { wornItems } from '../../rules/items/worn';
 import { nameOf } from '../../rules/tableNames';
+import { itemName } from '../inventory/itemWords';
 import { Figures } from '../parts/pieces';
 import { Section } from '../parts/rows';
 import { t } from '../words';
@@ -26,9 +29,23 @@ const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: 
     return lines.length > 0 ? [`${nameOf('guild', row.name)}. ${lines.join(' ')}`] : [];
   });
 
+/** Reputation with each temple that has heard of the character. */
+const templesOf = (entity: Entity): string =>
+  GUILDS.flatMap(({ kind, name, faction }) => {
+    const reputation = kind === 'divine' ? reputationWith(entity, faction) : 0;
+    return reputation === 0 ? [] : [`${nameOf('guild', name)} ${signed(reputation)}`];
+  }).join(', ');
+
+const clothesOf = (entity: Entity): string =>
+  wornItems(entity)
+    .filter(({ group }) => group === 'MensClothing' || group === 'WomensClothing')
+    .map(itemName)
+    .join(', ');
+
 /** Reputation, memberships and the character's background. */
 export function StandingPage({ host }: SheetPageProps) {
   const { reputation = {}, backStory = [] } = host.entity;
+  const temples = templesOf(host.entity);
   return (
     <div class="halves">
       <div>
@@ -36,6 +53,7 @@ export function StandingPage({ host }: SheetPageProps) {
         <Figures
           rows={SOCIAL_GROUPS.map((group) => [t(`sheet.people.${group}`), signed(reputation[group] ?? 0)])}
         />
+        {temples && <p class="plain">{t('pause.standing.temples', { mod: temples })}</p>}
         <Section title={t('pause.law.title')} />
         <Figures
           rows={host
@@ -56,6 +74,8 @@ export function StandingPage({ host }: SheetPageProps) {
         ))}
       </div>
       <div>
+        <Section title={t('pause.standing.dress')} />
+        <p class="plain">{clothesOf(host.entity) || t('sheet.noClothes')}</p>
         <Section title={t('sheet.story')} />
         {backStory.map((line) => (
           <p key={line} class="plain">
