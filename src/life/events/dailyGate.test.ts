@@ -27,6 +27,17 @@ test('each part of the land has one breach a day, on free ground near a town', (
 });
 
 test.each([
+  ['anywhere in this part of the land', { px: 111, py: 193 }],
+  ['only beyond it', { px: 117, py: 187 }],
+])('the breach finds the one free spot %s, on every day', (_, free) => {
+  const alone = {
+    isFree: (px: number, py: number) => px === free.px && py === free.py,
+    townNear: () => 'Westwick',
+  };
+  for (let day = 0; day < 30; day++) expect(breachSite({ x: 100, y: 200 }, day, alone)).toMatchObject(free);
+});
+
+test.each([
   [8 * 60 + 59, 'coming', 'open', '0:05'],
   [9 * 60, 'open', 'seal', '45:00'],
   [18 * 60, 'sealed', 'collapse', '15:00'],

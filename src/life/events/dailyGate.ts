@@ -30,22 +30,30 @@ export interface BreachLand {
  * Side in map pixels of the parts of the land that have their own breach each day, so that there is always one near.
  */
 const PART_PIXELS = 16;
-const TRIES = 60;
+/** Map pixels by which the search grows beyond the part while it finds no suitable ground. */
+const MARGINS = [0, PART_PIXELS / 2, PART_PIXELS];
+/** Visits the map pixels in a scattered order, each once: their number is never a multiple of this prime. */
+const STRIDE = 101;
 
 /** Changes whenever the player gets another breach: with the day, and with the part of the land. */
 export const breachPart = ({ x, y }: MapPixel, day: number): string =>
   `${day}:${Math.floor(x / PART_PIXELS)},${Math.floor(y / PART_PIXELS)}`;
 
-/** The breach of this part of the land on a day, the same for all players. Null if no suitable ground was found. */
+/** The breach of this part of the land on a day, the same for all players. Null if no suitable ground is near. */
 export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
   const west = Math.floor(x / PART_PIXELS);
   const north = Math.floor(y / PART_PIXELS);
   const random = lwRng('breach', west, north, day);
-  for (let tries = 0; tries < TRIES; tries++) {
-    const px = west * PART_PIXELS + Math.floor(random() * PART_PIXELS);
-    const py = north * PART_PIXELS + Math.floor(random() * PART_PIXELS);
-    const place = land.isFree(px, py) ? land.townNear(px, py) : null;
-    if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
+  for (const margin of MARGINS) {
+    const side = PART_PIXELS + 2 * margin;
+    const first = Math.floor(random() * side * side);
+    for (let tries = 0; tries < side * side; tries++) {
+      const at = (first + tries * STRIDE) % (side * side);
+      const px = west * PART_PIXELS - margin + (at % side);
+      const py = north * PART_PIXELS - margin + Math.floor(at / side);
+      const place = land.isFree(px, py) ? land.townNear(px, py) : null;
+      if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
+    }
   }
   return null;
 }
