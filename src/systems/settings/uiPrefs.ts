@@ -39,6 +39,8 @@ const PREFS = {
   crosshair: shown('hud', onOff(true)),
   fpsCounter: shown('hud', onOff(false)),
   foeBar: shown('hud', choice('bar', ['bar', 'blade'])),
+  /** Colours of the icons for active effects. */
+  effectIcons: shown('hud', choice('lamp', ['lamp', 'sky', 'chalk', 'off'])),
   /** If off, elements of the HUD can be moved during play. */
   hudLocked: shown('hud', onOff(true)),
   /** Offset of each moved HUD element from its default position. */

@@ -4,6 +4,7 @@ import type { ActiveEffect, SpellRecord } from '../../rules/entity';
 import type { EffectKey, EffectKind } from '../../rules/magic/effectKeys';
 import { EFFECTS } from '../../rules/magic/effects';
 import type { Need } from '../../rules/survival/needs';
+import { getPref, type UiPrefs } from '../../systems/settings/uiPrefs';
 import { type GlyphName, glyphPainters } from './glyphs';
 
 const GLYPHS: Readonly<Record<EffectKey, GlyphName> & Partial<Record<EffectKind, GlyphName>>> = {
@@ -67,59 +68,91 @@ export function spellGlyph({ effects, element }: SpellRecord): GlyphName {
   return (kind && GLYPHS[kind]) ?? 'star';
 }
 
+/** Colours of the icons: for the player's own effects, and for those caused by others. */
+const SCHEMES = {
+  lamp: { self: '#f3d9a0', other: '#e58a72' },
+  sky: { self: '#8fc8ff', other: '#ffb14a' },
+  chalk: { self: '#ffffff', other: '#b3aca0' },
+} as const satisfies Readonly<Record<Exclude<UiPrefs['effectIcons'], 'off'>, object>>;
+
 /** An effect blinks for its last minutes of game time. */
 const BLINK_MINUTES = 2;
 const SIZE = 32;
 const GAP = 6;
+/** Height of a row in the canvas. */
+const ROW_HEIGHT = SIZE + GAP;
 
 export interface EffectIcon {
   readonly rect: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
   readonly glyph: GlyphName;
   readonly blinks: boolean;
+  readonly colour: string;
 }
 
 /**
  * Shows each permanent effect once, even if it has several parts. The bonus of being well fed is not shown.
+ * What ends first comes first.
  */
 function visibleEffects(effects: readonly ActiveEffect[]): readonly ActiveEffect[] {
-  return effects.filter(
-    ({ source, kind, minutesLeft }, place) =>
-      minutesLeft !== null ||
-      (!(source.startsWith('needs:') && kind === 'fortify') &&
-        effects.findIndex((other) => other.source === source) === place),
-  );
+  const left = ({ minutesLeft }: ActiveEffect) => minutesLeft ?? Number.MAX_VALUE;
+  return effects
+    .filter(
+      ({ source, kind, minutesLeft }, place) =>
+        minutesLeft !== null ||
+        (!(source.startsWith('needs:') && kind === 'fortify') &&
+          effects.findIndex((other) => other.source === source) === place),
+    )
+    .sort((a, b) => left(a) - left(b));
 }
 
 /**
- * Draws the icons in two rows from the right: the player's own effects, then those caused by others in
- * another colour.
+ * Places the icons in rows from the right: the player's own effects, then, in rows of their own, those caused by
+ * others.
  */
-export function drawHudEffectIcons(
-  context: CanvasRenderingContext2D,
-  width: number,
+export function layEffectIcons(
   effects: readonly ActiveEffect[],
-  { blinkState = false, paused = false } = {},
+  width: number,
+  scheme = getPref('effectIcons'),
 ): readonly EffectIcon[] {
-  const groups = [effects.filter(({ by }) => !by), effects.filter(({ by }) => by)].map(visibleEffects);
+  if (scheme === 'off') return [];
+  const perRow = Math.max(1, Math.floor(width / (SIZE + GAP)));
   const icons: EffectIcon[] = [];
-  groups.forEach((group, row) => {
+  let top = 0;
+  for (const whose of ['self', 'other'] as const) {
+    const group = visibleEffects(effects.filter(({ by }) => Boolean(by) === (whose === 'other')));
     group.forEach(({ kind, source, minutesLeft }, index) => {
-      const rect = {
-        x: width - (index + 1) * (SIZE + GAP),
-        y: row * (SIZE + GAP),
-        width: SIZE,
-        height: SIZE,
-      };
-      const blinks = minutesLeft !== null && minutesLeft < BLINK_MINUTES;
-      const icon: EffectIcon = { rect, glyph: NEEDS[source] ?? GLYPHS[kind] ?? 'star', blinks };
-      icons.push(icon);
-      if (!blinks || paused || blinkState) paintIcon(context, icon, row === 0 ? '#f3d9a0' : '#e58a72');
+      icons.push({
+        rect: {
+          x: width - ((index % perRow) + 1) * (SIZE + GAP),
+          y: top + Math.floor(index / perRow) * ROW_HEIGHT,
+          width: SIZE,
+          height: SIZE,
+        },
+        glyph: NEEDS[source] ?? GLYPHS[kind] ?? 'star',
+        blinks: minutesLeft !== null && minutesLeft < BLINK_MINUTES,
+        colour: SCHEMES[scheme][whose],
+      });
     });
-  });
+    top += Math.ceil(group.length / perRow) * ROW_HEIGHT;
+  }
   return icons;
 }
 
-function paintIcon(context: CanvasRenderingContext2D, { rect, glyph }: EffectIcon, colour: string): void {
+/** Draws the icons. The canvas grows by rows, and stands on its lower edge. */
+export function drawHudEffectIcons(
+  context: CanvasRenderingContext2D,
+  effects: readonly ActiveEffect[],
+  blinkState: boolean,
+): void {
+  const { canvas } = context;
+  const icons = layEffectIcons(effects, canvas.width);
+  const height = Math.max(ROW_HEIGHT, ...icons.map(({ rect }) => rect.y + ROW_HEIGHT));
+  // Setting the height also clears the canvas.
+  canvas.height = height;
+  for (const icon of icons) if (!icon.blinks || blinkState) paintIcon(context, icon);
+}
+
+function paintIcon(context: CanvasRenderingContext2D, { rect, glyph, colour }: EffectIcon): void {
   context.save();
   context.translate(rect.x + SIZE / 2, rect.y + SIZE / 2);
   context.fillStyle = 'rgb(16 10 10 / 0.72)';

@@ -177,7 +177,6 @@ export class Hud {
     };
     const icons = part('effects', this.element, 'canvas') as HTMLCanvasElement;
     icons.width = ICONS_WIDTH;
-    icons.height = 80;
     this.icons = icons.getContext('2d')!;
     this.fps = part('fps', this.element);
     stage.append(this.element);
@@ -214,6 +213,9 @@ export class Hud {
       watchPref('crosshair', (on) => this.element.classList.toggle('no-crosshair', !on)),
       watchPref('calmHud', (on) => {
         this.calm = on;
+      }),
+      watchPref('effectIcons', () => {
+        this.iconsShown = 'none';
       }),
       watchPref('fpsCounter', (on) => {
         this.fps.hidden = !on;
@@ -288,8 +290,7 @@ export class Hud {
         : `${blinkState}${activeEffects.map(({ kind, by, minutesLeft }) => `${kind}${by}${(minutesLeft ?? 9) < 2}`)}`;
     if (shown === this.iconsShown) return;
     this.iconsShown = shown;
-    this.icons.clearRect(0, 0, ICONS_WIDTH, 80);
-    drawHudEffectIcons(this.icons, ICONS_WIDTH, activeEffects, { blinkState });
+    drawHudEffectIcons(this.icons, activeEffects, blinkState);
   }
 
   private countFrame(): void {

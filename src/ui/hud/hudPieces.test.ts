@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import type { ActiveEffect } from '../../rules/entity';
 import { addFireMarks, type CompassMark, stripPosition } from './compass';
+import { layEffectIcons } from './effectIcons';
 import { initialsBadge, markerIconSvg } from './glyphs';
 
 describe('the compass', () => {
@@ -30,6 +32,19 @@ describe('the compass', () => {
     expect(addFireMarks(marks, [[200, 0, 0]], [0, 0])).toBe(marks);
     expect(addFireMarks(marks, null, [0, 0])).toBe(marks);
   });
+});
+
+it('icons of effects that end soon come first, and a full row goes on in the next one', () => {
+  const worn = Array.from({ length: 11 }, (_, slot) => ({ source: `worn:${slot}`, minutesLeft: null }));
+  const effects = [...worn, { source: 'a', minutesLeft: 30 }, { source: 'b', minutesLeft: 1 }].map(
+    (effect): ActiveEffect => ({ ...effect, kind: 'levitate', name: '', magnitude: 1 }),
+  );
+  const byOther: ActiveEffect = { ...effects[0]!, by: 'Ben' };
+  const icons = layEffectIcons([...effects, byOther], 380, 'lamp');
+  expect(icons.map(({ blinks }) => blinks).slice(0, 3)).toEqual([true, false, false]);
+  expect(icons.every(({ rect }) => rect.x >= 0)).toBe(true);
+  expect([9, 10, 13].map((place) => icons[place]!.rect.y)).toEqual([0, 38, 76]);
+  expect(layEffectIcons(effects, 380, 'off')).toEqual([]);
 });
 
 describe('badges', () => {
