@@ -8,6 +8,7 @@ export type GroundPoint = readonly [x: number, z: number];
 
 export interface CompassMark {
   readonly xz: GroundPoint;
+  /** `sd`: a sea dragon, as sailors call a serpent. */
   readonly mark: 'gate' | 'quest' | 'goal' | 'fire' | 'sd' | 'foe' | 'spot' | 'mate' | 'horse';
   /** Opacity, 0 to 1. */
   readonly a: number;

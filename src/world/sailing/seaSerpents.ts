@@ -24,6 +24,7 @@ import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
+import type { CompassMark } from '../../ui/hud/compass';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -74,6 +75,8 @@ const KEY = 'seaSerpent';
 /** A cannon ball within `near` metres hits, and takes `least` health plus up to `more`. */
 const BALL = { near: 1.8, least: 14, more: 12 } as const;
 
+const NO_MARKS: readonly CompassMark[] = [];
+
 const SAVED = savedForm('seaSerpents', { met: v.optional(moment('worldDays'), -1) });
 
 export class SeaSerpents {
@@ -100,6 +103,8 @@ export class SeaSerpents {
     /** Returns game time to its normal speed. */
     private readonly calm: () => void,
   ) {
+    // It shows where the serpent will surface, too.
+    world.hud.compassMarks.answer('serpent', () => this.#marks());
     guns.meetsBeast = (at) => this.#hitByShot(at);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
@@ -118,6 +123,12 @@ export class SeaSerpents {
       this.#searched = null;
     },
   });
+
+  #marks(): readonly CompassMark[] {
+    if (!this.#foe || this.#foe.dead) return NO_MARKS;
+    const [x, , z] = this.#foe.feet;
+    return [{ xz: [x, z], mark: 'sd', a: this.#under > 0 ? 0.6 : 1 }];
+  }
 
   #update(seconds: number): void {
     const { stage } = this.fights;

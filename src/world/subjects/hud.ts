@@ -21,6 +21,7 @@ export class HudFacts {
   readonly compassMarks = query<[], readonly CompassMark[]>()(
     'town',
     'sea',
+    'serpent',
     'arena',
     'horse',
     'fires',
