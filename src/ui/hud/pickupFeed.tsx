@@ -16,8 +16,12 @@ export interface HaulEntry {
 
 const SHOWN_MS = 4200;
 const MAX_CARDS = 6;
+/** Cards that wait for room. A larger haul is shown as text, so that it does not take half a minute. */
+const MAX_WAITING = 18;
 
-const cards = signal<readonly (HaulEntry & { readonly id: number })[]>([]);
+type PickupCard = HaulEntry & { readonly id: number };
+const cards = signal<readonly PickupCard[]>([]);
+const waiting: PickupCard[] = [];
 let nextId = 1;
 let mounted = false;
 let warned = false;
@@ -46,17 +50,26 @@ function mount(): void {
   mounted = true;
 }
 
+/** Shows waiting cards as far as there is room. */
+function showWaiting(): void {
+  const shown = waiting.splice(0, MAX_CARDS - cards.value.length);
+  if (shown.length === 0) return;
+  cards.value = [...cards.value, ...shown];
+  setTimeout(() => {
+    cards.value = cards.value.filter((card) => !shown.includes(card));
+    showWaiting();
+  }, SHOWN_MS);
+}
+
 /** Returns false if the cards cannot be shown; the caller then shows text lines. */
 export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
   const entries = haul.filter(({ key, haul: item, count }) => key && item && count > 0);
   if (!enhancedSkinOn() || entries.length === 0) return false;
+  if (cards.value.length + waiting.length + entries.length > MAX_CARDS + MAX_WAITING) return false;
   try {
     mount();
-    const shown = entries.slice(0, MAX_CARDS).map((entry) => ({ ...entry, id: nextId++ }));
-    cards.value = [...cards.value, ...shown].slice(-MAX_CARDS);
-    setTimeout(() => {
-      cards.value = cards.value.filter((card) => !shown.includes(card));
-    }, SHOWN_MS);
+    waiting.push(...entries.map((entry) => ({ ...entry, id: nextId++ })));
+    showWaiting();
     return true;
   } catch (error) {
     if (!warned) {
