@@ -34,6 +34,15 @@ export const choice = <const Values extends readonly string[]>(initial: Values[n
 /** Possible actions of the touch buttons at the lower right. */
 const TOUCH_ACTIONS = ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'] as const;
 
+/** Which houses have colours on a town's map: all, only those with a service, or none. */
+export const TOWN_VIEWS = ['all', 'services', 'plan'] as const;
+export type TownView = (typeof TOWN_VIEWS)[number];
+const MAP_COLOURS = [
+  ...(['green', 'blue', 'purple', 'red', 'orange'] as const),
+  ...(['brown', 'teal', 'pink', 'grey', 'black'] as const),
+] as const;
+export type MapColour = (typeof MAP_COLOURS)[number];
+
 export const OPTIONS = {
   Video: {
     VSync: onOff(true),
@@ -175,6 +184,16 @@ export const OPTIONS = {
     EnhancedMap: onOff(true),
     /** All explored floors at their heights instead of one at a time. */
     DungeonMap3d: onOff(true),
+  },
+  /** The map of a town. */
+  Map: {
+    View: choice('all', TOWN_VIEWS),
+    Tavern: choice('green', MAP_COLOURS),
+    Temple: choice('blue', MAP_COLOURS),
+    Guild: choice('purple', MAP_COLOURS),
+    Palace: choice('red', MAP_COLOURS),
+    Shop: choice('orange', MAP_COLOURS),
+    House: choice('brown', MAP_COLOURS),
   },
   Pad: {
     /** How to run with a gamepad: by fully tilting the stick, or by holding or pressing a button. */

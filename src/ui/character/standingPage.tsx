@@ -76,7 +76,7 @@ export function StandingPage({ host }: SheetPageProps) {
       <div>
         <Section title={t('pause.standing.dress')} />
         <p class="plain">{clothesOf(host.entity) || t('sheet.noClothes')}</p>
-        <Section title={t('sheet.story')} />
+        {backStory.length > 0 && <Section title={t('sheet.story')} />}
         {backStory.map((line) => (
           <p key={line} class="plain">
             {line}

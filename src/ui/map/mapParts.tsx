@@ -38,6 +38,7 @@ export function MapLegend<Kind extends string>(props: {
   label(kind: Kind): string;
   isHidden(kind: Kind): boolean;
   onToggle(kind: Kind): void;
+  readonly children?: ComponentChildren;
 }) {
   const { signs, kinds, label, isHidden, onToggle } = props;
   return (
@@ -55,6 +56,7 @@ export function MapLegend<Kind extends string>(props: {
           {label(kind)}
         </button>
       ))}
+      {props.children}
       {!props.isFixed && <MapZoom />}
     </div>
   );

@@ -2,9 +2,10 @@
 
 import { useComputed, useSignal } from '@preact/signals';
 import { useCallback, useMemo } from 'preact/hooks';
-import { BUILDING } from '../../core/codes/places';
 import { TOWN_BLOCK_METRES } from '../../core/units';
 import { AUTOMAP, type AutomapSource, exteriorAutomapFromBlocks } from '../../land/places/automap';
+import { TOWN_VIEWS } from '../../systems/settings/options';
+import { readSetting, writeSetting } from '../../systems/settings/settings';
 import { PlayerWindow } from '../classic/playerWindow';
 import { markerIconSvg } from '../hud/glyphs';
 import { ActionRow } from '../parts/rows';
@@ -14,6 +15,7 @@ import { drawArrow, drawGoal, MapCanvas, type MapPoint, type MapView } from './m
 import { drawPlace, Lettering } from './mapMarks';
 import { MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces } from './mapPlaces';
+import { type Trade, townColours, tradeOf } from './townColours';
 import './map.css';
 
 /** In blocks from the south-west corner. */
@@ -42,35 +44,17 @@ export interface TownMapHost extends AutomapSource {
   mark(place: number): void;
 }
 
-const TRADES = {
-  tavern: '#3f7a3a',
-  temple: '#3d68b4',
-  guild: '#8a4a9a',
-  palace: '#a3302a',
-  shop: '#b07a2c',
-  house: '#8d7659',
-} as const;
-type Trade = keyof typeof TRADES;
-
-const TRADE_OF: Readonly<Record<number, Trade>> = {
-  [BUILDING.Tavern]: 'tavern',
-  [BUILDING.Temple]: 'temple',
-  [BUILDING.GuildHall]: 'guild',
-  [BUILDING.Palace]: 'palace',
-};
-const tradeOf = (type: number): Trade => TRADE_OF[type] ?? (type < BUILDING.House1 ? 'shop' : 'house');
-
-function colourOf(code: number): string | null {
+function colourOf(code: number, trades: Readonly<Record<Trade, string>>): string | null {
   if (code === AUTOMAP.nothing) return null;
   if (code === AUTOMAP.water) return 'rgb(47 95 143 / 0.35)';
-  return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : TRADES[tradeOf(code - 1)];
+  return code === AUTOMAP.way ? 'rgb(120 84 48 / 0.22)' : trades[tradeOf(code - 1)];
 }
 
 /** Pixels of the drawn plan for each cell of the map. */
 const CELL_PX = 6;
 
 /** Draws the whole map once. Houses have a roof, one side of it in the light, and an outline in ink. */
-function paintPlan(host: TownMapHost): HTMLCanvasElement {
+function paintPlan(host: TownMapHost, trades: Readonly<Record<Trade, string>>): HTMLCanvasElement {
   const plan = document.createElement('canvas');
   const map = exteriorAutomapFromBlocks(host);
   if (!map) return plan;
@@ -86,7 +70,7 @@ function paintPlan(host: TownMapHost): HTMLCanvasElement {
   const seen = new Uint8Array(cells.length);
   for (let from = 0; from < cells.length; from++) {
     const code = cells[from]!;
-    const colour = colourOf(code);
+    const colour = colourOf(code, trades);
     if (!colour || seen[from]) continue;
     const [x, y] = [from % width, Math.floor(from / width)];
     // The rectangle of equal cells that begins here.
@@ -140,7 +124,9 @@ function houseAt(host: TownMapHost, { x, y, width, height, view }: MapPoint): nu
 
 function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: () => void }) {
   const { width, height, player, places } = host;
-  const plan = useMemo(() => paintPlan(host), [host]);
+  const view = useSignal(readSetting('Map', 'View'));
+  const trades = useMemo(() => townColours(view.value), [view.value]);
+  const plan = useMemo(() => paintPlan(host, trades), [host, trades]);
   const focused = useSignal(-1);
   const search = useSignal('');
   const hidden = useSignal<readonly Trade[]>([]);
@@ -150,6 +136,10 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
     );
     return search.value.trim() ? findPlaces(shown, search.value) : shown;
   }).value;
+  const showNextView = () => {
+    view.value = TOWN_VIEWS[(TOWN_VIEWS.indexOf(view.value) + 1) % TOWN_VIEWS.length]!;
+    writeSetting('Map', 'View', view.value);
+  };
   const mark = (index: number) => {
     host.mark(index);
     close();
@@ -184,7 +174,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
         if (place.index !== focused.value && tradeOf(place.type) !== 'house')
           letters.write(place.name, ...at(place), 14 * pixel, '#3a261a');
     },
-    [listed, focused.value],
+    [listed, focused.value, plan],
   );
   return (
     <PlayerWindow
@@ -214,7 +204,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
       onClose={close}
       footer={
         <MapLegend
-          signs={TRADES}
+          signs={trades}
           label={(trade) => t(`map.legend.${trade}`)}
           isHidden={(trade) => hidden.value.includes(trade)}
           onToggle={(trade) => {
@@ -222,7 +212,11 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
               ? hidden.value.filter((other) => other !== trade)
               : [...hidden.value, trade];
           }}
-        />
+        >
+          <button type="button" class="choosable view" onClick={showNextView}>
+            {t(`options.map.view.${view.value}`)}
+          </button>
+        </MapLegend>
       }
     >
       <MapCanvas

@@ -247,7 +247,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
           </PlaceSearch>
         )
       }
-      key={chosen.value ? 'plan' : 'places'}
+      page={chosen.value ? 'plan' : 'places'}
       title={chosen.value?.name ?? t('keys.action.travelMap')}
       size="large"
       action="travelMap"

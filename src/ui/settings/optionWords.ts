@@ -14,6 +14,13 @@ const TOUCH_ACTIONS = Object.fromEntries(
   ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'].map((name) => [name, `keys.action.${name}`]),
 );
 
+const MAP_COLOURS = Object.fromEntries(
+  ['green', 'blue', 'purple', 'red', 'orange', 'brown', 'teal', 'pink', 'grey', 'black'].map((name) => [
+    name,
+    `options.map.colour.${name}`,
+  ]),
+);
+
 const OWN_WORDS: Readonly<Record<string, Words>> = {
   'world.horseCare': {
     label: 'features.horseCare.title',
@@ -86,6 +93,12 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
   'touch.cornerButton': { label: 'menu.touch.slot1', note: 'menu.touch.slotNote', values: TOUCH_ACTIONS },
   'touch.secondButton': { label: 'menu.touch.slot2', values: TOUCH_ACTIONS },
   'touch.thirdButton': { label: 'menu.touch.slot3', values: TOUCH_ACTIONS },
+  'map.tavern': { label: 'map.legend.tavern', values: MAP_COLOURS },
+  'map.temple': { label: 'map.legend.temple', values: MAP_COLOURS },
+  'map.guild': { label: 'map.legend.guild', values: MAP_COLOURS },
+  'map.palace': { label: 'map.legend.palace', values: MAP_COLOURS },
+  'map.shop': { label: 'map.legend.shop', values: MAP_COLOURS },
+  'map.house': { label: 'map.legend.house', values: MAP_COLOURS },
   'pad.stickRun': {
     label: 'menu.pad.stickRun',
     values: { auto: 'menu.pad.auto', hold: 'menu.pad.hold', toggle: 'menu.pad.toggle' },
@@ -146,6 +159,15 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
     label: 'menu.hud.foeBar',
     note: { bar: 'menu.hud.foeBarBarNote', blade: 'menu.hud.foeBarBladeNote' },
     values: { bar: 'menu.hud.foeBarBar', blade: 'menu.hud.foeBarBlade' },
+  },
+  'prefs.effectIcons': {
+    label: 'menu.hud.effectIcons',
+    note: 'menu.hud.effectIconsNote',
+    values: {
+      lamp: 'menu.hud.effectIconsLamp',
+      sky: 'menu.hud.effectIconsSky',
+      chalk: 'menu.hud.effectIconsChalk',
+    },
   },
   'prefs.hudLocked': {
     label: 'menu.hud.lock',

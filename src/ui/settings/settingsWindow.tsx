@@ -45,7 +45,7 @@ const hasTouch = navigator.maxTouchPoints > 0;
 const TABS = {
   video: { sections: ['Video'], prefs: ['picture'] },
   sound: { sections: ['Audio'], prefs: ['night'] },
-  interface: { sections: [], prefs: ['look', 'hud'] },
+  interface: { sections: ['Map'], prefs: ['look', 'hud'] },
   others: { sections: ['Peers', 'Chat'], prefs: [] },
   controls: { sections: hasTouch ? ['Controls', 'Pad', 'Touch'] : ['Controls', 'Pad'], prefs: [] },
 } as const satisfies Record<string, TabOptions>;
@@ -108,6 +108,8 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         note={t('menu.hud.resetNote')}
         onPress={() => resetPrefs(['hudPlaces'])}
       />
+      <Section title={t('options.map.title')} />
+      <SectionRows section="Map" />
       <QuestRepairRow />
     </>
   ),
