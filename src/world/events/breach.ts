@@ -212,6 +212,13 @@ export class Breach {
     return this.#site;
   }
 
+  /** Map pixel of today's breach near the player, whether it is open or not; null if there is none. */
+  async pixelToday(): Promise<MapPixel | null> {
+    await this.sites.loaded;
+    const site = this.#siteToday();
+    return site && { x: site.px, y: site.py };
+  }
+
   get #lordName(): string {
     return lordTitled(t(`breach.lord.${breachLordOfDay(this.#today)}`)).name;
   }

@@ -26,9 +26,11 @@ export class LandSites {
   #sites: WildSites | null = null;
   /** For each map pixel, the number of its connected land mass. */
   #lands: Int32Array = new Int32Array();
+  /** Resolves once `known` is true, or when loading has failed. */
+  readonly loaded: Promise<void>;
 
   constructor(private readonly data: WorldData) {
-    getBytes(WOODS_FILE)
+    this.loaded = getBytes(WOODS_FILE)
       .then((bytes) => {
         this.#heights.load(bytes);
         return runInSlices(this.#load());

@@ -174,6 +174,7 @@ export class OnlineWorld {
   #look = '';
   #pixel: unknown = null;
   #began = false;
+  #breach: Breach | null = null;
   readonly #corner: [number, number, number] = [0, 0, 0];
   readonly #pose = { x: 0, y: 0, z: 0, a: 0, mv: 0 };
 
@@ -356,6 +357,7 @@ export class OnlineWorld {
   /** Shares raids, breaches and gates with other players, and starts events that a developer has called. */
   shareEvents({ raids, breach, gates }: SharedEvents): void {
     const { client } = this;
+    this.#breach = breach;
     const call = (kind: string, at: number) => {
       raids.setCalledAt(kind === 'raid' ? at : null);
       breach.isForcedOpen = kind === 'breach';
@@ -428,8 +430,13 @@ export class OnlineWorld {
     this.#guild.begin();
     void this.#cards.begin();
     void this.#spoils.collect();
-    if (this.world.player.health <= 1) void riseFromFall(this.world, this.fights);
+    if (this.world.player.health <= 1) void this.#rise();
     this.save();
+  }
+
+  async #rise(): Promise<void> {
+    const breach = await this.#breach?.pixelToday();
+    await riseFromFall(this.world, this.fights, breach ?? null);
   }
 
   #newsOf(deals: readonly Deal[]): readonly string[] {

@@ -11,14 +11,13 @@ test('who falls beside a breach is carried away from it, although its foes have 
     player: testCharacter(),
     body: { pos: [0, 0, 0] },
     controller: { inner: null, mode: 'exterior', scene: { waterAt: () => null } },
-    burnt: { x: 3, y: 4 },
     streamer: {
       pixelTranslation: () => [middle[0] - MAP_PIXEL_METRES / 2, 0, middle[1] - MAP_PIXEL_METRES / 2],
     },
     groundHeight: () => 0,
     stepBy,
   });
-  await riseFromFall(world, { peopled: Promise.resolve(), stage: null });
+  await riseFromFall(world, { peopled: Promise.resolve(), stage: null }, { x: 3, y: 4 });
   const [east, , north] = stepBy.mock.lastCall![0];
   expect(Math.hypot(east - middle[0], north - middle[1])).toBeGreaterThan(200);
 });

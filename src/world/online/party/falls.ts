@@ -1,7 +1,7 @@
 /** After a fall in the shared world a friend can help the player up. Otherwise the player gets up far from all foes. */
 
 import { flatDistance } from '../../../core/maths/points';
-import { facing, MAP_PIXEL_METRES, type Vec3 } from '../../../core/units';
+import { facing, MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../../../core/units';
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Entity } from '../../../rules/entity';
@@ -76,6 +76,8 @@ export class Falls {
 export async function riseFromFall(
   world: WorldRuntime,
   fights: Pick<Fights, 'peopled' | 'stage'>,
+  /** Where today's breach is. Its foes may not have appeared yet. */
+  breach: MapPixel | null,
 ): Promise<void> {
   const { player, body, controller, control } = world;
   recover(player, RISEN_HEALTH);
@@ -89,22 +91,23 @@ export async function riseFromFall(
     // Foes that stand at the entrance do not follow outside.
     if (distanceTo(way.position) < ENTRANCE_RANGE_M) await controller.leave();
   } else if (controller.mode === 'exterior') {
-    const away = safeGround(world, distanceTo);
+    const away = safeGround(world, distanceTo, breach);
     if (away) await world.stepBy(away);
   }
   hudText(t('online.revived'));
 }
 
-/** Metres to the middle of today's breach. */
-function distanceToBreach({ burnt, streamer }: WorldRuntime, at: Vec3): number {
-  if (!burnt) return Number.POSITIVE_INFINITY;
-  const [x, , z] = streamer.pixelTranslation(burnt.x, burnt.y);
-  return Math.hypot(x + MAP_PIXEL_METRES / 2 - at[0], z + MAP_PIXEL_METRES / 2 - at[2]);
-}
-
 /** Metres east, up and north to dry ground far from all foes; null at sea. */
-function safeGround(world: WorldRuntime, distanceTo: (at: Vec3) => number): Vec3 | null {
-  const { body, controller } = world;
+function safeGround(
+  world: WorldRuntime,
+  distanceTo: (at: Vec3) => number,
+  breach: MapPixel | null,
+): Vec3 | null {
+  const { body, controller, streamer } = world;
+  const corner = breach && streamer.pixelTranslation(breach.x, breach.y);
+  const half = MAP_PIXEL_METRES / 2;
+  const isBreachFar = (at: Vec3) =>
+    !corner || Math.hypot(corner[0] + half - at[0], corner[2] + half - at[2]) > BREACH_RANGE_M;
   const [x, y, z] = body.pos;
   for (const metres of CARRIED_M)
     for (let turn = 0; turn < DIRECTIONS; turn++) {
@@ -112,7 +115,7 @@ function safeGround(world: WorldRuntime, distanceTo: (at: Vec3) => number): Vec3
       const at: Vec3 = [x + east * metres, y, z + north * metres];
       const ground = world.groundHeight(at[0], at[2]);
       const isDry = (controller.scene.waterAt(at[0], at[2]) ?? -Infinity) < ground;
-      const isSafe = distanceTo(at) > SAFE_RANGE_M && distanceToBreach(world, at) > BREACH_RANGE_M;
+      const isSafe = distanceTo(at) > SAFE_RANGE_M && isBreachFar(at);
       if (isDry && isSafe) return [east * metres, ground - y, north * metres];
     }
   return null;
