@@ -16,11 +16,10 @@ const PREFERENCES = 'src/systems/settings/uiPrefs.ts';
 const EFFECTIVE = ['src/render/types.ts', 'src/rules/character/exertion.ts'];
 
 const modules = readModules();
-const options = await runnerImport('./src/systems/settings/options.ts', {
-  configFile: false,
-  logLevel: 'error',
-});
-const { OPTIONS } = options.module;
+const load = async (name) =>
+  (await runnerImport(`./src/systems/settings/${name}.ts`, { configFile: false, logLevel: 'error' })).module;
+const { OPTIONS } = await load('options');
+const { FEATURES } = await load('features');
 
 /** Modules that programs and pages reach without tests. */
 const reached = new Set();
@@ -72,19 +71,13 @@ const words = new Map(
   }),
 );
 
-const later = cells('data/tables/laterOptions.csv').slice(1);
-const mods = new Set(cells('data/tables/mods.csv').map(([mod]) => mod));
-/** Texts for rows of laterOptions.csv, and for the mods that they belong to. */
-const promised = later.flatMap(([section, , , , , texts]) => [
-  texts,
-  ...(mods.has(section) ? [`mods.${section}`, `features.mod.${section}`] : []),
-]);
-const isPromised = (key) => promised.some((start) => key === start || key.startsWith(`${start}.`));
-
+const mods = Object.keys(FEATURES).filter((name) => FEATURES[name].mod);
+const modSettings = cells('data/tables/modSettings.csv').slice(1);
 /** Texts that a mod's settings page shows. */
 const modTexts = new Set(
-  cells('data/tables/modSettings.csv').flatMap(([mod, setting, kind, , range]) => [
+  modSettings.flatMap(([mod, setting, part, , kind, , , range]) => [
     `mods.${mod}.${setting}.description`,
+    `mods.part.${part}`,
     ...(kind === 'choice' ? range.split(' ') : []).flatMap((word) =>
       ['option', 'skin'].map((form) => `mods.${mod}.${form}.${word}`),
     ),
@@ -99,7 +92,7 @@ const isProse = (text) => text.split(' ').length > 4 && !/\d:\w/.test(text);
 function* unreadTexts() {
   const texts = new Set([...words.values()].flatMap((own) => [...own.texts]));
   for (const folder of ['data/tables', 'data/quests']) {
-    const files = filesBelow(folder).filter((name) => /^(?!later|mod).*\.\w+$/.test(name));
+    const files = filesBelow(folder).filter((name) => /^(?!mod).*\.\w+$/.test(name));
     for (const name of files) for (const cell of cells(`${folder}/${name}`).flat()) texts.add(cell.trim());
   }
   // Speech is not split: it would make every word a known name.
@@ -139,17 +132,16 @@ function* unreadTexts() {
     const first = key.replace(/\.\d+$/, '');
     return first !== key && (keys.has(first) || keys.has(`${first}.0`)) && isRead(first);
   };
-  for (const key of keys) if (!isRead(key) && !isWording(key) && !isPromised(key)) yield `text ${key}`;
+  for (const key of keys) if (!isRead(key) && !isWording(key)) yield `text ${key}`;
 }
 
-/** A mod's setting is used if its name is in a module that also names the mod. Only used settings may be shown. */
-function* misplacedSettings() {
-  const shown = cells('data/tables/modSettings.csv').slice(1);
+/** A mod's setting is used if its name is in a module that also names the mod. */
+function* unreadModSettings() {
   const readers = [...words].flatMap(([file, { texts, templates }]) => {
     if (SETTINGS.test(file)) return [];
     const near = modules.get(file).imports.flatMap(({ target }) => [...(words.get(target)?.texts ?? [])]);
     const around = new Set([...texts, ...near]);
-    return [...mods].some((mod) => around.has(mod)) ? [{ texts, around, templates }] : [];
+    return mods.some((mod) => around.has(mod)) ? [{ texts, around, templates }] : [];
   });
   const isRead = ([mod, setting]) => {
     const [section, ...name] = setting.split('.');
@@ -160,10 +152,7 @@ function* misplacedSettings() {
           (texts.has(name.join('.')) && templates.some(([start]) => start === `${section}.`))),
     );
   };
-  for (const row of shown)
-    if (!isRead(row)) yield `setting ${row[0]} ${row[1]}: unused; its row belongs into laterOptions.csv`;
-  for (const row of later.filter(([section]) => mods.has(section)))
-    if (isRead(row)) yield `setting ${row[0]} ${row[1]}: used; its row belongs into modSettings.csv`;
+  for (const row of modSettings) if (!isRead(row)) yield `setting ${row[0]} ${row[1]}`;
 }
 
 /** An option is used through `readSetting` or `watchSetting`, or by the shell in the stored settings. */
@@ -247,7 +236,7 @@ const faults = [
   ...unreadModules(),
   ...unreadExports(),
   ...unreadTexts(),
-  ...misplacedSettings(),
+  ...unreadModSettings(),
   ...unreadOptions(),
   ...unreadPreferences(),
   ...unreadFields(),

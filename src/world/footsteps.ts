@@ -102,17 +102,11 @@ export class Footsteps {
     audio.playOneShot(isHeard ? own : SOUND.StepEarth, volume, pitch, old);
   }
 
-  /** Logs a missing sound once, or at every step if the player has set it so. */
+  /** Logs each missing sound once. */
   #reportMissing(sound: number): void {
-    const own = modSettingsOf(MOD);
-    if (!own['ErrorLoggingAndCompatibilitySettings.AllowModCompatWarnings']) return;
-    if (own['ErrorLoggingAndCompatibilitySettings.DoNotSpamExceptionsLogs'] && this.#missing.has(sound))
-      return;
+    if (this.#missing.has(sound)) return;
     this.#missing.add(sound);
-    const where = own['ErrorLoggingAndCompatibilitySettings.AllowVerboseErrorLogging']
-      ? ` in ${this.world.placeName()}, on ${this.#underfoot()}`
-      : '';
-    console.warn(`[footsteps] sound ${sound} is missing${where}, using plain earth instead`);
+    console.warn(`[footsteps] sound ${sound} is missing, using plain earth instead`);
   }
   readonly #missing = new Set<number>();
 

@@ -127,7 +127,9 @@ export function followVideoSettings(renderer: Renderer, streamer: WorldStreamer)
     watchSetting('Video', 'GrassStyle', (style) =>
       renderer.setLook({ ...renderer.look, grassStyle: GRASS_STYLES[style] }),
     ),
-    ...[WILDERNESS, ROADS, SEASONS, MILLS, GARDENS].map((mod) => watchMod(mod, () => streamer.rebuildAll())),
+    ...([WILDERNESS, ROADS, SEASONS, MILLS, GARDENS] as const).map((mod) =>
+      watchMod(mod, () => streamer.rebuildAll()),
+    ),
     watchSetting('Video', 'LandViewDistance', followDistance),
     watchPref('skin', followDistance),
     watchSetting('Video', 'RetroPicture', (retro) =>

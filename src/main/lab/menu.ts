@@ -24,7 +24,7 @@ import { showCorvmod } from '../../ui/settings/corvmodWindow';
 import { showControls } from '../../ui/settings/enhancedControls';
 import { showFeatures } from '../../ui/settings/featuresWindow';
 import { showLanguages } from '../../ui/settings/languages';
-import { showModSettings } from '../../ui/settings/modRows';
+import { showFeatureSettings } from '../../ui/settings/modRows';
 import { showPacks } from '../../ui/settings/packsWindow';
 import { showPadLayout } from '../../ui/settings/padLayout';
 import { showSettings } from '../../ui/settings/settingsWindow';
@@ -54,7 +54,7 @@ const PAGES: Readonly<Record<string, () => () => void>> = {
   textureMod: () => showCorvmod(MOD),
   interface: () => showSettings('interface'),
   controls: () => showSettings('controls'),
-  modSettings: () => showModSettings('comeSailAway', 'Boats'),
+  modSettings: () => showFeatureSettings('comeSailAway'),
   keys: showControls,
   features: showFeatures,
   languages: showLanguages,

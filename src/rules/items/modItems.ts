@@ -11,7 +11,7 @@ const like: Cell<ItemTemplate> = (cell) => templateNamed(cell);
 
 const MOD_ITEMS = readTable('modItems', modItemsSource, {
   index: whole,
-  mod: text,
+  mod: oneOf(['comeSailAway', 'roleplayRealismItems']),
   setting: oneOf(['newWeapons', 'newArmor', 'boatParts']),
   name: text,
   like,
@@ -22,6 +22,8 @@ const MOD_ITEMS = readTable('modItems', modItemsSource, {
   damage: optional(span),
   tempo: number,
 });
+
+type ItemMod = 'comeSailAway' | 'roleplayRealism' | 'roleplayRealismItems';
 
 const PARALYSIS = '2,2';
 /** Cures several ailments at once. The ids are an effect type and its subtype. */
@@ -37,7 +39,7 @@ const ALCHEMISTS = { mod: 'roleplayRealismItems', setting: 'alchemistPotions' } 
 const REALISM = { mod: 'roleplayRealism', setting: 'purificationPotion' } as const;
 
 /** Registers the items of all active mods. */
-export function registerModItems(isOn: (mod: string, setting: string) => boolean): void {
+export function registerModItems(isOn: (mod: ItemMod, setting: string) => boolean): void {
   const curesPoison = !isOn(REALISM.mod, 'Enabled') || isOn(REALISM.mod, REALISM.setting);
   if (isOn(ALCHEMISTS.mod, ALCHEMISTS.setting))
     registerModPotion(curesPoison ? PURIFICATION : { ...PURIFICATION, secondary: [PARALYSIS] });

@@ -1,23 +1,29 @@
 import { describe, expect, it } from 'vitest';
 import { hasText } from '../../text/textManager';
+import type { FeatureName } from './features';
 import {
   FEATURE_TILES,
   featuresAllOff,
+  featuresDefaults,
   featuresRestore,
-  modFeatureTile,
   setTile,
+  tileFor,
   tileState,
 } from './featureTiles';
 import {
   flattenModSettings,
   modEnabled,
   modSettingsOf,
+  obstacleTo,
+  readControl,
   readModSetting,
+  watchMod,
   writeModSetting,
 } from './modSettings';
-import { differingFeatures, realmRuleOf, syncWithRealm, undoSync } from './realmRules';
-import { watchSetting, writeSetting } from './settings';
-import { playBySharedRules } from './sharedRules';
+import { countDiffering, syncWithRealm, undoSync } from './realmRules';
+import { readSetting, watchSetting, writeSetting } from './settings';
+import { playBySharedRules, ruleFor, sharedSettings } from './sharedRules';
+import { setPref } from './uiPrefs';
 
 describe('the settings of a mod', () => {
   it.each([
@@ -40,63 +46,87 @@ describe('the settings of a mod', () => {
   });
 });
 
+const values = () => FEATURE_TILES.map(({ control }) => readControl(control));
+const turn = (name: FeatureName, on: boolean) => setTile(tileFor(name), on);
+
 describe('the features', () => {
   it('are restored after "All off", even if it was used several times', () => {
-    const [first, second, third] = FEATURE_TILES;
-    const states = () => FEATURE_TILES.map(tileState);
-    setTile(third!, false);
-    const before = states();
+    turn('travelOptions', false);
+    writeSetting('Video', 'Grass', 'half');
+    const before = values();
     featuresAllOff();
-    setTile(second!, true);
+    turn('comeSailAway', true);
     featuresAllOff();
     featuresAllOff();
-    expect(states()).not.toContain(true);
+    expect(FEATURE_TILES.filter(tileState)).toEqual([]);
     featuresRestore();
-    expect(states()).toEqual(before);
-    expect(tileState(first!)).toBe(true);
-    setTile(third!, true);
+    expect(values()).toEqual(before);
   });
 
-  it('refer to a mod and its setting', () => {
-    const tile = modFeatureTile('comeSailAway', () => 'now', 'world');
-    expect([tile.id, tile.control, tile.effect]).toEqual([
-      'mod-comesailaway',
-      { store: 'mods', vendor: 'comeSailAway', key: 'Enabled' },
-      'now',
-    ]);
-    expect(tile.title).toBe('Boats of your own');
+  it('have their defaults again, and the keys that the player assigned', () => {
+    turn('travelOptions', false);
+    writeSetting('Video', 'BloodAmount', 0.9);
+    writeModSetting('comeSailAway', 'Cargo.CargoThreshold', 900);
+    writeModSetting('comeSailAway', 'Controls.ToggleSail', 'KeyP');
+    featuresDefaults();
+    expect(tileState(tileFor('travelOptions'))).toBe(true);
+    expect(readSetting('Video', 'BloodAmount')).toBe(0.5);
+    expect(modSettingsOf('comeSailAway')).toMatchObject({
+      'Cargo.CargoThreshold': 500,
+      'Controls.ToggleSail': 'KeyP',
+    });
+  });
+
+  it('without something that they need are off, and say what is missing', () => {
+    let calls = 0;
+    const stop = watchMod('handheldTorches', () => calls++);
+    turn('handheldTorches', true);
+    expect(modEnabled('handheldTorches')).toBe(true);
+    turn('torchesFromItems', false);
+    expect(modEnabled('handheldTorches')).toBe(false);
+    expect(obstacleTo('handheldTorches')).toEqual({ kind: 'missing', name: 'torchesFromItems' });
+    turn('torchesFromItems', true);
+    expect([modEnabled('handheldTorches'), calls]).toEqual([true, 3]);
+    stop();
+    setPref('skin', 'classic');
+    expect(obstacleTo('enhancedMap')).toEqual({ kind: 'replacedBy', name: 'classicWindows' });
+    setPref('skin', 'enhanced');
+    featuresDefaults();
   });
 });
 
-it('everything that the shared world decides has an explanation', () => {
-  const reasons = FEATURE_TILES.flatMap((tile) => realmRuleOf(tile)?.why ?? []);
-  expect(reasons.length).toBeGreaterThan(0);
-  expect(reasons.filter((why) => !hasText(why))).toEqual([]);
-});
+describe('the shared world', () => {
+  it('explains everything that it decides', () => {
+    const reasons = sharedSettings().map(([section, key]) => ruleFor(section, key)!.why);
+    expect(reasons.length).toBeGreaterThan(0);
+    expect(reasons.filter((why) => !hasText(why))).toEqual([]);
+  });
 
-it("in the shared world its rules override the player's settings, which return afterwards", () => {
-  const seen: boolean[] = [];
-  const depth = () => readModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 0);
-  writeSetting('World', 'RealForests', false);
-  writeModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 40);
-  const stop = watchSetting('World', 'RealForests', (on) => seen.push(on));
-  expect(depth()).toBe(40);
-  playBySharedRules(true);
-  expect(depth()).toBe(200);
-  playBySharedRules(false);
-  expect([depth(), seen]).toEqual([40, [false, true, false]]);
-  stop();
-  writeSetting('World', 'RealForests', true);
-});
+  it("overrides the player's settings, which return afterwards", () => {
+    const seen: boolean[] = [];
+    const depth = () => readModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 0);
+    writeSetting('World', 'RealForests', false);
+    writeModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 40);
+    const stop = watchSetting('World', 'RealForests', (on) => seen.push(on));
+    expect(depth()).toBe(40);
+    playBySharedRules(true);
+    expect([depth(), modSettingsOf('nimbrelPuddleNoMore')['General.WaterDepth']]).toEqual([200, 200]);
+    playBySharedRules(false);
+    expect([depth(), seen]).toEqual([40, [false, true, false]]);
+    stop();
+    featuresDefaults();
+  });
 
-it("a single-player game can use the shared world's rules, and undo that", () => {
-  const states = () => FEATURE_TILES.map(tileState);
-  setTile(FEATURE_TILES.find(({ id }) => id === 'smallerDungeons')!, true);
-  const before = states();
-  expect(differingFeatures().map(({ id }) => id)).toEqual(['smallerDungeons']);
-  syncWithRealm();
-  syncWithRealm();
-  expect(differingFeatures()).toEqual([]);
-  undoSync();
-  expect(states()).toEqual(before);
+  it('lends its rules to single-player games, and they can be undone', () => {
+    const usual = countDiffering();
+    turn('smallerDungeons', true);
+    writeModSetting('nimbrelPuddleNoMore', 'General.WaterDepth', 40);
+    const before = [values(), modSettingsOf('nimbrelPuddleNoMore')];
+    expect(countDiffering()).toBe(usual + 2);
+    syncWithRealm();
+    syncWithRealm();
+    expect(countDiffering()).toBe(0);
+    undoSync();
+    expect([values(), modSettingsOf('nimbrelPuddleNoMore')]).toEqual(before);
+  });
 });

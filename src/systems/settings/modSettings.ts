@@ -1,50 +1,44 @@
 /** The list of mods with their settings, and the player's values. */
 
-import settingTable from '../../../data/tables/modSettings.csv?raw';
-import modTable from '../../../data/tables/mods.csv?raw';
+import { Emitter } from '../../core/emitter';
 import { isRecord } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
-import { oneOf, readTable, text } from '../../core/table';
 import { hasText, t } from '../../text/textManager';
 import { pageStorage } from '../pageStorage';
-import { type KeySpec, type OptionSpec, SPEC_COLUMNS, specFrom } from './options';
+import { controlOf, FEATURE_NAMES, FEATURES, type FeatureControl, type FeatureName } from './features';
+import { MOD_SETTING_ROWS, type ModSettingRow } from './modTable';
+import type { KeySpec, OptionSpec } from './options';
 import { RecordStore } from './recordStore';
+import { onSettingChanged, readOption, resetOption, writeOption } from './settings';
 import { rulesChanged, sharedRule } from './sharedRules';
-
-export const FEATURE_GROUPS = [
-  'character',
-  'combat',
-  'interface',
-  'loot',
-  'sight',
-  'sound',
-  'world',
-] as const;
-export type FeatureGroup = (typeof FEATURE_GROUPS)[number];
+import { getPref, onPrefChanged, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
 
 export type ModSettingSpec = (OptionSpec | KeySpec) & {
   /** In the current language, whenever it is read. */
   readonly description: string;
+  /** Heading of its part of the page: the text `mods.part.<part>`. Null for none. */
+  readonly part: string | null;
+  /** A switch of the same mod that must be on, or `!name` for a feature that replaces the setting. */
+  readonly needs: string | null;
 };
 
 export interface ModEntry {
-  readonly id: string;
+  readonly id: FeatureName;
   readonly title: string;
-  readonly group: FeatureGroup;
   readonly keys: Readonly<Record<string, ModSettingSpec>>;
 }
 
 export type ModSettings = Readonly<Record<string, Json>>;
 
-/** The setting that enables the mod. Most mods are off by default. */
-const SWITCH = {
-  on: { kind: 'switch', initial: true },
-  off: { kind: 'switch', initial: false },
-} as const satisfies Record<string, OptionSpec>;
-
-function described(mod: string, setting: string, spec: OptionSpec | KeySpec): ModSettingSpec {
+function described(
+  mod: string,
+  setting: string,
+  { spec, part, needs }: Pick<ModSettingRow, 'needs' | 'part' | 'spec'>,
+): ModSettingSpec {
   return Object.freeze({
     ...spec,
+    part,
+    needs,
     get description() {
       const key = `mods.${mod}.${setting}.description`;
       return hasText(key) ? t(key) : '';
@@ -52,28 +46,20 @@ function described(mod: string, setting: string, spec: OptionSpec | KeySpec): Mo
   });
 }
 
-const settingRows = readTable('modSettings', settingTable, {
-  mod: text,
-  setting: text,
-  ...SPEC_COLUMNS,
-});
-
 /** Every mod by its id. */
 export const modCatalogue: Readonly<Record<string, ModEntry>> = Object.freeze(
   Object.fromEntries(
-    readTable('mods', modTable, {
-      id: text,
-      group: oneOf(FEATURE_GROUPS),
-      starts: oneOf(['on', 'off']),
-      title: text,
-    }).map(({ id, group, starts, title }) => {
-      const own = settingRows
-        .filter(({ mod }) => mod === id)
-        .map((row) => [row.setting, described(id, row.setting, specFrom(row))]);
-      const keys = Object.freeze(
-        Object.fromEntries([['Enabled', described(id, 'Enabled', SWITCH[starts])], ...own]),
-      );
-      return [id, Object.freeze({ id, title, group, keys })];
+    FEATURE_NAMES.flatMap((id) => {
+      const { mod } = FEATURES[id];
+      if (!mod) return [];
+      const own = MOD_SETTING_ROWS.filter((row) => row.mod === id).map((row) => [
+        row.setting,
+        described(id, row.setting, row),
+      ]);
+      const spec = { kind: 'switch', initial: mod.starts } as const;
+      const enabled = described(id, 'Enabled', { spec, part: null, needs: null });
+      const keys = Object.freeze(Object.fromEntries([['Enabled', enabled], ...own]));
+      return [[id, Object.freeze({ id, title: mod.title, keys })]];
     }),
   ),
 );
@@ -103,36 +89,107 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
   return (typeof value === typeof fallback ? value : fallback) as Value;
 }
 
-export const modEnabled = (mod: string): boolean => readModSetting<boolean>(mod, 'Enabled', false);
-
-/** Whether a mod and one of its switches are on. */
-export const isModSwitchOn = (mod: string, setting: string): boolean =>
-  modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
-
 export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {
   store.set([mod, setting], value);
 }
 
-/** Resets all mods to their defaults. */
-export function resetMods(): void {
-  for (const mod of Object.keys(modCatalogue)) store.set([mod], undefined);
+/** A setting, option or preference has changed. */
+export const anySettingChanged = new Emitter();
+store.changed.on(() => anySettingChanged.emit());
+onSettingChanged(() => anySettingChanged.emit());
+onPrefChanged(() => anySettingChanged.emit());
+
+// --- Features
+
+export function readControl({ store: kind, vendor, key }: FeatureControl): Json {
+  if (kind === 'mods') return readModSetting<boolean>(vendor, key, false);
+  return kind === 'prefs' ? (getPref(key as keyof UiPrefs) as Json) : readOption(vendor, key);
 }
 
-/** Calls back after every change of the mod's settings. Returns the unsubscribe function. */
-export const watchMod = (mod: string, changed: () => void): (() => void) =>
-  store.changed.on(([which]) => {
-    if (which === mod) changed();
-  });
+export function writeControl({ store: kind, vendor, key }: FeatureControl, value: Json): void {
+  if (kind === 'mods') writeModSetting(vendor, key, value);
+  else if (kind === 'prefs') setPref(key as keyof UiPrefs, value as never);
+  else writeOption(vendor, key, value);
+}
+
+/** Resets a feature's own value to its default. */
+export function resetControl({ store: kind, vendor, key }: FeatureControl): void {
+  if (kind === 'mods') writeModSetting(vendor, key, undefined);
+  else if (kind === 'prefs') resetPrefs([key as keyof UiPrefs]);
+  else resetOption(vendor, key);
+}
+
+/** Resets all settings of a mod except for its keys. Values without a row are kept. */
+export function resetMod(mod: FeatureName): void {
+  for (const [setting, { kind }] of Object.entries(entryOf(mod)?.keys ?? {}))
+    if (kind !== 'key') writeModSetting(mod, setting, undefined);
+}
+
+/** Whether a feature is turned on. It may lack something that it needs. */
+export function isTurnedOn(name: FeatureName): boolean {
+  const value = readControl(controlOf(name));
+  return value !== false && value !== (FEATURES[name].off ?? 'off');
+}
+
+export interface Obstacle {
+  /** `missing`: the other feature would have to be on; `replacedBy`: off. */
+  readonly kind: 'missing' | 'replacedBy';
+  readonly name: FeatureName;
+}
+
+/** Why a feature has no effect although it is on; null if nothing prevents it. */
+export function obstacleTo(name: FeatureName): Obstacle | null {
+  const { needs, replacedBy } = FEATURES[name];
+  const missing = needs?.find((other) => !isActive(other));
+  if (missing) return { kind: 'missing', name: missing };
+  const other = replacedBy?.find(isActive);
+  return other ? { kind: 'replacedBy', name: other } : null;
+}
+
+export const isActive = (name: FeatureName): boolean => isTurnedOn(name) && obstacleTo(name) === null;
+
+/** Whether a setting of a mod has an effect, given the mod's other settings and other features. */
+export function isSettingUsed(mod: FeatureName, setting: string): boolean {
+  const needs = entryOf(mod)?.keys[setting]?.needs;
+  if (!needs) return true;
+  if (needs.startsWith('!')) return !isActive(needs.slice(1) as FeatureName);
+  return readModSetting<boolean>(mod, needs, false) && isSettingUsed(mod, needs);
+}
+
+/** Whether a mod is on, with everything that it needs. */
+export const modEnabled = (mod: FeatureName): boolean => isActive(mod);
+
+/** Whether a mod and one of its switches are on. */
+export const isModSwitchOn = (mod: FeatureName, setting: string): boolean =>
+  modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
+
+/** Calls back after every change of the mod's settings, and of features that it depends on. Returns the unsubscribe function. */
+export function watchMod(mod: FeatureName, changed: () => void): () => void {
+  const { needs = [], replacedBy = [] } = FEATURES[mod];
+  const others = [...needs, ...replacedBy].map(controlOf);
+  const changes = ([vendor, key]: readonly string[]) =>
+    others.some((other) => other.vendor === vendor && other.key === key);
+  const stops = [
+    store.changed.on((path) => {
+      if (path[0] === mod || changes(path)) changed();
+    }),
+    ...(others.length === 0 ? [] : [onSettingChanged((path) => changes(path) && changed())]),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
 
 /** All settings of a mod by their full names. */
-export function modSettingsOf(mod: string): ModSettings {
-  const keys = entryOf(mod)?.keys ?? {};
-  return Object.freeze(
+export const modSettingsOf = (mod: FeatureName): ModSettings =>
+  Object.freeze(
     Object.fromEntries(
-      Object.entries(keys).map(([setting, { initial }]) => [setting, store.get([mod, setting]) ?? initial]),
+      Object.entries(entryOf(mod)?.keys ?? {}).map(([setting, { initial }]) => [
+        setting,
+        readModSetting<Json>(mod, setting, initial),
+      ]),
     ),
   );
-}
 
 /** Converts nested sections to full names. Unknown names are dropped. */
 export function flattenModSettings(mod: string, sections: unknown): ModSettings {

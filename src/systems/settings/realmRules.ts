@@ -1,45 +1,46 @@
-/**
- * Features that the shared world decides for all players. In single-player games the player can adopt the same rules.
- */
+/** Adopts the shared world's rules for single-player games, and undoes that. */
 
-import { FEATURE_TILES, type FeatureTile, setTile, tileState } from './featureTiles';
-import { ruleFor } from './sharedRules';
+import type { Json } from '../../core/saveSection';
+import { readModSetting, writeModSetting } from './modSettings';
+import { OPTIONS } from './options';
+import { readOption, writeOption } from './settings';
+import { ruleFor, sharedSettings } from './sharedRules';
 import { getPref, setPref } from './uiPrefs';
 
-export interface RealmRule {
-  readonly on: boolean;
-  /** Key of the text that explains it. */
-  readonly why: string;
+function read(section: string, key: string): Json {
+  const rule = ruleFor(section, key)!.value;
+  return section in OPTIONS ? readOption(section, key) : readModSetting(section, key, rule);
 }
 
-export function realmRuleOf({ control: { vendor, key } }: FeatureTile): RealmRule | undefined {
-  const rule = ruleFor(vendor, key);
-  return rule && { on: rule.value === true, why: rule.why };
-}
+const write = (section: string, key: string, value: Json): void =>
+  section in OPTIONS ? writeOption(section, key, value) : writeModSetting(section, key, value);
 
-/** Features whose single-player setting differs from the shared world's. */
-export const differingFeatures = (): readonly FeatureTile[] =>
-  FEATURE_TILES.filter((tile) => {
-    const rule = realmRuleOf(tile);
-    return rule && rule.on !== tileState(tile);
+/** Settings whose single-player value differs from the shared world's, with the player's own. */
+function differing(): readonly (readonly [section: string, key: string, own: Json])[] {
+  return sharedSettings().flatMap(([section, key]) => {
+    const own = read(section, key);
+    return own === ruleFor(section, key)!.value ? [] : [[section, key, own] as const];
   });
-
-/** Adopts the shared world's rules for single-player games, and stores what changed. */
-export function syncWithRealm(): void {
-  const changed = differingFeatures();
-  if (changed.length === 0) return;
-  setPref(
-    'realmUndo',
-    changed.map(({ id }) => id),
-  );
-  for (const tile of changed) setTile(tile, realmRuleOf(tile)!.on);
 }
 
-export const syncedLast = (): readonly string[] => getPref('realmUndo');
+export const countDiffering = (): number => differing().length;
+
+export function syncWithRealm(): void {
+  const changed = differing();
+  if (changed.length === 0) return;
+  setPref('realmUndo', changed);
+  for (const [section, key] of changed) write(section, key, ruleFor(section, key)!.value);
+}
+
+/** What the last sync changed. Earlier versions stored names of features, which cannot be undone. */
+const changedLast = () =>
+  getPref('realmUndo').flatMap((change) =>
+    Array.isArray(change) ? [change as [section: string, key: string, own: Json]] : [],
+  );
+export const countChangedLast = (): number => changedLast().length;
 
 /** Reverts what the last `syncWithRealm` changed. */
 export function undoSync(): void {
-  const changed = syncedLast();
-  for (const tile of FEATURE_TILES) if (changed.includes(tile.id)) setTile(tile, !realmRuleOf(tile)?.on);
+  for (const [section, key, own] of changedLast()) write(section, key, own);
   setPref('realmUndo', []);
 }

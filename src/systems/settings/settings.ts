@@ -73,7 +73,8 @@ export function specOf(section: string, key: string): OptionSpec {
   return spec;
 }
 
-export const onSettingChanged = (changed: () => void): (() => void) => store.changed.on(changed);
+export const onSettingChanged = (changed: (path: readonly string[]) => void): (() => void) =>
+  store.changed.on(changed);
 
 /** Whether the player's value differs from the default. */
 export const isChanged = (section: string, key: string): boolean =>

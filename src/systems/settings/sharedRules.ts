@@ -1,11 +1,12 @@
 /**
- * Rules that all players of the shared world have in common: settings that affect fights, progress and exploration have
- * the values below. The player's own settings return in single-player games.
+ * Rules that all players of the shared world have in common: the table of features and `modSettings.csv` give some
+ * settings one value for everybody. The player's own settings return in single-player games.
  */
 
 import { Emitter } from '../../core/emitter';
 import type { Json } from '../../core/saveSection';
-import { SEA_DEPTH } from '../../land/water/seaBed';
+import { controlOf, FEATURE_NAMES, FEATURES } from './features';
+import { MOD_SETTING_ROWS } from './modTable';
 
 interface Rule {
   readonly value: Json;
@@ -13,43 +14,30 @@ interface Rule {
   readonly why: string;
 }
 
-const because = (why: string, rules: Readonly<Record<string, Json>>): readonly (readonly [string, Rule])[] =>
-  Object.entries(rules).map(([name, value]) => [name, { value, why: `menu.rarezi.${why}` }]);
-
 /** By mod id or option section, then the setting's key. */
-const RULES: ReadonlyMap<string, Rule> = new Map([
-  ...because('groundNote', {
-    'nimbrelPuddleNoMore.Enabled': true,
-    'nimbrelPuddleNoMore.General.WaterDepth': SEA_DEPTH,
-    'oceanHoles.Enabled': true,
-    'roadsBrackwood.Enabled': true,
-    'roadsBrackwood.RiversAndStreams': true,
-    'roadsBrackwood.SmoothRoads': true,
-    'worldOfCorvelline.Enabled': true,
-    'World.RealForests': true,
-    'Gameplay.SmallerDungeons': false,
+const RULES: ReadonlyMap<string, Rule> = new Map(
+  FEATURE_NAMES.flatMap((name) => {
+    const { online } = FEATURES[name];
+    if (!online) return [];
+    const why = `menu.rarezi.${online.why}Note`;
+    const { vendor, key } = controlOf(name);
+    return [
+      ...(online.on === undefined ? [] : [[`${vendor}.${key}`, { value: online.on, why }] as const]),
+      ...MOD_SETTING_ROWS.filter((row) => row.mod === name && row.online !== null).map(
+        (row) => [`${name}.${row.setting}`, { value: row.online, why }] as const,
+      ),
+    ];
   }),
-  ...because('lockNote', {
-    'Naval.NavalCombat': true,
-    'World.WeatherEvents': true,
-    'World.WildernessCamps': true,
-    'immersive-travel.Enabled': true,
-  }),
-  ...because('sharedNote', { 'World.VariedDungeonMonsters': false }),
-  ...because('worldEventNote', { 'worldEventsRaidingParties.Enabled': true }),
-  ...because('rulesetNote', {
-    'Gameplay.EnhancedAi': true,
-    'Gameplay.EnhancedClimbing': true,
-    'Gameplay.EnemyInfighting': true,
-    'Gameplay.LootRarity': true,
-    'Gameplay.TownWatch': true,
-    'meanerMonsters.Enabled': false,
-    'pcaao.Enabled': false,
-    'roleplayRealism.Enabled': false,
-    'roleplayRealismItems.Enabled': false,
-    'unleveledLoot.Enabled': false,
-  }),
-]);
+);
+
+const partsOf = (name: string): readonly [section: string, key: string] => {
+  const end = name.indexOf('.');
+  return [name.slice(0, end), name.slice(end + 1)];
+};
+
+/** Everything that the shared world decides. */
+export const sharedSettings = (): readonly (readonly [section: string, key: string])[] =>
+  [...RULES.keys()].map(partsOf);
 
 /** The shared world's rule, whether or not the player is in it. */
 export const ruleFor = (section: string, key: string): Rule | undefined => RULES.get(`${section}.${key}`);
@@ -68,8 +56,5 @@ export const sharedRule = (section: string, key: string): Json | undefined =>
 export function playBySharedRules(on: boolean): void {
   if (together === on) return;
   together = on;
-  for (const name of RULES.keys()) {
-    const end = name.indexOf('.');
-    rulesChanged.emit([name.slice(0, end), name.slice(end + 1)]);
-  }
+  for (const path of sharedSettings()) rulesChanged.emit(path);
 }

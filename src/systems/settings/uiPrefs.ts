@@ -72,10 +72,10 @@ const PREFS = {
   corvmodsOff: elsewhere([] as string[]),
   /** Maximum side length of the player's own images in pixels; 0 for no limit. */
   textureDetail: elsewhere(256),
-  /** Features that "All off" disabled. */
-  featuresRestore: elsewhere([] as string[]),
-  /** Features that the last sync with the shared world changed. */
-  realmUndo: elsewhere([] as string[]),
+  /** Values of the features that "All off" disabled. */
+  featuresRestore: elsewhere({} as Readonly<Record<string, Json>>),
+  /** Settings that the last sync with the shared world changed: section, key, and the player's own value. */
+  realmUndo: elsewhere([] as readonly Json[]),
 };
 
 export type UiPrefs = { [Key in keyof typeof PREFS]: (typeof PREFS)[Key]['initial'] };

@@ -1,6 +1,5 @@
 /** Credits of everything in this build: authors and licences. Names and licences are not translated. */
 
-import { FEATURE_TILES } from '../../systems/settings/featureTiles';
 import { modCatalogue } from '../../systems/settings/modSettings';
 import { t } from '../words';
 
@@ -63,8 +62,8 @@ export const builtOn = (): readonly Credit[] => [
 
 /** Mods that are listed among the features. */
 export const mods = (): readonly Credit[] =>
-  FEATURE_TILES.filter(({ kinds }) => kinds.includes('mod')).map(({ control: { vendor } }) => ({
-    title: modCatalogue[vendor]!.title,
-    what: modCatalogue[vendor]!.keys['Enabled']!.description,
+  Object.values(modCatalogue).map(({ title, keys }) => ({
+    title,
+    what: keys['Enabled']!.description,
     terms: t('credits.rebuilt.terms'),
   }));

@@ -1,145 +1,169 @@
-/** The features as tiles that turn them on and off. */
+/** The features in tabs, each with its switch and its further settings. */
 
-import { Fragment } from 'preact';
-import { useState } from 'preact/hooks';
+import { useSignal } from '@preact/signals';
 import type { Action } from '../../systems/input/actions';
 import { readBindings } from '../../systems/input/bindings';
 import { actionName, buttonText } from '../../systems/input/controlsConfig';
-import { saveGame } from '../../systems/saves/saveGame';
+import {
+  FEATURE_GROUPS,
+  FEATURE_KINDS,
+  FEATURES,
+  type FeatureGroup,
+  type FeatureKind,
+} from '../../systems/settings/features';
 import {
   canRestore,
-  FEATURE_KINDS,
   FEATURE_TILES,
-  type FeatureKind,
   type FeatureTile,
   featuresAllOff,
+  featuresDefaults,
   featuresRestore,
   modModuleKeys,
   setTile,
-  tileState,
 } from '../../systems/settings/featureTiles';
-import { FEATURE_GROUPS, modCatalogue } from '../../systems/settings/modSettings';
-import type { OptionKey } from '../../systems/settings/options';
-import { realmRuleOf } from '../../systems/settings/realmRules';
+import { anySettingChanged, isActive } from '../../systems/settings/modSettings';
+import { specOf } from '../../systems/settings/settings';
+import { isTogether, ruleFor } from '../../systems/settings/sharedRules';
+import { prefSpec, type UiPrefs } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
-import { ActionRow, Section, SwitchRow } from '../parts/rows';
+import { SwitchRow } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
-import { resolveKeyConflicts, showModSettings } from './modRows';
-import { OptionRow, SectionRows } from './optionRows';
+import { furtherSettings, resolveKeyConflicts, showFeatureSettings } from './modRows';
+import { OptionRow, obstacleNote, PrefRow } from './optionRows';
 
-/** Actions that belong to a feature, to show their keys. */
-const KEYS: Readonly<Record<string, readonly Action[]>> = {
-  enhancedClimbing: ['jump'],
-  shieldBlock: ['swingWeapon'],
-  quickLoot: ['takeAll'],
-  questTracker: ['logBook'],
-  enhancedMap: ['travelMap', 'automap'],
-  dungeonMap3d: ['automap'],
-  'mod-horsecartandcargo': ['transport'],
-  'mod-eyeofthebeholder': ['viewFarther', 'viewNearer'],
-};
-
-function keyTexts(id: string): readonly string[] {
+function keyTexts(actions: readonly Action[]): readonly string[] {
   const bindings = readBindings();
-  return (KEYS[id] ?? []).flatMap((action) => {
+  return actions.flatMap((action) => {
     const { primary, secondary } = bindings[action];
     const code = primary ?? secondary;
     return code ? t('menu.features.keysList', { keys: buttonText(code), note: actionName(action) }) : [];
   });
 }
 
-function Feature({ tile, onChange }: { readonly tile: FeatureTile; onChange(): void }) {
-  const rule = saveGame.usesExternalStore ? realmRuleOf(tile) : undefined;
-  if (rule) {
-    const state = t(rule.on ? 'menu.rarezi.lockedOn' : 'menu.rarezi.lockedOff');
-    return (
-      <SwitchRow
-        label={tile.title}
-        note={`${state}. ${t(rule.why)}`}
-        on={rule.on}
-        disabled
-        onChange={() => {}}
-      />
-    );
-  }
+/** What the feature does, when a change takes effect, and its keys. */
+function noteOf(tile: FeatureTile): string {
   const effect = tile.effect === t('features.effect.atOnce') ? [] : [tile.effect];
+  return [tile.note, ...effect, keyTexts(FEATURES[tile.name].actions ?? []).join(' · ')].join(' ').trim();
+}
+
+/** A feature that is on or off. */
+function Switch({ tile }: { readonly tile: FeatureTile }) {
+  const { name, title, control } = tile;
+  const rule = isTogether() ? ruleFor(control.vendor, control.key) : undefined;
+  const state = rule && t(rule.value === true ? 'menu.rarezi.lockedOn' : 'menu.rarezi.lockedOff');
+  const obstacle = obstacleNote(name);
   return (
     <SwitchRow
-      label={tile.title}
-      note={[tile.note, ...effect, keyTexts(tile.id).join(' · ')].join(' ').trim()}
-      on={tileState(tile)}
+      label={title}
+      note={rule ? `${state}. ${t(rule.why)}` : (obstacle ?? noteOf(tile))}
+      on={isActive(name)}
+      disabled={rule !== undefined || obstacle !== undefined}
       onChange={(on) => {
         setTile(tile, on);
-        onChange();
-        if (on && tile.control.store === 'mods') void resolveKeyConflicts(tile.control.vendor);
+        if (on && FEATURES[name].mod) void resolveKeyConflicts(name);
       }}
     />
   );
 }
 
-/** A row that opens the feature's other settings. */
-function MoreRow({ tile }: { readonly tile: FeatureTile }) {
-  const { vendor } = tile.control;
-  const specs = Object.entries(modCatalogue[vendor]!.keys).filter(([key]) => key !== 'Enabled');
-  if (specs.length === 0) return null;
-  const keys = specs.filter(([, { kind }]) => kind === 'key').length;
-  const modules = modModuleKeys(vendor).length;
-  const dials = specs.length - keys - modules;
+/** Opens the further settings of a feature. */
+function DialsButton({ tile: { name, title } }: { readonly tile: FeatureTile }) {
+  const settings = furtherSettings(name);
+  const keys = settings.filter(([, { kind }]) => kind === 'key').length;
+  const modules = modModuleKeys(name).length;
+  const n = settings.length + (FEATURES[name].options?.length ?? 0);
+  if (n === 0) return null;
+  const counts = [
+    ...(modules > 0 ? [t('menu.features.modules', { n: modules })] : []),
+    t('menu.features.dials', { n: n - keys - modules }),
+    ...(keys > 0 ? [t('menu.features.keys', { n: keys })] : []),
+  ];
   return (
-    <ActionRow
-      label={t('features.more', { feature: tile.title })}
-      note={[
-        ...(modules > 0 ? [t('menu.features.modules', { n: modules })] : []),
-        ...(dials > 0 ? [t('menu.features.dials', { n: dials })] : []),
-        ...(keys > 0 ? [t('menu.features.keys', { n: keys })] : []),
-      ].join(' · ')}
-      onPress={() => showModSettings(vendor, tile.title)}
-    />
+    <Button
+      onPress={() => showFeatureSettings(name)}
+      label={t('features.more', { feature: title })}
+      title={counts.length > 1 ? counts.join(' · ') : undefined}
+    >
+      {t('menu.features.dials', { n })} ›
+    </Button>
   );
 }
 
-/** Features with more choices than on and off. */
-const CHOICES = ['DungeonWallStyle', 'HorseCare', 'SaddlePanel', 'WagonUpkeep'] as const;
+function Tile({ tile }: { readonly tile: FeatureTile }) {
+  const { store, vendor, key } = tile.control;
+  const spec =
+    store === 'prefs' ? prefSpec(key as keyof UiPrefs) : store === 'settings' && specOf(vendor, key);
+  if (spec && spec.kind !== 'switch') {
+    return (
+      <>
+        {store === 'prefs' ? (
+          <PrefRow pref={key as keyof UiPrefs} spec={spec} />
+        ) : (
+          <OptionRow section={vendor} option={key} />
+        )}
+        {FEATURES[tile.name].options?.map((path) => (
+          <OptionRow key={path} section={path.split('.')[0]!} option={path.split('.')[1]!} />
+        ))}
+      </>
+    );
+  }
+  return (
+    <div class="feature">
+      <Switch tile={tile} />
+      {!obstacleNote(tile.name) && <DialsButton tile={tile} />}
+    </div>
+  );
+}
 
-/** A feature's options, shown under it while it is on. */
-const ROWS: Readonly<Record<string, readonly OptionKey<'Video'>[]>> = {
-  enhancedLighting: ['SteadyShadows', 'CalmerEye'],
-  blood: ['BloodAmount', 'BloodMarks', 'BloodOverkill', 'BloodOnLens'],
-};
+async function confirmed(question: string, button: string, title: string): Promise<boolean> {
+  return (await messageBox(question, { title, buttons: [button, t('keys.cancel')] })) === 0;
+}
+
+async function allOff(): Promise<void> {
+  if (
+    await confirmed(t('menu.features.allOffAsk'), t('menu.features.allOff'), t('menu.features.allOffTitle'))
+  )
+    featuresAllOff();
+}
+
+async function defaults(): Promise<void> {
+  const label = t('menu.settings.restoreTab');
+  if (await confirmed(t('menu.features.defaultsAsk'), t('menu.settings.restoreYes'), label))
+    featuresDefaults();
+}
 
 function FeaturesWindow({ close }: { close(): void }) {
-  const [, setEdits] = useState(0);
-  const [kind, setKind] = useState<FeatureKind | 'all'>('all');
-  const refresh = () => setEdits((edits) => edits + 1);
-  const allOff = async () => {
-    const buttons = [t('menu.features.allOff'), t('keys.cancel')];
-    const title = t('menu.features.allOffTitle');
-    if ((await messageBox(t('menu.features.allOffAsk'), { title, buttons })) !== 0) return;
-    featuresAllOff();
-    refresh();
-  };
-  const restore = () => {
-    featuresRestore();
-    refresh();
-  };
-  const tiles = FEATURE_TILES.filter(({ kinds }) => kind === 'all' || kinds.includes(kind));
+  useChanges(anySettingChanged);
+  const kind = useSignal<FeatureKind | 'all'>('all');
+  const chosen = useSignal<FeatureGroup>(FEATURE_GROUPS[0]);
+  const tiles = FEATURE_TILES.filter(({ kinds }) => kind.value === 'all' || kinds.includes(kind.value));
   const groups = FEATURE_GROUPS.filter((group) => tiles.some((tile) => tile.group === group));
+  const active = groups.includes(chosen.value) ? chosen.value : groups[0]!;
   return (
     <Window
       title={t('menu.rail.features')}
       size="large"
       onClose={close}
+      tabs={{
+        list: groups.map((id) => ({ id, label: t(`features.group.${id}`) })),
+        active,
+        onSelect: (id) => {
+          chosen.value = id;
+        },
+      }}
       footer={
         <>
           <Button onPress={allOff}>{t('menu.features.allOff')}</Button>
-          <Button onPress={restore} disabled={!canRestore()}>
+          <Button onPress={featuresRestore} disabled={!canRestore()}>
             {t('menu.features.restore')}
           </Button>
+          <Button onPress={defaults}>{t('menu.settings.restoreTab')}</Button>
           <Button onPress={showControls} title={t('menu.features.keysNote')}>
             {t('menu.features.toControls')}
           </Button>
@@ -148,39 +172,21 @@ function FeaturesWindow({ close }: { close(): void }) {
     >
       <ChoiceRow
         label={t('features.kind')}
-        note={
-          kind === 'all'
-            ? undefined
-            : [t(`features.kind.${kind}.blurb`), ...(kind === 'mod' ? [t('menu.rarezi.modsNote')] : [])].join(
-                ' ',
-              )
-        }
-        value={kind}
+        note={kind.value === 'all' ? undefined : t(`features.kind.${kind.value}.blurb`)}
+        value={kind.value}
         choices={(['all', ...FEATURE_KINDS] as const).map((value) => ({
           value,
           label: t(`features.kind.${value}`),
         }))}
-        onChange={(value: typeof kind) => setKind(value)}
+        onChange={(value: FeatureKind | 'all') => {
+          kind.value = value;
+        }}
       />
-      {groups.map((group) => (
-        <section key={group}>
-          <Section title={t(`features.group.${group}`)} />
-          {tiles
-            .filter((tile) => tile.group === group)
-            .map((tile) => (
-              <Fragment key={tile.id}>
-                <Feature tile={tile} onChange={refresh} />
-                {tile.control.store === 'mods' && tileState(tile) && <MoreRow tile={tile} />}
-                {tile.id === 'navalCombat' && tileState(tile) && <SectionRows section="Naval" />}
-                {tileState(tile) &&
-                  ROWS[tile.id]?.map((option) => <OptionRow key={option} section="Video" option={option} />)}
-              </Fragment>
-            ))}
-          {group === 'world' &&
-            kind !== 'mod' &&
-            CHOICES.map((option) => <OptionRow key={option} section="World" option={option} />)}
-        </section>
-      ))}
+      {tiles
+        .filter(({ group }) => group === active)
+        .map((tile) => (
+          <Tile key={tile.id} tile={tile} />
+        ))}
     </Window>
   );
 }

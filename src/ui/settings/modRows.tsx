@@ -1,6 +1,6 @@
 /** The settings of a mod, each in a row that fits its type. */
 
-import { useEffect, useState } from 'preact/hooks';
+import { useState } from 'preact/hooks';
 import { buttonText, takenKeyRows } from '../../systems/input/controlsConfig';
 import {
   applyUnsavedKeybinds,
@@ -18,23 +18,27 @@ import {
   freeFeatureKeys,
   NO_KEY,
 } from '../../systems/settings/featureKeys';
-import { FEATURE_TILES, modModuleKeys, tileState } from '../../systems/settings/featureTiles';
+import { FEATURES, type FeatureName } from '../../systems/settings/features';
+import { FEATURE_TILES, tileFor, tileState } from '../../systems/settings/featureTiles';
 import {
+  anySettingChanged,
+  isSettingUsed,
   type ModSettingSpec,
   modCatalogue,
   readModSetting,
-  watchMod,
   writeModSetting,
 } from '../../systems/settings/modSettings';
-import { ruleFor, sharedRule } from '../../systems/settings/sharedRules';
+import { isTogether, ruleFor, sharedRule } from '../../systems/settings/sharedRules';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
 import { ActionRow, Section, SliderRow, SwitchRow } from '../parts/rows';
 import { captureKey } from '../parts/uiKeys';
+import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
+import { OptionRow } from './optionRows';
 import { modChoiceKey } from './optionWords';
 import { formatSettingValue } from './settingValue';
 
@@ -94,16 +98,15 @@ function KeyRow(props: { readonly label: string; readonly code: string; onChange
   );
 }
 
-function ModRow(props: { readonly mod: string; readonly name: string; readonly spec: ModSettingSpec }) {
+function ModRow(props: { readonly mod: FeatureName; readonly name: string; readonly spec: ModSettingSpec }) {
   const { mod, name, spec } = props;
-  const read = () => readModSetting(mod, name, spec.initial);
-  const [value, setValue] = useState(read);
-  useEffect(() => watchMod(mod, () => setValue(read)), []);
+  useChanges(anySettingChanged);
+  const value = readModSetting(mod, name, spec.initial);
   const isDecided = sharedRule(mod, name) !== undefined;
   const texts = {
     label: actionNameOf({ mod, setting: name }),
     note: isDecided ? t(ruleFor(mod, name)!.why) : undefined,
-    disabled: isDecided,
+    disabled: isDecided || !isSettingUsed(mod, name),
   };
   const onChange = (now: typeof value) => writeModSetting(mod, name, now);
   switch (spec.kind) {
@@ -141,42 +144,47 @@ function ModRow(props: { readonly mod: string; readonly name: string; readonly s
 
 /** Keys of all active features, under the feature's name. */
 export const FeatureKeys = () =>
-  FEATURE_TILES.filter((tile) => tile.control.store === 'mods' && tileState(tile)).map(
-    ({ id, title, control: { vendor } }) => {
-      const keys = Object.entries(modCatalogue[vendor]!.keys).filter(([, { kind }]) => kind === 'key');
-      if (keys.length === 0) return null;
-      return (
-        <section key={id}>
-          <Section title={title} />
-          {keys.map(([name, spec]) => (
-            <ModRow key={name} mod={vendor} name={name} spec={spec} />
-          ))}
-        </section>
-      );
-    },
-  );
+  FEATURE_TILES.filter((tile) => FEATURES[tile.name].mod && tileState(tile)).map(({ id, title, name }) => {
+    const keys = Object.entries(modCatalogue[name]!.keys).filter(([, { kind }]) => kind === 'key');
+    if (keys.length === 0) return null;
+    return (
+      <section key={id}>
+        <Section title={title} />
+        {keys.map(([key, spec]) => (
+          <ModRow key={key} mod={name} name={key} spec={spec} />
+        ))}
+      </section>
+    );
+  });
 
-/** A mod's settings, grouped under headings. */
-function partsOf(mod: string) {
-  const all = Object.entries(modCatalogue[mod]?.keys ?? {}).filter(([name]) => name !== 'Enabled');
-  const modules = modModuleKeys(mod);
-  const parts = [
-    ['menu.features.modulesLabel', all.filter(([name]) => modules.includes(name))],
-    ['menu.features.dialsLabel', all.filter(([name, { kind }]) => kind !== 'key' && !modules.includes(name))],
-    ['menu.features.keysLabel', all.filter(([, { kind }]) => kind === 'key')],
-  ] as const;
-  return parts.filter(([, specs]) => specs.length > 0);
+/** The settings of a mod except for its switch. If the shared world turns it off, those that stay the player's own. */
+export function furtherSettings(feature: FeatureName): readonly (readonly [string, ModSettingSpec])[] {
+  const { online } = FEATURES[feature];
+  const isOwn = (name: string) => !isTogether() || online?.on !== false || online.own?.includes(name);
+  return Object.entries(modCatalogue[feature]?.keys ?? {}).filter(
+    ([name]) => name !== 'Enabled' && isOwn(name),
+  );
 }
 
-/** Shows all settings of a mod except its on/off switch. */
-export const showModSettings = (mod: string, title: string): (() => void) =>
+function partsOf(feature: FeatureName) {
+  const settings = furtherSettings(feature);
+  return [...new Set(settings.map(([, { part }]) => part))].map(
+    (part) => [part, settings.filter(([, spec]) => spec.part === part)] as const,
+  );
+}
+
+/** Shows all settings of a feature except its on/off switch. */
+export const showFeatureSettings = (feature: FeatureName): (() => void) =>
   showWindow((close) => (
-    <Window title={title} size="large" onClose={close}>
-      {partsOf(mod).map(([heading, specs], _, parts) => (
-        <section key={heading}>
-          {parts.length > 1 && <Section title={t(heading)} />}
-          {specs.map(([name, spec]) => (
-            <ModRow key={name} mod={mod} name={name} spec={spec} />
+    <Window title={tileFor(feature).title} size="large" onClose={close}>
+      {FEATURES[feature].options?.map((path) => (
+        <OptionRow key={path} section={path.split('.')[0]!} option={path.split('.')[1]!} />
+      ))}
+      {partsOf(feature).map(([part, settings]) => (
+        <section key={part}>
+          {part && <Section title={t(`mods.part.${part}`)} />}
+          {settings.map(([name, spec]) => (
+            <ModRow key={name} mod={feature} name={name} spec={spec} />
           ))}
         </section>
       ))}

@@ -1,10 +1,11 @@
 /** Rows for options and preferences, built from the catalogue's data. */
 
-import { useEffect, useState } from 'preact/hooks';
 import type { Json } from '../../core/saveSection';
-import { FEATURE_TILES } from '../../systems/settings/featureTiles';
+import { controlOf, FEATURE_NAMES, FEATURES, type FeatureName } from '../../systems/settings/features';
+import { FEATURE_TILES, tileFor } from '../../systems/settings/featureTiles';
+import { anySettingChanged, obstacleTo } from '../../systems/settings/modSettings';
 import { OPTIONS, type OptionSpec, type Section } from '../../systems/settings/options';
-import { readOption, specOf, watchOption, writeOption } from '../../systems/settings/settings';
+import { readOption, specOf, writeOption } from '../../systems/settings/settings';
 import {
   getPref,
   type PrefGroup,
@@ -12,13 +13,28 @@ import {
   prefsIn,
   setPref,
   type UiPrefs,
-  watchPref,
 } from '../../systems/settings/uiPrefs';
 import { ChoiceRow } from '../parts/choiceRow';
 import { SliderRow, SwitchRow } from '../parts/rows';
+import { useChanges } from '../parts/useChanges';
 import { t } from '../words';
 import { choiceWords, optionWords } from './optionWords';
 import { formatSettingValue } from './settingValue';
+
+/** The feature whose own value this is, if any. */
+const featureOf = (section: string, option: string): FeatureName | undefined =>
+  FEATURE_NAMES.find((name) => {
+    const { vendor, key } = controlOf(name);
+    return vendor === section && key === option;
+  });
+
+/** Names what a feature lacks, or what replaces it. */
+export function obstacleNote(feature: FeatureName): string | undefined {
+  const obstacle = obstacleTo(feature);
+  return obstacle
+    ? t(`features.obstacle.${obstacle.kind}`, { feature: tileFor(obstacle.name).title })
+    : undefined;
+}
 
 interface Bound {
   readonly section: string;
@@ -29,8 +45,10 @@ interface Bound {
 }
 
 function BoundRow({ section, option, spec, value, write }: Bound) {
+  const feature = featureOf(section, option);
+  const obstacle = feature && obstacleNote(feature);
   const { label, note } = optionWords(section, option, value);
-  const texts = { label: t(label), note: note && t(note) };
+  const texts = { label: t(label), note: obstacle ?? (note && t(note)), disabled: obstacle !== undefined };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {
     const choices = spec.values.map((choice) => ({
@@ -60,26 +78,31 @@ const UNITS: Readonly<Record<'percent' | 'number' | 'degrees', (value: number) =
 
 export function OptionRow(props: { readonly section: string; readonly option: string }) {
   const { section, option } = props;
-  const [value, setValue] = useState(() => readOption(section, option));
-  useEffect(() => watchOption(section, option, setValue), [section, option]);
+  useChanges(anySettingChanged);
+  const value = readOption(section, option);
   const write = (now: Json) => writeOption(section, option, now);
   return BoundRow({ section, option, spec: specOf(section, option), value, write });
 }
 
-/** A section's options that are not feature tiles, in the catalogue's order. */
-export function shownOptions(section: Section): readonly string[] {
-  const isTile = (key: string) =>
-    FEATURE_TILES.some(({ control }) => control.vendor === section && control.key === key);
-  return Object.keys(OPTIONS[section]).filter((key) => !isTile(key));
-}
+/** Options that only the Features page shows: the switches of features, and what belongs to them. */
+const ON_FEATURES_PAGE = new Set(
+  FEATURE_TILES.flatMap(({ name, control: { store, vendor, key } }) => [
+    ...(store === 'settings' && specOf(vendor, key).kind === 'switch' ? [`${vendor}.${key}`] : []),
+    ...(FEATURES[name].options ?? []),
+  ]),
+);
+
+/** A section's options in the catalogue's order, without those of the Features page. */
+export const shownOptions = (section: Section): readonly string[] =>
+  Object.keys(OPTIONS[section]).filter((key) => !ON_FEATURES_PAGE.has(`${section}.${key}`));
 
 export const SectionRows = ({ section }: { readonly section: Section }) =>
   shownOptions(section).map((option) => <OptionRow key={option} section={section} option={option} />);
 
-function PrefRow<K extends keyof UiPrefs>(props: { readonly pref: K; readonly spec: OptionSpec }) {
+export function PrefRow<K extends keyof UiPrefs>(props: { readonly pref: K; readonly spec: OptionSpec }) {
   const { pref, spec } = props;
-  const [value, setValue] = useState(() => getPref(pref));
-  useEffect(() => watchPref(pref, setValue), [pref]);
+  useChanges(anySettingChanged);
+  const value = getPref(pref);
   const write = (now: Json) => setPref(pref, now as UiPrefs[K]);
   return BoundRow({ section: 'prefs', option: pref, spec, value, write });
 }

@@ -9,10 +9,10 @@ import { choiceWords, modChoiceKey, optionWords } from './optionWords';
 
 /** The text keys are built from names, so the compiler cannot find a missing text. */
 it('every option, preference, feature and action has its texts', () => {
-  const wanted: string[] = FEATURE_TILES.filter(({ kinds }) => !kinds.includes('mod')).flatMap(({ id }) => [
-    `features.${id}.title`,
-    `features.${id}.note`,
-  ]);
+  // A text without a row is shown as its key.
+  const wanted = FEATURE_TILES.flatMap(({ title, note, effect }) => [title, note, effect]).filter((text) =>
+    /^\w+(\.\w+)+$/.test(text),
+  );
   for (const [section, options] of Object.entries<Record<string, OptionSpec>>(OPTIONS)) {
     for (const [name, spec] of Object.entries(options)) {
       if (FEATURE_TILES.some(({ control }) => control.key === name)) continue;

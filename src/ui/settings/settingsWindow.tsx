@@ -4,7 +4,7 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { languageName } from '../../systems/language/language';
-import { resetMods } from '../../systems/settings/modSettings';
+import { featuresDefaults } from '../../systems/settings/featureTiles';
 import type { Section as OptionSection } from '../../systems/settings/options';
 import { isChanged, onSettingChanged, resetAllSettings, resetOption } from '../../systems/settings/settings';
 import {
@@ -65,7 +65,7 @@ async function resetEverything(): Promise<void> {
   const title = t('menu.settings.resetTitle');
   if ((await messageBox(t('menu.settings.resetBody'), { title, buttons })) !== 0) return;
   resetAllSettings();
-  resetMods();
+  featuresDefaults();
   resetPrefs(prefKeys.filter((key) => !KEPT_PREFS.includes(key)));
 }
 

@@ -2,7 +2,7 @@
 
 import { useState } from 'preact/hooks';
 import { saveGame } from '../../systems/saves/saveGame';
-import { differingFeatures, syncedLast, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
+import { countChangedLast, countDiffering, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -14,8 +14,8 @@ export function SyncRow() {
     work();
     redraw({});
   };
-  const n = differingFeatures().length;
-  const changed = syncedLast().length;
+  const n = countDiffering();
+  const changed = countChangedLast();
   return (
     <>
       <Section title={t('menu.sync.title')} />

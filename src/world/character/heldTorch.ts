@@ -19,7 +19,6 @@ import { addItemToList } from '../../rules/items/stacks';
 import { templateNamed } from '../../rules/items/templates';
 import { isShield, isTwoHanded } from '../../rules/items/weapons';
 import { setOnFire } from '../../rules/magic/setOnFire';
-import { switches } from '../../rules/switches';
 import { thingName } from '../../rules/tableNames';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
@@ -80,10 +79,6 @@ export class HeldTorch {
     ];
   }
 
-  get #isEnabled(): boolean {
-    return modEnabled(MOD) && switches.torches;
-  }
-
   /** Applies the mod's display settings to the light in the hand. */
   #style(): void {
     const { lamp } = this.fights.weapon.rig;
@@ -124,7 +119,7 @@ export class HeldTorch {
 
   #update(seconds: number): void {
     this.#lights.update(seconds);
-    if (!this.#isEnabled) {
+    if (!modEnabled(MOD)) {
       this.#crackle(false);
       return;
     }
@@ -202,7 +197,7 @@ export class HeldTorch {
   /** Answers a click on a pile: true if it was a burning light and has been taken. */
   #pick(pile: ItemPile): true | null {
     const { player } = this.world;
-    const item = this.#isEnabled ? this.#lights.take(pile) : null;
+    const item = modEnabled(MOD) ? this.#lights.take(pile) : null;
     if (!item) return null;
     const how = textSetting('Handling.OnPick', 'equip');
     const isWanted = how === 'forceEquip' || (how === 'equip' && !burningLight(player));

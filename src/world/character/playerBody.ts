@@ -5,9 +5,7 @@ import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
-import { loadBodyStock, tarnwickDataChanged } from '../../systems/packs/tarnwickData';
 import { modCatalogue, modEnabled } from '../../systems/settings/modSettings';
-import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -59,8 +57,6 @@ export class PlayerBody {
   #occasion: keyof typeof VIEWS = 'foot';
   /** The view switches automatically. A key turns this off. */
   #switchesView = true;
-  /** 3D bodies are installed. They allow third person without the mod. */
-  #hasBodies = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -70,13 +66,8 @@ export class PlayerBody {
     this.#figure = new OwnFigure(world, fights);
     this.#body = new OwnBody(world, fights);
     if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
-    const lookForBodies = async () => {
-      this.#hasBodies = (await loadBodyStock()) !== null;
-    };
-    world.deferWork(() => void lookForBodies());
-    world.hands.eyeLeaves.answer('playerBody', () => this.#isAllowed);
+    world.hands.eyeLeaves.answer('playerBody', () => modEnabled(MOD));
     this.#undo = [
-      tarnwickDataChanged.on(() => void lookForBodies()),
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(({ mode }) => {
         this.#switchView(mode === 'exterior' ? 'outside' : 'inside');
@@ -143,15 +134,10 @@ export class PlayerBody {
     }
   }
 
-  get #isAllowed(): boolean {
-    return modEnabled(MOD) || (this.#hasBodies && !readSetting('Video', 'BillboardLook'));
-  }
-
   #update(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
-    const looks = this.#isAllowed;
-    if (looks) {
+    if (enabled) {
       if (!world.hands.wheelTaken()) this.#scroll();
       this.#noticeOccasion();
       this.#readKeys();
@@ -160,13 +146,13 @@ export class PlayerBody {
     // Journeys have their own camera, and a sprite cannot fall.
     const travels = world.stepsPerFrame > 0;
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
-    const outside = looks && this.#distance > 0 && !isGone;
+    const outside = enabled && this.#distance > 0 && !isGone;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
     if (outside) this.#followPlayer(seconds);
     else this.#view.begin();
-    const hasShade = setting('Graphics.FirstPersonBillboard', 'shadowsOnly') === 'shadowsOnly';
+    const hasShade = setting<string>('Graphics.FirstPersonBillboard', 'never') === 'shadowsOnly';
     const isThere = !isGone && setting('Graphics.Enable', true);
     this.#show(isThere && (outside || (enabled && hasShade && !world.mount.rides())), !outside, seconds);
   }

@@ -4,11 +4,12 @@ import { throughHooks } from '../../rules/combat/registry';
 import { createFoe } from '../../rules/foes/createFoe';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { testCharacter } from '../../rules/testCharacter';
-import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
+import { featuresDefaults } from '../../systems/settings/featureTiles';
+import { writeModSetting } from '../../systems/settings/modSettings';
 import { watchMeanerMonsters } from './meanerMonsters';
 import { watchUnleveledLoot } from './unleveledLoot';
 
-afterEach(resetMods);
+afterEach(featuresDefaults);
 
 it.each([
   ['a bear', FOE.GrizzleyBear, 13, [1.3, 1.4, undefined]],

@@ -17,7 +17,8 @@ import { lessonTerms } from '../../rules/shops/services';
 import { stockShop } from '../../rules/shops/stock';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
-import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
+import { featuresDefaults } from '../../systems/settings/featureTiles';
+import { writeModSetting } from '../../systems/settings/modSettings';
 import { watchRealism } from './realism';
 
 const [REALISM, ITEMS] = ['roleplayRealism', 'roleplayRealismItems'];
@@ -55,7 +56,7 @@ const stateOfWares = () =>
   stockShop(BUILDING.WeaponSmith, 2, seededRandom(1)).map(({ currentCondition }) => currentCondition);
 
 afterEach(() => {
-  resetMods();
+  featuresDefaults();
   useCombatModules(() => false);
 });
 

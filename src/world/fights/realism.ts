@@ -37,7 +37,7 @@ const LEVELS_PER_PIECE = 4;
 const MAX_PIECES = 5;
 
 interface Change {
-  readonly mod: string;
+  readonly mod: typeof REALISM | typeof REALISM_ITEMS;
   readonly setting: string;
   /** Value of the setting for which the formula is overridden. */
   readonly when: boolean;
@@ -112,12 +112,12 @@ const CHANGES: readonly Change[] = [
         return weaponKind(item) ? Math.max(weight / 2, exaggerated(weight, USUAL.weight)) : weight;
       },
     },
-  ].map((change) => ({ mod: REALISM_ITEMS, setting: 'weaponBalance', when: true, ...change })),
+  ].map((change) => ({ mod: REALISM_ITEMS, setting: 'weaponBalance', when: true, ...change }) as const),
 ];
 
 function choose(): void {
   const isOn = modEnabled(REALISM);
-  const keeps = (mod: string, setting: string) =>
+  const keeps = (mod: Change['mod'], setting: string) =>
     !modEnabled(mod) || readModSetting<boolean>(mod, setting, true);
   for (const { mod, setting, when, formula, by } of CHANGES) {
     const holds = modEnabled(mod) && readModSetting<boolean>(mod, setting, !when) === when;

@@ -3,10 +3,11 @@
 import { QuestLibrary, type QuestPack } from '../../quests/script/library';
 import type { TableName } from '../../quests/script/tables';
 import { packQuests } from '../../systems/language/language';
+import type { FeatureName } from '../../systems/settings/features';
 import { modEnabled } from '../../systems/settings/modSettings';
 
 /** Packs that belong to a mod. All others are always loaded. */
-const OF_MODS: Readonly<Record<string, string>> = {
+const OF_MODS: Readonly<Record<string, FeatureName>> = {
   foraging: 'foraging',
   roleplay: 'roleplayRealism',
   ships: 'veroRudedShips',

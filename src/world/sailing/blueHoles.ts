@@ -106,7 +106,7 @@ export class BlueHoles {
     if (this.#left > 0 || world.controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
     if (this.#hole && this.#away(this.#hole) > REMOVE_DISTANCE) this.#remove();
-    if (this.#hole || !modEnabled(MOD) || !modEnabled(SEA_MOD)) return;
+    if (this.#hole || !modEnabled(MOD)) return;
     for (const { px, py, ground } of world.streamer.nearestFirst) {
       const reef = ground && reefOn(px, py);
       if (!reef || reef.rank >= holeSetting('PitSpawnRate', 0.5)) continue;

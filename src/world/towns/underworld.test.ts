@@ -2,10 +2,11 @@ import { afterEach, expect, it } from 'vitest';
 import { reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, membershipIn } from '../../rules/guilds/guilds';
 import { testCharacter } from '../../rules/testCharacter';
-import { resetMods, writeModSetting } from '../../systems/settings/modSettings';
+import { featuresDefaults } from '../../systems/settings/featureTiles';
+import { writeModSetting } from '../../systems/settings/modSettings';
 import { applyReputationChange } from './underworld';
 
-afterEach(resetMods);
+afterEach(featuresDefaults);
 
 it.each([
   ['thieves forgive like other guilds while the setting is off', 'ThievesGuild', false, -4, true],
