@@ -7,16 +7,27 @@ import { KeyPlayer } from '../drive/keyPlayer';
 let player: KeyPlayer | undefined;
 afterEach(() => player?.app.close());
 
-const SWITCHES = `[...document.querySelectorAll('.layer:not([inert]) [role=switch]')]`;
-/** Runs in the page: switches each feature off and on again. */
-const FLIP_EACH = `(async () => {
+/** Runs in the page: calls `visit` on each tab of the window, and collects what it returns. */
+const onEachTab = (visit: string) => `(async () => {
+  const top = () => document.querySelector('.layer:not([inert])');
   const drawn = () => new Promise((next) => setTimeout(next, 10));
-  for (let place = 0; place < ${SWITCHES}.length; place++)
-    for (const _ of ['there', 'back']) {
-      ${SWITCHES}[place].click();
-      await drawn();
-    }
+  const switches = () => [...top().querySelectorAll('.body [role=switch]')];
+  const found = [];
+  for (let tab = 0; tab < top().querySelectorAll('[role=tab]').length; tab++) {
+    top().querySelectorAll('[role=tab]')[tab].click();
+    await drawn();
+    ${visit}
+  }
+  return found;
 })()`;
+const STATES = onEachTab(
+  `found.push(...switches().map((row) => row.textContent.slice(0, 20) + ' ' + row.ariaChecked))`,
+);
+const FLIP_EACH = onEachTab(`for (let place = 0; place < switches().length; place++)
+    for (const _ of ['there', 'back']) {
+      switches()[place].click();
+      await drawn();
+    }`);
 
 /** By label, as the keyboard would need a hundred steps to get there. */
 const press = (label: string) =>
@@ -27,7 +38,7 @@ test('each feature, and all at once, can be turned off and on again during play'
     { dataFolder: path.resolve('build/province'), query: 'hands&place=hills', noRendering: true },
     300,
   );
-  const states = () => player!.read<readonly string[]>(`${SWITCHES}.map((row) => row.ariaChecked)`);
+  const states = () => player!.read<readonly string[]>(STATES);
   await player.chooseFromMenu('Features');
   await player.waitForWindow('Features');
   const before = await states();

@@ -27,7 +27,7 @@ import { isTogether, ruleFor } from '../../systems/settings/sharedRules';
 import { prefSpec, type UiPrefs } from '../../systems/settings/uiPrefs';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { ChoiceRow } from '../parts/choiceRow';
+import { pickFromList } from '../parts/pickFromList';
 import { SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
@@ -54,6 +54,7 @@ function noteOf(tile: FeatureTile): string {
 
 /** A feature that is on or off. */
 function Switch({ tile }: { readonly tile: FeatureTile }) {
+  useChanges(anySettingChanged);
   const { name, title, control } = tile;
   const rule = isTogether() ? ruleFor(control.vendor, control.key) : undefined;
   const state = rule && t(rule.value === true ? 'menu.rarezi.lockedOn' : 'menu.rarezi.lockedOff');
@@ -96,6 +97,7 @@ function DialsButton({ tile: { name, title } }: { readonly tile: FeatureTile }) 
 }
 
 function Tile({ tile }: { readonly tile: FeatureTile }) {
+  useChanges(anySettingChanged);
   const { store, vendor, key } = tile.control;
   const spec =
     store === 'prefs' ? prefSpec(key as keyof UiPrefs) : store === 'settings' && specOf(vendor, key);
@@ -138,6 +140,25 @@ async function defaults(): Promise<void> {
     featuresDefaults();
 }
 
+/** Narrows the list to features of one kind. */
+function KindButton(props: {
+  readonly kind: FeatureKind | 'all';
+  onChange(kind: FeatureKind | 'all'): void;
+}) {
+  const { kind, onChange } = props;
+  const kinds = ['all', ...FEATURE_KINDS] as const;
+  const labels = kinds.map((one) => t(`features.kind.${one}`));
+  const choose = (at: number) => onChange(kinds[at]!);
+  return (
+    <Button
+      title={kind === 'all' ? undefined : t(`features.kind.${kind}.blurb`)}
+      onPress={() => pickFromList(labels, choose, t('features.kind'), kinds.indexOf(kind))}
+    >
+      {t('features.kind')}: {t(`features.kind.${kind}`)} ›
+    </Button>
+  );
+}
+
 function FeaturesWindow({ close }: { close(): void }) {
   useChanges(anySettingChanged);
   const kind = useSignal<FeatureKind | 'all'>('all');
@@ -167,21 +188,10 @@ function FeaturesWindow({ close }: { close(): void }) {
           <Button onPress={showControls} title={t('menu.features.keysNote')}>
             {t('menu.features.toControls')}
           </Button>
+          <KindButton kind={kind.value} onChange={(value) => (kind.value = value)} />
         </>
       }
     >
-      <ChoiceRow
-        label={t('features.kind')}
-        note={kind.value === 'all' ? undefined : t(`features.kind.${kind.value}.blurb`)}
-        value={kind.value}
-        choices={(['all', ...FEATURE_KINDS] as const).map((value) => ({
-          value,
-          label: t(`features.kind.${value}`),
-        }))}
-        onChange={(value: FeatureKind | 'all') => {
-          kind.value = value;
-        }}
-      />
       {tiles
         .filter(({ group }) => group === active)
         .map((tile) => (
