@@ -209,6 +209,11 @@ export class WorldQuests {
     quests.isEmptied.answer('quest', ({ location: { mapTableData }, key }) =>
       this.engine.empties(mapTableData.mapId, key),
     );
+    quests.leadsTo.answer('quest', (dungeon) =>
+      [...this.engine.quests.values()]
+        .flatMap(placesOf)
+        .some(({ siteType, mapId }) => siteType === 'Dungeon' && mapId === dungeon),
+    );
     quests.placeTold.answer('quest', ({ location: { mapTableData }, key }) =>
       this.#hints.of(mapTableData.mapId, key),
     );

@@ -10,6 +10,8 @@ export class Quests {
   readonly knownPlaces = new Set<number>();
   /** What people have said about a building that a quest leads to. Null for other buildings. */
   readonly placeTold = answeredBy<[site: BuildingSite], QuestPlace | null>()('quest');
+  /** Whether a quest has told the player of this dungeon. */
+  readonly leadsTo = answeredBy<[dungeon: number], boolean>()('quest');
   /** Whether a quest has sent away the people of a building. */
   readonly isEmptied = answeredBy<[site: BuildingSite], boolean>()('quest');
   /** The player uses a quest item. True if nothing else should happen, as after reading a letter. */

@@ -70,7 +70,7 @@ export class Fellowship {
     this.presence = new Presence(this.party);
     this.#mates = new Mates(world, client, this.party, this.presence, character);
     this.#falls = new Falls(world, fights, client, this.party, this.#mates);
-    this.instances = new Instances(world, this.party, this.#mates, character);
+    this.instances = new Instances(world, this.party, this.#mates, character, () => client.status === 'open');
     this.#journeys = new Journeys(
       world,
       this.party,

@@ -16,7 +16,8 @@ test.each([
   ["Ann is in the party's own dungeon", 'own.ann.7', ['Follow Ann', EVERYBODY, OUT], 'ann'],
   ['Ann is in a dungeon that she shares with Cid', 'own.cid.7', ['Follow Ann', EVERYBODY, OURS, OUT], 'cid'],
   ['Ann is in another dungeon', 'own.ann.8', [EVERYBODY, OURS, OUT], null],
-])('if %s, the first choice leads there', async (_, room, buttons, owner) => {
+  ['a quest leads to the dungeon', 'land.3', [OURS, OUT], 'ann', true],
+])('if %s, the first choice leads there', async (_, room, buttons, owner, hasQuest = false) => {
   const members = [
     { id: 'ann', name: 'Ann' },
     { id: 'ben', name: 'Ben' },
@@ -28,8 +29,9 @@ test.each([
   const mates = { newsOf: () => ({ spot: { p: room } }) } as unknown as Mates;
   const world = {
     controller: { entered: new Emitter(), scene: { mode: 'exterior', location: null } },
+    quests: { leadsTo: () => hasQuest },
   } as unknown as ConstructorParameters<typeof Instances>[0];
-  const instances = new Instances(world, party, mates, 'ben');
+  const instances = new Instances(world, party, mates, 'ben', () => true);
   const asked: MessageBoxRequest[] = [];
   const stop = registerPresenter((request) => asked.push(request) > 0);
   const chosen = instances.choose(CAVE);

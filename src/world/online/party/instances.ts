@@ -15,10 +15,11 @@ export class Instances {
   readonly #stop: () => void;
 
   constructor(
-    private readonly world: Uses<'controller'>,
+    private readonly world: Uses<'controller' | 'quests'>,
     private readonly party: Party,
     private readonly mates: Mates,
     private readonly character: string,
+    private readonly isConnected: () => boolean,
   ) {
     this.#stop = world.controller.entered.on(({ mode }) => {
       if (mode !== 'dungeon') this.#owner = null;
@@ -63,7 +64,9 @@ export class Instances {
     const own = party.state?.leader ?? character;
     const isAlone = (party.state?.members.length ?? 1) < 2;
     const isClosed = isClosedToPublic(name);
-    const owners = [...new Set([...inside.keys(), ...(isClosed ? [] : [null]), own])];
+    // Strangers may have been everywhere in the public dungeon. Without a connection there are none.
+    const isOfQuest = !isClosed && this.isConnected() && this.world.quests.leadsTo(mapId);
+    const owners = [...new Set([...inside.keys(), ...(isClosed || isOfQuest ? [] : [null]), own])];
     const buttons = owners.map((owner) => {
       const names = inside.get(owner);
       if (names) return t('instance.door.follow', { names: names.join(', ') });
@@ -71,13 +74,17 @@ export class Instances {
         owner === null ? 'instance.door.public' : isAlone ? 'instance.door.alone' : 'instance.door.mine',
       );
     });
-    const line = inside.size > 0 ? 'inside' : isClosed ? 'holdLine' : 'line';
+    const line = inside.size > 0 ? 'inside' : isClosed ? 'holdLine' : isOfQuest ? 'questHere' : 'line';
     const choice = await messageBox(t(`instance.door.${line}`), {
       title: name,
       buttons: [...buttons, t('instance.door.leave')],
     });
     const owner = owners[choice];
     if (owner === undefined) return false;
+    if (owner !== null && !this.isConnected()) {
+      hudText(t('instance.door.unavailable'));
+      return false;
+    }
     this.#owner = owner;
     return true;
   }
