@@ -27,7 +27,7 @@ test('each part of the land has one breach a day, on free ground near a town', (
 });
 
 test.each([
-  ['anywhere in this part of the land', { px: 111, py: 193 }],
+  ['anywhere in this part of the land', { px: 103, py: 201 }],
   ['only beyond it', { px: 117, py: 187 }],
 ])('the breach finds the one free spot %s, on every day', (_, free) => {
   const alone = {

@@ -27,11 +27,12 @@ export interface BreachLand {
 }
 
 /**
- * Side in map pixels of the parts of the land that have their own breach each day, so that there is always one near.
+ * Side in map pixels of the parts of the land that have their own breach each day, so that the player can always walk to
+ * one before it is sealed.
  */
-const PART_PIXELS = 16;
+const PART_PIXELS = 8;
 /** Map pixels by which the search grows beyond the part while it finds no suitable ground. */
-const MARGINS = [0, PART_PIXELS / 2, PART_PIXELS];
+const MARGINS = [0, 4, 8, 16];
 /** Visits the map pixels in a scattered order, each once: their number is never a multiple of this prime. */
 const STRIDE = 101;
 

@@ -23,6 +23,9 @@ export interface JourneyChoices {
   readonly travelShip: boolean;
 }
 
+/** The fastest way to travel. */
+export const IN_A_HURRY: JourneyChoices = { speedCautious: false, sleepModeInn: true, travelShip: true };
+
 export interface TravelLand {
   climateAt(x: number, y: number): Climate;
   hasRoad(x: number, y: number): boolean;

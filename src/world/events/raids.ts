@@ -18,6 +18,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { changeLegalReputation } from '../../rules/law/law';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
+import { IN_A_HURRY } from '../../rules/travel/journey';
 import type { Foe } from '../../scenes/foes/foe';
 import { CHEST_RECORD } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
@@ -27,6 +28,7 @@ import { hudText } from '../../ui/notify';
 import type { Supplies } from '../crafts/boards';
 import type { Fights } from '../fights/fights';
 import type { Duty } from '../subjects/hud';
+import { planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import { type OpenFires, SMOKE } from './openFires';
 
@@ -356,7 +358,8 @@ export class Raids {
   /** A rumour about a raid today on a town near by, or the last one here. */
   #rumour(random: RandomSource): string | null {
     if (!this.#isEnabled() || this.#isSpared) return null;
-    const { clock, streamer, data } = this.world;
+    const { world } = this;
+    const { clock, streamer, data } = world;
     const { x, y } = streamer.current;
     for (let py = y - RUMOUR_DISTANCE; py <= y + RUMOUR_DISTANCE; py++) {
       for (let px = x - RUMOUR_DISTANCE; px <= x + RUMOUR_DISTANCE; px++) {
@@ -364,7 +367,10 @@ export class Raids {
         const town = at && data.maps.getLocation(at.region, at.location);
         if (!town || !isTown(town.mapTableData.locationType)) continue;
         const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes, clock.worldPace);
-        if (!raid || clock.worldMinutes >= raid.ends || this.#beaten.get(raid.key) === null) continue;
+        if (!raid || this.#beaten.get(raid.key) === null) continue;
+        // Nobody speaks of a raid that the player could not reach in time.
+        const way = world.sharesLand ? 0 : planFromHere(world, { x: px, y: py }, IN_A_HURRY).minutes;
+        if (clock.worldMinutes + way >= raid.ends) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);
         const [far, here] =
           clock.worldMinutes < raid.begins

@@ -27,6 +27,8 @@ export class Mount {
   readonly pace = answeredBy<[], number>()('riding');
   /** The same for long journeys over land, with a horse that comes along. */
   readonly journeyPace = answeredBy<[], number>()('riding');
+  /** A long journey of these minutes begins: what comes along is fed, and wears. */
+  readonly travelled = answeredBy<[minutes: number], void>()('riding');
   /** Whether footsteps and hooves are audible. */
   readonly stepsHeard = answeredBy<[], boolean>()('journey');
 }

@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
-import { planJourney } from '../../rules/travel/journey';
+import { IN_A_HURRY, planJourney } from '../../rules/travel/journey';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -21,7 +21,6 @@ const SEA_PRICE = 0.6;
 const MIN_FARE = 5;
 /** Fraction of the usual travel time, as carriages change their horses. */
 const TIME_FACTOR = 0.6;
-const IN_A_HURRY = { speedCautious: false, sleepModeInn: true, travelShip: true };
 
 /** Adds the journeys to the topics of drivers and seafarers. */
 export function offerPassages(world: WorldRuntime, life: PlayerLife): void {

@@ -2,7 +2,6 @@
 
 import type { MapPixel } from '../../core/units';
 import { pay } from '../../rules/shops/services';
-import { recoverHour } from '../../rules/survival/recovery';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -10,6 +9,7 @@ import { showServices } from '../../ui/trade/serviceList';
 import type { PlayerLife } from '../character/playerLife';
 import type { Landing } from '../landings';
 import type { Uses } from '../uses';
+import { passJourney } from './journeyTime';
 import { luggageText } from './luggage';
 
 export interface Way {
@@ -20,22 +20,17 @@ export interface Way {
   readonly minutes: number;
 }
 
-/** Hours of rest that a journey can give at most. */
-const MAX_REST_HOURS = 24;
-
 /** Shows the destinations. Paying moves the player to the landing that `getOff` returns. */
 export function offerWays(
-  world: Uses<'clock' | 'data' | 'journeys' | 'mayLeave' | 'moveTo' | 'player'>,
+  world: Uses<'clock' | 'data' | 'journeys' | 'mayLeave' | 'mount' | 'moveTo' | 'player'>,
   life: PlayerLife,
   title: string,
   ways: readonly Way[],
   getOff: (data: WorldData, pixel: MapPixel) => Landing,
 ): void {
-  const { player, clock } = world;
+  const { player } = world;
   const go = async ({ name, pixel, minutes }: Way): Promise<void> => {
-    clock.advance(minutes);
-    life.catchUp({ atInns: true });
-    for (let hour = 0; hour < Math.min(MAX_REST_HOURS, minutes / 60); hour++) recoverHour(player, 1);
+    passJourney(world, life, minutes, { rests: true, atInns: true });
     await world.moveTo(getOff(world.data, pixel));
     hudText(name);
   };

@@ -65,16 +65,20 @@ export function planFromHere(
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
 const FATIGUE_AFTER_HURRY = 0.35;
+/** Hours of rest that a journey can give at most. */
+const MAX_REST_HOURS = 24;
 
 export function passJourney(
-  { player, clock }: WorldRuntime,
+  { player, clock, mount }: Uses<'clock' | 'mount' | 'player'>,
   life: PlayerLife,
   minutes: number,
   { rests, atInns }: { readonly rests: boolean; readonly atInns: boolean },
 ): void {
+  mount.travelled(minutes);
   clock.advance(minutes);
   life.catchUp({ atInns });
   if (rests) {
-    for (let hour = 0; hour < Math.min(24, minutes / 60); hour++) recoverHour(player, atInns ? 1 : 0.5);
+    const hours = Math.min(MAX_REST_HOURS, minutes / 60);
+    for (let hour = 0; hour < hours; hour++) recoverHour(player, atInns ? 1 : 0.5);
   } else player.fatigue = Math.min(player.fatigue, player.maxFatigue * FATIGUE_AFTER_HURRY);
 }

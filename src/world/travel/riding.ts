@@ -89,7 +89,7 @@ export class Riding implements Buyer {
   #metresRidden = 0;
   #untilLook = 0;
   /** Set while horse and wagon accompany the player on a journey. */
-  #comesAlong: { readonly wagon: boolean; readonly from: number } | null = null;
+  #comesAlong: { readonly wagon: boolean } | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -111,6 +111,7 @@ export class Riding implements Buyer {
     mount.drives.answer('riding', () => this.transport === 'Cart');
     mount.parked.answer('riding', () => this.#team.parked);
     mount.journeyPace.answer('riding', () => this.#journeyPace());
+    mount.travelled.answer('riding', (minutes) => this.#travelled(minutes));
     world.journeys.luggage.answer('riding', () => this.#luggage());
     registerUpkeepItems(
       upkeepEngine(
@@ -382,11 +383,16 @@ export class Riding implements Buyer {
 
   // --- Journeys
 
+  /** Horses eat at inns and beside the road, so that journeys do not make them hungry. */
+  #travelled(minutes: number): void {
+    if (!this.#reach.horseComes) return;
+    this.#upkeep.fedAt += minutes;
+    if (this.#pullsWagon) rollWagon(this.#upkeep, (minutes / 60) * METRES_AN_HOUR);
+  }
+
   #depart(): void {
-    const { world } = this;
     const comes = this.#reach.horseComes;
-    const wagon = this.#pullsWagon;
-    this.#comesAlong = comes ? { wagon, from: world.clock.ownMinutes } : null;
+    this.#comesAlong = comes ? { wagon: this.#pullsWagon } : null;
     if (!comes && follows(this.record)) command(this.record, false);
     this.#team.hide();
   }
@@ -395,8 +401,6 @@ export class Riding implements Buyer {
     const along = this.#comesAlong;
     this.#comesAlong = null;
     if (!along) return;
-    const hours = (this.world.clock.ownMinutes - along.from) / 60;
-    if (along.wagon && hours > 0) rollWagon(this.#upkeep, hours * METRES_AN_HOUR);
     if (this.transport !== 'Foot' || this.record.HorseMode === 'WithPlayer') return;
     const followed = follows(this.record);
     if (along.wagon) this.#leaveTeam();
