@@ -22,6 +22,8 @@ const BLEND = 12;
 const STYLES: Readonly<Partial<Record<Climate, string>>> = {
   [CLIMATE.Mountains]: 'ridged',
   [CLIMATE.Highlands]: 'foothills',
+  [CLIMATE.Desert]: 'desert',
+  [CLIMATE.Badlands]: 'broken',
   [CLIMATE.Steppe]: 'knolls',
   [CLIMATE.Moor]: 'hummocks',
 };

@@ -53,10 +53,15 @@ const KINDS: Readonly<
     radius: [1.2, 3],
     peak: [16, 52],
     fall: 1,
-    climates: [CLIMATE.Jungle, CLIMATE.Woodlands, CLIMATE.Moor],
+    climates: [CLIMATE.Jungle, CLIMATE.Woodlands, CLIMATE.Moor, CLIMATE.Desert],
   },
   reef: { radius: [0.6, 1.2], peak: [2, 5], fall: 0.5, climates: [CLIMATE.Steppe] },
-  crag: { radius: [0.8, 1.8], peak: [40, 90], fall: 1.6, climates: [CLIMATE.Mountains, CLIMATE.Highlands] },
+  crag: {
+    radius: [0.8, 1.8],
+    peak: [40, 90],
+    fall: 1.6,
+    climates: [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE.Badlands],
+  },
 };
 
 /** From the far west to the coast of the map. */
