@@ -8,8 +8,7 @@ import {
   type MapPixel,
   type MutableVec3,
   mapPixelAt,
-  mapPixelOrigin,
-  metresFromUnits,
+  middleOfPixel,
   unitsFromMetres,
   type Vec3,
 } from '../../core/units';
@@ -267,11 +266,8 @@ export class Fleet {
   }
 
   /** She is at this harbour from now on, and gets a berth when the player comes there. */
-  sendOn(boat: Boat, { x, y }: MapPixel): void {
-    const corner = mapPixelOrigin(x, y);
-    const half = MAP_PIXEL_METRES / 2;
-    boat.x = metresFromUnits(corner.x) + half;
-    boat.z = metresFromUnits(corner.z) + half;
+  sendOn(boat: Boat, harbour: MapPixel): void {
+    [boat.x, boat.z] = middleOfPixel(harbour);
     boat.expected = true;
     this.removeFromScene(boat);
   }

@@ -2,7 +2,6 @@
  * The player's choices after a ship has surrendered: take her cargo, take the ship, sink her or let her go.
  */
 
-import { middleOfPixel } from '../../../core/units';
 import { GOODS, piecesIn, stow, weightOf } from '../../../life/sea/goods';
 import { readSetting } from '../../../systems/settings/settings';
 import { t } from '../../../text/textManager';
@@ -129,13 +128,8 @@ export class Prizes {
     this.ships.release(ship);
     this.fleet.removeStranger(boat);
     this.fleet.adopt(boat);
-    [boat.x, boat.z] = middleOfPixel(port.pixel);
-    Object.assign(boat, {
-      expected: true,
-      prize: true,
-      crew: needed,
-      paid: this.world.clock.ownMinutes,
-    });
+    this.fleet.sendOn(boat, port.pixel);
+    Object.assign(boat, { prize: true, crew: needed, paid: this.world.clock.ownMinutes });
     if (flag) this.desk.recordHarm(flag, 'taken');
     hudText(t('sea.prize.sent', { name: record.name, port: port.name }));
     this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
