@@ -96,7 +96,7 @@ test("travellers with a merchant's goods name the same merchant each time, and k
   });
   const hirers = merchants.map((trip) => hirerOf(trip, membersOf(trip)[0]!.seed, roster, NOON + 10));
   expect(new Set(hirers.map((hirer) => hirer?.name))).toEqual(new Set(['Ann', undefined]));
-  expect(hirers.find((hirer) => hirer !== null)?.head.x).toBeCloseTo(65);
+  expect(hirers.find((hirer) => hirer !== null)?.head.x).toBeCloseTo(88);
   const [trip] = merchants;
   expect(hirerOf(trip!, -1, roster, NOON)).toBeNull();
   expect(

@@ -1,7 +1,7 @@
 /** Travellers between towns. Their positions depend only on the time, so that every player sees the same. */
 
 import source from '../../../data/tables/wayfarers.csv?raw';
-import { MINUTES_PER_DAY } from '../../core/clock';
+import { MINUTES_PER_DAY, playSeconds } from '../../core/clock';
 import { PERSON_LOOKS, type PersonLook } from '../../core/codes/people';
 import { clamp } from '../../core/maths/scalar';
 import { lwRng, pickOf, pickWeighted, rollInt } from '../../core/maths/seed';
@@ -49,8 +49,10 @@ export interface Wayfarer {
 /** Travellers walk for AWAKE_MINUTES from DAWN on, and rest beside the road at night. */
 const DAWN = 5 * 60;
 const AWAKE_MINUTES = 16 * 60;
-/** Metres per game minute. Looks like a slow walk. */
-const PACE_M_PER_MINUTE = 6.5;
+/** Metres per game minute: about as fast as their figures walk. */
+const PACE_M_PER_MINUTE = 8.8;
+/** The same in metres per real second. */
+export const WAYFARER_SPEED = PACE_M_PER_MINUTE / playSeconds(1);
 /** Interval in walking minutes at which a party may depart, and the chance that one does. */
 const DEPARTURE_INTERVAL_MINUTES = 170;
 const DEPARTURE_CHANCE = 0.55;

@@ -2,6 +2,7 @@
 
 import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { clamp } from '../../core/maths/scalar';
 import { pick } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
 import { book, moment, text, type Value } from '../../core/schema';
@@ -16,8 +17,11 @@ import {
   remainsOn,
   type Trip,
   tripsOn,
+  WAYFARER_SPEED,
   walkingTime,
 } from '../../life/roads/wayfarers';
+import type { PathPlace } from '../../life/towns/walkingPath';
+import { WALK_SPEED } from '../../player/bodySizes';
 import { pay } from '../../rules/shops/services';
 import { journeyTimeText } from '../../rules/travel/journey';
 import { type RoadLand, RoadParty } from '../../scenes/foes/roadParty';
@@ -29,6 +33,8 @@ import type { PlayerLife } from '../character/playerLife';
 import { type Fights, isAmongHouses } from '../fights/fights';
 import { beforeTown } from '../landings';
 import type { Duty } from '../subjects/hud';
+import type { Guarded } from '../subjects/journeys';
+import { followKeyName } from '../travel/journeySettings';
 import { passJourney, planFromHere } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
@@ -60,6 +66,10 @@ const MIN_GOLD = 10;
 const MIN_LEVEL = 2;
 /** Days for which a party that the player has dealt with does not appear. Longer than any trip takes. */
 const ABSENT_DAYS = 5;
+
+/** Metres at which a guard walks behind the last of the party, and by how much each metre changes the guard's pace. */
+const GUARD_DISTANCE = 12;
+const SHARE_PER_METRE = 0.1;
 
 /** Chance that travellers only say a few words. */
 const SMALL_TALK_CHANCE = 0.3;
@@ -109,6 +119,7 @@ export class Wayfarers {
   /** World minute at which the player was done with a party. */
   readonly #done = new Map<string, number>();
   readonly #corner: MutableVec3 = [0, 0, 0];
+  readonly #place: PathPlace = { x: 0, z: 0, yaw: 0 };
   readonly #remains: RoadRemains;
   #escort: Escort | null = null;
   #savedEscort: SavedEscort | null = null;
@@ -124,10 +135,11 @@ export class Wayfarers {
   ) {
     this.#roads = new RoadsAround(world.data);
     this.#remains = new RoadRemains(world, fights, (remains) => this.#markDone(remains));
-    const { hud, controller, talk, events } = world;
+    const { hud, controller, talk, events, journeys } = world;
     talk.greeting.answer('wayfarers', (person) => this.#greeting(person));
     talk.topics.answer('wayfarers', (person) => this.#topics(person));
     hud.duty.answer('wayfarers', () => this.#duty());
+    journeys.guarded.answer('wayfarers', () => this.#guarded());
     hud.promised.answer('wayfarers', () => {
       const duty = this.#duty();
       return duty && [duty];
@@ -420,6 +432,23 @@ export class Wayfarers {
     hudText(t('road.arrived', { to: trip.road.to }));
   }
 
+  /** Guards walk behind the wagon. */
+  #guarded(): Guarded | null {
+    if (!this.#escort) return null;
+    const { trip } = this.#escort;
+    const { to: name, there: pixel } = trip.road;
+    return { name, pixel, speed: WAYFARER_SPEED, share: this.#shareBehind(trip) };
+  }
+
+  #shareBehind(trip: Trip): number {
+    const last = this.#parties.get(trip.key)?.last;
+    if (!last) return 1;
+    const { yaw } = placeOf(trip, this.world.clock.worldMinutes, this.#place);
+    const { pos } = this.world.body;
+    const behind = (last.feet[0] - pos[0]) * Math.sin(yaw) + (last.feet[2] - pos[2]) * Math.cos(yaw);
+    return clamp(WAYFARER_SPEED / WALK_SPEED + (behind - GUARD_DISTANCE) * SHARE_PER_METRE, 0, 1);
+  }
+
   get #escortToSave(): SavedEscort | null {
     if (!this.#escort) return this.#savedEscort;
     const { trip, since, until } = this.#escort;
@@ -430,7 +459,9 @@ export class Wayfarers {
   #duty(): Duty | null {
     const promised = this.#escortToSave;
     if (!promised) return null;
-    return { name: t('road.card'), task: t('road.card.task', { to: promised.to }), timeLeft: null, to: null };
+    const [to, key] = [promised.to, followKeyName()];
+    const task = t(key ? 'road.card.task' : 'road.card.stay', { to, key });
+    return { name: t('road.card'), task, timeLeft: null, to: null };
   }
 
   /** Continues an escort from a save once its party is found. Gives it up after LOST_AFTER_MINUTES. */
@@ -448,10 +479,14 @@ export class Wayfarers {
     if (this.#savedEscort) this.#resumeEscort(this.#savedEscort, minutes);
     const escort = this.#escort;
     if (!escort) return;
-    const corner = this.#landCorner();
-    const [x, , z] = this.world.controller.outsidePosition;
-    const here = { x: x - corner[0], z: z - corner[2] };
-    escort.until = lastTimeTogether(escort.trip, here, escort.until, minutes);
+    // A party in sight may be a little behind its time, because the player has stopped it.
+    if (this.#parties.has(escort.trip.key)) escort.until = minutes;
+    else {
+      const corner = this.#landCorner();
+      const [x, , z] = this.world.controller.outsidePosition;
+      const here = { x: x - corner[0], z: z - corner[2] };
+      escort.until = lastTimeTogether(escort.trip, here, escort.until, minutes);
+    }
     const isThere = escort.until >= arrivalOf(escort.trip);
     if (!isThere && minutes - escort.until <= LOST_AFTER_MINUTES) return;
     this.#escort = null;

@@ -9,7 +9,18 @@ export interface Luggage {
   readonly comes: boolean;
 }
 
+/** Where the people go whom the player guards on the road. */
+export interface Guarded {
+  readonly name: string;
+  readonly pixel: MapPixel;
+  /** Their speed in metres per second. */
+  readonly speed: number;
+  /** Share of the player's speed, 0 to 1, that keeps them a little behind the party. */
+  readonly share: number;
+}
+
 export class Journeys {
+  readonly guarded = query<[], Guarded>()('wayfarers');
   /**
    * What is with the player now. Things that wait elsewhere are left out: the map shows them. `sailsTo` is where the
    * player's own boat could take them; null if they travel by other means.

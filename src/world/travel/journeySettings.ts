@@ -1,5 +1,6 @@
 /** Settings of the mod Travel Options, read when a journey begins. */
 
+import { buttonText } from '../../systems/input/controlsConfig';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'travelOptions';
@@ -39,6 +40,12 @@ export const followKeys = (): readonly string[] =>
     readModSetting(MOD, 'RoadsIntegration.FollowPathsKey', 'KeyF'),
     readModSetting(MOD, 'RoadsIntegration.FollowPathsCustomKeyBind', '-'),
   ].filter((code) => code !== '-');
+
+/** Name of the first of these keys; empty if the player has turned them off. */
+export function followKeyName(): string {
+  const [code] = followKeys();
+  return goesOneself() && code ? buttonText(code) : '';
+}
 
 export const watchJourneySettings = (changed: () => void) => watchMod(MOD, changed);
 

@@ -16,7 +16,7 @@ import { RUN_SPEED, SWIM_DEPTH, WALK_SPEED } from '../../player/bodySizes';
 import { travelMap } from '../../rules/travel/mapFilters';
 import { roadAhead } from '../../rules/travel/roadWay';
 import { TravelOptions } from '../../rules/travel/travelOptions';
-import { actionName, buttonText } from '../../systems/input/controlsConfig';
+import { actionName } from '../../systems/input/controlsConfig';
 import { type Device, input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
 import { t } from '../../text/textManager';
@@ -27,6 +27,7 @@ import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import {
+  followKeyName,
   followKeys,
   goesOneself,
   type JourneySettings,
@@ -187,16 +188,29 @@ export class RoadJourney {
 
   /** Game minutes for `pixels` map pixels of road at the current speed. */
   #minutesFor(pixels: number): number {
+    const guarded = this.world.journeys.guarded.first();
+    if (guarded) return roadMinutes(pixels, guarded.speed);
     const pace = this.world.mount.pace();
     return roadMinutes(pixels, pace > 1 ? RUN_SPEED * pace : WALK_SPEED);
   }
 
-  /** Continues the interrupted journey, or follows the road under the player. */
+  /** Share of the player's speed at which they walk. */
+  get #share(): number {
+    return this.world.journeys.guarded.first()?.share ?? 1;
+  }
+
+  /** Walks with a party that the player guards, continues the interrupted journey, or follows the road here. */
   #follow(): void {
     const { world } = this;
-    const isFree = world.target === '' && !world.hands.keysTaken;
-    if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree) return;
+    // The same key takes all from a chest. Beside people it is free.
+    const isFree = world.target === '' || world.lookedAt()?.thing.kind === 'person';
+    if (!goesOneself() || world.controller.mode !== 'exterior' || !isFree || world.hands.keysTaken) return;
     const { current } = world.streamer;
+    const guarded = world.journeys.guarded.first();
+    if (guarded) {
+      this.begin(spotNamed(guarded.name, guarded.pixel));
+      return;
+    }
     const goal = this.#interrupted?.place.pixel;
     if (this.#interrupted && (goal?.x !== current.x || goal.y !== current.y)) {
       this.begin(this.#interrupted.place, this.#interrupted.cautious);
@@ -229,8 +243,9 @@ export class RoadJourney {
       const turn = yawBetween(camera.yaw, yaw);
       camera.yaw += turn * Math.min(1, seconds * TURN_SPEED);
       camera.pitch *= 1 - Math.min(1, seconds * 2);
-      wish.x = Math.sin(camera.yaw);
-      wish.z = Math.cos(camera.yaw);
+      const share = this.#share;
+      wish.x = Math.sin(camera.yaw) * share;
+      wish.z = Math.cos(camera.yaw) * share;
       // A horse can run all the way; a player on foot would tire after a mile or two.
       wish.gait = world.mount.pace() > 1 ? 'run' : 'walk';
       // Jumps over low obstacles.
@@ -338,7 +353,7 @@ export class RoadJourney {
       this.#nearest = away;
       this.#stuck = 0;
     } else {
-      this.#stuck += seconds;
+      this.#stuck += seconds * this.#share;
       if (this.#stuck >= GIVE_UP_AFTER_S) this.#interrupt(t('walk.stuck'));
     }
   }
@@ -380,14 +395,9 @@ export class RoadJourney {
     this.stop();
     hudText(
       meets
-        ? t('walk.atCrossroads', { ways: world.readSignpost({ x, y }), key: this.#followKey })
+        ? t('walk.atCrossroads', { ways: world.readSignpost({ x, y }), key: followKeyName() })
         : t('walk.arrived', { place: place || this.#travel.destinationName, hours }),
     );
-  }
-
-  get #followKey(): string {
-    const [code] = this.#followKeys;
-    return code ? buttonText(code) : '';
   }
 
   /** Interrupts the journey, and shows how to continue it. */
@@ -395,7 +405,8 @@ export class RoadJourney {
     const { destinationName } = this.#travel;
     this.stop();
     this.#interrupted = this.#goal;
-    const on = this.#followKey && t('walk.goOn', { key: this.#followKey, place: destinationName });
+    const key = followKeyName();
+    const on = key && t('walk.goOn', { key, place: destinationName });
     const told = [why, on].filter(Boolean).join(' ');
     if (told) hudText(told);
   }
@@ -485,8 +496,8 @@ export class RoadJourney {
         place: spotNamed(goal.name, { x: goal.x, y: goal.y }),
         cautious: goal.cautious,
       };
-      if (goal && goesOneself() && this.#followKey)
-        this.world.deferWork(() => hudText(t('walk.goOn', { key: this.#followKey, place: goal.name })));
+      const key = followKeyName();
+      if (goal && key) this.world.deferWork(() => hudText(t('walk.goOn', { key, place: goal.name })));
     },
   });
 
