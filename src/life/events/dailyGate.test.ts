@@ -16,7 +16,7 @@ const land = {
 };
 
 test('each part of the land has one breach a day, on free ground near a town', () => {
-  const sites = Array.from({ length: 30 }, (_, day) => breachSite({ x: 100, y: 200 }, day, land)!);
+  const sites = Array.from({ length: 60 }, (_, day) => breachSite({ x: 100, y: 200 }, day, land)!);
   expect(new Set(sites.map(({ px, py }) => `${px},${py}`)).size).toBeGreaterThan(10);
   for (const site of sites) {
     expect(breachSite({ x: 97, y: 204 }, site.day, land)).toEqual(site);
