@@ -16,11 +16,8 @@ export function hourText(minutes: number): string {
 export const playSeconds = (minutes: number): number => (minutes * 60) / GAME_SECONDS_PER_SECOND;
 
 export class WorldClock {
-  /**
-   * Game minutes by which the shared world's clock is ahead of the player's own. Resting and pausing do not change the
-   * time of a shared world. 0 alone.
-   */
-  worldAhead = 0;
+  /** Game minutes of the shared world. Resting, journeys and pausing do not change them. Null alone. */
+  sharedMinutes: (() => number) | null = null;
   /** Game seconds of world time per real second. The player's own clock always runs at GAME_SECONDS_PER_SECOND. */
   worldPace = GAME_SECONDS_PER_SECOND;
 
@@ -43,7 +40,7 @@ export class WorldClock {
 
   /** The time that all players share. Sun, weather, towns, roads and events use it, so that all see the same. */
   get worldMinutes(): number {
-    return this.ownMinutes + this.worldAhead;
+    return this.sharedMinutes?.() ?? this.ownMinutes;
   }
 
   /** World time of day in hours, from 0 up to 24. */

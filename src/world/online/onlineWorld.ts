@@ -189,12 +189,13 @@ export class OnlineWorld {
     this.#work = work;
     const { client } = this;
     const { character } = start;
+    world.clock.sharedMinutes = () => client.worldMinutes();
     world.clock.worldPace = SHARED_PACE;
     const features = this.#features;
     features.add({
       end: () => {
         client.leave();
-        world.clock.worldAhead = 0;
+        world.clock.sharedMinutes = null;
         world.clock.worldPace = GAME_SECONDS_PER_SECOND;
         world.windowsPause = true;
       },
@@ -393,7 +394,7 @@ export class OnlineWorld {
   readonly section = section(SAVED, {
     write: () => ({
       ...this.#joined,
-      ahead: this.world.clock.worldAhead,
+      ahead: this.world.clock.worldMinutes - this.world.clock.ownMinutes,
       deals: this.#settled.write(),
       character: this.start.character,
       dungeonOf: this.#fellowship.instances.owner,
@@ -411,14 +412,7 @@ export class OnlineWorld {
       this.#guild.standing.load(standing);
       for (const id of deals) this.#settled.add(id);
     },
-    // Before the first step of the world: events and foes of another day would not belong here.
-    loaded: () => this.#setClock(),
   });
-
-  #setClock(): void {
-    const { clock } = this.world;
-    clock.worldAhead = this.client.worldMinutes() - clock.ownMinutes;
-  }
 
   /** Call when the character is in the world. Applies deals that are not in its save yet, and starts the features. */
   begin(): void {
@@ -487,7 +481,6 @@ export class OnlineWorld {
 
   #frame(): void {
     const { world, client } = this;
-    this.#setClock();
     // An open window does not pause the world if other players are here.
     world.windowsPause = client.peers.size === 0;
     if (!this.#began) return;
