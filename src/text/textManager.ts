@@ -144,10 +144,11 @@ export function engineText(key: string, template: string): string {
   return current?.texts.engine?.get(key) ?? template;
 }
 
-/** Fraction (0 to 1) of the game's texts, including the words of its tables, that the current language translates. */
-export function translatedShare(tables: ReadonlyMap<string, string>): number {
-  return current ? Math.min(1, current.texts.table.size / (ENGLISH.size + tables.size)) : 1;
-}
+/** How much of the game's texts, including the `words` of its tables, a language's table translates: from 0 to 1. */
+export const translatedShare = (
+  table: ReadonlyMap<string, string>,
+  words: ReadonlyMap<string, string>,
+): number => Math.min(1, table.size / (ENGLISH.size + words.size));
 
 /** Puts values into `{0}`, `{1}` or, in order, into `%s` and `%d`. */
 export function fillPlaces(template: string, ...values: readonly (string | number)[]): string {

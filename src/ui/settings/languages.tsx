@@ -1,6 +1,7 @@
 /** The choice of language, and the one-time offer of the browser's language. */
 
-import { tableWords } from '../../rules/tableWords';
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
 import {
   chooseLanguage,
   isMachineMade,
@@ -10,7 +11,7 @@ import {
   offerTexts,
 } from '../../systems/language/language';
 import { setPref } from '../../systems/settings/uiPrefs';
-import { currentLanguage, translatedShare } from '../../text/textManager';
+import { currentLanguage } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { Card, Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
@@ -18,8 +19,14 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { PackRows } from './packRow';
 
-export const showLanguages = (): (() => void) =>
-  showWindow((close) => (
+function Languages({ close }: { close(): void }) {
+  /** By language, in that language. */
+  const shares = useSignal<Readonly<Record<string, string>>>({});
+  useEffect(() => {
+    for (const code of LANGUAGES.filter(isMachineMade))
+      void offerTexts(code).then(({ share }) => (shares.value = { ...shares.value, [code]: share }));
+  }, []);
+  return (
     <Window title={t('settings.language.name')} size="large" onClose={close}>
       <Cards width={12}>
         {LANGUAGES.map((code) => (
@@ -29,25 +36,24 @@ export const showLanguages = (): (() => void) =>
             first={code === currentLanguage()}
             onPress={() => void chooseLanguage(code).then(close)}
           >
-            {isMachineMade(code) && <p>{t('settings.language.machine')}</p>}
+            {isMachineMade(code) && <p lang={code}>{shares.value[code] ?? '…'}</p>}
           </Card>
         ))}
       </Cards>
-      {currentLanguage() !== 'en' && (
-        <p class="message">
-          {t('settings.language.share', { percent: Math.round(translatedShare(tableWords()) * 100) })}
-        </p>
-      )}
+      <p class="message">{t('settings.language.machine')}</p>
       {currentLanguage() !== 'en' && <PackRows code={currentLanguage()} />}
     </Window>
-  ));
+  );
+}
+
+export const showLanguages = (): (() => void) => showWindow((close) => <Languages close={close} />);
 
 /** Asks once, in that language, whether to use it. */
 export async function offerLanguage(): Promise<void> {
   const code = languageToOffer();
   if (!code) return;
-  const text = await offerTexts(code);
-  const rows = isMachineMade(code) ? [text('lang.offer.machine')] : [];
+  const { text, share } = await offerTexts(code);
+  const rows = isMachineMade(code) ? [text('lang.offer.machine'), share] : [];
   const answer = await messageBox(rows, {
     title: text('lang.offer'),
     buttons: [text('lang.offer.yes'), text('lang.offer.no')],
