@@ -263,7 +263,7 @@ export const TABLE_WINDOWS: Readonly<Record<string, (entity: Entity) => void>> =
     const thing = makeByName('Iron:Dagger');
     const slots = [0, 1, 2].map((slot) => ({
       slot,
-      key: '',
+      key: String(slot + 1),
       thing,
       name: 'Dagger',
       left: null,

@@ -29,6 +29,25 @@ const FIXED_NAMES: Readonly<Record<KeyCode, string>> = {
   Pad7: 'RT',
 };
 
+/** Pads with shapes on their buttons name the others differently, too. */
+const SHAPED_PAD = /054c|playstation|dualshock|dualsense/i;
+const SHAPED_NAMES: Readonly<Record<KeyCode, string>> = {
+  Pad0: 'Cross',
+  Pad1: 'Circle',
+  Pad2: 'Square',
+  Pad3: 'Triangle',
+  Pad4: 'L1',
+  Pad5: 'R1',
+  Pad6: 'L2',
+  Pad7: 'R2',
+  Pad8: 'Share',
+  Pad9: 'Options',
+  Pad10: 'L3',
+  Pad11: 'R3',
+};
+export const isPadShaped = (): boolean =>
+  globalThis.navigator?.getGamepads?.().some((pad) => pad?.connected && SHAPED_PAD.test(pad.id)) ?? false;
+
 /** Keys with a short name for buttons and a long one for sentences. */
 const TWO_FORMS: Readonly<Record<KeyCode, readonly [short: string, long: string]>> = {
   ShiftLeft: ['L Shift', 'Left Shift'],
@@ -76,6 +95,8 @@ export function buttonText(code: KeyCode | null, long = false): string {
   if (!code) return 'NONE';
   const combo = splitCombo(code);
   if (combo) return finish(`${buttonText(combo[0])} + ${buttonText(combo[1])}`, long);
+  const shaped = SHAPED_NAMES[code];
+  if (shaped && isPadShaped()) return shaped;
   const fixed = FIXED_NAMES[code];
   if (fixed) return fixed;
   const forms = TWO_FORMS[code];

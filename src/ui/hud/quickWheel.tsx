@@ -6,10 +6,12 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { readBindings } from '../../systems/input/bindings';
+import { onShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { QuickPicture, type QuickView } from './quickBar';
+import { quickAction } from './quickKeys';
 
 /** A press up to this many milliseconds is a short one. */
 const SHORT_PRESS_MS = 250;
@@ -59,11 +61,22 @@ function Wheel({ slots, close, choose }: WheelProps) {
       wasDown = isDown;
     };
     look();
-    return () => stop.abort();
+    // The key of a slot works here, too.
+    const keys = slots.flatMap(({ slot }) => {
+      if (slot === null) return [];
+      const bound = readBindings()[quickAction(slot)];
+      return [bound.primary, bound.secondary].flatMap((code) =>
+        code ? [onShortcut({ code, pad: '', act: () => choose(slot) })] : [],
+      );
+    });
+    return () => {
+      stop.abort();
+      for (const unsubscribe of keys) unsubscribe();
+    };
   }, []);
   return (
     <div class="quick-wheel" ref={ring}>
-      {slots.map(({ thing, name, slot }, place) => (
+      {slots.map(({ thing, name, key, slot }, place) => (
         <button
           key={place}
           type="button"
@@ -74,6 +87,7 @@ function Wheel({ slots, close, choose }: WheelProps) {
           onClick={() => slot !== null && choose(slot)}
         >
           <QuickPicture thing={thing} />
+          {key && <i>{key}</i>}
         </button>
       ))}
       <p>{slots.find(({ slot }) => slot === focused.value)?.name}</p>

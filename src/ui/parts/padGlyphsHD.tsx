@@ -2,6 +2,7 @@
 
 import type { ComponentChildren } from 'preact';
 import type { KeyCode } from '../../systems/input/actions';
+import { isPadShaped } from '../../systems/input/controlsConfig';
 
 export type FaceButton = 'cross' | 'circle' | 'square' | 'triangle';
 
@@ -69,7 +70,7 @@ export function stickGlyph(label: string, pressed = false) {
   );
 }
 
-/** A pad button's icon; undefined if it has none. */
+/** A pad button's icon; undefined if a text names it. */
 export function padGlyph(code: KeyCode) {
   const faces: Readonly<Record<KeyCode, FaceButton>> = {
     Pad0: 'cross',
@@ -77,7 +78,7 @@ export function padGlyph(code: KeyCode) {
     Pad2: 'square',
     Pad3: 'triangle',
   };
-  const face = faces[code];
+  const face = isPadShaped() ? faces[code] : undefined;
   if (face) return faceButtonGlyph(face);
   if (code === 'Pad10' || code === 'Pad11') return stickGlyph(code === 'Pad10' ? 'L' : 'R', true);
   return undefined;
