@@ -26,7 +26,7 @@ const count = () => value<number>(page, 'document.querySelectorAll(".layer").len
 const turnTo = (name: string) => value<number>(page, `turnTo('${name}')`);
 const focused = () => value<string>(page, 'document.activeElement?.textContent ?? ""');
 
-test('a gamepad reaches every control of every window and closes it, and each is large enough for touch', async () => {
+test('arrows and a gamepad reach every control of every window without jumping over one, and each is large enough for touch', async () => {
   const faults: string[] = [];
   const look = async (name: string, how: string) => {
     const missed = await value<string[]>(page, 'missedByHands()');

@@ -11,6 +11,7 @@ import {
   type DoorUi,
   ignoreHeld,
   type PadLike,
+  type PadRect,
   padDoorFrame,
   pickDoorPad,
 } from './padWalk';
@@ -24,29 +25,54 @@ export type WrittenField = HTMLInputElement | HTMLTextAreaElement;
 const isWritten = (control: HTMLElement): control is WrittenField =>
   control.matches('textarea, input:not([type=range], [type=checkbox], [type=radio], [type=file])');
 
-function scrollerOf(element: Element): Element | undefined {
-  for (let at = element.parentElement; at; at = at.parentElement) {
-    const { overflowX, overflowY } = getComputedStyle(at);
-    const scrolls = /auto|scroll/.test(`${overflowX} ${overflowY}`);
-    if (scrolls && (at.scrollHeight > at.clientHeight || at.scrollWidth > at.clientWidth)) return at;
-  }
-  return undefined;
+/** A list that scrolls. */
+interface Scroller {
+  readonly element: Element;
+  readonly box: DOMRect;
+  /** Whether its middle is on the screen, and nothing covers it. */
+  readonly isInSight: boolean;
 }
 
-/** Whether a click could reach it, now or after scrolling its list. */
-function reachable(doc: Document, element: Element, rect: DOMRect): boolean {
+type ScrollerOf = (element: Element) => Scroller | undefined;
+
+/** Returns a function that finds an element's list. It remembers those of parents, as a window may have hundreds of controls. */
+function findScrollers(doc: Document): ScrollerOf {
   const { innerWidth = 0, innerHeight = 0 } = doc.defaultView ?? {};
+  const known = new Map<Element, Scroller | undefined>();
+  const measure = (element: Element): Scroller => {
+    const box = element.getBoundingClientRect();
+    const [left, top] = [Math.max(0, box.left), Math.max(0, box.top)];
+    const [right, bottom] = [Math.min(innerWidth, box.right), Math.min(innerHeight, box.bottom)];
+    const middle = () => doc.elementFromPoint((left + right) / 2, (top + bottom) / 2);
+    return { element, box, isInSight: right > left && bottom > top && element.contains(middle()) };
+  };
+  const scrollerOf: ScrollerOf = (element) => {
+    const at = element.parentElement;
+    if (!at) return undefined;
+    if (known.has(at)) return known.get(at);
+    const { overflowX, overflowY } = getComputedStyle(at);
+    const scrolls = /auto|scroll/.test(`${overflowX} ${overflowY}`);
+    const isScroller = scrolls && (at.scrollHeight > at.clientHeight || at.scrollWidth > at.clientWidth);
+    const found = isScroller ? measure(at) : scrollerOf(at);
+    known.set(at, found);
+    return found;
+  };
+  return scrollerOf;
+}
+
+const isIn = (box: PadRect, x: number, y: number): boolean =>
+  x >= box.x && y >= box.y && x < box.x + box.width && y < box.y + box.height;
+
+/** Whether a click could reach it, now or after scrolling its list. */
+function reachable(doc: Document, element: Element, rect: DOMRect, scroller: Scroller | undefined): boolean {
+  if (scroller?.isInSight) return true;
   const { x, y } = centre(rect);
-  if (x >= 0 && y >= 0 && x < innerWidth && y < innerHeight && element.contains(doc.elementFromPoint(x, y))) {
-    return true;
-  }
-  const scroller = scrollerOf(element);
-  if (!scroller) return false;
-  const box = scroller.getBoundingClientRect();
-  const [left, top] = [Math.max(0, box.left), Math.max(0, box.top)];
-  const [right, bottom] = [Math.min(innerWidth, box.right), Math.min(innerHeight, box.bottom)];
-  if (right <= left || bottom <= top) return false;
-  return scroller.contains(doc.elementFromPoint((left + right) / 2, (top + bottom) / 2));
+  if (scroller && !isIn(scroller.box, x, y)) return false;
+  const { innerWidth = 0, innerHeight = 0 } = doc.defaultView ?? {};
+  return (
+    isIn({ x: 0, y: 0, width: innerWidth, height: innerHeight }, x, y) &&
+    element.contains(doc.elementFromPoint(x, y))
+  );
 }
 
 /** The height of a hidden control at the edge of its list. */
@@ -56,17 +82,21 @@ const EDGE_PX = 2;
  * Where a control is on the way from the list `from`, or from outside all lists. What is scrolled out of view is between a
  * list and what is above or below it: the footer comes after the last row, and above the footer is the next hidden row.
  */
-function placeOnTheWay(element: Element, rect: DOMRect, from: Element | undefined): DOMRect {
+function placeOnTheWay(
+  element: Element,
+  rect: DOMRect,
+  from: Scroller | undefined,
+  scroller: Scroller | undefined,
+): DOMRect {
   const { x, y, width, height } = rect;
-  if (from && !from.contains(element)) {
-    const box = from.getBoundingClientRect();
-    const hiddenBelow = from.scrollHeight - from.clientHeight - from.scrollTop;
-    if (y >= box.bottom) return new DOMRect(x, y + hiddenBelow, width, height);
-    return rect.bottom <= box.top ? new DOMRect(x, y - from.scrollTop, width, height) : rect;
+  if (from && !from.element.contains(element)) {
+    const { scrollHeight, clientHeight, scrollTop } = from.element;
+    if (y >= from.box.bottom)
+      return new DOMRect(x, y + scrollHeight - clientHeight - scrollTop, width, height);
+    return rect.bottom <= from.box.top ? new DOMRect(x, y - scrollTop, width, height) : rect;
   }
-  const scroller = scrollerOf(element);
-  if (!scroller || scroller === from) return rect;
-  const box = scroller.getBoundingClientRect();
+  if (!scroller || scroller.element === from?.element) return rect;
+  const { box } = scroller;
   const top = Math.min(Math.max(y, box.top), box.bottom - EDGE_PX);
   const bottom = Math.max(Math.min(rect.bottom, box.bottom), top + EDGE_PX);
   return new DOMRect(x, top, width, bottom - top);
@@ -93,6 +123,7 @@ export function domDoorUi(
     // A window that is still rising into view would have no controls on the screen.
     for (const rising of doc.querySelector('.layer:not([inert]) > .window')?.getAnimations() ?? [])
       rising.finish();
+    const scrollerOf = findScrollers(doc);
     const from = doc.activeElement ? scrollerOf(doc.activeElement) : undefined;
     for (const control of doc.querySelectorAll<HTMLElement>(CONTROLS)) {
       // Skips controls that have a key of their own, such as the x that deletes a save.
@@ -101,8 +132,9 @@ export function domDoorUi(
       const place = control.closest('label') ?? control;
       const rect = place.getBoundingClientRect();
       if (rect.width < 1 || rect.height < 1 || getComputedStyle(control).visibility === 'hidden') continue;
-      if (reachable(doc, place, rect))
-        found.push({ control, rect, onTheWay: placeOnTheWay(place, rect, from) });
+      const scroller = scrollerOf(place);
+      if (reachable(doc, place, rect, scroller))
+        found.push({ control, rect, onTheWay: placeOnTheWay(place, rect, from, scroller) });
     }
     return found;
   };
