@@ -2,6 +2,7 @@
 
 import { Emitter } from '../core/emitter';
 import type { Portrait } from '../life/towns/resident';
+import { announce } from './announce';
 
 export interface MessageBoxOptions {
   /** Button labels in order. Without any, a press closes the box. */
@@ -35,6 +36,7 @@ export function toRows(text: string | readonly string[]): readonly string[] {
 /** Shows a line of text on the HUD for a while. */
 export function hudText(text: string): void {
   hudLines.emit(text);
+  announce(text);
 }
 
 /** Alias of `hudText` for scenes. */

@@ -35,7 +35,15 @@ export interface AllocationNode {
 }
 
 /** Command name: [parameters, result]. */
+/** An element as a screen reader sees it. */
+export interface AccessibilityNode {
+  readonly ignored: boolean;
+  readonly role?: { readonly value: string };
+  readonly name?: { readonly value: string };
+}
+
 export interface Commands {
+  'Accessibility.getFullAXTree': [Nothing, { nodes: readonly AccessibilityNode[] }];
   'Browser.close': [Nothing, Nothing];
   'Browser.getVersion': [Nothing, { product: string }];
   'Browser.getWindowForTarget': [Nothing, { windowId: number; bounds: WindowBounds }];

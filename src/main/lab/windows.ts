@@ -276,6 +276,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     }),
   town: () => {
     const autoMapData = new Uint8Array(64 * 64);
+    const groundData = new Uint8Array(16 * 16).fill(2);
     const houses = [
       BUILDING.Tavern,
       BUILDING.Temple,
@@ -294,7 +295,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       name: 'Ravenfield',
       width: 1,
       height: 1,
-      blocks: [{ block: { fldHeader: { autoMapData } }, column: 0, row: 0 }],
+      blocks: [{ block: { fldHeader: { autoMapData, groundData } }, column: 0, row: 0 }],
       player: { x: 0.45, z: 0.5, yaw: 0.6 },
       places,
       goals: [{ x: 0.7, z: 0.6 }],

@@ -33,6 +33,7 @@ import { CardPicture } from './creatureCard';
 import { foldSection } from './foldSection';
 import './felt.css';
 import './gambit.css';
+import { Announced } from '../parts/notice';
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
 
@@ -253,8 +254,8 @@ export function BattleBoard(props: {
           </div>
         )}
         {message && (
-          <p class="trouble" role="status">
-            {message}
+          <p class="trouble">
+            <Announced text={message} />
           </p>
         )}
         <p class="log" aria-live="polite">

@@ -25,6 +25,7 @@ import { focusFirst } from '../parts/window';
 import { t } from '../words';
 import { CardFace, CardPicture } from './creatureCard';
 import './nimbrel.css';
+import { Announced } from '../parts/notice';
 
 export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
 /** Milliseconds for which the effect of a card is shown. */
@@ -163,7 +164,7 @@ export function NimbrelBoard(props: {
         </div>
         <p class="player">
           <b class={lead > 0 ? 'leads' : ''}>{you}</b>
-          {!isOver && <span role="status">{hint()}</span>}
+          {!isOver && <Announced text={hint()} />}
         </p>
       </div>
       <p class="card-words">
@@ -183,8 +184,8 @@ export function NimbrelBoard(props: {
           )}
           <div>
             {!watches && <h3>{verdict(result)}</h3>}
-            <p role="status">
-              {cardGameResultText({ ...result, names: [you, foe] })} {news}
+            <p>
+              <Announced text={`${cardGameResultText({ ...result, names: [you, foe] })} ${news ?? ''}`} />
             </p>
           </div>
           {after}

@@ -19,6 +19,7 @@ import { messageBox } from '../notify';
 import { useIsGuest } from '../online/guestNote';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { Announced } from '../parts/notice';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { focusFirst, Window } from '../parts/window';
@@ -116,13 +117,13 @@ function PlayersTable({ host, close }: { readonly host: PlayersTableHost; close(
       }
     >
       {host.refusal !== null && (
-        <p class="trouble" role="status">
-          {host.refusal}
+        <p class="trouble">
+          <Announced text={host.refusal} />
         </p>
       )}
       {seat.why !== null && (
-        <p class="trouble" role="status">
-          {seat.why}
+        <p class="trouble">
+          <Announced text={seat.why} />
         </p>
       )}
       {!state && <p>{t('menu.realm.asking')}</p>}
@@ -218,8 +219,8 @@ function Seats(props: { readonly host: PlayersTableHost; readonly state: TableSt
           {seat?.ready && seat.forCard && ` · ${t('cards.nimbrel.setup.keeps')}`}
         </p>
       ))}
-      <p class="message" role="status">
-        {nextText(host.game, state)}
+      <p class="message">
+        <Announced text={nextText(host.game, state)} />
       </p>
       {!own && (
         <div class="buttons">
@@ -345,7 +346,7 @@ function Setup(props: {
         </>
       )}
       {stakes}
-      {staking && <p role="status">{t('cards.kingsGambit.rarezi.stake.wait')}</p>}
+      {staking && <Announced text={t('cards.kingsGambit.rarezi.stake.wait')} />}
       <Button
         main
         first
@@ -437,7 +438,9 @@ function Game(props: {
     );
   const after = end && (
     <>
-      <p role="status">{results.join(' ')}</p>
+      <p>
+        <Announced text={results.join(' ')} />
+      </p>
       {again}
     </>
   );
@@ -467,10 +470,11 @@ function Game(props: {
       chips={stake === 0}
       watches={watches}
       mine={mine}
+      clock={clock}
       status={
         playing && view['turn'] !== null
-          ? `${t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })} ${clock}`
-          : clock
+          ? t(mine ? 'cards.table.yourTurn' : 'cards.table.theirTurn', { name: awaited })
+          : ''
       }
       act={host.act}
       after={after}
@@ -531,12 +535,13 @@ function HoldemTable(props: {
   readonly chips: boolean;
   readonly watches: boolean;
   readonly mine: boolean;
-  /** Whose turn it is, and the time left. */
+  /** Whose turn it is. */
   readonly status: string;
+  readonly clock: string;
   act(action: UnknownRecord): void;
   readonly after: preact.ComponentChildren;
 }) {
-  const { view, names, faceOf, chips, watches, mine, status, act, after } = props;
+  const { view, names, faceOf, chips, watches, mine, status, clock, act, after } = props;
   const hand = view as unknown as Hand;
   // Seats in table order, starting with the player's.
   const order = view['order'] as readonly number[];
@@ -553,7 +558,9 @@ function HoldemTable(props: {
     <Felt hand={hand} players={players} chips={chips} watches={watches} faces={order.slice(1).map(faceOf)}>
       {after || (
         <>
-          <p role="status">{status}</p>
+          <p>
+            <Announced text={status} /> {clock}
+          </p>
           {hand.turn === null
             ? mine && (
                 <Button main first onPress={() => act({})}>

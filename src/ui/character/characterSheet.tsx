@@ -2,13 +2,15 @@
 
 import { useSignal } from '@preact/signals';
 import { PlayerWindow } from '../classic/playerWindow';
-import { KeyButton } from '../parts/keyPrompt';
+import { QuickKeyButton } from '../hud/quickKeys';
+import { ActionPrompt, ChoosePrompt, KeyButton } from '../parts/keyPrompt';
+import { NoticeLine, useNotice } from '../parts/notice';
 import type { Tab } from '../parts/tabs';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { CombatPage } from './combatPage';
 import { HomePage } from './homePage';
-import type { SheetHost, SheetPageProps } from './sheetHost';
+import type { SheetHost } from './sheetHost';
 import { SkillsPage } from './skillsPage';
 import { SpellsPage } from './spellsPage';
 import { StandingPage } from './standingPage';
@@ -25,8 +27,11 @@ const PAGES = {
 } as const;
 export type SheetPage = keyof typeof PAGES;
 
-function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetPage }) {
+function Sheet(props: { readonly host: SheetHost; readonly first: SheetPage; readonly close: () => void }) {
+  const { host, first, close } = props;
   const page = useSignal(first);
+  const spell = useSignal(host.entity.spells[0]);
+  const notice = useNotice();
   const list = (Object.keys(PAGES) as SheetPage[]).map(
     (id): Tab<SheetPage> => ({ id, label: t(PAGES[id].label) }),
   );
@@ -39,28 +44,37 @@ function Sheet({ host, first, close }: SheetPageProps & { readonly first: SheetP
       action={first === 'spells' ? 'castSpell' : 'characterSheet'}
       onClose={close}
       footer={
-        <>
-          <KeyButton
-            does={{ action: 'rest' }}
-            label={t('keys.action.rest')}
-            onPress={() => {
-              close();
-              host.rest();
-            }}
-          />
-          <KeyButton
-            does={{ action: 'useMagicItem' }}
-            label={t('keys.action.useMagicItem')}
-            onPress={() => {
-              close();
-              host.useMagicItem();
-            }}
-          />
-        </>
+        page.value === 'spells' && spell.value ? (
+          <>
+            <ChoosePrompt label={t('spells.cast')} />
+            <ActionPrompt action="recastSpell" label={t('spells.again')} />
+            <QuickKeyButton shelf={host.quick} thing={spell.value} showMessage={notice.say} />
+            <NoticeLine of={notice} />
+          </>
+        ) : (
+          <>
+            <KeyButton
+              does={{ action: 'rest' }}
+              label={t('keys.action.rest')}
+              onPress={() => {
+                close();
+                host.rest();
+              }}
+            />
+            <KeyButton
+              does={{ action: 'useMagicItem' }}
+              label={t('keys.action.useMagicItem')}
+              onPress={() => {
+                close();
+                host.useMagicItem();
+              }}
+            />
+          </>
+        )
       }
       tabs={{ list, active: page.value, onSelect: (id) => (page.value = id) }}
     >
-      <Page host={host} close={close} />
+      <Page host={host} spell={spell} close={close} />
     </PlayerWindow>
   );
 }

@@ -23,6 +23,7 @@ import { attributeName } from './characterWords';
 import { DerivedFigures } from './derivedFigures';
 import { statFeedback } from './statFeedback';
 import './character.css';
+import { PointsLeft } from './pointsLeft';
 
 interface LevelUpProps {
   readonly entity: Entity;
@@ -88,10 +89,10 @@ function LevelUpWindow({ entity, brought, close }: LevelUpProps) {
           })}
         </div>
         <div class="about">
-          <p class="pool">
-            <b>{left}</b> {t('chargen.pointsLeft', { n: left })}
-            {brought && ` · ${t('sheet.levelHealth', { points: brought.health })}`}
-          </p>
+          <PointsLeft
+            n={left}
+            {...(brought && { note: t('sheet.levelHealth', { points: brought.health }) })}
+          />
           {entity.levelingSystem === 'ulmenreach' && (
             <p class="plain">
               {t('sheet.levelRule', { n: switches.growth.attributes, luck: switches.growth.luckCost })}

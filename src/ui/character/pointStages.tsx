@@ -7,6 +7,7 @@ import { Section, StepRow } from '../parts/rows';
 import { t } from '../words';
 import { attributeName, skillName } from './characterWords';
 import { DerivedFigures } from './derivedFigures';
+import { PointsLeft } from './pointsLeft';
 import type { StageProps } from './stageProps';
 
 export function AttributesStage({ creation, send }: StageProps) {
@@ -28,9 +29,7 @@ export function AttributesStage({ creation, send }: StageProps) {
         ))}
       </div>
       <div class="about">
-        <p class="pool">
-          <b>{pool}</b> {t('chargen.pointsLeft', { n: pool })}
-        </p>
+        <PointsLeft n={pool} />
         <DerivedFigures values={derived} />
         <Button onPress={() => send({ roll: true })}>{t('chargen.rollAgain')}</Button>
       </div>
@@ -46,10 +45,7 @@ export function SkillsStage({ creation, send }: StageProps) {
       {(['primary', 'major', 'minor'] as const).map((tier) => (
         <section key={tier}>
           <Section title={t(`sheet.tier.${tier}`)} />
-          <p class="pool">
-            <b>{creation.skillPointsLeft(tier)}</b>{' '}
-            {t('chargen.pointsLeft', { n: creation.skillPointsLeft(tier) })}
-          </p>
+          <PointsLeft n={creation.skillPointsLeft(tier)} />
           {career[`${tier}Skills`].map((skill) => (
             <StepRow
               key={skill}

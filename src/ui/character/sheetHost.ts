@@ -1,5 +1,6 @@
 /** What the character sheet needs from the world; shared by its pages. */
 
+import type { Signal } from '@preact/signals';
 import type { ActiveEffect, Entity, SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import type { QuickShelf } from '../hud/quickKeys';
@@ -51,5 +52,7 @@ export interface SheetHost {
 
 export interface SheetPageProps {
   readonly host: SheetHost;
+  /** The spell in focus, for the keys in the footer. */
+  readonly spell: Signal<SpellRecord | undefined>;
   readonly close: () => void;
 }

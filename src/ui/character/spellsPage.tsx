@@ -1,11 +1,8 @@
-import { useSignal } from '@preact/signals';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { castRefusal } from '../../rules/magic/cast';
 import { EFFECTS, ELEMENTS } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
 import { nameOf } from '../../rules/tableNames';
-import { QuickKeyButton } from '../hud/quickKeys';
-import { ActionPrompt, KeyPrompt } from '../parts/keyPrompt';
 import { t } from '../words';
 import { skillName } from './characterWords';
 import type { SheetPageProps } from './sheetHost';
@@ -38,11 +35,9 @@ export function SpellDetails({ caster, spell }: { readonly caster: Entity; reado
   );
 }
 
-export function SpellsPage({ host, close }: SheetPageProps) {
+export function SpellsPage({ host, spell: focused, close }: SheetPageProps) {
   const { entity } = host;
   const { spells } = entity;
-  const focused = useSignal(spells[0]);
-  const message = useSignal('');
   if (!focused.value) return <p class="message">{t('spells.none')}</p>;
   return (
     <div class="chooser">
@@ -53,18 +48,6 @@ export function SpellsPage({ host, close }: SheetPageProps) {
         <p class="plain">
           {t('spells.points', { now: Math.floor(entity.magicka), most: entity.maxMagicka })}
         </p>
-        <p class="plain">
-          <span class="prompt">
-            <KeyPrompt does="choose" /> {t('spells.cast')}
-          </span>{' '}
-          <ActionPrompt action="recastSpell" label={t('spells.again')} />{' '}
-          <QuickKeyButton
-            shelf={host.quick}
-            thing={focused.value}
-            showMessage={(line) => (message.value = line)}
-          />
-        </p>
-        {message.value && <p class="plain">{message.value}</p>}
         <div>
           {spells.map((spell) => (
             <button

@@ -71,9 +71,7 @@ export function ClassicCounter<Page extends string>(props: {
         </div>
       </Place>
       <Place art={ART} part="price" class="paper footer">
-        <span aria-live="polite">
-          {notice || (shown && [shown.label, shown.value].filter(Boolean).join(': '))}
-        </span>
+        {notice.text || (shown && [shown.label, shown.value].filter(Boolean).join(': '))}
       </Place>
       <ArtButton
         art={ART}

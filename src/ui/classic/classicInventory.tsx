@@ -61,9 +61,9 @@ export function ClassicInventory({
         <PaperDoll entity={entity} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.value.text ||
+        {notice.text ||
           (shown && [itemName(shown), ...itemLines(shown, entity), buyersText(shown)].join('\n'))}
-        {!notice.value.text && shown && <Comparison of={compareWorn(entity, shown)} item={shown} />}
+        {!notice.text && shown && <Comparison of={compareWorn(entity, shown)} item={shown} />}
         <QuickKeys
           shelf={host.quick}
           thing={focused.value?.side === 'own' ? focused.value.item : null}

@@ -34,9 +34,9 @@ export function ClassicTrade({ desk }: { readonly desk: Desk }) {
         <PaperDoll entity={customer} />
       </Place>
       <Place art={SHELVES_ART} part="about" class="paper">
-        {notice.value.text ||
+        {notice.text ||
           (shown && [itemName(shown), desk.valueText(shown), ...itemLines(shown, customer)].join('\n'))}
-        {!notice.value.text && shown && <Comparison of={compareWorn(customer, shown)} item={shown} />}
+        {!notice.text && shown && <Comparison of={compareWorn(customer, shown)} item={shown} />}
       </Place>
       <ArtButton
         art={SHELVES_ART}

@@ -40,7 +40,8 @@ interface PlayerWindowProps<Id extends string> extends Omit<ClassicWindowProps<I
 }
 
 export function ClassicWindow<Id extends string = string>(props: ClassicWindowProps<Id>) {
-  const { title, action, onClose, closeLabel, tabs, page, footer, list, aside, main, children } = props;
+  const { title, action, onClose, closeLabel, tabs, page, legend, footer, list, aside, main, children } =
+    props;
   const view = useRef<HTMLDivElement>(null);
   const [choices, setChoices] = useState<HTMLElement | null>(null);
   useLayoutEffect(() => focusFirst(view.current), [tabs?.active, page]);
@@ -90,6 +91,7 @@ export function ClassicWindow<Id extends string = string>(props: ClassicWindowPr
       </Place>
       <Place art={ART} part="price" class="paper footer">
         {footer}
+        {legend}
       </Place>
       {main && (
         <ArtButton
@@ -110,7 +112,7 @@ export const hasClassicLook = (isMap: boolean): boolean =>
   !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
 
 export function PlayerWindow<Id extends string = string>(props: PlayerWindowProps<Id>) {
-  const { list, aside, next, isMap, ...window } = props;
+  const { list, aside, next, isMap, ...window } = { ...props, ...(props.isMap && { size: 'map' as const }) };
   const sheet = list ? (
     <Window {...window}>
       <div class="with-map">

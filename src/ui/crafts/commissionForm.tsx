@@ -6,6 +6,7 @@ import { QUALITIES } from '../../rules/crafts/professions';
 import { FAMILIES, type Family, type Recipe } from '../../rules/crafts/recipes';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, NumberRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -34,7 +35,7 @@ function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
   const isNamed = useSignal(false);
   /** Null for the suggested pay. */
   const wished = useSignal<number | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const isBusy = useSignal(false);
   const fair = recipe.value ? fairPay(recipe.value, quality.value) : 0;
   const pay = wished.value ?? fair;
@@ -62,25 +63,25 @@ function CommissionForm({ desk, ownName, region, onPosted, close }: FormProps) {
   const post = async () => {
     const why = refusal();
     if (why !== null || !recipe.value || isBusy.value) {
-      notice.value = why ?? '';
+      notice.refuse(why ?? '');
       return;
     }
     isBusy.value = true;
-    notice.value = t('prof.work.busy');
+    notice.say(t('prof.work.busy'));
     const posted = await desk
       .post({ recipe: recipe.value, quality: quality.value, pay, crafter: name })
       .finally(() => (isBusy.value = false));
     if (posted.ok) {
       close();
       onPosted(posted.message);
-    } else notice.value = posted.message;
+    } else notice.refuse(posted.message);
   };
   return (
     <Window
       title={t('prof.work.comm.title')}
       size="small"
       onClose={close}
-      footer={<span aria-live="polite">{notice.value}</span>}
+      footer={<NoticeLine of={notice} />}
     >
       <ChoiceRow
         label={t('prof.work.comm.familyLabel')}

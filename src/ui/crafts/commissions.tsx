@@ -19,7 +19,7 @@ interface Props {
   readonly desk: CommissionDesk;
   readonly player: Entity;
   readonly region: string;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }
 
 /** Asks which of the player's own pieces to deliver. */
@@ -68,6 +68,7 @@ export function Commissions({ desk, player, region, showMessage }: Props) {
               ? 'prof.work.fill.blocked'
               : 'prof.work.fill.none',
           ),
+          true,
         );
     }
   };

@@ -19,7 +19,7 @@ export function Disenchanting(props: {
   readonly bench: Bench;
   /** Runs `act` after a short delay. */
   wait(act: () => void): void;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { bench, wait, showMessage } = props;
   const { work, maker, fee } = bench;
@@ -31,7 +31,7 @@ export function Disenchanting(props: {
   const press = (item: ItemRecord) => {
     const room = essenceRoom(maker);
     if (essenceIn(item, work)!.essence > room) {
-      showMessage(t('prof.page.enchant.full', { n: room }));
+      showMessage(t('prof.page.enchant.full', { n: room }), true);
       return;
     }
     if (armed.value !== item) {
@@ -40,7 +40,7 @@ export function Disenchanting(props: {
     }
     armed.value = null;
     if (maker.gold < fee) {
-      showMessage(t('prof.page.purse.enchanter', { fee, have: maker.gold }));
+      showMessage(t('prof.page.purse.enchanter', { fee, have: maker.gold }), true);
       return;
     }
     showMessage(t('prof.page.enchant.busy'));

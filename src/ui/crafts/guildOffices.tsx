@@ -27,6 +27,7 @@ import type { Entity } from '../../rules/entity';
 import { type GuildRow, membershipIn } from '../../rules/guilds/guilds';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, NumberRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -46,7 +47,7 @@ export interface OfficesHost {
 
 interface Props {
   readonly host: OfficesHost;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }
 
 export const GuildOffices = ({ host, showMessage }: Props) => (
@@ -148,7 +149,7 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
   const goal = useSignal<Goal>('stores');
   const units = useSignal<number>(FIRST[kind].units);
   const pay = useSignal<number>(FIRST[kind].pay || MATERIALS[0]!.worth);
-  const notice = useSignal('');
+  const notice = useNotice();
   const { index } = material.value;
   const most = kind === 'writ' ? maxPay(index) : office.silver;
   const wish = {
@@ -172,7 +173,7 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
   const post = () => {
     const refusal = postOrder(office, wish, budget, day);
     if (refusal) {
-      notice.value = refusalText(refusal);
+      notice.refuse(refusalText(refusal));
       return;
     }
     close();
@@ -191,10 +192,11 @@ function OrderForm({ kind, guild, office, budget, here, day, posted, close }: Fo
     );
   return (
     <Window
-      title={t(`prof.work.${kind}.title`, { guild })}
+      title={t(`prof.work.${kind}.title`)}
+      subtitle={guild}
       size="small"
       onClose={close}
-      footer={<span aria-live="polite">{notice.value || (why ? refusalText(why) : '')}</span>}
+      footer={<NoticeLine of={notice} or={why ? refusalText(why) : ''} />}
     >
       {kind === 'writ' && (
         <>

@@ -33,6 +33,7 @@ import { coinName } from './stationWords';
 import { StoresPage } from './storesPage';
 import type { WorkPagesHost } from './workPagesHost';
 import './work.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 const RANKS_NAMED = 6;
 const RAILS = ['professions', 'stores'] as const;
@@ -40,7 +41,7 @@ type Rail = (typeof RAILS)[number];
 
 function WorkPages({ host, close }: { readonly host: WorkPagesHost; readonly close: () => void }) {
   const rail = useSignal<Rail>('professions');
-  const notice = useSignal('');
+  const notice = useNotice();
   return (
     <Window
       title={t(`prof.page.rail.${rail.value}`)}
@@ -52,15 +53,15 @@ function WorkPages({ host, close }: { readonly host: WorkPagesHost; readonly clo
         active: rail.value,
         onSelect: (id) => {
           rail.value = id;
-          notice.value = '';
+          notice.say();
         },
       }}
-      footer={<span aria-live="polite">{notice.value}</span>}
+      footer={<NoticeLine of={notice} />}
     >
       {rail.value === 'professions' ? (
-        <Professions host={host} showMessage={(line) => (notice.value = line)} />
+        <Professions host={host} showMessage={notice.say} />
       ) : (
-        <StoresPage host={host} showMessage={(line) => (notice.value = line)} />
+        <StoresPage host={host} showMessage={notice.say} />
       )}
     </Window>
   );
@@ -72,7 +73,10 @@ const rankOf = (work: WorkRecord, id: Profession): string =>
     rank: levelIn(work.practice, id),
   });
 
-function Professions(props: { readonly host: WorkPagesHost; showMessage(line: string): void }) {
+function Professions(props: {
+  readonly host: WorkPagesHost;
+  showMessage(line: string, refuses?: boolean): void;
+}) {
   const { work } = props.host;
   // The window opens on what the player does most. The page beside it follows the focus.
   const usual = useMemo(
@@ -85,7 +89,7 @@ function Professions(props: { readonly host: WorkPagesHost; showMessage(line: st
     <div class="workbench">
       <div class="rows">
         {(['gathering', 'crafting'] as const).map((kind) => (
-          <div key={kind}>
+          <section key={kind}>
             <Section title={t(`prof.page.${kind}`)} />
             {PROFESSIONS.filter((row) => row.kind === kind).map(({ id }) => (
               <div key={id} onFocusIn={() => (chosen.value = id)}>
@@ -97,7 +101,7 @@ function Professions(props: { readonly host: WorkPagesHost; showMessage(line: st
                 />
               </div>
             ))}
-          </div>
+          </section>
         ))}
         <SwitchRow
           label={t('features.gentleHands.title')}
@@ -121,7 +125,7 @@ function ProfessionPage({
 }: {
   readonly id: Profession;
   readonly host: WorkPagesHost;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { work, worldDay } = host;
   const row = PROFESSIONS.find((other) => other.id === id)!;
@@ -225,7 +229,7 @@ function Paths({
 }: {
   readonly id: Profession;
   readonly host: WorkPagesHost;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { work, player, today } = host;
   const armed = useSignal<PathId | null>(null);
@@ -254,6 +258,7 @@ function Paths({
       refusal
         ? t(`prof.path.refuse.${refusal}`, { days: CHANGE.days, coin: coinName() })
         : t(`prof.path.${path}.name`),
+      refusal !== null,
     );
   };
   return (

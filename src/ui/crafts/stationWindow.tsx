@@ -53,6 +53,7 @@ import { TemperingRows } from './tempering';
 import { useDelay } from './useDelay';
 import '../inventory/inventory.css';
 import './work.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface StationHost {
   /** The stations at this place. */
@@ -105,7 +106,7 @@ function Station({
   const chosen = useSignal<Recipe | null>(null);
   const heartwood = useSignal(false);
   const dye = useSignal(0);
-  const notice = useSignal('');
+  const notice = useNotice();
   /** The running work: with a timing game, or quick without one. */
   const busy = useSignal<Control | 'quick' | null>(null);
   const redraw = useSignal(0);
@@ -123,8 +124,8 @@ function Station({
   const usual = useMemo(() => [...sorted.now, ...sorted.soon, ...recipes][0], [at.value]);
   const recipe = recipes.find((row) => row === chosen.value) ?? usual ?? null;
 
-  const showMessage = (line: string) => {
-    notice.value = line;
+  const showMessage = (line: string, refuses = false) => {
+    notice.say(line, refuses);
     redraw.value++;
   };
   const finish = (hand: Hand) => {
@@ -137,7 +138,7 @@ function Station({
       Math.random,
     );
     if (typeof made === 'string') {
-      showMessage(refusalText(host.who, bench, recipe, planOf(recipe)));
+      showMessage(refusalText(host.who, bench, recipe, planOf(recipe)), true);
       return;
     }
     host.finished(recipe, made);
@@ -146,24 +147,21 @@ function Station({
   };
   const begin = (hand: Hand) => {
     if (!recipe) return;
-    const plan = planOf(recipe);
-    if (plan.refusal) {
-      notice.value = refusalText(host.who, bench, recipe, plan);
-      return;
-    }
     if (hand === 'plain' && station.control && recipe.strokes > 0) {
       busy.value = station.control;
-      notice.value = t(`prof.page.${CONTROL_WORDS[station.control].busy}`);
+      notice.say(t(`prof.page.${CONTROL_WORDS[station.control].busy}`));
       return;
     }
     busy.value = 'quick';
-    notice.value = t(`prof.page.${ACT_WORDS[recipe.act][1]}`);
+    notice.say(t(`prof.page.${ACT_WORDS[recipe.act][1]}`));
     wait(() => finish('quick'));
   };
   const setDown = () => {
-    if (station.control) notice.value = t(`prof.page.${CONTROL_WORDS[station.control].down}`);
+    if (station.control) notice.say(t(`prof.page.${CONTROL_WORDS[station.control].down}`));
     busy.value = null;
   };
+  const plan = recipe && plans.get(recipe);
+  const refusal = plan?.refusal ? refusalText(host.who, bench, recipe!, plan) : null;
   const control = busy.value !== null && busy.value !== 'quick' ? busy.value : null;
   return (
     <Window
@@ -172,22 +170,22 @@ function Station({
       onClose={control ? setDown : close}
       {...(host.stations.length > 1 && {
         tabs: {
-          list: host.stations.map((id) => ({ id, label: t(`prof.page.${id}`) })),
+          list: host.stations.map((id) => ({ id, label: t(`prof.tab.${id}`) })),
           active: at.value,
           onSelect: (id: StationId) => {
             if (busy.value !== null) {
-              notice.value = t('prof.page.hands', { at: PURSES[at.value] ?? at.value });
+              notice.refuse(t('prof.page.hands', { at: PURSES[at.value] ?? at.value }));
               return;
             }
             at.value = id;
-            notice.value = '';
+            notice.say();
           },
         },
       })}
       footer={
         <>
           <b>{t('gear.gold', { gold: bench.maker.gold })}</b>
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >
@@ -212,7 +210,7 @@ function Station({
               noteOf={(row) => stateText(row, bench, plans.get(row)!)}
               choose={(row) => {
                 chosen.value = row;
-                notice.value = '';
+                notice.say();
               }}
             />
             {at.value === 'enchant' && <Disenchanting bench={bench} wait={wait} showMessage={showMessage} />}
@@ -242,15 +240,16 @@ function Station({
                     onChange={(value) => (dye.value = value)}
                   />
                 )}
+                {refusal && <p class="trouble">{refusal}</p>}
                 <div class="buttons">
                   <Button
-                    disabled={busy.value !== null}
+                    disabled={busy.value !== null || refusal !== null}
                     onPress={() => begin(readSetting('Gameplay', 'GentleHands') ? 'quick' : 'plain')}
                   >
                     {t(`prof.page.${ACT_WORDS[recipe.act][0]}`)}
                   </Button>
                   {station.control && recipe.strokes > 0 && (
-                    <Button disabled={busy.value !== null} onPress={() => begin('quick')}>
+                    <Button disabled={busy.value !== null || refusal !== null} onPress={() => begin('quick')}>
                       {t(quickWord(at.value))}
                     </Button>
                   )}
@@ -328,7 +327,7 @@ function RecipeList(props: {
 function Goods(props: {
   readonly station: StationRow;
   readonly bench: Bench;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { station, bench, showMessage } = props;
   const { work, maker } = bench;
@@ -337,7 +336,7 @@ function Goods(props: {
   const buy = (index: number) => {
     const n = countOf(index);
     const cost = buyGoods(work, maker, index, n);
-    showMessage(cost === null ? purseText(work, maker) : t('prof.page.stores.bought', { n }));
+    showMessage(cost === null ? purseText(work, maker) : t('prof.page.stores.bought', { n }), cost === null);
   };
   return (
     <>

@@ -67,7 +67,7 @@ export function StoresPage({
   showMessage,
 }: {
   readonly host: WorkPagesHost;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { goods } = host.work;
   const { carrying } = host;

@@ -16,7 +16,7 @@ const qualityOf = ({ quality }: Tempering) => t(`prof.quality.${QUALITIES[qualit
 export function TemperingRows(props: {
   readonly station: StationId;
   readonly bench: Bench;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }) {
   const { station, bench, showMessage } = props;
   const pieces = temperable(station, bench);
@@ -31,8 +31,9 @@ export function TemperingRows(props: {
           fee: piece.fee,
           have: bench.maker.gold,
         }),
+        true,
       );
-    else showMessage(t('prof.page.craft.wants'));
+    else showMessage(t('prof.page.craft.wants'), true);
   };
   return (
     <div>

@@ -42,6 +42,7 @@ import {
 } from './stationWords';
 import { showWorkSheet } from './workSheet';
 import './work.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface WorkBoardHost extends OfficesHost {
   readonly posted: readonly PostedWork[];
@@ -56,11 +57,11 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
   const { work, player, posted, here, hoursLeft, commissions } = host;
   const region = here.name;
   const open = (row: PostedWork) => showWorkSheet({ row, region, seat: here.seat });
-  const notice = useSignal('');
+  const notice = useNotice();
   const redraw = useSignal(0);
   void redraw.value;
-  const showMessage = (line: string) => {
-    notice.value = line;
+  const showMessage = (line: string, refuses = false) => {
+    notice.say(line, refuses);
     redraw.value++;
   };
   const isOpen = (row: PostedWork) =>
@@ -74,7 +75,7 @@ function Board({ host, close }: { readonly host: WorkBoardHost; readonly close: 
       footer={
         <>
           <b>{purseText(work, player)}</b>
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >
@@ -130,7 +131,7 @@ interface CardProps {
   readonly host: WorkBoardHost;
   /** Shows the full description, and how to get the goods. */
   open(row: PostedWork): void;
-  showMessage(line: string): void;
+  showMessage(line: string, refuses?: boolean): void;
 }
 
 function WritCard({ writ, host, open, showMessage }: CardProps & { readonly writ: Writ }) {

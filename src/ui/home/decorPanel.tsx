@@ -19,6 +19,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Catalogue, type CatalogueHost } from './catalogue';
 import './home.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 /** The placed piece that the player is looking at. */
 export interface ChosenPiece {
@@ -219,7 +220,7 @@ const BODIES = { pieces: Catalogue, things: Things, paint: Paint, room: Room } a
 
 function Panel({ host, close }: { readonly host: DecorHost; readonly close: () => void }) {
   const page = useSignal<Page>(host.chosen ? 'room' : 'pieces');
-  const notice = useSignal('');
+  const notice = useNotice();
   const drawn = useSignal(0);
   void drawn.value;
   const Body = BODIES[page.value];
@@ -229,7 +230,7 @@ function Panel({ host, close }: { readonly host: DecorHost; readonly close: () =
       size="large"
       action="decorate"
       onClose={close}
-      footer={<span aria-live="polite">{notice.value || t('decor.purse', { gold: host.gold() })}</span>}
+      footer={<NoticeLine of={notice} or={t('decor.purse', { gold: host.gold() })} />}
       tabs={{
         list: pagesOf(host).map((id) => ({
           id,
@@ -243,7 +244,7 @@ function Panel({ host, close }: { readonly host: DecorHost; readonly close: () =
         host={host}
         after={(said) => {
           if (said === null) close();
-          else notice.value = said;
+          else notice.say(said);
         }}
         redraw={() => drawn.value++}
       />

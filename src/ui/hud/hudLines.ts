@@ -20,7 +20,6 @@ export class HudLines {
 
   constructor(private readonly now: () => number = () => performance.now()) {
     this.element.className = 'hud-lines';
-    this.element.setAttribute('role', 'log');
     this.stop = onHudText((text) => this.add(text));
   }
 

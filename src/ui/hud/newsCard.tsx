@@ -8,6 +8,7 @@ import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { hudText } from '../notify';
 import { Picture } from '../parts/picture';
 import './newsCard.css';
+import { announce } from '../announce';
 
 export interface News {
   /** Kind of the foe whose picture it shows. */
@@ -55,7 +56,6 @@ function mount(): void {
   mounted = true;
   const root = document.createElement('div');
   root.className = 'skin news-cards';
-  root.setAttribute('role', 'status');
   document.body.append(root);
   render(<Cards />, root);
 }
@@ -75,6 +75,8 @@ export function showNewsCard(news: News): void {
     return;
   }
   mount();
+  // Its letters appear one after the other, so the card cannot be a live region.
+  announce(`${news.name}. ${news.text}`);
   const id = nextId++;
   cards.value = [...cards.value, { ...news, id, leaves: false }].slice(-MAX_CARDS);
   const typedAfter = (news.text.length / LETTERS_PER_SECOND) * 1000;

@@ -7,6 +7,7 @@ import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import { ItemPicture } from '../inventory/itemRow';
 import { itemName, rarityShown } from '../inventory/itemWords';
 import './pickupFeed.css';
+import { announce } from '../announce';
 
 export interface HaulEntry {
   readonly key: string;
@@ -44,7 +45,6 @@ function mount(): void {
   if (mounted) return;
   const root = document.createElement('div');
   root.className = 'skin pickups';
-  root.setAttribute('role', 'status');
   document.body.append(root);
   render(<Feed />, root);
   mounted = true;
@@ -68,6 +68,11 @@ export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
   if (cards.value.length + waiting.length + entries.length > MAX_CARDS + MAX_WAITING) return false;
   try {
     mount();
+    announce(
+      entries
+        .map(({ haul: item, count }) => `${item ? itemName(item) : ''} ${count > 1 ? count : ''}`)
+        .join(', '),
+    );
     waiting.push(...entries.map((entry) => ({ ...entry, id: nextId++ })));
     showWaiting();
     return true;

@@ -7,6 +7,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { itemWeight } from '../../rules/items/weight';
 import { Picture } from '../parts/picture';
+import { t } from '../words';
 import { itemLabel, kilograms, rarityShown } from './itemWords';
 import './rarity.css';
 
@@ -61,6 +62,7 @@ export function ItemRow({ item, value, first, staged, onPress, onSecond, onFocus
       data-first={first ? '' : undefined}
       data-item={itemId(item)}
       data-tells={onFocused ? '' : undefined}
+      aria-description={worn ? t('gear.isWorn') : staged ? t('trade.isChosen') : undefined}
       onFocus={onFocused}
       onClick={onPress}
       onPointerDown={onGrab}

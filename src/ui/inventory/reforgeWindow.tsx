@@ -49,6 +49,7 @@ import { PieceTile } from './pieceTile';
 import { gemWords, lineWords } from './setGem';
 import './inventory.css';
 import './reforge.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 const REFORGE_PAGES = ['reforge', 'gems', 'hone', 'imprint', 'lift', 'salvage', 'scry', 'codex'] as const;
 export type ReforgePage = (typeof REFORGE_PAGES)[number];
@@ -225,11 +226,11 @@ function Bench(props: {
   const { entity, pages, close } = props;
   const page = useSignal<ReforgePage>(pages[0]!);
   const chosen = useSignal<ItemRecord | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const redraw = useSignal(0);
   void redraw.value;
-  const showMessage = (line: string) => {
-    notice.value = line;
+  const showMessage = (line: string, refuses = false) => {
+    notice.say(line, refuses);
     redraw.value++;
   };
   const pieces = piecesFor(entity, page.value);
@@ -239,11 +240,12 @@ function Bench(props: {
     (await messageBox(question, { title: t('reforge.title'), buttons: yesNo(), destroys: true })) === 0;
   const begin = async ({ refusal, ask, act }: ReforgeAction) => {
     if (refusal || !(await isSure(ask))) {
-      if (refusal) showMessage(t(`reforge.refuse.${refusal}`));
+      if (refusal) showMessage(t(`reforge.refuse.${refusal}`), true);
       return;
     }
     const done = act();
-    showMessage(typeof done === 'string' ? t(`reforge.refuse.${done}`) : done.message);
+    if (typeof done === 'string') showMessage(t(`reforge.refuse.${done}`), true);
+    else showMessage(done.message);
   };
   const every = everyMagic(entity);
   const salvageEvery = async () => {
@@ -267,7 +269,7 @@ function Bench(props: {
         active: page.value,
         onSelect: (id) => {
           page.value = id;
-          notice.value = '';
+          notice.say();
         },
       }}
       footer={
@@ -281,7 +283,7 @@ function Bench(props: {
               onPress={() => void salvageEvery()}
             />
           )}
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >

@@ -41,7 +41,11 @@ export const gemPlaces = (entity: Entity): readonly Place[] =>
     }),
   );
 
-export function askGemPlace(entity: Entity, gem: ItemRecord, showMessage: (line: string) => void): void {
+export function askGemPlace(
+  entity: Entity,
+  gem: ItemRecord,
+  showMessage: (line: string, refuses?: boolean) => void,
+): void {
   const places = gemPlaces(entity);
   const labels = places.map(({ piece, line }) =>
     t('reforge.place', {
@@ -57,7 +61,7 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, showMessage: (line:
       if (answer !== 0) return;
       // Breaks the old gem only if the player can pay for the new one.
       if (entity.gold < PRICES.setGem(piece).gold) {
-        showMessage(t('reforge.refuse.gold'));
+        showMessage(t('reforge.refuse.gold'), true);
         return;
       }
       takeGem(entity, piece, line, 'breakGem');
@@ -65,6 +69,7 @@ export function askGemPlace(entity: Entity, gem: ItemRecord, showMessage: (line:
     const refusal = setGem(entity, piece, line, gem);
     showMessage(
       refusal ? t(`reforge.refuse.${refusal}`) : t('reforge.gemSet', { power: lineWords(piece, line) }),
+      refusal !== null,
     );
   };
   pickFromList(labels, (index) => void set(places[index]!), t('reforge.setGem', { gem: itemName(gem) }));

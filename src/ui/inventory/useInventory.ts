@@ -12,7 +12,7 @@ import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
 import { readSetting } from '../../systems/settings/settings';
 import type { QuickShelf } from '../hud/quickKeys';
-import type { NoticeLine } from '../parts/pieces';
+import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { askAmount } from './askAmount';
@@ -62,7 +62,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const { entity } = host;
   entity.wagonItems ??= [];
   const redraw = useSignal(0);
-  const notice = useSignal<NoticeLine>({ text: '' });
+  const notice = useNotice();
   const filter = useSignal<Filter>('all');
   const focused = useSignal<{
     readonly item: ItemRecord;
@@ -78,7 +78,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const theirs = sorted(other.items);
 
   const did = (text: string | null = null, refuses = false) => {
-    notice.value = { text: text ?? '', refuses };
+    notice.say(text ?? '', refuses);
     redraw.value++;
   };
   const refuse = (text: string | null) => did(text, true);

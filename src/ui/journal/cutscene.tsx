@@ -1,6 +1,6 @@
 /** A cutscene: text and a picture while the player only watches. */
 
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { Button } from '../parts/button';
 import { Picture, type PictureLayer } from '../parts/picture';
 import { onBack } from '../parts/uiKeys';
@@ -8,6 +8,7 @@ import { focusFirst } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './cutscene.css';
+import { announce } from '../announce';
 
 export interface Cutscene {
   readonly title: string;
@@ -23,6 +24,7 @@ function Scene(props: Cutscene & { choose(choice: number): void }) {
   const { title, rows, picture, choices = [t('quest.film.on')], mustChoose, choose } = props;
   const scene = useRef<HTMLElement>(null);
   useLayoutEffect(() => focusFirst(scene.current), []);
+  useEffect(() => announce(rows.join(' ')), []);
   useLayoutEffect(() => onBack(() => mustChoose || choose(choices.length - 1)));
   return (
     <section class="told" role="dialog" aria-label={title} ref={scene}>

@@ -10,6 +10,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { dateText, timeLeftText } from './dates';
 import './journal.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 /** A note that a quest added to the notebook. */
 export interface Note {
@@ -269,9 +270,9 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
   // Subscribes the page to changes.
   void changes.value;
   /** The result of the last action. It is shown here because the window covers the HUD's messages. */
-  const message = useSignal('');
+  const notice = useNotice();
   const act: Act = (work) => () => {
-    message.value = work() ?? '';
+    notice.say(work() ?? '');
     changes.value++;
   };
   const clearing = useSignal(false);
@@ -312,7 +313,7 @@ function Journal(props: { readonly host: JournalHost; readonly first: JournalPag
               {t(clearing.value ? 'pause.journal.clearArmed' : 'pause.journal.clear', { n: finished.length })}
             </Button>
           )}
-          {message.value && <span role="status">{message.value}</span>}
+          <NoticeLine of={notice} />
         </>
       }
     >

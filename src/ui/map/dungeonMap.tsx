@@ -173,9 +173,19 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
         </button>
       ))}
       title={host.name}
-      size="large"
       action="automap"
       onClose={close}
+      legend={
+        <div class="legend">
+          {(Object.keys(SIGNS) as DungeonSign[])
+            .filter((sign) => host.marks.some((mark) => mark.sign === sign))
+            .map((sign) => (
+              <span key={sign} class="sign" style={vars({ '--sign': SIGNS[sign] })}>
+                {t(`map.sign.${sign}`)}
+              </span>
+            ))}
+        </div>
+      }
       footer={
         <>
           <KeyButton
@@ -195,18 +205,7 @@ function DungeonMap({ host, close }: { readonly host: DungeonMapHost; readonly c
         </>
       }
     >
-      <div class="dungeon-map">
-        <MapCanvas draw={draw} label={host.name} />
-        <div class="legend">
-          {(Object.keys(SIGNS) as DungeonSign[])
-            .filter((sign) => host.marks.some((mark) => mark.sign === sign))
-            .map((sign) => (
-              <span key={sign} class="sign" style={vars({ '--sign': SIGNS[sign] })}>
-                {t(`map.sign.${sign}`)}
-              </span>
-            ))}
-        </div>
-      </div>
+      <MapCanvas draw={draw} label={host.name} />
     </PlayerWindow>
   );
 }

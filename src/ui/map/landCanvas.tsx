@@ -7,7 +7,7 @@ import { runInSlices, runToEnd, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import type { Atlas } from './atlas';
 import { drawGoal, GOAL_INK } from './mapCanvas';
-import { drawLandscape, drawPlace, Lettering, type Projection } from './mapMarks';
+import { drawLandscape, drawPlace, Lettering, type Projection, symbolScale } from './mapMarks';
 import type { MapPlace } from './mapPlaces';
 import { type LandView, paintLand } from './paintLand';
 import { PanZoomCanvas } from './panZoomCanvas';
@@ -232,7 +232,7 @@ class LandPicture {
     const { canvas, props } = this;
     const pen = canvas.getContext('2d');
     if (!pen || canvas.width < 2) return;
-    const pixel = devicePixelRatio;
+    const pixel = symbolScale();
     const ground = this.#groundFor(settled);
     const land = this.projection();
     const { scale, at } = land;

@@ -121,6 +121,10 @@ export interface Projection {
   readonly south: number;
 }
 
+/** Device pixels for each pixel of a symbol or letter: they grow with the screen and the player's text size. */
+export const symbolScale = (): number =>
+  (devicePixelRatio * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)) / 16;
+
 /**
  * Fills the land with small symbols. They keep their places when the map is panned, and are fewer when zoomed
  * out.

@@ -8,12 +8,13 @@ import { TOWN_VIEWS } from '../../systems/settings/options';
 import { readSetting, writeSetting } from '../../systems/settings/settings';
 import { PlayerWindow } from '../classic/playerWindow';
 import { markerIconSvg } from '../hud/glyphs';
+import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { drawArrow, drawGoal, MapCanvas, type MapPoint, type MapView } from './mapCanvas';
-import { drawPlace, Lettering } from './mapMarks';
-import { MapLegend, PlaceSearch } from './mapParts';
+import { drawPlace, Lettering, symbolScale } from './mapMarks';
+import { MapKeys, MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces } from './mapPlaces';
 import { type Trade, townColours, tradeOf } from './townColours';
 import './map.css';
@@ -147,7 +148,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
   const draw = useCallback(
     (context: CanvasRenderingContext2D, w: number, h: number, view: MapView) => {
       const { scale, left, top, at } = layPlan(host, w, h, view);
-      const pixel = devicePixelRatio;
+      const pixel = symbolScale();
       context.clearRect(0, 0, w, h);
       context.drawImage(plan, left, top, width * scale, height * scale);
       for (const { index, marked } of listed) {
@@ -199,10 +200,15 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
         </PlaceSearch>
       }
       title={host.name}
-      size="large"
       action="automap"
       onClose={close}
       footer={
+        <>
+          <MapKeys />
+          <Button onPress={showNextView}>{t(`options.map.view.${view.value}`)}</Button>
+        </>
+      }
+      legend={
         <MapLegend
           signs={trades}
           label={(trade) => t(`map.legend.${trade}`)}
@@ -212,11 +218,7 @@ function TownMap({ host, close }: { readonly host: TownMapHost; readonly close: 
               ? hidden.value.filter((other) => other !== trade)
               : [...hidden.value, trade];
           }}
-        >
-          <button type="button" class="choosable view" onClick={showNextView}>
-            {t(`options.map.view.${view.value}`)}
-          </button>
-        </MapLegend>
+        />
       }
     >
       <MapCanvas

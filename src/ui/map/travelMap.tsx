@@ -13,10 +13,11 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import type { Atlas } from './atlas';
 import { LandCanvas } from './landCanvas';
-import { MapLegend, PlaceSearch } from './mapParts';
+import { MapKeys, MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces, type MapPlace, type PlaceKind } from './mapPlaces';
 import { PROVINCE_VIEW, SheetMap } from './sheetMap';
 import './map.css';
+import { useAnnounced } from '../parts/notice';
 
 export interface TravelMapHost {
   readonly here: MapPixel;
@@ -100,6 +101,8 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
         (a, b) => Number(!a.isGoal) - Number(!b.isGoal) || distance(a.pixel, here) - distance(b.pixel, here),
       ),
   );
+  /** Only other regions are named in the list. */
+  const ownRegion = near.value.find(({ isGoal }) => !isGoal)?.region;
   // The search also finds what the legend hides.
   const listed = useComputed(() =>
     search.value.trim()
@@ -111,6 +114,9 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
     host.options = options.value;
   };
   const plan = chosen.value && !host.teleport && host.plan(chosen.value.pixel, options.value);
+  const refusal = host.hindrance ?? (plan && plan.gold > host.gold ? t('trade.refuse.tooPoor') : null);
+  // The price, and why the journey is not possible.
+  useAnnounced(plan ? [journeyText(plan), refusal].filter(Boolean).join('. ') : '');
   const isMarked =
     chosen.value !== null && marked.value !== null && distance(chosen.value.pixel, marked.value.pixel) === 0;
   const mark = (at: MapPixel | null) => {
@@ -184,7 +190,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             <Button
               main
               first
-              disabled={plan.gold > host.gold || host.hindrance !== null}
+              disabled={refusal !== null}
               onPress={() => {
                 close();
                 host.travel(chosen.value!, plan);
@@ -192,11 +198,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
             >
               {t('travel.go')}
             </Button>
-            {host.hindrance ? (
-              <p class="trouble">{host.hindrance}</p>
-            ) : (
-              plan.gold > host.gold && <p class="trouble">{t('trade.refuse.tooPoor')}</p>
-            )}
+            {refusal && <p class="trouble">{refusal}</p>}
             {host.walk && (
               <ActionRow
                 label={t('walk.go')}
@@ -232,7 +234,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
                         t('travel.km', {
                           n: Math.round((distance(place.pixel, here) * MAP_PIXEL_METRES) / 1000),
                         }),
-                        place.region,
+                        place.region !== ownRegion && place.region,
                       ]
                         .filter(Boolean)
                         .join(' · ')}
@@ -249,15 +251,15 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
       }
       page={chosen.value ? 'plan' : 'places'}
       title={chosen.value?.name ?? t('keys.action.travelMap')}
-      size="large"
       action="travelMap"
       onClose={back}
       closeLabel={chosen.value ? t('chargen.back') : t('menu.sheet.close')}
-      footer={
+      footer={<MapKeys isFixed={Boolean(province)} />}
+      legend={
         <MapLegend
           signs={SIGNS}
+          places={['towns', 'temples', 'dungeons', 'homes']}
           kinds={filters}
-          isFixed={Boolean(province)}
           label={(filter) => t(`travel.filter.${filter}`)}
           isHidden={(filter) => hidden.value[filter]}
           onToggle={(filter) => {

@@ -16,6 +16,7 @@ import { readSave, type SaveInfo, type SlotEntry } from '../../systems/saves/sav
 import { messageBox } from '../notify';
 import { GuestNote, useIsGuest } from '../online/guestNote';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section } from '../parts/rows';
 import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -43,11 +44,11 @@ async function sure(question: string, { info }: Backup, yes: string): Promise<bo
 function BackupsWindow({ close }: { close(): void }) {
   const isGuest = useIsGuest();
   const backups = useSignal<readonly Backup[] | null>(null);
-  const message = useSignal('');
+  const notice = useNotice();
   const busy = useSignal(false);
   const reload = async () => {
     const answer = await listBackups(service);
-    if ('ok' in answer) message.value = refusalText(answer);
+    if ('ok' in answer) notice.refuse(refusalText(answer));
     else backups.value = answer;
   };
   useEffect(() => void reload(), []);
@@ -59,8 +60,8 @@ function BackupsWindow({ close }: { close(): void }) {
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
     busy.value = true;
-    message.value = t('menu.cloud.busy');
-    message.value = (await work()) ?? '';
+    notice.say(t('menu.cloud.busy'));
+    notice.say((await work()) ?? '');
     busy.value = false;
     await reload();
   };
@@ -105,9 +106,7 @@ function BackupsWindow({ close }: { close(): void }) {
   const rows = backups.value && matchBackups(saveGame.slots.list(), backups.value);
   return (
     <Window title={t('menu.cloud.title')} size="middle" onClose={close}>
-      <p class="message" role="status">
-        {message.value || (rows ? t('menu.cloud.note') : t('menu.realm.asking'))}
-      </p>
+      <NoticeLine of={notice} or={rows ? t('menu.cloud.note') : t('menu.realm.asking')} />
       <GuestNote why={t('account.refusal.savesNeedAccount')} />
       <div ref={body}>
         {rows?.here.map((row, index) => {

@@ -12,6 +12,7 @@ import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
+import { Announced } from '../parts/notice';
 
 /** Milliseconds between checks for friends, who may come or leave while the player waits. */
 const HELPER_INTERVAL_MS = 1000;
@@ -52,7 +53,11 @@ function DeathScreen({ cause, heir, gold, helper, close, onAction }: MenuHost & 
   return (
     <div class="death" role="dialog" aria-label={t('death.title')} ref={screen}>
       <h1>{t(isOld ? 'death.title' : 'death.youDied')}</h1>
-      {cause && <p>{cause}</p>}
+      {cause && (
+        <p>
+          <Announced text={cause} />
+        </p>
+      )}
       <p>{t(online ? 'death.lineRarezi' : 'death.line')}</p>
       <Helper near={helper} />
       {gold > 0 && <p>{t('death.goldLoss', { gold })}</p>}

@@ -1,18 +1,18 @@
 /** Exports saves to move them to another computer, and imports them. */
 
-import { useSignal } from '@preact/signals';
 import { pickFiles, saveFile, unpackPicked } from '../../systems/data/pickedFiles';
 import { writeZip } from '../../systems/data/zip';
 import { pageStorage } from '../../systems/pageStorage';
 import { exportSaves, importSaves, SAVE_FILES } from '../../systems/saves/moveSaves';
 import { saveGame } from '../../systems/saves/saveGame';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 
 function MoveSavesWindow({ close }: { close(): void }) {
-  const message = useSignal('');
+  const notice = useNotice();
   const path = window.corvelShell?.savesPath;
 
   const take = async (wanted: 'folder' | readonly string[]) => {
@@ -23,28 +23,32 @@ function MoveSavesWindow({ close }: { close(): void }) {
       const found = await unpackPicked(files, SAVE_FILES);
       const moved = importSaves(found, pageStorage, saveGame.slots);
       const { n, skipped, failed } = moved;
-      message.value = t(n + skipped + failed > 0 ? 'menu.transfer.imported' : 'menu.transfer.noneIn', {
-        ...moved,
-      });
+      notice.say(
+        t(n + skipped + failed > 0 ? 'menu.transfer.imported' : 'menu.transfer.noneIn', {
+          ...moved,
+        }),
+      );
     } catch (error) {
       const [file] = files;
-      message.value = t('menu.transfer.readFailed', {
-        file: file?.name ?? '',
-        error: error instanceof Error ? error.message : String(error),
-      });
+      notice.refuse(
+        t('menu.transfer.readFailed', {
+          file: file?.name ?? '',
+          error: error instanceof Error ? error.message : String(error),
+        }),
+      );
     }
   };
   const give = async () => {
     const files = exportSaves(pageStorage, saveGame.slots);
     if (files.length === 0) {
-      message.value = t('menu.transfer.nothing');
+      notice.refuse(t('menu.transfer.nothing'));
       return;
     }
     try {
-      if (await saveFile('Saves.zip', writeZip(files))) message.value = t('menu.transfer.exported');
+      if (await saveFile('Saves.zip', writeZip(files))) notice.say(t('menu.transfer.exported'));
     } catch (error) {
       console.error('[save] the saves could not be handed out:', error);
-      message.value = t('menu.transfer.exportFailed');
+      notice.refuse(t('menu.transfer.exportFailed'));
     }
   };
 
@@ -54,9 +58,7 @@ function MoveSavesWindow({ close }: { close(): void }) {
       <ActionRow label={t('menu.transfer.export')} onPress={() => void give()} />
       <ActionRow label={t('menu.transfer.importZip')} onPress={() => void take(['.zip'])} />
       <ActionRow label={t('menu.transfer.importFolder')} onPress={() => void take('folder')} />
-      <p class="message" role="status">
-        {message.value}
-      </p>
+      <NoticeLine of={notice} />
     </Window>
   );
 }

@@ -6,9 +6,10 @@ import { actionName } from '../../systems/input/controlsConfig';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
+import { announce } from '../announce';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
-import { ActionKey } from '../parts/keyPrompt';
+import { ActionKey, ChoosePrompt, KeyButton } from '../parts/keyPrompt';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -30,7 +31,7 @@ const WINDOW_ACTIONS: readonly (readonly [Action, label?: string])[] = [
   ['logBook'],
   ['automap'],
   ['travelMap'],
-  ['professions'],
+  ['professions', 'prof.page.rail.professions'],
   ['rest'],
   ['transport'],
   ['decorate'],
@@ -45,8 +46,8 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   const last = saveGame.lastSave;
   const saved = () => {
     note.value = t('menu.save.saved');
+    announce(note.value);
   };
-  /** A character of the shared world has a single save. */
   const saveNow = () => {
     const result = saveGame.quickSave();
     if (result.ok) saved();
@@ -68,7 +69,17 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
     input.trigger(action);
   };
   return (
-    <Window title={t('keys.action.pause')} fits onClose={close}>
+    <Window
+      title={t('keys.action.pause')}
+      fits
+      onClose={close}
+      footer={
+        <>
+          <ChoosePrompt label={t('keys.window.choose')} />
+          <KeyButton does={{ action: 'quickSave' }} label={t('menu.rail.saveNow')} onPress={saveNow} />
+        </>
+      }
+    >
       <div class="halves">
         <div>
           <ActionRow label={t('menu.rail.resume')} onPress={close} />
@@ -78,7 +89,6 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
               note.value ||
               `${t('menu.exit.lastSave')}: ${last ? agoText(last.savedAt, Date.now()) : t('menu.exit.none')}`
             }
-            value={<ActionKey action="quickSave" />}
             onPress={online ? saveNow : () => showSaveWindow(saved)}
           />
           <ActionRow

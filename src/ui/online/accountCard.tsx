@@ -25,6 +25,7 @@ import { t } from '../words';
 import { type Agreed, Agreement, NOT_AGREED } from './agreement';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 /** Sends one request at a time. Shows a refusal and returns null. */
 type Ask = <Granted extends { readonly ok: true }>(
@@ -258,7 +259,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
   const first = registers ? 'register' : service.session ? 'in' : 'login';
   const screen = useSignal<Screen>(made.length > 0 ? 'code' : first);
   const values = useSignal(EMPTY);
-  const notice = useSignal('');
+  const notice = useNotice();
   const busy = useSignal('');
   const codes = useSignal(made);
   const record = useSignal<AccountRecord | null>(null);
@@ -268,7 +269,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
   const turn = (to: Screen) => {
     // Passwords and codes are cleared on every change of screen.
     values.value = { ...EMPTY, handle: values.value.handle };
-    notice.value = '';
+    notice.say();
     screen.value = to;
   };
   const ask: Ask = async (button, request) => {
@@ -283,7 +284,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
     }
     busy.value = '';
     if (answer.ok) return answer;
-    notice.value = refusalText(answer);
+    notice.refuse(refusalText(answer));
     if (answer.code === 'auth') screen.value = 'login';
     return null;
   };
@@ -294,7 +295,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
       record.value = readAccountRecord(answer);
       held.value = isRecord(answer['held']) ? answer['held'] : {};
     } else {
-      notice.value = refusalText(answer);
+      notice.refuse(refusalText(answer));
       if (!service.session) screen.value = 'login';
     }
   };
@@ -304,7 +305,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
 
   const send = async (from: keyof typeof FORMS) => {
     const fault = formFault(from, values.value);
-    notice.value = fault ?? '';
+    notice.refuse(fault ?? '');
     if (fault !== null) return;
     const form = FORMS[from];
     const answer: UnknownRecord | null = await ask(form.act, () => form.send(service, values.value));
@@ -315,10 +316,11 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
     } else if (from === 'login') close();
     else {
       turn(from === 'recover' ? 'login' : 'in');
-      notice.value =
+      notice.say(
         from === 'recover'
           ? t('account.flow.recoveredLeft', { n: Number(answer['left'] ?? 0) })
-          : t('account.flow.passwordChanged');
+          : t('account.flow.passwordChanged'),
+      );
       if (from === 'recover') service.forget();
     }
   };
@@ -333,7 +335,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
     if (!(await ask('signingOut', () => service.ask('signOut', { everywhere })))) return;
     service.forget();
     turn('login');
-    notice.value = t(everywhere ? 'account.flow.signedOutAll' : 'account.flow.signedOut');
+    notice.say(t(everywhere ? 'account.flow.signedOutAll' : 'account.flow.signedOut'));
   };
 
   const at = screen.value;
@@ -359,20 +361,14 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
           </Button>
         ) : (
           // Visible wherever the player has scrolled to.
-          <span class="trouble" role="status">
-            {notice.value}
-          </span>
+          <NoticeLine of={notice} />
         )
       }
     >
       {at === 'code' && (
         <>
-          <Codes
-            codes={codes.value}
-            name={service.session?.name ?? ''}
-            onNotice={(text) => (notice.value = text)}
-          />
-          <p role="status">{notice.value}</p>
+          <Codes codes={codes.value} name={service.session?.name ?? ''} onNotice={notice.say} />
+          <NoticeLine of={notice} />
         </>
       )}
       {form && at !== 'in' && at !== 'code' && (
@@ -441,7 +437,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
       {at === 'in' && (
         <>
           {record.value ? <Record record={record.value} /> : <p>{t('account.card.title.loading')}</p>}
-          <Wear service={service} held={held.value} ask={ask} showMessage={(text) => (notice.value = text)} />
+          <Wear service={service} held={held.value} ask={ask} showMessage={notice.say} />
           {guest ? (
             <ActionRow
               label={t('account.card.act.giveUsername')}

@@ -21,6 +21,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { useMounted } from './useMounted';
 import './firmament.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface FirmamentHost {
   readonly service: AccountService;
@@ -55,7 +56,7 @@ const giftText = ({ attribute, points }: Star): string =>
 function Firmament({ host, close }: { readonly host: FirmamentHost; close(): void }) {
   const { service, character, shine } = host;
   const sky = useSignal<Sky | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const seen = useSignal<Star>(STARS[0]!);
   /** A friend's star code that is being previewed. */
   const theirs = useSignal<string | null>(null);
@@ -65,7 +66,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
     void service.ask('stars', { character }).then((answer) => {
       if (!alive.current) return;
       if (answer.ok) sky.value = { lit: starsOf(answer), renown: numberOf(answer['renown'], 1) };
-      else notice.value = failText(answer);
+      else notice.refuse(failText(answer));
     });
   }, []);
   const change = async (request: 'lightStar' | 'putOutStars', star = '') => {
@@ -73,7 +74,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
     if (answer.ok) shine(starsOf(answer));
     if (!alive.current || !sky.value) return;
     if (answer.ok) sky.value = { ...sky.value, lit: starsOf(answer) };
-    notice.value = answer.ok ? '' : refusalText(answer);
+    notice.refuse(answer.ok ? '' : refusalText(answer));
   };
   const putOut = async () => {
     const buttons = [t('firm.putOut'), t('keys.cancel')];
@@ -90,7 +91,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
   const press = (star: Star) => {
     const refusal = starRefusal(lit, star.key, renown);
     if (lit.includes(star.key) || !sky.value) return;
-    if (refusal) notice.value = t(`account.refusal.${refusal}`);
+    if (refusal) notice.refuse(t(`account.refusal.${refusal}`));
     else void change('lightStar', star.key);
   };
   return (
@@ -102,7 +103,7 @@ function Firmament({ host, close }: { readonly host: FirmamentHost; close(): voi
       footer={
         <>
           {lit.length > 0 && <Button onPress={() => void putOut()}>{t('firm.putOut')}</Button>}
-          <span role="status">{notice.value || (sky.value && t('firm.left', { n: left, renown }))}</span>
+          <NoticeLine of={notice} or={sky.value ? t('firm.left', { n: left, renown }) : ''} />
         </>
       }
     >

@@ -22,6 +22,7 @@ import { t } from '../words';
 import { GuestNote, useIsGuest } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 interface LettersHost {
   readonly service: AccountService;
@@ -36,7 +37,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
   const isGuest = useIsGuest();
   const letters = useSignal<readonly Letter[] | null>(null);
   const reported = useSignal(0);
-  const notice = useSignal('');
+  const notice = useNotice();
   const alive = useMounted();
   const load = async () => {
     const answer = await service.ask('letters', { character });
@@ -45,7 +46,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
       letters.value = readLetters(answer.letters);
       reported.value = numberOf(answer.reported);
     }
-    notice.value = answer.ok ? '' : refusalText(answer);
+    notice.refuse(answer.ok ? '' : refusalText(answer));
   };
   useEffect(() => void load(), []);
   const open = (letter: Letter) => {
@@ -72,7 +73,7 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
       }
     >
       <GuestNote first why={t('letters.needAccount')} />
-      {notice.value !== '' && <p class="trouble">{notice.value}</p>}
+      <NoticeLine of={notice} />
       {reported.value > 0 && (
         <ActionRow
           label={t('letters.reports')}
@@ -96,11 +97,11 @@ function Letters({ host, close }: { readonly host: LettersHost; close(): void })
 
 function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; close(): void }) {
   const { letter, host, close } = props;
-  const notice = useSignal('');
+  const notice = useNotice();
   const burn = async () => {
     const answer = await host.service.ask('burnLetter', { character: host.character, letter: letter.id });
     if (answer.ok) close();
-    else notice.value = refusalText(answer);
+    else notice.refuse(refusalText(answer));
   };
   return (
     <Window
@@ -123,11 +124,7 @@ function Sheet(props: { readonly letter: Letter; readonly host: LettersHost; clo
         </>
       }
     >
-      {notice.value !== '' && (
-        <p class="trouble" role="status">
-          {notice.value}
-        </p>
-      )}
+      <NoticeLine of={notice} />
       <p class="letter">{letter.body}</p>
       <p>{t('letters.signed', { name: letter.name, time: formatEventTime(letter.at) })}</p>
     </Window>
@@ -141,13 +138,13 @@ const showReports = (host: LettersHost, closed: () => void): void => {
 /** For moderators: an entry for each player who was reported. */
 function Reports({ host, close }: { readonly host: LettersHost; close(): void }) {
   const entries = useSignal<readonly Reported[] | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const alive = useMounted();
   const load = async () => {
     const answer = await host.service.ask('reports');
     if (!alive.current) return;
     if (answer.ok) entries.value = readReported(answer.reports);
-    notice.value = answer.ok ? '' : refusalText(answer);
+    notice.refuse(answer.ok ? '' : refusalText(answer));
   };
   useEffect(() => void load(), []);
   const open = (entry: Reported) =>
@@ -162,7 +159,7 @@ function Reports({ host, close }: { readonly host: LettersHost; close(): void })
       size="middle"
       onClose={close}
     >
-      {notice.value !== '' && <p class="trouble">{notice.value}</p>}
+      <NoticeLine of={notice} />
       {entries.value?.length === 0 && <p class="message">{t('letters.reportsNone')}</p>}
       {entries.value?.map((entry) => (
         <ActionRow
@@ -179,11 +176,11 @@ function Reports({ host, close }: { readonly host: LettersHost; close(): void })
 
 function ReportSheet(props: { readonly entry: Reported; readonly host: LettersHost; close(): void }) {
   const { entry, host, close } = props;
-  const notice = useSignal('');
+  const notice = useNotice();
   const settle = async () => {
     const answer = await host.service.ask('settleReports', { who: entry.about });
     if (answer.ok) close();
-    else notice.value = refusalText(answer);
+    else notice.refuse(refusalText(answer));
   };
   return (
     <Window
@@ -199,11 +196,7 @@ function ReportSheet(props: { readonly entry: Reported; readonly host: LettersHo
         </>
       }
     >
-      {notice.value !== '' && (
-        <p class="trouble" role="status">
-          {notice.value}
-        </p>
-      )}
+      <NoticeLine of={notice} />
       {entry.lines.map(({ name, body, at }) => (
         <div key={`${name} ${at}`}>
           <Section title={t('letters.signed', { name, time: formatEventTime(at) })} />
@@ -262,7 +255,7 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
   const key = `${sheet.title} ${sheet.to}`;
   const letter = useMemo(() => draftOf<Written>(key, { to: sheet.to, subject: '', body: '' }), [key]);
   const write = (words: Partial<Written>) => (letter.value = { ...letter.value, ...words });
-  const notice = useSignal('');
+  const notice = useNotice();
   const isSending = useSignal(false);
   const send = async () => {
     if (isSending.value) return;
@@ -271,19 +264,10 @@ function Writing({ sheet, close }: { readonly sheet: EmptySheet; close(): void }
     if (refusal === null) {
       forgetDraft(key);
       close();
-    } else notice.value = refusal;
+    } else notice.refuse(refusal);
   };
   return (
-    <Window
-      title={sheet.title}
-      size="small"
-      onClose={close}
-      footer={
-        <span class="trouble" role="status">
-          {notice.value}
-        </span>
-      }
-    >
+    <Window title={sheet.title} size="small" onClose={close} footer={<NoticeLine of={notice} />}>
       {sheet.note && <p class="message">{sheet.note}</p>}
       <form
         class="account"

@@ -43,6 +43,7 @@ import { askOrder, groupName } from './orderForm';
 import { useMounted } from './useMounted';
 import '../inventory/inventory.css';
 import './market.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 /** Milliseconds without a key until a search is sent. */
 const SEARCH_DELAY_MS = 400;
@@ -184,7 +185,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
   });
   /** Null while the first page is loading. */
   const page = useSignal<MarketPage | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const busy = useSignal(false);
   const alive = useMounted();
   const { view, currency, family, tier, material, query } = filters.value;
@@ -204,7 +205,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     // The player has opened another page while waiting.
     if (!alive.current || asked !== filters.value) return;
     if (!answer.ok) {
-      notice.value = refusalText(answer);
+      notice.refuse(refusalText(answer));
       return;
     }
     const next = readMarketPage(answer);
@@ -244,7 +245,8 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     if (settled) settle(settled);
     if (!alive.current) return;
     busy.value = false;
-    notice.value = answer.ok ? told(granted) : refusalText(answer);
+    if (answer.ok) notice.say(told(granted));
+    else notice.refuse(refusalText(answer));
     await load(0);
   };
 
@@ -258,7 +260,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
     const back = wanted ? 'withdrawOrder' : auction ? 'withdrawAuction' : 'withdraw';
     const canTake = () => {
       const fitsIn = wanted !== null || canCarry(trader, [item], []);
-      if (!fitsIn) notice.value = t('gear.tooHeavy');
+      if (!fitsIn) notice.refuse(t('gear.tooHeavy'));
       return fitsIn;
     };
     showListing({
@@ -357,7 +359,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
         onSelect: (id) => {
           page.value &&= { ...page.value, rows: [], more: false };
           change({ view: id, ...NO_FILTERS });
-          notice.value = '';
+          notice.say();
         },
       }}
       footer={
@@ -365,9 +367,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
           <Button onPress={view === 'orders' ? order : chooseOwn}>
             {t(view === 'orders' ? 'market.order' : view === 'auctions' ? 'market.auction' : 'market.sell')}
           </Button>
-          <span class="trouble" role="status">
-            {notice.value}
-          </span>
+          <NoticeLine of={notice} />
         </>
       }
     >
@@ -405,7 +405,7 @@ function MarketBoardWindow({ host, close }: { readonly host: MarketHost; close()
               })}
             </p>
           ))}
-        {page.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {page.value === null && notice.text === '' && <p>{t('menu.realm.asking')}</p>}
         {page.value !== null && shown.length === 0 && <p class="nothing">{t('market.empty')}</p>}
         {shown.length === 0 && otherCoin && view !== 'mine' && (
           <Button onPress={() => change({ currency: otherCoin.currency })}>

@@ -22,6 +22,7 @@ import { showAccountCard } from './accountCard';
 import { GuestNote } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface OnlineHost {
   play(start: WorldStart): void;
@@ -97,7 +98,7 @@ function ServiceAddress({ onChange }: { onChange(): void }) {
 function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): void }) {
   const version = useSignal(0);
   const list = useSignal<readonly OnlineCharacter[] | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const busy = useSignal(false);
   const moving = useSignal(false);
   const alive = useMounted();
@@ -109,12 +110,12 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     const answer = await listCharacters(service);
     if (!alive.current) return;
     if (Array.isArray(answer)) list.value = answer as readonly OnlineCharacter[];
-    else notice.value = refusalText(answer as Refused);
+    else notice.refuse(refusalText(answer as Refused));
     version.value++;
   };
   useEffect(() => {
     list.value = null;
-    notice.value = '';
+    notice.say();
     void look();
     return service.changed.on(() => version.value++);
   }, [address, session?.token]);
@@ -127,14 +128,14 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
     busy.value = true;
-    notice.value = '';
+    notice.say();
     const told = await work().catch((error: unknown) => {
       console.warn('[online] the shared world could not be asked:', error);
       return t('account.refusal.server');
     });
     if (!alive.current) return;
     busy.value = false;
-    notice.value = told ?? '';
+    notice.say(told ?? '');
     await look();
   };
   const play = ({ id }: OnlineCharacter) =>
@@ -171,7 +172,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
   const bring = async ({ slot, info }: SlotEntry) => {
     const read = saveGame.slots.read(slot);
     if (!read.ok || !info) {
-      notice.value = t('menu.save.broken');
+      notice.refuse(t('menu.save.broken'));
       return;
     }
     const { name, level } = info;
@@ -196,11 +197,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
   return (
     <Window title={t('menu.rail.online')} size="middle" onClose={close} closeLabel={t('menu.home.back')}>
       <div class="online-window" ref={body}>
-        {notice.value !== '' && (
-          <p class="trouble" role="status">
-            {notice.value}
-          </p>
-        )}
+        <NoticeLine of={notice} />
         {(!address || moving.value) && (
           <>
             {!address && <p class="message">{t('online.noService')}</p>}
@@ -223,7 +220,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
         {address && session && (
           <>
             <Section title={t('menu.realm.heading')} />
-            {list.value === null && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+            {list.value === null && notice.text === '' && <p>{t('menu.realm.asking')}</p>}
             {list.value?.length === 0 && <p>{t('menu.realm.none')}</p>}
             {list.value?.map((one) => (
               <div class="character" key={one.id}>

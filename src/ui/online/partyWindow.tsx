@@ -1,6 +1,5 @@
 /** The player's party: members, things to do together, and invitations. */
 
-import { useSignal } from '@preact/signals';
 import type { Emitter } from '../../core/emitter';
 import type { PartyState } from '../../net/account/party';
 import { Button } from '../parts/button';
@@ -11,6 +10,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { AskRow } from './askRow';
 import './onlineWindow.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface PartyHost {
   readonly changed: Emitter;
@@ -42,13 +42,13 @@ interface Ignored {
 }
 
 function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void }) {
-  const notice = useSignal('');
+  const notice = useNotice();
   useChanges(host.changed);
   const { state, self } = host;
   const leads = state?.leader === self;
   const act = (work: Promise<string | null>) =>
     void work.then((message) => {
-      notice.value = message ?? '';
+      notice.say(message ?? '');
     });
   const isThere = (id: string) => id !== self && host.placeOf(id) !== null;
   const copy = async () => {
@@ -61,11 +61,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
   return (
     <Window title={t('keys.action.party')} size="middle" onClose={close}>
       <div class="online-window">
-        {notice.value !== '' && (
-          <p class="message" role="status">
-            {notice.value}
-          </p>
-        )}
+        <NoticeLine of={notice} />
         {!state && <p>{t('party.none')}</p>}
         {state && state.members.length > 1 && <p>{t('party.rule')}</p>}
         {state?.members.map(({ id, name, level }) => (
@@ -116,7 +112,7 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
             label={who.name}
             value={t('online.forgive')}
             onPress={() => {
-              notice.value = host.forgive(who);
+              notice.say(host.forgive(who));
             }}
           />
         ))}

@@ -78,7 +78,7 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
   return (
     <Window title={name} size="small" onClose={close}>
       <div class="peer-card">
-        {look && facts ? (
+        {look && facts && (
           <Picture
             class="doll"
             layers={[
@@ -90,8 +90,6 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
             ]}
             label={name}
           />
-        ) : (
-          <span />
         )}
         <div>
           {look && <p>{kindText(look)}</p>}

@@ -23,6 +23,7 @@ import { t } from '../words';
 import { moneyText } from './money';
 import '../inventory/inventory.css';
 import './tradeWindow.css';
+import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 
 export interface TradeHost {
   readonly name: string;
@@ -40,7 +41,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
   const { name, trader, purse, session } = host;
   const staged = useSignal<Staged>(new Map());
   const money = useSignal<Money>(NO_GOODS);
-  const notice = useSignal('');
+  const notice = useNotice();
   useChanges(session.changed);
   useEffect(
     () =>
@@ -58,7 +59,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
     if (!session.offer({ items, gold, silver })) return;
     staged.value = goods;
     money.value = { gold, silver };
-    notice.value = '';
+    notice.say();
   };
   const put = (item: ItemRecord) => {
     const next = new Map(staged.value);
@@ -83,8 +84,8 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
       });
   };
   const confirm = () => {
-    if (!hasGoods(trader, purse, session.mine)) notice.value = t('online.trade.missing');
-    else if (!canCarry(trader, session.theirs.items, session.mine.items)) notice.value = t('gear.tooHeavy');
+    if (!hasGoods(trader, purse, session.mine)) notice.refuse(t('online.trade.missing'));
+    else if (!canCarry(trader, session.theirs.items, session.mine.items)) notice.refuse(t('gear.tooHeavy'));
     else session.confirm();
   };
 
@@ -99,6 +100,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
           : session.theirConfirm
             ? t('online.trade.confirmed', { name })
             : '';
+  useAnnounced(state);
   // Worn and untradeable items are not offered.
   const pack = sorted(trader.items).filter(
     (item) => typeof item.equipSlot !== 'number' && readItemRecord(item),
@@ -114,9 +116,7 @@ function TradeWindow({ host, close }: { readonly host: TradeHost; close(): void 
           <Button main disabled={fixed} onPress={confirm}>
             {t('online.trade.confirm')}
           </Button>
-          <span class="trouble" role="status">
-            {notice.value || state}
-          </span>
+          <NoticeLine of={notice} or={state} />
         </>
       }
     >

@@ -15,17 +15,31 @@ input.deviceChanged.on((now) => {
   device.value = now;
 });
 
-function KeySign({ code, pad }: { readonly code: KeyCode; readonly pad: KeyCode }) {
+interface Key {
+  readonly code: KeyCode;
+  readonly pad: KeyCode;
+}
+
+function KeySign({ code, pad }: Key) {
   if (device.value === 'touch') return null;
   if (device.value === 'pad') return pad ? <kbd class="key">{padGlyph(pad) ?? buttonText(pad)}</kbd> : null;
   return code ? <kbd class="key">{buttonText(code)}</kbd> : null;
 }
 
-/** A key of all windows, or its pad button. Nothing on touch screens. */
-export const KeyPrompt = ({ does }: { readonly does: WindowKey }) => <KeySign {...WINDOW_KEYS[does]} />;
+/** A key of all windows, or its pad button. Touch screens show `onTouch` instead, if anything. */
+export const KeyPrompt = ({ does, onTouch }: { readonly does: WindowKey; readonly onTouch?: string }) =>
+  device.value === 'touch' ? onTouch : <KeySign {...WINDOW_KEYS[does]} />;
+
+/** What Enter does with the focused control. Nothing on touch screens. */
+export const ChoosePrompt = ({ label }: { readonly label: string }) =>
+  device.value === 'touch' ? null : (
+    <span class="prompt">
+      <KeyPrompt does="choose" /> {label}
+    </span>
+  );
 
 /** The player's key and pad button for an action. Empty if there is none. */
-function keyOf(action: Action): { readonly code: KeyCode; readonly pad: KeyCode } {
+function keyOf(action: Action): Key {
   const { primary, secondary, pad } = readBindings()[action];
   return { code: primary ?? secondary ?? '', pad: pad ?? '' };
 }

@@ -5,6 +5,7 @@ import { keyCodeForToken } from '../../systems/input/controlsConfig';
 import { type MessageBoxRequest, registerPresenter } from '../notify';
 import { t } from '../words';
 import { Button } from './button';
+import { Announced } from './notice';
 import { Picture } from './picture';
 import { onBack, onShortcut } from './uiKeys';
 import { Window } from './window';
@@ -65,7 +66,9 @@ function present({
         <Window title={title ?? ''} size="small" {...(buttons ? {} : { onClose: close })}>
           <div class={face ? 'spoken' : ''}>
             {face && <Picture class="face" layers={[face]} />}
-            <p class="message">{rows.join('\n')}</p>
+            <p class="message">
+              <Announced text={rows.join('\n')} />
+            </p>
           </div>
           {buttons && (
             <Answers labels={buttons} destroys={destroys} mustChoose={mustChoose} choose={choose} />

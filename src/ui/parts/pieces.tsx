@@ -23,7 +23,7 @@ export function Bar(props: {
     <div
       class="bar"
       role="img"
-      aria-label={`${props.label} ${props.value} / ${props.max}`}
+      aria-label={`${props.label} ${Math.round(props.value * 10) / 10} / ${props.max}`}
       style={vars({ '--fill': FILLS[props.kind ?? 'plain'] })}
     >
       <i style={{ transform: `scaleX(${share})` }} />
@@ -130,16 +130,3 @@ const keepInside = (at: { readonly left: number; readonly top: number }) => (ele
   element.style.left = `${Math.max(gap, Math.min(at.left, innerWidth - width - gap))}px`;
   element.style.top = `${Math.max(gap, Math.min(at.top + gap, innerHeight - height - gap))}px`;
 };
-
-export interface NoticeLine {
-  readonly text: string;
-  /** Something was refused. */
-  readonly refuses?: boolean;
-}
-
-/** What has happened, in a window's footer, also announced by screen readers. Refusals are red. */
-export const Notice = ({ text, refuses }: NoticeLine) => (
-  <span class={refuses ? 'trouble' : undefined} role="status">
-    {text}
-  </span>
-);

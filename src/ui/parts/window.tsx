@@ -27,18 +27,20 @@ export interface WindowProps<Id extends string> {
   readonly page?: string;
   /** The action whose key opened the window; the same key closes it. */
   readonly action?: Action;
-  /** `small` is as high as its content. */
-  readonly size?: 'small' | 'middle' | 'large';
+  /** `small` is as high as its content, and `map` as wide as the screen allows. */
+  readonly size?: keyof typeof SIZES;
   /** As high as its content, for lists that may be short. */
   readonly fits?: boolean;
   /** Lies along the lower edge, so that the world stays in sight above it. What would be its footer is in the header. */
   readonly isLow?: boolean;
+  /** Explains the signs of a map, at the right of the title. */
+  readonly legend?: ComponentChildren;
   /** At the left of the footer: key prompts, totals, weight. */
   readonly footer?: ComponentChildren;
   readonly children?: ComponentChildren;
 }
 
-const SIZES = { small: '30rem', middle: '48rem', large: '62rem' } as const;
+const SIZES = { small: '30rem', middle: '48rem', large: '62rem', map: '86rem' } as const;
 
 /** Pad buttons that have a fixed use in every window: A, B, the shoulders, Start and the arrows. */
 const WINDOW_BUTTONS = [0, 1, 4, 5, 9, 12, 13, 14, 15].map((button) => `Pad${button}`);
@@ -83,6 +85,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     size = 'middle',
     fits = size === 'small',
     isLow = false,
+    legend,
     footer,
     children,
   } = props;
@@ -109,7 +112,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
       class={`window${fits ? ' fits' : ''}${isLow ? ' low' : ''}`}
       style={vars({ '--window-width': SIZES[size] })}
       role="dialog"
-      aria-label={title}
+      aria-label={title || undefined}
     >
       {(title || tabs) && (
         <header>
@@ -118,6 +121,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
             {subtitle && <small> {subtitle}</small>}
           </h2>
           {tabs && <Tabs {...tabs} />}
+          {legend}
           {isLow && foot}
         </header>
       )}

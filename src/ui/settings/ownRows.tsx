@@ -32,12 +32,11 @@ export function PresetRow() {
   );
 }
 
-/** Settings that the game or the system decides, listed where players look for them. */
+/** What the game or the system decides, at the end of the page on which players look for it. */
 export const DecidedRow = ({ id }: { readonly id: string }) => (
-  <div class="row">
-    <span class="label">{t(`options.decided.${id}.name`)}</span>
-    <span class="note">{t(`options.decided.${id}.note`)}</span>
-  </div>
+  <p class="decided">
+    {t(`options.decided.${id}.name`)}: {t(`options.decided.${id}.note`)}
+  </p>
 );
 
 /** Also true if the player made the window full screen with the browser's own key. */

@@ -76,18 +76,18 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <SectionRows section="Video" />
       <MotionRow />
       <FullScreenRow />
-      <DecidedRow id="resolution" />
       <ActionRow opens label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <TarnwickCard />
+      <DecidedRow id="resolution" />
     </>
   ),
   sound: () => (
     <>
       <SectionRows section="Audio" />
-      <DecidedRow id="musicDevice" />
       <ActionRow opens label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
       <PrefRows group="night" />
+      <DecidedRow id="musicDevice" />
     </>
   ),
   interface: () => (
@@ -132,13 +132,13 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <SectionRows section="Controls" />
       <ActionRow opens label={t('menu.pad.layout')} onPress={showPadLayout} />
       <SectionRows section="Pad" />
-      <DecidedRow id="mouseSmoothing" />
       {hasTouch && (
         <>
           <Section title={t('options.touch.title')} />
           <SectionRows section="Touch" />
         </>
       )}
+      <DecidedRow id="mouseSmoothing" />
     </>
   ),
 };

@@ -6,6 +6,7 @@ import { SkinWindow } from '../classic/artWindow';
 import { ClassicTalk } from '../classic/classicTalk';
 import { TALK_ART } from '../classic/folderArt';
 import { ChoiceRow } from '../parts/choiceRow';
+import { ChoosePrompt } from '../parts/keyPrompt';
 import { Picture } from '../parts/picture';
 import { SearchField } from '../parts/searchField';
 import { onShortcut } from '../parts/uiKeys';
@@ -49,12 +50,15 @@ function Talk({ host, close }: { readonly host: TalkHost; readonly close: () => 
       onClose={back}
       closeLabel={t(open ? 'chargen.back' : 'talk.goodbye')}
       footer={
-        <ChoiceRow
-          label={t('talk.tone')}
-          value={tone.value}
-          choices={TONES.map((value) => ({ value, label: t(`talk.tone.${value}`) }))}
-          onChange={(value) => (tone.value = value)}
-        />
+        <>
+          <ChoiceRow
+            label={t('talk.tone')}
+            value={tone.value}
+            choices={TONES.map((value) => ({ value, label: t(`talk.tone.${value}`) }))}
+            onChange={(value) => (tone.value = value)}
+          />
+          <ChoosePrompt label={t('talk.ask')} />
+        </>
       }
     >
       <div class={isLong ? 'talk long' : 'talk'}>

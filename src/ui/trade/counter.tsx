@@ -11,6 +11,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { type CounterHost, cannot, useCounter } from './useCounter';
 import './trade.css';
+import { NoticeLine } from '../parts/notice';
 
 export type { Deal } from './useCounter';
 
@@ -24,7 +25,7 @@ function Counter<Page extends string>(props: {
     <Window
       title={host.title}
       onClose={close}
-      footer={<span aria-live="polite">{notice}</span>}
+      footer={<NoticeLine of={notice} />}
       tabs={{ list: host.pages, active: page, onSelect: turn }}
     >
       <Figures rows={host.figures(page)} />

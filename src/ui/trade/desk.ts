@@ -3,12 +3,12 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
-import type { NoticeLine } from '../parts/pieces';
+import type { Notice } from '../parts/notice';
 
 export interface Desk {
   readonly title: string;
   readonly customer: Entity;
-  readonly notice: ReadonlySignal<NoticeLine>;
+  readonly notice: Notice;
   readonly staged: ReadonlySignal<ReadonlySet<ItemRecord>>;
   readonly focused: Signal<ItemRecord | null>;
   /** The player's items that can be staged. */

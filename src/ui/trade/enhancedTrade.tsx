@@ -12,8 +12,7 @@ import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
 import { SplitButton } from '../inventory/splitButton';
 import { Button } from '../parts/button';
-import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
-import { Notice } from '../parts/pieces';
+import { ChoosePrompt, KeyButton } from '../parts/keyPrompt';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -22,6 +21,7 @@ import { type RepairHost, useRepairs } from './useRepairs';
 import { type TradeHost, useTrade } from './useTrade';
 import '../inventory/inventory.css';
 import './trade.css';
+import { NoticeLine, useAnnounced } from '../parts/notice';
 
 function Trade({ desk }: { readonly desk: Desk }) {
   const { customer, notice, staged, focused, own, shelves, sum, toggle, some, all, deal, leave } = desk;
@@ -37,6 +37,11 @@ function Trade({ desk }: { readonly desk: Desk }) {
     />
   );
   const shown = focused.value;
+  const total =
+    staged.value.size === 0
+      ? t('trade.choose')
+      : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) });
+  useAnnounced(total);
   return (
     <Window
       title={desk.title}
@@ -44,26 +49,12 @@ function Trade({ desk }: { readonly desk: Desk }) {
       onClose={leave}
       footer={
         <>
-          <KeyButton
-            main
-            does="agree"
-            disabled={staged.value.size === 0}
-            label={
-              staged.value.size === 0
-                ? t('trade.choose')
-                : t(sum > 0 ? 'trade.pay' : 'trade.get', { gold: Math.abs(sum) })
-            }
-            onPress={deal}
-          />
-          {shown && desk.pressText(shown) && (
-            <span class="prompt">
-              <KeyPrompt does="choose" /> {desk.pressText(shown)}
-            </span>
-          )}
+          <KeyButton main does="agree" disabled={staged.value.size === 0} label={total} onPress={deal} />
+          {shown && desk.pressText(shown) && <ChoosePrompt label={desk.pressText(shown)} />}
           {some && <SplitButton item={shown} onPress={some} />}
           <KeyButton does="all" label={desk.allText} disabled={own.length === 0} onPress={all} />
           {desk.canClear && !some && <Button onPress={desk.clear}>{desk.clearText}</Button>}
-          <Notice {...notice.value} />
+          <NoticeLine of={notice} />
         </>
       }
     >

@@ -23,6 +23,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
+import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 
 const PAGES = ['thing', 'powers', 'drawbacks'] as const;
 type Page = (typeof PAGES)[number];
@@ -38,11 +39,11 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   const { entity, discount, close } = props;
   const maker = useSignal(new ItemMaker(entity, discount)).value;
   const page = useSignal<Page>('thing');
-  const notice = useSignal('');
+  const notice = useNotice();
   const redraw = useSignal(0);
   void redraw.value;
-  const did = (message = '') => {
-    notice.value = message;
+  const did = (message = '', refuses = false) => {
+    notice.say(message, refuses);
     redraw.value++;
   };
   const things = sorted(entity.items).filter(
@@ -57,7 +58,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
   const chooseSpell = (type: number) => {
     const spells = spellsFor(entity, type);
     if (strengthOf(type) > 0) setPower({ type, param: 0 });
-    else if (spells.length === 0) did(t('enchant.noSpell'));
+    else if (spells.length === 0) did(t('enchant.noSpell'), true);
     else {
       const sorted = spells
         .map((spell) => ({ spell, ...maker.costOf({ type, param: spell.id }) }))
@@ -129,6 +130,10 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     page.value = 'powers';
     did();
   };
+  const costText = maker.item
+    ? t('enchant.costs', { gold: labels.goldCost, points: labels.enchantmentCost })
+    : '';
+  useAnnounced(costText);
   return (
     <Window
       title={labels.itemName || t('enchant.title')}
@@ -141,21 +146,25 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
       footer={
         <>
           <span>{t('gear.gold', { gold: labels.availableGold })}</span>
-          {maker.item && (
-            <b>{t('enchant.costs', { gold: labels.goldCost, points: labels.enchantmentCost })}</b>
-          )}
+          <b>{costText}</b>
           <KeyButton
             does="agree"
             label={t('enchant.make')}
             disabled={maker.refusal() !== null}
             onPress={make}
           />
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >
       {page.value === 'thing' && (
         <>
+          {things.length > 0 && (
+            <p class="heads">
+              <span>{t('gear.head.name')}</span>
+              <span>{t('enchant.head.holds')}</span>
+            </p>
+          )}
           {things.map((item, place) => (
             <ItemRow
               key={itemId(item)}

@@ -17,12 +17,13 @@ import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import '../inventory/inventory.css';
 import './trade.css';
+import { NoticeLine, useNotice } from '../parts/notice';
 
 const MAX_INGREDIENTS = 8;
 
 function PotionMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
   const cauldron = useSignal<readonly ItemRecord[]>([]);
-  const notice = useSignal('');
+  const notice = useNotice();
   const pack = sorted(entity.items).filter(isIngredient);
   const inCauldron = (item: ItemRecord) => cauldron.value.filter((other) => other === item).length;
   const add = (item: ItemRecord) => {
@@ -44,7 +45,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
   const boil = () => {
     const potion = brew(entity, cauldron.value);
     cauldron.value = [];
-    notice.value = potion ? t('brew.done', { name: itemName(potion) }) : t('brew.nothing');
+    notice.say(potion ? t('brew.done', { name: itemName(potion) }) : t('brew.nothing'), !potion);
     playUiSound(potion ? 'PickUp' : 'ButtonClick');
   };
   return (
@@ -61,7 +62,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
             onPress={boil}
           />
           <KeyButton does="all" label={t('brew.empty')} onPress={() => (cauldron.value = [])} />
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >

@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { ItemRecord } from '../../rules/items/item';
 import { ItemRow, itemId } from '../inventory/itemRow';
-import { Notice, type NoticeLine } from '../parts/pieces';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { closeAllWindows, showWindow } from '../parts/windowStack';
@@ -34,7 +34,7 @@ export interface ServiceListHost {
 
 function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly close: () => void }) {
   const redraw = useSignal(0);
-  const notice = useSignal<NoticeLine>({ text: '' });
+  const notice = useNotice();
   void redraw.value;
   const services = host.services();
   return (
@@ -45,7 +45,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       footer={
         <>
           <b>{t('gear.gold', { gold: host.gold() })}</b>
-          <Notice {...notice.value} />
+          <NoticeLine of={notice} />
         </>
       }
     >
@@ -56,7 +56,8 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
         const press = () => {
           const canPay = price <= host.gold();
           if (canPay && leaves) closeAllWindows();
-          notice.value = canPay ? { text: buy() ?? '' } : { text: t('trade.refuse.tooPoor'), refuses: true };
+          if (canPay) notice.say(buy() ?? '');
+          else notice.refuse(t('trade.refuse.tooPoor'));
           redraw.value++;
         };
         if (item) return <ItemRow key={itemId(item)} item={item} value={value} onPress={press} />;

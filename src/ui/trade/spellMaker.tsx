@@ -21,6 +21,7 @@ import { nameOf } from '../../rules/tableNames';
 import { lastingText } from '../character/spellWords';
 import { ChoiceRow } from '../parts/choiceRow';
 import { KeyButton } from '../parts/keyPrompt';
+import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
@@ -73,10 +74,10 @@ function EffectRows(props: {
 
 function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close: () => void }) {
   const spell = useSignal<SpellRecord>({ name: '', element: 4, rangeType: RANGE.self, icon: 0, effects: [] });
-  const notice = useSignal('');
+  const notice = useNotice();
   const change = (by: Partial<SpellRecord>) => {
     spell.value = { ...spell.value, ...by };
-    notice.value = '';
+    notice.say();
   };
   const { effects, name, rangeType, element } = spell.value;
   const add = (effect: SpellEffect) => {
@@ -86,7 +87,7 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
   };
   const make = () => {
     const refusal = makeSpell(entity, spell.value);
-    notice.value = refusal ? t(`make.refuse.${refusal}`) : t('make.done', { name });
+    notice.say(refusal ? t(`make.refuse.${refusal}`) : t('make.done', { name }), refusal !== null);
     if (!refusal) spell.value = { ...spell.value, name: '', effects: [] };
   };
   const costs = {
@@ -95,6 +96,8 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
     gold: makingPrice(entity, spell.value),
     purse: entity.gold,
   };
+  const costText = effects.length > 0 ? t('make.costs', costs) : t('gear.gold', { gold: entity.gold });
+  useAnnounced(costText);
   return (
     <Window
       title={t('make.title')}
@@ -102,9 +105,9 @@ function SpellMaker({ entity, close }: { readonly entity: Entity; readonly close
       onClose={close}
       footer={
         <>
-          <b>{effects.length > 0 ? t('make.costs', costs) : t('gear.gold', { gold: entity.gold })}</b>
+          <b>{costText}</b>
           <KeyButton does="agree" label={t('make.make')} disabled={effects.length === 0} onPress={make} />
-          <span aria-live="polite">{notice.value}</span>
+          <NoticeLine of={notice} />
         </>
       }
     >

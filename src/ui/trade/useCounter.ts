@@ -5,6 +5,7 @@ import type { CpuMesh } from '../../assets/records';
 import { askAmount } from '../inventory/askAmount';
 import { messageBox } from '../notify';
 import { yesNo } from '../parts/messageBox';
+import { useNotice } from '../parts/notice';
 import type { Tab } from '../parts/tabs';
 import { closeAllWindows } from '../parts/windowStack';
 import { t } from '../words';
@@ -46,12 +47,12 @@ export const cannot = ({ disabled, most }: Deal): boolean =>
 
 export function useCounter<Page extends string>(host: CounterHost<Page>) {
   const page = useSignal<Page>(host.first);
-  const notice = useSignal('');
+  const notice = useNotice();
   const redraw = useSignal(0);
   void redraw.value;
   const strike = ({ deal, leaves }: Deal, amount: number) => {
     if (leaves) closeAllWindows();
-    notice.value = deal(amount);
+    notice.say(deal(amount));
     redraw.value++;
   };
   const ask = async (deal: Deal, amount: number) => {
@@ -60,11 +61,11 @@ export function useCounter<Page extends string>(host: CounterHost<Page>) {
   };
   return {
     page: page.value,
-    notice: notice.value,
+    notice,
     deals: host.deals(page.value),
     turn: (id: Page) => {
       page.value = id;
-      notice.value = '';
+      notice.say();
     },
     press: (deal: Deal) => {
       if (deal.most === undefined) void ask(deal, 0);

@@ -15,7 +15,7 @@ import {
 } from '../../rules/shops/repairs';
 import { repairPrice } from '../../rules/shops/services';
 import { sorted } from '../inventory/itemTabs';
-import type { NoticeLine } from '../parts/pieces';
+import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import type { Desk } from './desk';
@@ -30,12 +30,12 @@ export interface RepairHost {
 }
 
 export function useRepairs({ title, smith, customer, now }: RepairHost, close: () => void): Desk {
-  const notice = useSignal<NoticeLine>({ text: '' });
+  const notice = useNotice();
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
   const focused = useSignal<ItemRecord | null>(null);
   const minute = now();
   // Set again whenever a piece changes hands.
-  void notice.value;
+  void notice.text;
   finishRepairs(customer, minute);
   const own = sorted(repairable(customer, smith.quality));
   const shelves = sorted(piecesWith(customer, smith, minute));
@@ -47,9 +47,8 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     const refusals = items.map((item) => fetchRepaired(customer, item, minute));
     const refusal = refusals.find((one) => one !== null);
     if (refusals.includes(null)) playUiSound('PickUp');
-    notice.value = refusal
-      ? { text: t(refusal === 'tooHeavy' ? 'gear.tooHeavy' : 'repair.inWork'), refuses: true }
-      : { text: '' };
+    if (refusal) notice.refuse(t(refusal === 'tooHeavy' ? 'gear.tooHeavy' : 'repair.inWork'));
+    else notice.say();
   };
   const toggle = (item: ItemRecord) => {
     if (isLeft(item)) {
@@ -59,17 +58,17 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     const next = new Set(staged.value);
     if (!next.delete(item)) next.add(item);
     staged.value = next;
-    notice.value = { text: '' };
+    notice.say();
   };
   const deal = () => {
     const hours = Math.ceil(Math.max(...wanted.map(repairMinutes)) / 60);
     if (!leaveForRepair(customer, wanted, smith, minute)) {
-      notice.value = { text: t('trade.refuse.tooPoor'), refuses: true };
+      notice.refuse(t('trade.refuse.tooPoor'));
       return;
     }
     playUiSound('PickUp');
     staged.value = new Set();
-    notice.value = { text: t('repair.left', { hours }) };
+    notice.say(t('repair.left', { hours }));
   };
   return {
     title,

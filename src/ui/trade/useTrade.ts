@@ -14,7 +14,7 @@ import { itemsOfBag, type Shop, takesOver, trade } from '../../rules/shops/trade
 import { askAmount } from '../inventory/askAmount';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
-import type { NoticeLine } from '../parts/pieces';
+import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import type { Desk } from './desk';
@@ -39,7 +39,7 @@ function mergeStacks(items: ItemRecord[]): void {
 export function useTrade(host: TradeHost, close: () => void): Desk {
   const { title, customer, shop, bag } = host;
   const redraw = useSignal(0);
-  const notice = useSignal<NoticeLine>({ text: '' });
+  const notice = useNotice();
   const staged = useSignal<ReadonlySet<ItemRecord>>(new Set());
   const focused = useSignal<ItemRecord | null>(null);
   void redraw.value;
@@ -62,7 +62,7 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
     const next = new Set(staged.value);
     if (!next.delete(item)) next.add(item);
     staged.value = next;
-    notice.value = { text: '' };
+    notice.say();
   };
   const clear = () => {
     staged.value = new Set();
@@ -95,17 +95,17 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
   const deal = () => {
     const unloaded = basket.sell.filter((item) => customer.items.includes(item));
     if (!canCarry(customer, basket.buy, unloaded)) {
-      notice.value = { text: t('gear.tooHeavy'), refuses: true };
+      notice.refuse(t('gear.tooHeavy'));
       return;
     }
     const refusal = trade(customer, shop, basket, bag);
     if (refusal) {
-      notice.value = { text: t(`trade.refuse.${refusal}`), refuses: true };
+      notice.refuse(t(`trade.refuse.${refusal}`));
       return;
     }
     playUiSound('PickUp');
     clear();
-    notice.value = { text: t('trade.done') };
+    notice.say(t('trade.done'));
   };
   const all = () => {
     // The tools of gathering and an archer's arrows bring little, and are needed again.

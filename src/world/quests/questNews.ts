@@ -7,7 +7,6 @@ import { input } from '../../systems/input/input';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { nameQuests } from '../../ui/inventory/itemWords';
-import { announceQuest } from '../../ui/journal/questHerald';
 import { type JournalPage, showQuestJournal } from '../../ui/journal/questJournal';
 import { QuestTracker } from '../../ui/journal/questTracker';
 import { hudText } from '../../ui/notify';
@@ -90,8 +89,6 @@ export class QuestNews {
       !readSetting('Gameplay', 'QuestHerald')
     )
       return;
-    const line = t(`quest.news.${news}`, { name });
-    hudText(line);
-    announceQuest(line);
+    hudText(t(`quest.news.${news}`, { name }));
   }
 }

@@ -24,6 +24,7 @@ import { t } from '../../words';
 import { useMounted } from '../useMounted';
 import { ArmsPicture } from './armsPicture';
 import '../onlineWindow.css';
+import { NoticeLine, useNotice } from '../../parts/notice';
 
 export interface CharterHost extends Pick<Seat, 'name' | 'tier' | 'kingdom'> {
   readonly service: AccountService;
@@ -50,7 +51,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
   const { service, character, seat, name, tier } = host;
   const charter = useSignal<CharterNews | null>(null);
   const own = useSignal<GuildNews | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const alive = useMounted();
   const reload = async () => {
     const [answer, guild] = await Promise.all([
@@ -59,7 +60,7 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
     ]);
     if (!alive.current) return;
     if (answer.ok) charter.value = readCharter(answer);
-    else notice.value = refusalText(answer);
+    else notice.refuse(refusalText(answer));
     if (guild.ok) own.value = readGuildNews(guild);
   };
   useEffect(() => void reload(), []);
@@ -69,7 +70,8 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
     if ((await messageBox(t(`charter.${request}Ask`, args), { buttons })) !== 0) return;
     const answer = await service.ask(request, { character, seat, town: name });
     if (!alive.current) return;
-    notice.value = answer.ok ? t(`charter.${request}Done`, args) : refusalText(answer);
+    if (answer.ok) notice.say(t(`charter.${request}Done`, args));
+    else notice.refuse(refusalText(answer));
     if (answer.ok) charter.value = readCharter(answer);
   };
   const news = charter.value;
@@ -80,14 +82,10 @@ function CharterBoard({ host, close }: { readonly host: CharterHost; close(): vo
       title={t('charter.title', { town: name })}
       page={news ? 'charter' : 'asking'}
       onClose={close}
-      footer={
-        <span class="trouble" role="status">
-          {notice.value}
-        </span>
-      }
+      footer={<NoticeLine of={notice} />}
     >
       <div class="online-window">
-        {!news && notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {!news && notice.text === '' && <p>{t('menu.realm.asking')}</p>}
         {news && (
           <div class="guild-head">
             {news.holder && <ArmsPicture arms={news.holder.arms} large />}

@@ -15,6 +15,7 @@ import { type GuildNews, readGuildNews } from '../../../net/account/guild';
 import type { Entity } from '../../../rules/entity';
 import type { ReplyField } from '../../../rules/online/requests';
 import { type Deal, readDeals } from '../../../rules/online/trade';
+import { type Notice, useNotice } from '../../parts/notice';
 import { useMounted } from '../useMounted';
 
 export interface GuildHost {
@@ -36,7 +37,7 @@ type GuildRequest = {
 
 export interface GuildDesk {
   readonly news: Signal<GuildNews | null>;
-  readonly notice: Signal<string>;
+  readonly notice: Notice;
   readonly trader: Entity;
   readonly self: string;
   townOf(seat: number): string;
@@ -46,19 +47,19 @@ export interface GuildDesk {
 
 export function useGuildDesk({ service, character, trader, changed, settle, townOf }: GuildHost): GuildDesk {
   const news = useSignal<GuildNews | null>(null);
-  const notice = useSignal('');
+  const notice = useNotice();
   const busy = useSignal(false);
   const alive = useMounted();
   const reload = async () => {
     const answer = await service.ask('guild', { character });
     if (!alive.current) return;
     if (answer.ok) news.value = readGuildNews(answer);
-    else notice.value = refusalText(answer);
+    else notice.refuse(refusalText(answer));
   };
   useEffect(() => {
     void reload();
     return changed.on((message) => {
-      if (message !== '') notice.value = message;
+      if (message !== '') notice.say(message);
       void reload();
     });
   }, []);
@@ -72,7 +73,8 @@ export function useGuildDesk({ service, character, trader, changed, settle, town
     if (deal) settle(deal);
     if (!alive.current) return;
     busy.value = false;
-    notice.value = answer.ok ? told : refusalText(answer);
+    if (answer.ok) notice.say(told);
+    else notice.refuse(refusalText(answer));
     if (answer.ok) news.value = readGuildNews(answer);
   };
   return {

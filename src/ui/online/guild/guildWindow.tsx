@@ -11,6 +11,7 @@ import { type GuildHost, useGuildDesk } from './guildDesk';
 import { StoresPage, TreasuryPage, VaultPage } from './hoardPages';
 import { ArmsPage, MembersPage, OverviewPage, type PageProps, rankName, SettingsPage } from './memberPages';
 import '../onlineWindow.css';
+import { NoticeLine } from '../../parts/notice';
 
 const PAGES = {
   overview: OverviewPage,
@@ -36,7 +37,7 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
   const Content = PAGES[page];
   const turn = (id: Page) => {
     chosen.value = id;
-    desk.notice.value = '';
+    desk.notice.say();
   };
   return (
     <Window
@@ -53,14 +54,10 @@ function GuildWindow({ host, close }: { readonly host: GuildHost; close(): void 
             },
           }
         : { page: news ? 'find' : 'asking' })}
-      footer={
-        <span class="trouble" role="status">
-          {desk.notice.value}
-        </span>
-      }
+      footer={<NoticeLine of={desk.notice} />}
     >
       <div class="online-window">
-        {!news && desk.notice.value === '' && <p>{t('menu.realm.asking')}</p>}
+        {!news && desk.notice.text === '' && <p>{t('menu.realm.asking')}</p>}
         {news && !guild && <FindGuild desk={desk} news={news} />}
         {guild && <Content key={page} desk={desk} guild={guild} showMembers={() => turn('members')} />}
       </div>

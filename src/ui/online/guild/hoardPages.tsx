@@ -82,7 +82,7 @@ function OwnThings({ desk, of }: Pick<PageProps, 'desk'> & { of(item: ItemRecord
 export function VaultPage({ desk, guild }: PageProps) {
   const { pieces, left } = guild;
   const take = (id: string, item: ItemRecord) => {
-    if (planCarryTransfer(desk.trader, item).short) desk.notice.value = t('gear.tooHeavy');
+    if (planCarryTransfer(desk.trader, item).short) desk.notice.refuse(t('gear.tooHeavy'));
     else desk.act('takePiece', { piece: id }, t('guilds.took', { name: itemName(item) }));
   };
   return (
@@ -103,7 +103,7 @@ export function StoresPage({ desk, guild }: PageProps) {
   const take = ({ material, count, own }: GuildMaterial) => {
     const name = thingName(MATERIALS_OF_WORK.get(material)?.name ?? '');
     const most = planCarryTransfer(desk.trader, makeItem(material, takesAll ? count : own)).amount;
-    if (most === 0) desk.notice.value = t('gear.tooHeavy');
+    if (most === 0) desk.notice.refuse(t('gear.tooHeavy'));
     else
       askAmount(
         name,
