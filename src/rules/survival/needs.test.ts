@@ -47,7 +47,9 @@ describe("a character's needs", () => {
 
   it('cost nothing, some fatigue, or attributes and health, depending on the setting', () => {
     const own = testCharacter().attributes.endurance;
-    expect(attributeOf(livedFor(1, 'boons'), 'endurance')).toBe(own + 5);
+    const fed = livedFor(1, 'boons');
+    expect(attributeOf(fed, 'endurance')).toBe(own + 5);
+    expect(fed.fatigue).toBe(fed.maxFatigue);
     const figures = (rule: NeedsRule) => {
       const { health, maxHealth, fatigue, maxFatigue, ...ada } = livedFor(60, rule);
       const endurance = attributeOf({ ...ada, health, maxHealth, fatigue, maxFatigue }, 'endurance');

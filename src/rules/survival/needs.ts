@@ -8,7 +8,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { CLIMATE } from '../../core/codes/places';
 import type { RandomSource } from '../../core/random';
 import { type Cell, list, number, oneOf, optional, type Row, readTable } from '../../core/table';
-import { restoreFatigue, weaken } from '../character/vitals';
+import { restoreFatigue, restoreMagicka, weaken } from '../character/vitals';
 import { ATTRIBUTES, type Attribute, type Entity } from '../entity';
 import type { SurvivalRecord } from '../lifeRecords';
 import { addEffect, endEffects } from '../magic/activeEffects';
@@ -151,6 +151,7 @@ function updateEffects(
   const told: NeedNotice[] = [];
   let stages = 0;
   const isVampire = liveVampirism(entity) !== null;
+  const { fatigue, maxFatigue, magicka, maxMagicka } = entity;
   if (record.notes['rules'] !== switches.needs)
     record.notes = { rules: switches.needs, tired: record.notes['tired'] };
   for (const row of ROWS) {
@@ -180,6 +181,11 @@ function updateEffects(
     }
   }
   tire(entity, record, switches.needs === 'casual' ? stages : 0);
+  if (switches.needs === 'boons') {
+    // A full bar stays full when a boon raises its maximum.
+    if (fatigue >= maxFatigue) restoreFatigue(entity, entity.maxFatigue);
+    if (magicka >= maxMagicka) restoreMagicka(entity, entity.maxMagicka);
+  }
   stagger(entity, record);
   return told;
 }

@@ -362,7 +362,8 @@ export class Input {
 
   /** Position of the touch stick: to the right and downwards, each from -1 to 1. */
   lean(x: number, y: number): void {
-    this.use('touch');
+    // A HUD that ends also releases the stick.
+    if (x !== 0 || y !== 0) this.use('touch');
     this.thumb = [x, y];
   }
 

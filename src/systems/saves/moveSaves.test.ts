@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { readZip, writeZip } from '../data/zip';
 import { memoryStorage } from '../pageStorage';
 import { exportSaves, importSaves } from './moveSaves';
-import { SaveSlots } from './saveSlots';
+import { ownKindOf, SaveSlots } from './saveSlots';
 
 const picture = `data:image/jpeg;base64,${btoa('\xff\xd8\xff\xe0rest')}`;
 const summary = { name: 'Ada', level: 3, place: 'The Old Gate', gold: 12, minutes: 600 };
@@ -29,16 +29,24 @@ it('copies saves to another computer completely, and replaces none there', async
   const zip = writeZip(exportSaves(from.storage, from.slots));
   const to = computer(7);
   expect(importSaves(await readZip(zip), to.storage, to.slots)).toEqual({ n: 2, skipped: 0, failed: 0 });
-  // Slot 0 is used by another save, so the first one gets the lowest free slot.
   expect(
     to
       .levels()
       .map(([, level]) => level)
       .sort(),
   ).toEqual([1, 2, 7]);
-  expect(to.levels()[0]).toEqual([0, 7]);
   expect([1, 2].map((slot) => to.storage.getItem(`corvel.saveshot.${slot}`))).toContain(picture);
   expect(importSaves(await readZip(zip), to.storage, to.slots)).toEqual({ n: 0, skipped: 2, failed: 0 });
+});
+
+it("a friend's save is no quick save here, and can be handed over alone", () => {
+  const friend = computer(1, 2);
+  const to = computer();
+  importSaves(exportSaves(friend.storage, friend.slots, 0), to.storage, to.slots);
+  const [entry, ...others] = to.slots.list();
+  expect([entry?.info?.level, others.length]).toEqual([1, 0]);
+  expect(entry?.slot).toBeGreaterThan(0);
+  expect(ownKindOf(entry!)).toBe(null);
 });
 
 it('skips files that are no saves, and counts damaged ones', () => {

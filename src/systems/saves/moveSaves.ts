@@ -13,10 +13,11 @@ const INFO = 'SaveInfo.txt';
 const SHOT = 'Screenshot.jpg';
 const JPEG = 'data:image/jpeg;base64,';
 
-/** Every save with its summary and its screenshot. */
-export function exportSaves(storage: PageStorage, slots: SaveSlots): readonly ZipFile[] {
+/** Saves with their summaries and screenshots: all, or only the one in a slot. */
+export function exportSaves(storage: PageStorage, slots: SaveSlots, only?: number): readonly ZipFile[] {
   const encode = (text: string) => new TextEncoder().encode(text);
-  return slots.list().flatMap(({ slot }) => {
+  const chosen = slots.list().filter(({ slot }) => only === undefined || slot === only);
+  return chosen.flatMap(({ slot }) => {
     const folder = `SAVE${slot}`;
     const data = storage.getItem(SAVE_PREFIX + slot);
     const info = storage.getItem(SAVE_INFO_PREFIX + slot);
@@ -45,26 +46,25 @@ export interface Moved {
 }
 
 /**
- * Imports saves, each completely or not at all. Existing saves are never replaced: an identical one is skipped, and a
- * save whose slot is taken gets a free one.
+ * Imports saves, each completely or not at all. Each gets a free slot among the player's own saves, and is marked so that
+ * no quick save or autosave replaces it. One that exists already is skipped.
  */
 export function importSaves(files: readonly ZipFile[], storage: PageStorage, slots: SaveSlots): Moved {
   const decode = ({ bytes }: ZipFile) => new TextDecoder().decode(bytes);
   let [n, skipped, failed] = [0, 0, 0];
   for (const file of files) {
-    const place = /^(.*\/)?SAVE(0|[1-9]\d{0,8})\/SaveData\.txt$/i.exec(file.name);
-    if (!place) continue;
-    const text = decode(file);
-    const here = slots.list().map(({ slot }) => storage.getItem(SAVE_PREFIX + slot));
-    if (here.includes(text)) {
-      skipped++;
-      continue;
-    }
+    const isSave = /^(.*\/)?SAVE\d+\/SaveData\.txt$/i.test(file.name);
+    if (!isSave) continue;
     try {
-      if (!readSave(text).ok) throw new Error('no save');
-      const wished = Number(place[2]);
-      const slot = storage.getItem(SAVE_PREFIX + wished) === null ? wished : slots.freeSlot();
-      storage.setItem(SAVE_PREFIX + slot, text);
+      const answer = readSave(decode(file));
+      if (!answer.ok) throw new Error('no save');
+      const { save } = answer;
+      if (slots.list().some(({ info }) => info?.stamp === save.info.stamp)) {
+        skipped++;
+        continue;
+      }
+      const slot = slots.freeSlot();
+      slots.put(slot, { ...save, info: { ...save.info, kept: true } });
       n++;
       const beside = file.name.slice(0, -DATA.length);
       const shot = files.find(({ name }) => name.toLowerCase() === `${beside}${SHOT}`.toLowerCase());
@@ -74,8 +74,6 @@ export function importSaves(files: readonly ZipFile[], storage: PageStorage, slo
       console.warn(`[save] ${file.name} could not be taken in:`, error);
     }
   }
-  // Creates the missing summaries.
-  slots.list();
   return { n, skipped, failed };
 }
 

@@ -20,10 +20,11 @@ import {
   watchMod,
   writeModSetting,
 } from './modSettings';
+import { applyOverhaul, currentOverhaul, OVERHAUL_NAMES, resetWithLook } from './overhauls';
 import { countDiffering, syncWithRealm, undoSync } from './realmRules';
 import { readSetting, watchSetting, writeSetting } from './settings';
 import { playBySharedRules, ruleFor, sharedSettings } from './sharedRules';
-import { setPref } from './uiPrefs';
+import { resetPrefs, setPref } from './uiPrefs';
 
 describe('the settings of a mod', () => {
   it.each([
@@ -129,4 +130,15 @@ describe('the shared world', () => {
     undoSync();
     expect([values(), modSettingsOf('nimbrelPuddleNoMore')]).toEqual(before);
   });
+});
+
+it.each(OVERHAUL_NAMES)('resetting a part of the look "%s" leaves a complete one', (name) => {
+  for (const reset of [
+    () => resetPrefs(['skin', 'foeBar', 'cursor']),
+    () => writeSetting('Video', 'RetroPicture', false),
+  ]) {
+    applyOverhaul(name);
+    resetWithLook(reset, 'enhanced');
+    expect(currentOverhaul()).toBe('enhanced');
+  }
 });

@@ -27,6 +27,16 @@ export function applyOverhaul(name: OverhaulName): void {
   writeSetting('Video', 'RetroPicture', retroPicture);
 }
 
+/**
+ * Runs `reset`, which may reset only a part of the look, such as the settings of one page. If nothing complete is left,
+ * the look becomes `whole`, or else stays as it was.
+ */
+export function resetWithLook(reset: () => void, whole?: OverhaulName): void {
+  const before = currentOverhaul();
+  reset();
+  if (before && !currentOverhaul()) applyOverhaul(whole ?? before);
+}
+
 /** The look that matches the current settings; undefined if none does. */
 export const currentOverhaul = (): OverhaulName | undefined =>
   OVERHAUL_NAMES.find((name) => {

@@ -1,5 +1,6 @@
 /** Starts with the classic look: a short menu with three entries. */
 
+import type { SlotEntry } from '../../systems/saves/saveSlots';
 import { applyOverhaul } from '../../systems/settings/overhauls';
 import { Button } from '../parts/button';
 import { ActionRow } from '../parts/rows';
@@ -7,22 +8,30 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { quitGame } from './quitGame';
+import { showLoadWindow } from './savesWindow';
 
 export interface ClassicStartHost {
-  load(): void;
+  load(entry: SlotEntry): void;
   begin(): void;
 }
+
+/** The look changes only when a game begins. */
+const inClassicLook =
+  <Args extends unknown[]>(start: (...args: Args) => void) =>
+  (...args: Args) => {
+    applyOverhaul('classic');
+    start(...args);
+  };
 
 const showOldMenu = (host: ClassicStartHost): (() => void) =>
   showWindow((close) => (
     <Window title={t('menu.home.aria')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
-      <ActionRow label={t('menu.rail.load')} onPress={host.load} />
-      <ActionRow label={t('menu.continue.startNew')} onPress={host.begin} />
+      <ActionRow label={t('menu.rail.load')} onPress={() => showLoadWindow(inClassicLook(host.load))} />
+      <ActionRow label={t('menu.continue.startNew')} onPress={inClassicLook(host.begin)} />
       <ActionRow label={t('menu.rail.exit')} onPress={() => void quitGame()} />
     </Window>
   ));
 
-/** The look changes only when the player confirms. */
 export const showClassicStart = (host: ClassicStartHost): (() => void) =>
   showWindow((close) => (
     <Window title={t('menu.begin.title')} size="small" onClose={close} closeLabel={t('menu.home.back')}>
@@ -33,7 +42,6 @@ export const showClassicStart = (host: ClassicStartHost): (() => void) =>
           first
           onPress={() => {
             close();
-            applyOverhaul('classic');
             showOldMenu(host);
           }}
         >

@@ -120,9 +120,7 @@ function Home({ onAction }: MenuHost) {
         <Entry
           aside
           label={t('menu.begin.title')}
-          onPress={() =>
-            showClassicStart({ begin: () => onAction('new'), load: () => void showLoadWindow(load) })
-          }
+          onPress={() => showClassicStart({ begin: () => onAction('new'), load })}
         />
         <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
         <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />

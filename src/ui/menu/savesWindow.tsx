@@ -25,7 +25,8 @@ function useSaves() {
     entries.value = saveGame.slots.list();
   };
   const ask = async (entry: SlotEntry) => {
-    const name = entry.info?.name || t('menu.save.unnamed');
+    const { title, name: character } = entry.info ?? {};
+    const name = title ? `“${title}”` : character || t('menu.save.unnamed');
     const answer = await messageBox(t('menu.load.deleteBody', { name, slot: slotName(entry) }), {
       title: t('menu.load.deleteTitle'),
       buttons: [t('menu.save.delete'), t('keys.cancel')],

@@ -6,6 +6,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { languageName } from '../../systems/language/language';
 import { featuresDefaults } from '../../systems/settings/featureTiles';
 import type { Section as OptionSection } from '../../systems/settings/options';
+import { resetWithLook } from '../../systems/settings/overhauls';
 import { isChanged, onSettingChanged, resetAllSettings, resetOption } from '../../systems/settings/settings';
 import {
   changedPrefs,
@@ -64,9 +65,11 @@ async function resetEverything(): Promise<void> {
   const buttons = [t('menu.settings.resetYes'), t('keys.cancel')];
   const title = t('menu.settings.resetTitle');
   if ((await messageBox(t('menu.settings.resetBody'), { title, buttons })) !== 0) return;
-  resetAllSettings();
-  featuresDefaults();
-  resetPrefs(prefKeys.filter((key) => !KEPT_PREFS.includes(key)));
+  resetWithLook(() => {
+    resetAllSettings();
+    featuresDefaults();
+    resetPrefs(prefKeys.filter((key) => !KEPT_PREFS.includes(key)));
+  });
 }
 
 const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
@@ -167,8 +170,10 @@ function SettingsWindow({ close, tab: first }: { close(): void; readonly tab: Se
     const buttons = [t('menu.settings.restoreYes'), t('keys.cancel')];
     const title = t('menu.settings.restoreTabTitle', { tab: label(active.value) });
     if ((await messageBox(t('menu.settings.restoreTabBody'), { title, buttons })) !== 0) return;
-    for (const [section, key] of optionsOf(tab)) resetOption(section, key);
-    resetPrefs(prefsIn(tab.prefs));
+    resetWithLook(() => {
+      for (const [section, key] of optionsOf(tab)) resetOption(section, key);
+      resetPrefs(prefsIn(tab.prefs));
+    }, 'enhanced');
   };
   return (
     <Window
