@@ -35,6 +35,9 @@ export interface CorvelShell {
   readonly storage: BridgeStorage;
 }
 
+/** Events of the page while the shell shows a menu or a question over it. */
+export const SHELL_LAYER_EVENTS = { opened: 'corvel-layer-opened', closed: 'corvel-layer-closed' } as const;
+
 /** Files that a data folder must have. */
 export const REQUIRED_KELTH2: readonly string[] = Object.freeze([
   'ARCH3D.QBA',

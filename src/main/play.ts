@@ -1,5 +1,6 @@
 /** Switches between the main menu and the world. */
 
+import { SHELL_LAYER_EVENTS } from '../core/shell';
 import { CharacterCreation } from '../rules/character/chargen';
 import type { Entity } from '../rules/entity';
 import { input } from '../systems/input/input';
@@ -259,7 +260,28 @@ function bindGameKeys(): (() => void)[] {
         void askToLoad().then((yes) => (yes ? load(saveGame.quickSlot()) : undefined));
     }),
     guardUnsavedPlay(),
+    pauseUnderShell(),
   ];
+}
+
+/** While the shell shows a menu or a question over the game, the world waits, and gets no keys. */
+function pauseUnderShell(): () => void {
+  const stop = new AbortController();
+  let release = () => {};
+  const { opened, closed } = SHELL_LAYER_EVENTS;
+  window.addEventListener(
+    opened,
+    () => {
+      release();
+      release = input.openWindow();
+    },
+    stop,
+  );
+  window.addEventListener(closed, () => release(), stop);
+  return () => {
+    stop.abort();
+    release();
+  };
 }
 
 /** Prevents the page from closing while there is unsaved play. The shell then asks the player. */

@@ -3,6 +3,7 @@
  * page's styles, keys and gamepad code do not affect it.
  */
 
+import { SHELL_LAYER_EVENTS } from '../../../../src/core/shell';
 import { attachMenuPad, domDoorUi } from '../../../../src/ui/parts/pad/menuPad';
 import { nextFocus } from '../../../../src/ui/parts/pad/padWalk';
 import { OVERLAY_ID } from '../pagePort';
@@ -45,6 +46,8 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
   Object.assign(frame.style, whole, { colorScheme: 'dark' });
   host.append(frame);
   document.body.append(host);
+  // Before the pointer is released, so that the game does not open its own menu.
+  dispatchEvent(new Event(SHELL_LAYER_EVENTS.opened));
   // The game may have requested the pointer lock just before, and get it only now.
   const freePointer = () => document.pointerLockElement && document.exitPointerLock();
   document.addEventListener('pointerlockchange', freePointer);
@@ -75,6 +78,7 @@ export function openLayer(kind: 'dialog' | 'menu', cancel: () => void): Layer {
       document.removeEventListener('pointerlockchange', freePointer);
       host.close();
       host.remove();
+      dispatchEvent(new Event(SHELL_LAYER_EVENTS.closed));
     },
   };
 }
