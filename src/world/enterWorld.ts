@@ -242,7 +242,7 @@ async function buildWorld(
   features.add({ end: turnWindmills(world) });
   features.add({ end: playClimbing(world) });
   features.add(new AmbientText(world, stage));
-  features.add(new CarriedLight(world));
+  features.add(new CarriedLight(world, Boolean(start.save)));
   features.add(new HeldTorch(world, fights));
 
   const online = start.online

@@ -23,7 +23,11 @@ export class CarriedLight {
   #burnedUntil: number;
   readonly #undo: (() => void)[];
 
-  constructor(private readonly world: WorldRuntime) {
+  /** `isReturning` while a save is loaded: the light stays as it was saved. */
+  constructor(
+    private readonly world: WorldRuntime,
+    private isReturning: boolean,
+  ) {
     const { controller, drawing, played } = world;
     this.#burnedUntil = world.clock.ownMinutes;
     this.#undo = [
@@ -35,6 +39,7 @@ export class CarriedLight {
 
   /** Lights a torch on entering a dungeon; puts it out in lit rooms and by day. */
   #enter(mode: string): void {
+    if (this.isReturning) return;
     const { player } = this.world;
     const isBright = mode === 'interior' || (mode === 'exterior' && this.world.daylight() > BRIGHT_DAYLIGHT);
     if (isBright && switches.sparesLight) putOut(player);
@@ -52,6 +57,7 @@ export class CarriedLight {
   }
 
   #burn(): void {
+    this.isReturning = false;
     const { clock, player } = this.world;
     this.#putOutUnderWater();
     const minutes = clock.ownMinutes - this.#burnedUntil;

@@ -68,6 +68,8 @@ export class Fleet {
   readonly gone = new Emitter<[boat: Boat]>();
   /** Called when the player uses a part of their boat; `root` is her scene node. */
   onUse: (boat: Boat, verb: BoatVerb, root: SceneNode) => void = () => {};
+  /** Whether the player is about to come aboard, for example after loading a save. */
+  isAwaited: (boat: Boat) => boolean = () => false;
   /** Number of other players in a boat of the player's. */
   passengersAboard: (boat: Boat) => number = () => 0;
   /** Pieces of a good in her hold that belong to the player. PrivateerDesk excludes cargo to be delivered. */
@@ -405,7 +407,8 @@ export class Fleet {
       if (boat.expected || boat.within !== rooms) continue;
       if (boat !== this.steered) lieStill(boat.motion, seconds);
       // Ships with a deed stay visible with the mod off, and so does the boat that the player is in.
-      const isWanted = this.#areWanted || hasDeed(boat.hull) || this.playersBoat() === boat;
+      const isPlayers = this.playersBoat() === boat || this.isAwaited(boat);
+      const isWanted = this.#areWanted || hasDeed(boat.hull) || isPlayers;
       if (isWanted) this.#updateBoat(boat, seconds);
       else this.removeFromScene(boat);
     }

@@ -137,6 +137,7 @@ export class Sailing {
     this.desk = new PrivateerDesk(world, this.fleet, ports);
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
     this.fleet.onUse = (boat, verb, root) => this.#useBoat(boat, verb, root);
+    this.fleet.isAwaited = ({ uid }) => this.#returning?.uid === uid;
     this.helm.ferry = {
       reaches: (boat) => this.#ferry(boat)?.to === 'aboard',
       port: (boat) => {
