@@ -61,8 +61,7 @@ export class Input {
 
   /** The keys for turning the view rotate a held piece instead. */
   turnsPiece = false;
-  /** Keys that the helm uses itself: `pressed` ignores them, `held` does not. */
-  claimed: ReadonlySet<KeyCode> = new Set();
+  private readonly claims = new Set<readonly KeyCode[]>();
 
   private bindings: Bindings = readBindings();
   private combos = combosIn(this.bindings);
@@ -299,7 +298,22 @@ export class Input {
   /** True only in the frame in which the action's key was pressed. */
   pressed(action: Action): boolean {
     if (this.pressedNow.size === 0 || !this.playing) return false;
-    return this.some(action, (code) => this.pressedNow.has(code) && !this.claimed.has(code));
+    return this.some(action, (code) => this.pressedNow.has(code) && !this.isClaimed(code));
+  }
+
+  /**
+   * Reserves keys for the caller, who reads them by `pressedKey`: until the returned function is called, `pressed` ignores
+   * them. `held` does not.
+   */
+  claim(codes: readonly KeyCode[]): () => void {
+    const claim = [...codes];
+    this.claims.add(claim);
+    return () => this.claims.delete(claim);
+  }
+
+  private isClaimed(code: KeyCode): boolean {
+    for (const claim of this.claims) if (claim.includes(code)) return true;
+    return false;
   }
 
   /** The codes of an action's pad button and touch button. */

@@ -18,20 +18,23 @@ export interface LootView {
 /** Rows shown at once; the list scrolls with the selection. */
 const ROWS = 6;
 
-function List({ items, lit }: LootView) {
+function List({ items, lit, onTouch }: LootView & { onTouch(index: number): void }) {
   const from = Math.max(0, Math.min(lit - Math.floor(ROWS / 2), items.length - ROWS));
   return (
     <div class="loot-list">
       {items.slice(from, from + ROWS).map((item, place) => (
-        <p
+        <button
+          type="button"
+          tabIndex={-1}
           key={itemId(item)}
           class={from + place === lit ? 'lit' : undefined}
           data-rarity={rarityShown(item)}
+          onClick={() => onTouch(from + place)}
         >
           <ItemPicture item={item} />
           <span class="name">{itemLabel(item)}</span>
           <i>{kilograms(itemWeight(item))}</i>
-        </p>
+        </button>
       ))}
       <footer>
         <ActionPrompt action="activate" label={t('gear.take')} />
@@ -46,10 +49,11 @@ export class LootList {
   readonly #view = signal<LootView | null>(null);
   readonly #element = document.createElement('div');
 
-  constructor(stage: HTMLElement) {
+  /** `onTouch` gets the place of an item that a finger touched. */
+  constructor(stage: HTMLElement, onTouch: (index: number) => void) {
     this.#element.classList.add('skin', 'hud');
     stage.append(this.#element);
-    const Shown = () => this.#view.value && <List {...this.#view.value} />;
+    const Shown = () => this.#view.value && <List {...this.#view.value} onTouch={onTouch} />;
     render(<Shown />, this.#element);
   }
 

@@ -19,6 +19,10 @@ import type { Uses } from '../uses';
 import { handsRefusal } from './curses';
 
 type Wish = 'one' | 'all' | 'window';
+/** The pad's cross, up and down. */
+const CROSS = { up: 'Pad12', down: 'Pad13' } as const;
+/** After the last item the player may still turn the wheel, which would move the view. */
+const WHEEL_GRACE_MS = 1000;
 /** Milliseconds for which a wish waits: in the shared world, the host must first allow to open the container. */
 const WISH_TTL_MS = 2000;
 
@@ -30,6 +34,9 @@ export class QuickLoot {
   #thing: Thing | null = null;
   #pile: ItemPile | null = null;
   #selected = 0;
+  /** Time of `performance.now()` at which a container was emptied. */
+  #emptiedAt = Number.NEGATIVE_INFINITY;
+  #releaseCross: (() => void) | null = null;
   #shown = '';
   #wished: { readonly pile: ItemPile; readonly wish: Wish; readonly at: number } | null = null;
 
@@ -39,8 +46,14 @@ export class QuickLoot {
     stage: HTMLElement,
     private readonly told: (taken: readonly ItemRecord[]) => void,
   ) {
-    this.#list = new LootList(stage);
-    world.hands.wheelTaken.answer('quickLoot', () => this.#pile !== null);
+    this.#list = new LootList(stage, (index) => {
+      this.#selected = index;
+      this.#use('one');
+    });
+    world.hands.wheelTaken.answer(
+      'quickLoot',
+      () => this.#isEnabled && (this.#thing !== null || performance.now() - this.#emptiedAt < WHEEL_GRACE_MS),
+    );
     this.#undo = [
       watchSetting('Gameplay', 'QuickLoot', (on) => {
         this.#isEnabled = on;
@@ -51,6 +64,7 @@ export class QuickLoot {
       }),
       input.onPressed('takeAll', () => this.#use('all')),
       world.played.on(() => this.#readWheel()),
+      () => this.#setTarget(null),
       () => this.#list.end(),
     ];
   }
@@ -92,6 +106,7 @@ export class QuickLoot {
       this.world.events.looted.emit(pile, looted);
     }
     if (short) hudText(t('gear.tooHeavy'));
+    if (pile.items.length === 0) this.#emptiedAt = performance.now();
     changed();
     return true;
   }
@@ -111,13 +126,18 @@ export class QuickLoot {
     if (pile !== this.#pile) this.#selected = 0;
     this.#thing = thing;
     this.#pile = pile?.items.length ? pile : null;
+    if (this.#pile) this.#releaseCross ??= input.claim(Object.values(CROSS));
+    else {
+      this.#releaseCross?.();
+      this.#releaseCross = null;
+    }
     this.#show();
   }
 
   #readWheel(): void {
     if (!this.#pile) return;
-    const way = Number(input.pressedKey('WheelDown')) - Number(input.pressedKey('WheelUp'));
-    this.#selected += way;
+    const isPressed = (...codes: readonly string[]) => Number(codes.some((code) => input.pressedKey(code)));
+    this.#selected += isPressed('WheelDown', CROSS.down) - isPressed('WheelUp', CROSS.up);
     this.#show();
   }
 

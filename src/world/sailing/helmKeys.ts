@@ -46,16 +46,18 @@ const PACE: Readonly<Partial<Record<Key, Action>>> = { timeScaleUp: 'floatUp', t
 export class HelmKeys {
   /** Gamepad and touch codes for the helm's keys. Empty while the player does not steer. */
   readonly #hands = new Map<Key, readonly KeyCode[]>();
+  #release = () => {};
 
   /** Reserves the keys for the helm until `release`. */
   claim(): void {
+    this.#release();
     for (const key of Object.keys(HANDS) as HandKey[]) this.#hands.set(key, input.handsOf(HANDS[key]));
     const keys = (Object.keys(KEYS) as Key[]).map((key) => this.#code(key));
-    input.claimed = new Set([...keys, ...[...this.#hands.values()].flat()]);
+    this.#release = input.claim([...keys, ...[...this.#hands.values()].flat()]);
   }
 
   release(): void {
-    input.claimed = new Set();
+    this.#release();
     this.#hands.clear();
   }
 
