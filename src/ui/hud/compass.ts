@@ -92,7 +92,9 @@ class Mark {
     }
     this.kind = mark;
     const thousandths = Math.round(share * 1000);
-    if (thousandths !== this.thousandths) element.style.left = `${thousandths / 10}%`;
+    // A mark at an end is shown whole.
+    if (thousandths !== this.thousandths)
+      element.style.left = `clamp(0.6em, ${thousandths / 10}%, 100% - 0.6em)`;
     this.thousandths = thousandths;
     const hundredths = Math.round(a * 100);
     if (hundredths !== this.hundredths) element.style.opacity = String(hundredths / 100);

@@ -32,12 +32,14 @@ function offsetOf(piece: string): Offset {
 export class HudPlaces {
   private readonly pieces = new Map<HudPiece, HTMLElement>();
   private readonly stop: () => void;
+  private readonly putAll = () => {
+    for (const [piece, element] of this.pieces) put(element, offsetOf(piece));
+  };
 
   constructor(pieces: Readonly<Record<OwnPiece, HTMLElement>>) {
     for (const [piece, element] of Object.entries(pieces)) this.pieces.set(piece as HudPiece, element);
-    this.stop = watchPref('hudPlaces', () => {
-      for (const [piece, element] of this.pieces) put(element, offsetOf(piece));
-    });
+    this.stop = watchPref('hudPlaces', this.putAll);
+    globalThis.addEventListener?.('resize', this.putAll);
     setHudPlacer(({ piece, element }) => {
       this.pieces.set(piece, element);
       put(element, offsetOf(piece));
@@ -46,6 +48,7 @@ export class HudPlaces {
 
   end(): void {
     this.stop();
+    globalThis.removeEventListener?.('resize', this.putAll);
     setHudPlacer(null);
   }
 
@@ -96,4 +99,10 @@ const clamp = (value: number, min: number, max: number): number => Math.max(min,
 
 function put(element: HTMLElement, [x, y]: Offset): void {
   element.style.transform = x === 0 && y === 0 ? '' : `translate(${x * 100}vw, ${y * 100}vh)`;
+  if (x === 0 && y === 0) return;
+  // In a smaller window it could be beyond the edge.
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const dx = clamp(0, -left, innerWidth - right);
+  const dy = clamp(0, -top, innerHeight - bottom);
+  if (dx !== 0 || dy !== 0) element.style.transform += ` translate(${dx}px, ${dy}px)`;
 }
