@@ -18,6 +18,7 @@ import { showSettings } from '../settings/settingsWindow';
 import { t } from '../words';
 import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
+import { showOverhauls } from './overhaulsWindow';
 import { showLoadWindow, showSaveWindow } from './savesWindow';
 import { showTutorials } from './tutorialsWindow';
 import { askToLeave, askToLoad } from './unsavedPlay';
@@ -100,6 +101,7 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
           />
           <ActionRow opens label={t('menu.rail.settings')} onPress={() => showSettings()} />
           <ActionRow opens label={t('menu.rail.features')} onPress={() => showFeatures()} />
+          <ActionRow opens label={t('menu.rail.overhauls')} onPress={showOverhauls} />
           <ActionRow opens label={t('pause.tab.tutorials')} onPress={showTutorials} />
           <ActionRow label={t('menu.exit.title')} note={t('menu.exit.blurb')} onPress={leave} />
         </div>

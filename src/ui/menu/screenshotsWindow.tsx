@@ -9,6 +9,7 @@ import {
   removeScreenshot,
   type Screenshot,
 } from '../../systems/saves/screenshots';
+import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { Cards } from '../parts/pieces';
 import { Window } from '../parts/window';
@@ -56,12 +57,20 @@ function Thumbnail({ shot, onPress }: { readonly shot: Screenshot; onPress(): vo
 
 function Photo({ shot, close, onDelete }: { readonly shot: Screenshot; close(): void; onDelete(): void }) {
   const address = usePicture(shot);
+  const ask = async () => {
+    const answer = await messageBox(t('menu.screenshots.deleteAsk'), {
+      title: t('menu.save.delete'),
+      buttons: [t('menu.save.delete'), t('keys.cancel')],
+      destroys: true,
+    });
+    if (answer === 0) onDelete();
+  };
   return (
     <Window
       title={agoText(shot.takenAt, Date.now())}
       size="large"
       onClose={close}
-      footer={<Button onPress={onDelete}>{t('menu.save.delete')}</Button>}
+      footer={<Button onPress={() => void ask()}>{t('menu.save.delete')}</Button>}
     >
       <img class="photo whole" src={address} alt="" />
     </Window>

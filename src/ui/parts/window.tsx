@@ -141,6 +141,8 @@ export function focusFirst(body: HTMLElement | null): void {
     window?.querySelector('[data-first]') ??
     body?.querySelector(controls) ??
     window?.querySelector('[role=tab][aria-selected=true], [aria-pressed=true]') ??
+    // Closing is harmless, other buttons of a footer may not be.
+    window?.querySelector('footer > .button') ??
     window?.querySelector(controls);
   if (first instanceof HTMLElement) first.focus({ preventScroll: true });
 }
