@@ -409,7 +409,8 @@ part('the service restarts, and Ben falls at a breach', async () => {
 
 part('a voyage in one boat', async () => {
   await friends.goToTown(PORT);
-  await friends.step('both go to the quay', () => both((player) => player.read('hands.go(seaHands.quay())')));
+  const goToQuay = (player: KeyPlayer) => player.read('hands.go(seaHands.quay())');
+  await friends.step('both go to the quay', () => both(goToQuay));
   const { ann, ben, annsName, bensName } = friends;
   // The player with more gold hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
@@ -422,6 +423,7 @@ part('a voyage in one boat', async () => {
     await captain.closeWindows();
   });
   await friends.step('both go aboard', async () => {
+    await goToQuay(captain);
     expect(await captain.act('use', 'thing', BOAT)).toBe(true);
     await guest.waitForObject('thing', `${BOAT} of ${owner}`);
     expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
