@@ -54,6 +54,19 @@ export const playerBodyArchive = (race: RaceKey, gender: Gender): number =>
 export const playerLayerArchive = (layer: PlayerLayer, gender: Gender): number =>
   FIRST + 50 + PLAYER_LAYERS.indexOf(layer) * 2 + ofGender(gender);
 
+/** Outfits that players can choose for their own sprite. */
+export const FIGURE_SETS = [
+  'lightFighter',
+  'mediumFighter',
+  'heavyFighter',
+  'mage',
+  'fighterMage',
+  'thief',
+  'fighterThief',
+  'thiefMage',
+] as const;
+export type FigureSet = (typeof FIGURE_SETS)[number];
+
 /** What supports the body. */
 export type Footing = 'ground' | 'air' | 'water' | 'wall' | 'seat' | 'saddle' | 'down';
 /** Arm animations; each except `rest` has frames of that name. */

@@ -1,6 +1,7 @@
 /** Numbers of the texture archives. A record number means the same in every archive of its kind. */
 
 import { CLIMATE, FIRST_CLIMATE } from './places';
+import { FIGURE_SETS, type FigureSet } from './players';
 import { type Gender, RACE_KEYS, type RaceKey } from './races';
 
 export type Season = 'summer' | 'winter';
@@ -71,6 +72,9 @@ export const PEOPLE_FIGURES_ARCHIVE = 320;
 export const PETS_ARCHIVE = 380;
 /** A man and a woman on horseback. */
 export const RIDERS_ARCHIVE = 382;
+/** Riders dressed as each of FIGURE_SETS, a man and a woman each. They only stand, walk and strike. */
+export const riderArchive = (set: FigureSet, gender: Gender): number =>
+  2450 + FIGURE_SETS.indexOf(set) * 2 + Number(gender === 'female');
 /** Wild animals as walking figures, one archive each. */
 export const WILD_ANIMALS = ['deer', 'hare', 'fox', 'ibex', 'gazelle'] as const;
 export type WildAnimal = (typeof WILD_ANIMALS)[number];
@@ -201,6 +205,8 @@ export const FIGURE_POSES = {
   dead: { first: 32, frames: 1, perSecond: 1 },
   /** People only. The point between the feet is SEAT_BEHIND_FEET metres in front of the middle of the seat. */
   sit: { first: 40, frames: 3, perSecond: 0.7 },
+  /** Players only, with empty hands. Where it is missing, `strike` is shown. */
+  cast: { first: 48, frames: 4, perSecond: 8 },
 } as const;
 export type FigurePose = keyof typeof FIGURE_POSES;
 export const SEAT_BEHIND_FEET = 0.22;

@@ -224,7 +224,10 @@ export class Figures {
   #choose(figure: StandingFigure, view: View, seconds: number): void {
     const { position, poseTime } = figure;
     const towardsEye = Math.atan2(view.eye[0]! - position[0], view.eye[2]! - position[2]);
-    const pose = FIGURE_POSES[figure.pose];
+    const lacksPose =
+      figure.pose === 'cast' &&
+      !this.#atlas.hasRecord(figure.archive, FIGURE_POSES.cast.first + FIGURE_SIDES - 1);
+    const pose = FIGURE_POSES[lacksPose ? 'strike' : figure.pose];
     const turned = figureSide(figure.yaw, towardsEye);
     const side = pose.first + (figure.mirrored ? (FIGURE_SIDES - turned) % FIGURE_SIDES : turned);
     const record = this.#atlas.recordInSteps(figure.archive, side, figure.shown);

@@ -26,6 +26,10 @@ export class Archives {
     return this.#archives.has(archive);
   }
 
+  hasRecord(archive: number, record: number): boolean {
+    return record < (this.#archives.get(archive)?.recordCount ?? 0);
+  }
+
   record(archive: number, record: number): TextureRecord {
     const known = this.#archives.get(archive);
     try {

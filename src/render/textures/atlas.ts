@@ -155,6 +155,10 @@ export class Atlas {
     return runToEnd(steps);
   }
 
+  hasRecord(archive: number, record: number): boolean {
+    return this.#archives.hasRecord(archive, record);
+  }
+
   /**
    * Like `record`, but paints over several frames. Until then returns `before`, or null if that has been replaced.
    */

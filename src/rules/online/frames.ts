@@ -68,7 +68,7 @@ export const MOVE_LOOKS = {
   jump: { picture: 'walk', footing: 'air', arms: 'rest' },
   swim: { picture: 'walk', footing: 'water', arms: 'rest' },
   climb: { picture: 'walk', footing: 'wall', arms: 'rest' },
-  cast: { picture: 'strike', footing: 'ground', arms: 'cast' },
+  cast: { picture: 'cast', footing: 'ground', arms: 'cast' },
   block: { picture: 'strike', footing: 'ground', arms: 'block' },
   gather: { picture: 'strike', footing: 'ground', arms: 'attack' },
 } as const satisfies Readonly<Record<string, MoveLook>>;

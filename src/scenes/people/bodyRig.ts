@@ -104,6 +104,8 @@ export class BodyRig {
   /** The same in the rest pose. */
   readonly #grip: Vec3;
   readonly #lightPose: Pose;
+  /** Head and arms, each with all bones that hang on it, and the joint's position in the rest pose. */
+  readonly #limbs: readonly { readonly joint: Vec3; readonly chain: readonly number[] }[];
   #lit = 0;
   /** Blend weights of the arm movement: in the upper body, and in the whole body. */
   #above = 0;
@@ -136,6 +138,15 @@ export class BodyRig {
     const grip = Math.max(0, this.#bones.held) * MATRIX;
     const rest = restBones(skeleton);
     this.#grip = [rest[grip + 3]!, rest[grip + 7]!, rest[grip + 11]!];
+    this.#limbs = ['head', 'leftUpperArm', 'rightUpperArm'].flatMap((bone) => {
+      const first = placeOf(bone);
+      if (first < 0) return [];
+      const chain = [first];
+      for (const [place, { parent }] of skeleton.bones.entries())
+        if (chain.includes(parent)) chain.push(place);
+      const [x, y, z] = [3, 7, 11].map((at) => rest[first * MATRIX + at]!) as [number, number, number];
+      return [{ joint: [x, y, z], chain }];
+    });
     this.#lightPose = restPose(skeleton);
     for (const [bone, axis, radians] of LIGHT_ARM)
       if (placeOf(bone) >= 0) turnBone(this.#lightPose, placeOf(bone), axis, radians);
@@ -277,6 +288,23 @@ export class BodyRig {
         matrices[row]! * x + matrices[row + 1]! * y + matrices[row + 2]! * z + matrices[row + 3]!;
     }
     this.thirdActive = true;
+  }
+
+  /** Removes head and arms from the bone matrices, for a body that is seen from its own eyes. */
+  hideLimbs(matrices: Float32Array): void {
+    for (const { joint, chain } of this.#limbs) {
+      const [x, y, z] = joint;
+      const first = chain[0]! * MATRIX;
+      const at = [0, 4, 8].map(
+        (row) =>
+          matrices[first + row]! * x +
+          matrices[first + row + 1]! * y +
+          matrices[first + row + 2]! * z +
+          matrices[first + row + 3]!,
+      );
+      for (const bone of chain)
+        for (let row = 0; row < 3; row++) matrices.set([0, 0, 0, at[row]!], bone * MATRIX + row * 4);
+    }
   }
 
   #turnHead(pose: Pose, bone: number, share: number): void {

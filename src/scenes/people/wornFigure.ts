@@ -29,7 +29,10 @@ class LayeredArchive implements TextureArchive {
 
   getRecord(record: number): TextureRecord {
     const body = this.body.getRecord(record);
-    const over = this.layers.map(({ archive, dye }) => ({ dye, frames: archive.getRecord(record).frames }));
+    // Weapons and shields are put away for some poses.
+    const over = this.layers
+      .filter(({ archive }) => record < archive.recordCount)
+      .map(({ archive, dye }) => ({ dye, frames: archive.getRecord(record).frames }));
     return {
       ...body,
       frames: body.frames.map((frame, at) =>

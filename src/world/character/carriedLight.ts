@@ -78,14 +78,14 @@ export class CarriedLight {
       : Math.max(carried, FREE_LIGHT_M);
   }
 
-  /** Places the light to the left of the camera and slightly ahead. */
+  /** Places the light to the left of the player and slightly ahead. */
   #shine(): void {
-    const { renderer, control } = this.world;
+    const { renderer, hands } = this.world;
     const magic = spellLight(this.world.player);
     const reach = Math.max(magic, this.#reachWithoutSpells());
     if (this.#light && this.#light.radius !== reach) this.#releaseLight();
     if (reach === 0) return;
-    const { position, yaw } = control.camera;
+    const { position, yaw } = hands.lightFrom();
     if (!this.#light) {
       this.#light = renderer.createLight(position, reach === magic ? SPELL : FLAME, reach, true);
       this.#light.carried = true;

@@ -17,6 +17,8 @@ import { nextYaw, setting, WALKING_SPEED } from './ownFigure';
 
 /** Seconds between checks of the worn items. */
 const CHECK_INTERVAL_S = 0.2;
+/** Metres by which the body stands back while it is seen from its own eyes, so that the neck is out of view. */
+const BEHIND_EYES_M = 0.2;
 /** Metres between camera and eye at which the body starts to fade, and at which it is invisible. */
 const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
 
@@ -50,6 +52,10 @@ export class OwnBody {
     return this.#round.body?.visible === true && !this.#round.body.onlyShade;
   }
 
+  get yaw(): number {
+    return this.#bearing.now.yaw;
+  }
+
   /** False for transformed players and for the setting that prefers sprites. */
   get #usesBody(): boolean {
     return !isTransformedLycanthrope(this.world.player) && !readSetting('Video', 'BillboardLook');
@@ -74,16 +80,22 @@ export class OwnBody {
     now.yaw = seat?.yaw ?? this.#yaw;
     copyPoint(body.position, world.body.shown);
     body.yaw = now.yaw;
+    const seesSelf = fromWithin && setting<string>('Graphics.FirstPersonBillboard', 'never') === 'visible';
+    if (seesSelf) {
+      body.position[0] -= Math.sin(now.yaw) * BEHIND_EYES_M;
+      body.position[2] -= Math.cos(now.yaw) * BEHIND_EYES_M;
+    }
     const wished = setting('Animation.BillboardScale', 1) + setting('Animation.FineBillboardScale', 0);
     body.scale = wished * statureOf(world.player);
     body.visible = true;
-    body.onlyShade = fromWithin;
+    body.onlyShade = fromWithin && !seesSelf;
     const [x, y, z] = control.camera.position;
     const [eastwards, up, northwards] = world.body.eye;
     const away = Math.hypot(x - eastwards, y - up, z - northwards);
     body.opacity = fromWithin ? 1 : smoothstep(HIDDEN_FROM_M, FADE_FROM_M, away) * this.#conceal(seconds);
     round.step(seconds);
     round.pose(control.camera.position);
+    if (seesSelf) rig.hideLimbs(body.matrices);
     this.#playSteps(walks && !fromWithin, rig.steps);
     return true;
   }

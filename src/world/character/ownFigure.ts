@@ -3,8 +3,7 @@
  */
 
 import { yawOf } from '../../combat/foes/enemySteering';
-import { FOE } from '../../core/codes/foes';
-import { FIGURE_POSES, foeArchive, RIDERS_ARCHIVE } from '../../core/codes/textures';
+import { FIGURE_POSES, foeArchive, RIDERS_ARCHIVE, riderArchive } from '../../core/codes/textures';
 import { copyPoint } from '../../core/maths/points';
 import { clamp, yawBetween } from '../../core/maths/scalar';
 import type { Figure } from '../../render/types';
@@ -13,27 +12,15 @@ import { BEAST_FOES, beastOf } from '../../rules/magic/lycanthropy';
 import { readModSetting } from '../../systems/settings/modSettings';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
+import { lookOnFoot, riderSet } from './ownOutfits';
 
 /** The mod with the settings of the third-person view. */
 export const MOD = 'eyeOfTheBeholder';
 export const setting = <Value extends number | boolean | string>(key: string, otherwise: Value): Value =>
   readModSetting<Value>(MOD, key, otherwise);
 
-/** The foe class whose sprite the player uses. */
-const FOE_OF_LOOK: Readonly<Record<string, number>> = {
-  mageMale: FOE.Mage,
-  mageFemale: FOE.Sorceror,
-  fighterMageMale: FOE.Spellsword,
-  thiefMageMale: FOE.Nightblade,
-  thiefMale: FOE.Thief,
-  thiefFemale: FOE.Assassin,
-  fighterThiefMale: FOE.Rogue,
-  fighterThiefFemale: FOE.Acrobat,
-  lightFighterMale: FOE.Warrior,
-  mediumFighterMale: FOE.Archer,
-  mediumFighterFemale: FOE.Ranger,
-  heavyFighterMale: FOE.Knight,
-};
+/** Seconds between checks of what the player wears. */
+const CHECK_INTERVAL_S = 0.2;
 /** Length of an attack in the sprite's frames, in seconds. */
 const ATTACK_S = 0.6;
 /** Metres per second above which the figure walks. */
@@ -77,7 +64,9 @@ export function nextYaw(
 
 export class OwnFigure {
   #figure: Figure | null = null;
-  #archive = -1;
+  /** What the figure wears, as text. Empty without a figure. */
+  #look = '';
+  #untilCheck = 0;
   #walked = 0;
   #strikes = false;
   /** Seconds since the last attack. */
@@ -88,29 +77,60 @@ export class OwnFigure {
     private readonly fights: Fights,
   ) {}
 
-  get #wanted(): number {
+  get yaw(): number {
+    return this.#figure?.yaw ?? this.world.control.camera.yaw;
+  }
+
+  #dress(seconds: number): void {
+    this.#untilCheck -= seconds;
+    if (this.#untilCheck > 0) return;
+    this.#untilCheck = CHECK_INTERVAL_S;
     const { mount, player } = this.world;
-    if (mount.rides()) return RIDERS_ARCHIVE + Number(player.gender === 'female');
     const beast = beastOf(player);
-    if (beast) return foeArchive(BEAST_FOES[beast]);
-    return foeArchive(FOE_OF_LOOK[setting('Graphics.OnFoot', '')] ?? FOE.Warrior);
+    if (mount.rides()) {
+      const { set, gender } = riderSet(player, setting('Graphics.OnHorse', 'own'));
+      // Data folders of earlier versions have only these two.
+      const plain = RIDERS_ARCHIVE + Number(gender === 'female');
+      this.#wear(`${set} ${gender}`, () => this.#load([riderArchive(set, gender), plain]));
+    } else if (beast) this.#wear(beast, () => this.#load([foeArchive(BEAST_FOES[beast])]));
+    else {
+      const look = lookOnFoot(player, setting('Graphics.OnFoot', 'own'));
+      this.#wear(JSON.stringify([look.gender, look.worn]), () => this.world.figures.archiveOf(look));
+    }
+  }
+
+  /** Loads archives until one is there. Returns its number. */
+  async #load(archives: readonly number[]): Promise<number> {
+    const { renderer, controller } = this.world;
+    for (const archive of archives) {
+      await controller.scene.stage.art.showArchives([archive]);
+      if (renderer.hasArchive(archive)) return archive;
+    }
+    return archives[0]!;
+  }
+
+  /** Keeps the old figure until the new one is loaded. */
+  #wear(look: string, load: () => Promise<number>): void {
+    if (look === this.#look) return;
+    this.#look = look;
+    void load().then(
+      (archive) => {
+        // The player may have changed again.
+        if (this.#look !== look) return;
+        const yaw = this.yaw;
+        this.#figure?.release();
+        this.#figure = this.world.renderer.createFigure(archive);
+        this.#figure.yaw = yaw;
+      },
+      (error: unknown) => console.warn("[view] the player's figure could not be loaded:", error),
+    );
   }
 
   /** In first person only its shadow is drawn. */
   show(seconds: number, fromWithin: boolean): void {
     const { world } = this;
-    const { renderer, body, control } = world;
-    const archive = this.#wanted;
-    if (archive !== this.#archive) {
-      this.release();
-      this.#archive = archive;
-      void world.controller.scene.stage.art.showArchives([archive]).then(() => {
-        // The archive may have changed, or another call may have created the figure first.
-        if (this.#archive !== archive || this.#figure) return;
-        this.#figure = renderer.createFigure(archive);
-        this.#figure.yaw = control.camera.yaw;
-      });
-    }
+    const { body, control } = world;
+    this.#dress(seconds);
     const figure = this.#figure;
     if (!figure) return;
     copyPoint(figure.position, body.shown);
@@ -140,7 +160,13 @@ export class OwnFigure {
 
   #strike(figure: Figure): void {
     const { arm } = this.fights.weapon;
-    const lifted = arm.phase === 'lifting' || arm.phase === 'drawing' || arm.phase === 'casting';
+    if (arm.phase === 'casting') {
+      const { frames, perSecond } = FIGURE_POSES.cast;
+      figure.pose = 'cast';
+      figure.poseTime = (arm.share * frames) / perSecond;
+      return;
+    }
+    const lifted = arm.phase === 'lifting' || arm.phase === 'drawing';
     figure.pose = 'strike';
     figure.poseTime = lifted ? arm.share * ATTACK_S * 0.5 : ATTACK_S * (0.5 + arm.share * 0.5);
   }
@@ -170,6 +196,7 @@ export class OwnFigure {
     this.world.control.bob.paced = false;
     this.#figure?.release();
     this.#figure = null;
-    this.#archive = -1;
+    this.#look = '';
+    this.#untilCheck = 0;
   }
 }

@@ -1,6 +1,7 @@
 /** Third-person view: the mouse wheel moves the camera back from the player's head. */
 
 import { copyPoint } from '../../core/maths/points';
+import type { Vec3 } from '../../core/units';
 import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
@@ -50,6 +51,8 @@ const ABOARD: Readonly<Record<string, CameraPlacement>> = {
 export class PlayerBody {
   /** Metres behind the player; 0 is first person. */
   #distance = 0;
+  /** The camera is outside of the player's head. */
+  #isOutside = false;
   readonly #figure: OwnFigure;
   readonly #body: OwnBody;
   readonly #view = new ShoulderView();
@@ -67,6 +70,7 @@ export class PlayerBody {
     this.#body = new OwnBody(world, fights);
     if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
     world.hands.eyeLeaves.answer('playerBody', () => modEnabled(MOD));
+    world.hands.lightFrom.answer('playerBody', () => this.#hand);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
       world.controller.entered.on(({ mode }) => {
@@ -134,6 +138,15 @@ export class PlayerBody {
     }
   }
 
+  /** The eye that a carried light is placed from: that of the player, who may not be where the camera is. */
+  get #hand(): { readonly position: Vec3; readonly yaw: number } {
+    const { body, control } = this.world;
+    if (!this.#isOutside) return control.camera;
+    const follows = setting('Graphics.TorchOffset', true);
+    const { yaw } = !follows ? control.camera : this.#body.isSeen ? this.#body : this.#figure;
+    return { position: body.eye, yaw };
+  }
+
   #update(seconds: number): void {
     const { world, fights } = this;
     const enabled = modEnabled(MOD);
@@ -147,12 +160,13 @@ export class PlayerBody {
     const travels = world.stepsPerFrame > 0;
     const isGone = travels || (control.fallen !== null && !this.#body.isSeen);
     const outside = enabled && this.#distance > 0 && !isGone;
+    this.#isOutside = outside;
     fights.weapon.hidden = travels || (outside && !setting('Compatibility.DontHideWeapon', false));
     fights.weapon.horseHidden = travels || (outside && !setting('Compatibility.DontHideHorse', false));
     fights.weapon.arm.beside = [0, 0];
     if (outside) this.#followPlayer(seconds);
     else this.#view.begin();
-    const hasShade = setting<string>('Graphics.FirstPersonBillboard', 'never') === 'shadowsOnly';
+    const hasShade = setting<string>('Graphics.FirstPersonBillboard', 'never') !== 'never';
     const isThere = !isGone && setting('Graphics.Enable', true);
     this.#show(isThere && (outside || (enabled && hasShade && !world.mount.rides())), !outside, seconds);
   }
@@ -195,8 +209,8 @@ export class PlayerBody {
     const ridden = this.world.mount.rides() ? setting('Camera.RidingOffset', 1) : 0;
     return {
       distance: this.#distance * far + ridden + (this.world.control.fallen ?? 0) * FALL.away,
-      aside,
-      up: above + ridden * 0.3,
+      aside: aside * setting('FrontalPlaneOffset', 1),
+      up: above * setting('FrontalPlaneOffset', 1) + ridden * 0.3,
       speed: setting('Camera.Dampen', true) ? setting('Camera.Speed', 5) * 2 : 0,
       nearest: setting('Camera.MinimumDistance', 0.2),
       switches: setting('Camera.AutoSwitch', true),

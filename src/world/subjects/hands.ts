@@ -1,6 +1,7 @@
 /** What keys, buttons and the mouse wheel do at the moment. */
 
 import { answeredBy } from '../../core/query';
+import type { Vec3 } from '../../core/units';
 import type { Thing } from '../../scenes/things';
 import type { Sea } from './sea';
 
@@ -25,6 +26,8 @@ export class Hands {
   readonly wheelTaken = answeredBy<[], boolean>()('quickLoot');
   /** Whether the wheel can switch to third person. */
   readonly eyeLeaves = answeredBy<[], boolean>()('playerBody');
+  /** Where the player is and faces, to place the light that they carry. */
+  readonly lightFrom = answeredBy<[], { readonly position: Vec3; readonly yaw: number }>()('playerBody');
   /** Whether using a thing steals it. */
   readonly takesThings = answeredBy<[], boolean>()('thieving');
   /** What happens to a thing instead of using it, for the crosshair. Empty for normal use. */

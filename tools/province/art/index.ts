@@ -7,7 +7,12 @@ import { FOE } from '../../../src/core/codes/foes';
 import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { figureArchive, PERSON_LOOKS, type PersonLook } from '../../../src/core/codes/people';
 import { CLIMATE } from '../../../src/core/codes/places';
-import { PLAYER_LAYERS, playerBodyArchive, playerLayerArchive } from '../../../src/core/codes/players';
+import {
+  FIGURE_SETS,
+  PLAYER_LAYERS,
+  playerBodyArchive,
+  playerLayerArchive,
+} from '../../../src/core/codes/players';
 import { RACE_KEYS } from '../../../src/core/codes/races';
 import { SEA_BED } from '../../../src/core/codes/seaBed';
 import {
@@ -36,6 +41,7 @@ import {
   paperBodyArchive,
   paperWornArchive,
   RIDERS_ARCHIVE,
+  riderArchive,
   SEA_BED_ARCHIVE,
   SPELL_ICONS_ARCHIVE,
   WEAPON_VIEW_ARCHIVE,
@@ -61,12 +67,19 @@ import {
 import type { PictureFile } from '../parts';
 import { CAT, DOG, paintAnimal } from './figures/animals';
 import { beastFigure } from './figures/beast';
-import { FIGURE_RECORDS, type Figure, paintFigure, SEATED_RECORDS } from './figures/figure';
+import {
+  FIGURE_RECORDS,
+  type Figure,
+  MOVING_RECORDS,
+  PLAYER_RECORDS,
+  paintFigure,
+  SEATED_RECORDS,
+} from './figures/figure';
 import { GAME } from './figures/game';
 import { type Look, personFigure } from './figures/person';
-import { paintPlayerBody, paintPlayerLayer } from './figures/players';
+import { paintPlayerBody, paintPlayerLayer, recordsOfLayer } from './figures/players';
 import { paintFace, paintPortrait } from './figures/portraits';
-import { RIDER_LOOKS, riderFigure } from './figures/rider';
+import { RIDER_LOOKS, riderFigure, riderLook } from './figures/rider';
 import { GUARD_LOOK, WALKER_LOOKS } from './figures/townsfolk';
 import { PEOPLE_LOOKS, paintPerson } from './figures/trades';
 import { paintDeathVideo } from './flat/deathVideo';
@@ -90,6 +103,8 @@ import { paintDecor, paintLoot } from './things/decor';
 import { paintLight } from './things/lamps';
 
 export const palette = makePalette();
+/** Pixels per metre of the many riders, which players only see from some metres behind. */
+const SMALL_PER_METRE = 40;
 
 interface Painting {
   readonly records: number;
@@ -137,6 +152,13 @@ hangAll(PORTRAITS_ARCHIVE, PERSON_LOOKS, (name) => paintPortrait(LOOKS[name]));
 hangFigure(PETS_ARCHIVE, beastFigure(DOG));
 hangFigure(PETS_ARCHIVE + 1, beastFigure(CAT));
 for (const [place, look] of RIDER_LOOKS.entries()) hangFigure(RIDERS_ARCHIVE + place, riderFigure(look));
+for (const set of FIGURE_SETS)
+  for (const gender of ['male', 'female'] as const)
+    hangFigure(
+      riderArchive(set, gender),
+      { ...riderFigure(riderLook(set, gender)), perMetre: SMALL_PER_METRE },
+      MOVING_RECORDS,
+    );
 for (const animal of WILD_ANIMALS) hangFigure(wildAnimalArchive(animal), beastFigure(GAME[animal]));
 for (const foe of Object.values(FOE)) hangFigure(foeArchive(foe), foeFigure(foe));
 hangAll(ANIMALS_ARCHIVE, ANIMALS, paintAnimal);
@@ -153,11 +175,11 @@ for (const gender of ['male', 'female'] as const) {
   hang(paperBodyArchive(gender), RACE_KEYS.length, (record) => paintDollBody(record, gender));
   hang(paperWornArchive(gender), ITEM_TEMPLATES.length, (record) => paintWornItem(record, gender));
   for (const layer of PLAYER_LAYERS)
-    hang(playerLayerArchive(layer, gender), SEATED_RECORDS, (record) =>
+    hang(playerLayerArchive(layer, gender), recordsOfLayer(layer), (record) =>
       paintPlayerLayer(layer, gender, record),
     );
   for (const race of RACE_KEYS)
-    hang(playerBodyArchive(race, gender), SEATED_RECORDS, (record) => paintPlayerBody(race, gender, record));
+    hang(playerBodyArchive(race, gender), PLAYER_RECORDS, (record) => paintPlayerBody(race, gender, record));
   for (const race of RACE_KEYS)
     hang(faceArchive(race, gender), FACES_PER_KIND, (record) => paintFace(race, gender, record));
 }

@@ -87,6 +87,7 @@ function beastPose(pose: FigurePose, frame: number, rears: boolean): BeastPose {
         tail: Math.sin(turn) * 0.4,
       };
     }
+    case 'cast':
     case 'strike': {
       // Crouch, spring, bite, land.
       const reach = [-0.25, 0.35, 1, 0.8, 0.25][frame]!;

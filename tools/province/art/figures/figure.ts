@@ -19,6 +19,10 @@ export interface Figure {
 export const FIGURE_RECORDS = FIGURE_POSES.dead.first + FIGURE_SIDES;
 /** Records of figures that can also sit. */
 export const SEATED_RECORDS = FIGURE_POSES.sit.first + FIGURE_SIDES;
+/** Records of players, who are also seen casting. */
+export const PLAYER_RECORDS = FIGURE_POSES.cast.first + FIGURE_SIDES;
+/** Records of figures that only stand, walk and strike. */
+export const MOVING_RECORDS = FIGURE_POSES.strike.first + FIGURE_SIDES;
 const PER_METRE = 50;
 
 export function paintFigure(figure: Figure, record: number): TextureRecord {

@@ -220,5 +220,7 @@ function poseAt(pose: FigurePose, bearing: Bearing, frame: number): Pose {
       return dead(bearing);
     case 'sit':
       return sitting(bearing, frame);
+    case 'cast':
+      return striking({ ...bearing, fights: 'spell' }, frame + 1);
   }
 }

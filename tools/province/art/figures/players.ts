@@ -11,6 +11,7 @@ import { type Model, shoot } from '../solids/shoot';
 import type { Part } from '../solids/solid';
 import { grip, type Shield, shield, strapped, type Weapon, weapon } from './arms';
 import { type Body, type Build, type Pose, strikePose } from './body';
+import { PLAYER_RECORDS, SEATED_RECORDS } from './figure';
 import { bareBody, inUnderwear } from './flesh';
 import { BLADE, GOLD, STEEL } from './materials';
 import { type Bearing, posesOf } from './motions';
@@ -32,6 +33,7 @@ const WINDOWS: Readonly<Record<FigurePose, Window>> = {
   /** Seen from above. */
   dead: { left: -61, bottom: -18, width: 122, height: 46 },
   sit: { left: -53, bottom: -4, width: 106, height: 88 },
+  cast: { left: -58, bottom: -4, width: 116, height: 118 },
 };
 /** Maximum frames of some poses, to save memory. */
 const MAX_FRAMES: Readonly<Partial<Record<FigurePose, number>>> = { hurt: 1, sit: 2 };
@@ -72,6 +74,10 @@ export function paintPlayerBody(race: RaceKey, gender: Gender, record: number): 
     };
   });
 }
+
+/** What is held has no pose for casting, which needs empty hands. */
+export const recordsOfLayer = (layer: PlayerLayer): number =>
+  HELD[layer] || SHIELDS[layer] ? SEATED_RECORDS : PLAYER_RECORDS;
 
 /** The item that represents each layer. */
 const WORN: Readonly<Partial<Record<PlayerLayer, readonly [name: string, group: string]>>> = {

@@ -1,6 +1,8 @@
 /** A horse with its rider. */
 
-import { FIRST_HUMAN_FOE } from '../../../../src/core/codes/foes';
+import { FIRST_HUMAN_FOE, FOE } from '../../../../src/core/codes/foes';
+import type { FigureSet } from '../../../../src/core/codes/players';
+import type { Gender } from '../../../../src/core/codes/races';
 import type { FigurePose } from '../../../../src/core/codes/textures';
 import { RAMP } from '../palette';
 import { Frame } from '../solids/frame';
@@ -20,6 +22,23 @@ const ARMED = CLASS_LOOKS[FIRST_HUMAN_FOE + 16]!;
 const { weapon: _, shield: __, held: ___, ...MAN } = ARMED;
 /** A man and a woman, dressed like the player's own sprite on foot. */
 export const RIDER_LOOKS: readonly Look[] = [MAN, { ...MAN, female: true, hair: 'long' }];
+
+/** The class whose clothes each set has. */
+const CLASS_OF: Readonly<Record<FigureSet, number>> = {
+  lightFighter: FOE.Warrior,
+  mediumFighter: FOE.Archer,
+  heavyFighter: FOE.Knight,
+  mage: FOE.Mage,
+  fighterMage: FOE.Spellsword,
+  thief: FOE.Thief,
+  fighterThief: FOE.Rogue,
+  thiefMage: FOE.Nightblade,
+};
+
+export function riderLook(set: FigureSet, gender: Gender): Look {
+  const { weapon: _, shield: __, held: ___, ...look } = CLASS_LOOKS[CLASS_OF[set]]!;
+  return gender === 'female' ? { ...look, female: true, hair: 'long', face: {} } : look;
+}
 
 export function riderFigure(look: Look): Figure {
   return {
