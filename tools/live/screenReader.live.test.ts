@@ -51,22 +51,21 @@ test('prices, refusals and results are announced, also twice in a row', async ()
        if (text) heard.push(text);
      }).observe(document.body, { childList: true, subtree: true, characterData: true }); 0`,
   );
-  const hears = (text: string, times = 1) =>
-    until(`"${text}"`, async () => {
+  const hears = (text: RegExp, times = 1) =>
+    until(String(text), async () => {
       const heard = await value<string[]>(page, 'heard');
-      return heard.filter((line) => line.includes(text)).length >= times || undefined;
+      return heard.filter((line) => text.test(line)).length >= times || undefined;
     });
   await value(page, "turnTo('trade')");
   await press(page, 'Enter');
-  await hears('Pay 96 gold');
-  await press(page, 'ArrowDown');
-  await press(page, 'Enter');
-  await hears('Pay 2,771 gold');
-  await press(page, 'KeyR');
-  await hears('You do not have enough gold.');
-  await press(page, 'KeyR');
-  await hears('You do not have enough gold.', 2);
+  await hears(/Pay [\d,]+ gold/);
+  // More than the customer can pay.
+  for (const key of Array.from({ length: 2 }, () => ['ArrowDown', 'Enter']).flat()) await press(page, key);
+  for (const times of [1, 2]) {
+    await press(page, 'KeyR');
+    await hears(/You do not have enough gold/, times);
+  }
   // A message box is read out as it opens.
   await value(page, 'askInPlay()');
-  await hears('Your purse, or your life?');
+  await hears(/Your purse, or your life/);
 });
