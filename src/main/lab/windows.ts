@@ -7,6 +7,7 @@ import { BUILDING, CLIMATE } from '../../core/codes/places';
 import { seededRandom } from '../../core/random';
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { portraitOf } from '../../life/towns/resident';
+import { STAGES } from '../../rules/character/chargen';
 import { CLASSES } from '../../rules/character/classes';
 import { createCharacter } from '../../rules/character/createCharacter';
 import { setMasterSkills } from '../../rules/character/masterSkills';
@@ -196,6 +197,11 @@ const journal = () => {
   );
 };
 
+/** The other stages of character creation. */
+const CREATION = Object.fromEntries(
+  STAGES.slice(1, -1).map((stage) => [`creation-${stage}`, () => showCreation(stage)]),
+);
+
 const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
   stats: sheet('stats'),
   skills: sheet('skills'),
@@ -356,6 +362,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
     });
   },
   race: () => showCreation(),
+  ...CREATION,
   ...WORK_WINDOWS,
   ...TOGETHER_WINDOWS,
   ...TABLE_WINDOWS,

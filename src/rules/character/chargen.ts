@@ -141,7 +141,7 @@ export class CharacterCreation {
 
   // Biography
 
-  private questionnaire(): Questionnaire | null {
+  questionnaire(): Questionnaire | null {
     return this.hooks.biogFor?.(this.classIndex) ?? null;
   }
 

@@ -52,7 +52,12 @@ export function BiographyStage({ creation, send }: StageProps) {
   if (!asked) return null;
   return (
     <div class="reading">
-      <p class="from">{creation.biogQuestionIndex + 1}</p>
+      <p class="from">
+        {t('chargen.question', {
+          n: creation.biogQuestionIndex + 1,
+          of: creation.questionnaire()?.questions.length ?? 0,
+        })}
+      </p>
       <p class="question">{asked.question}</p>
       {asked.answers.map(({ text }, index) => (
         <ActionRow key={text} label={text} onPress={() => send({ answer: index })} />

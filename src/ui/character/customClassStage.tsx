@@ -1,7 +1,7 @@
 /** A custom class: skills in three tiers, attributes, and gifts that burdens pay for. */
 
-import { useSignal } from '@preact/signals';
 import { ABILITIES, ENEMY_GROUPS, type EnemyGroup } from '../../rules/character/careerBits';
+import type { CharacterCreation } from '../../rules/character/chargen';
 import {
   ATTRIBUTE_RANGE,
   ATTRIBUTE_SUM,
@@ -20,10 +20,8 @@ import {
   TOLERATED,
   type Tolerance,
 } from '../../rules/entity';
-import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
 import { Section, StepRow, SwitchRow } from '../parts/rows';
-import { Tabs } from '../parts/tabs';
 import { t } from '../words';
 import { attributeName } from './characterWords';
 import type { StageProps } from './stageProps';
@@ -76,6 +74,9 @@ const firstPlan = (): ClassPlan => ({
   tolerances: {},
   forbids: [],
 });
+
+/** The draft, which stays when the player goes back. */
+export const planOf = (creation: CharacterCreation): ClassPlan => (creation.classPlan ??= firstPlan());
 
 const toggled = <Entry,>(list: readonly Entry[], entry: Entry, on: boolean): Entry[] =>
   on ? [...list.filter((other) => other !== entry), entry] : list.filter((other) => other !== entry);
@@ -205,49 +206,37 @@ function GiftsPage({ plan, change }: PageProps) {
 }
 
 const PAGES = { skills: SkillsPage, attributes: AttributesPage, gifts: GiftsPage } as const;
-type PageId = keyof typeof PAGES;
+export type PlanPage = keyof typeof PAGES;
+export const PLAN_PAGES = Object.keys(PAGES) as PlanPage[];
 
-/** The plan in one line: chosen skills, points left, and the balance of gifts and burdens. */
-function planState(plan: ClassPlan): string {
+/** The plan in one line: chosen skills, points left, the balance of gifts and burdens, and what is wrong with it. */
+export function planText(plan: ClassPlan): string {
   const left = ATTRIBUTE_SUM - Object.values(plan.attributes).reduce((sum, value) => sum + value, 0);
   const skills = TIERS.map((tier) => `${plan[tier].length}/${SKILLS_OF[tier]}`).join(' ');
-  return t('chargen.own.state', { skills, left, balance: planBalance(plan) });
+  const fault = planFault(plan);
+  const state = t('chargen.own.state', { skills, left, balance: planBalance(plan) });
+  return fault ? `${state} ${t(`chargen.own.fault.${fault}`)}` : state;
 }
 
-export function CustomClassStage({ creation, send }: StageProps) {
-  const plan = useSignal(creation.classPlan ?? firstPlan());
-  const page = useSignal<PageId>('skills');
-  const Page = PAGES[page.value];
+export function CustomClassStage(props: StageProps & { readonly page: PlanPage }) {
+  const { creation, send, page } = props;
+  const plan = planOf(creation);
   const change = (by: Partial<ClassPlan>) => {
-    plan.value = { ...plan.value, ...by };
-    creation.classPlan = plan.value;
+    creation.classPlan = { ...plan, ...by };
+    send();
   };
-  const fault = planFault(plan.value);
-  const list = (Object.keys(PAGES) as PageId[]).map((id) => ({ id, label: t(`chargen.own.page.${id}`) }));
+  const Page = PAGES[page];
   return (
     <div class="own-class">
-      <div class="line">
-        <input
-          class="choosable field"
-          type="text"
-          maxLength={24}
-          value={plan.value.name}
-          aria-label={t('chargen.own.nameLabel')}
-          onInput={(event) => change({ name: event.currentTarget.value })}
-        />
-        <Tabs list={list} active={page.value} onSelect={(id) => (page.value = id)} />
-      </div>
-      <div class="scroll">
-        <Page plan={plan.value} change={change} />
-      </div>
-      <div class="line">
-        <p class={fault ? 'trouble' : ''}>
-          {planState(plan.value)} {fault && t(`chargen.own.fault.${fault}`)}
-        </p>
-        <Button main disabled={fault !== null} onPress={() => send({ setPlan: plan.value })}>
-          {t('chargen.goOn')}
-        </Button>
-      </div>
+      <input
+        class="choosable field"
+        type="text"
+        maxLength={24}
+        value={plan.name}
+        aria-label={t('chargen.own.nameLabel')}
+        onInput={(event) => change({ name: event.currentTarget.value })}
+      />
+      <Page plan={plan} change={change} />
     </div>
   );
 }

@@ -1,5 +1,6 @@
 /** The creation screens. Each shows the state of `CharacterCreation` and sends it the player's choices. */
 
+import { useSignal } from '@preact/signals';
 import type { JSX } from 'preact';
 import { useState } from 'preact/hooks';
 import { pick, type RandomSource } from '../../core/random';
@@ -12,6 +13,7 @@ import {
   type Stage,
 } from '../../rules/character/chargen';
 import { CLASSES, className } from '../../rules/character/classes';
+import { planFault } from '../../rules/character/customClass';
 import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
@@ -26,7 +28,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { BiographyStage, GenderStage, PastStage, ReputationBox } from './biographyStages';
 import { ClassStage, FaceStage, RaceStage } from './choiceStages';
-import { CustomClassStage } from './customClassStage';
+import { CustomClassStage, PLAN_PAGES, type PlanPage, planOf, planText } from './customClassStage';
 import { AttributesStage, SkillsStage } from './pointStages';
 import type { StageProps } from './stageProps';
 import { NameStage, SummaryStage } from './summaryStage';
@@ -66,7 +68,6 @@ const STAGE_VIEWS: Readonly<Partial<Record<Stage, (props: StageProps) => JSX.Ele
   race: RaceStage,
   gender: GenderStage,
   class: ClassStage,
-  customClass: CustomClassStage,
   past: PastStage,
   biography: BiographyStage,
   attributes: AttributesStage,
@@ -118,11 +119,19 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
     if (character) onDone(character);
   };
   const View = creation.biogRepBox ? ReputationBox : STAGE_VIEWS[stage];
-  const main = STAGES_WITH_BUTTON.includes(stage)
-    ? { label: t('chargen.goOn'), disabled: !creation.canGoOn(), onPress: () => send({ next: true }) }
-    : stage === 'summary'
-      ? { label: t('chargen.begin'), onPress: begin }
-      : null;
+  const planPage = useSignal<PlanPage>('skills');
+  const plan = stage === 'customClass' ? planOf(creation) : null;
+  const main = plan
+    ? {
+        label: t('chargen.goOn'),
+        disabled: planFault(plan) !== null,
+        onPress: () => send({ setPlan: plan }),
+      }
+    : STAGES_WITH_BUTTON.includes(stage)
+      ? { label: t('chargen.goOn'), disabled: !creation.canGoOn(), onPress: () => send({ next: true }) }
+      : stage === 'summary'
+        ? { label: t('chargen.begin'), onPress: begin }
+        : null;
   const help =
     stage === 'race' ? 'surprise' : stage === 'attributes' || stage === 'skills' ? 'spendRest' : null;
   const helper = help && (
@@ -151,6 +160,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
         footer={
           <>
             {helper}
+            {plan && <p class={main?.disabled ? 'trouble' : ''}>{planText(plan)}</p>}
             {!isClassic && main && (
               <Button main first={stage === 'summary'} {...main}>
                 {main.label}
@@ -158,9 +168,17 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
             )}
           </>
         }
+        {...(plan && {
+          tabs: {
+            list: PLAN_PAGES.map((id) => ({ id, label: t(`chargen.own.page.${id}`) })),
+            active: planPage.value,
+            onSelect: (id: string) => (planPage.value = id as PlanPage),
+          },
+        })}
         {...(isClassic ? { main, listsChoices: choosesInList } : {})}
         {...(isClassic && !choosesInList ? { aside: <ChosenSoFar creation={creation} /> } : {})}
       >
+        {plan && <CustomClassStage creation={creation} send={send} page={planPage.value} />}
         {View && <View creation={creation} send={send} />}
       </Shown>
     );

@@ -176,14 +176,16 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             <KeyButton does="use" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
           <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} showMessage={did} />
-          <KeyButton
-            does="all"
-            // The key that opens a container takes everything from it, too.
-            also={host.looting ? 'KeyE' : null}
-            disabled={other.items.length === 0}
-            label={t('gear.takeAll')}
-            onPress={takeAll}
-          />
+          {hasOther && (
+            <KeyButton
+              does="all"
+              // The key that opens a container takes everything from it, too.
+              also={host.looting ? 'KeyE' : null}
+              disabled={other.items.length === 0}
+              label={t('gear.takeAll')}
+              onPress={takeAll}
+            />
+          )}
           <NoticeLine of={notice} />
         </>
       }
