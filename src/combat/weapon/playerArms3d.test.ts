@@ -3,6 +3,7 @@ import type { Bone } from '../../assets/tarnwick/body';
 import { restBones } from '../../assets/tarnwick/tarnSkin';
 import { equipItem } from '../../rules/items/equip';
 import { makeByName } from '../../rules/items/makeItem';
+import { templateNamed } from '../../rules/items/templates';
 import { testCharacter } from '../../rules/testCharacter';
 import { FP_FIELD_OF_VIEW, FpArm } from './fpArm';
 import { PlayerArm } from './playerArm';
@@ -83,4 +84,22 @@ it('3D arms replace hand sprites, except for items that look better as sprites',
   expect(shown(null)).toEqual([true, 0]);
   expect(shown('Long Bow')).toEqual([true, 0]);
   expect(shown('Broadsword', true)).toEqual([true, 0]);
+});
+
+it('a sheathed bow is not in the hand that holds a torch', () => {
+  const entity = testCharacter();
+  const bow = makeByName('Short Bow');
+  entity.items.push(bow);
+  equipItem(entity, bow);
+  const rig = new WeaponRig(new PlayerArm(() => entity));
+  const arms = new PlayerArms3d(skeleton);
+  rig.arms3d = arms;
+  rig.lamp.light = templateNamed('Torch').index;
+  const standing = { aspect: 1.6, bobRight: 0, bobUp: 0, yaw: 0, pitch: 0, speed: 0 };
+  rig.update(1, standing, false, null);
+  rig.draw(null, standing, () => {});
+  const packed = new Float32Array(bones.length * 12);
+  arms.pack(packed, view);
+  const held = bones.findIndex(({ name }) => name === 'held') * 12;
+  expect(Math.hypot(packed[held]!, packed[held + 4]!, packed[held + 8]!)).toBe(0);
 });

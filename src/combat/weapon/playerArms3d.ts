@@ -110,6 +110,8 @@ export class PlayerArms3d {
       // A bow that is put away belongs to the same hand.
       left.isEmpty = true;
       const name = templateOf(light.template)?.name ?? '';
+      // A sheathed bow is also worn in this hand.
+      left.isEmpty = true;
       setHold(left, blendKeyframes(LIGHT, LANTERN, Number(name === 'Lantern')));
       move(left, light.x, light.y);
       this.#hold(name, left.place, left.tip, LIGHT_SIZE);
