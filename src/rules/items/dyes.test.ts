@@ -30,6 +30,12 @@ test.each([
     gives: at(RAMP.dark, 14),
     what: 'the lightest black is not the mask',
   },
+  {
+    dye: DYES.BlackWood,
+    of: at(RAMP.wood, 6),
+    gives: at(RAMP.dark, 7),
+    what: 'a famous staff does not look like a plain one',
+  },
   { dye: DYES.White, of: MASK, gives: MASK, what: 'transparent pixels stay transparent' },
   {
     dye: DYES.Unchanged,

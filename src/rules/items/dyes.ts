@@ -1,4 +1,4 @@
-/** Colours of cloth and metal. */
+/** Colours of cloth, metal and wood. */
 
 import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
@@ -28,6 +28,9 @@ export const DYES = {
   Ebony: 19,
   Orcish: 20,
   Daedric: 21,
+  /** For staffs, which have neither cloth nor metal. */
+  BlackWood: 22,
+  WhiteWood: 23,
   /** The sprite's own colours. */
   Unchanged: 99,
 } as const;
@@ -61,6 +64,8 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.Ebony]: [RAMP.dark, 2],
   [DYES.Orcish]: [RAMP.grass, -1],
   [DYES.Daedric]: [RAMP.red, -6],
+  [DYES.BlackWood]: [RAMP.dark, 1],
+  [DYES.WhiteWood]: [RAMP.cream, 6],
 };
 
 /** The same for renderers that recolour by ramps; null if the dye changes nothing. */
@@ -68,9 +73,12 @@ export function dyeOf(dye: number): Dye | null {
   const [to, lighter] = DYE_RAMPS[dye] ?? [];
   return to === undefined || lighter === undefined ? null : { from: replacedBy(dye), to, lighter };
 }
-const replacedBy = (dye: number): Ramp => (dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP);
+function replacedBy(dye: number): Ramp {
+  if (dye >= DYES.BlackWood) return RAMP.wood;
+  return dye >= DYES.Leather ? METAL_RAMP : CLOTH_RAMP;
+}
 
-/** Recolours an item's picture. Only its cloth or metal changes. */
+/** Recolours an item's picture. Only its cloth, metal or wood changes. */
 export function dyePicture(picture: Bitmap, dye: number): Bitmap {
   const [ramp, lighter] = DYE_RAMPS[dye] ?? [];
   if (ramp === undefined || lighter === undefined || !picture.data) return picture;
