@@ -243,13 +243,18 @@ function Station({
                 {refusal && <p class="trouble">{refusal}</p>}
                 <div class="buttons">
                   <Button
+                    keepsFocus
                     disabled={busy.value !== null || refusal !== null}
                     onPress={() => begin(readSetting('Gameplay', 'GentleHands') ? 'quick' : 'plain')}
                   >
                     {t(`prof.page.${ACT_WORDS[recipe.act][0]}`)}
                   </Button>
                   {station.control && recipe.strokes > 0 && (
-                    <Button disabled={busy.value !== null || refusal !== null} onPress={() => begin('quick')}>
+                    <Button
+                      keepsFocus
+                      disabled={busy.value !== null || refusal !== null}
+                      onPress={() => begin('quick')}
+                    >
                       {t(quickWord(at.value))}
                     </Button>
                   )}

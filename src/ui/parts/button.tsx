@@ -5,6 +5,8 @@ export interface ButtonProps {
   /** The window's main button, drawn as a seal. */
   readonly main?: boolean;
   readonly disabled?: boolean;
+  /** Keeps the focus while it is disabled: another Enter must not press the control beside it. */
+  readonly keepsFocus?: boolean;
   /** Also triggered by Enter in any field or slider of its form. */
   readonly submits?: boolean;
   /** Has the focus when its window opens. */
@@ -15,13 +17,15 @@ export interface ButtonProps {
   readonly children: ComponentChildren;
 }
 
-export function Button({ onPress, main, submits, disabled, first, label, title, children }: ButtonProps) {
+export function Button(props: ButtonProps) {
+  const { onPress, main, submits, disabled = false, keepsFocus = false, first, label, title, children } = props;
   return (
     <button
       type={submits ? 'submit' : 'button'}
       class={`choosable button${main ? ' main' : ''}`}
-      onClick={onPress}
-      disabled={disabled}
+      onClick={disabled ? undefined : onPress}
+      disabled={disabled && !keepsFocus}
+      aria-disabled={disabled && keepsFocus ? true : undefined}
       data-first={first ? '' : undefined}
       aria-label={label}
       title={title}
