@@ -1,5 +1,6 @@
 /** What an item is good for, where its figures do not show it. */
 
+import { arrowsFrom } from '../../rules/crafts/fletching';
 import { forageTool } from '../../rules/crafts/foraging';
 import { type Act, RECIPES } from '../../rules/crafts/recipes';
 import { TOOLS } from '../../rules/crafts/tools';
@@ -47,8 +48,10 @@ export function purposeLines(item: ItemRecord): readonly string[] {
   const { templateIndex: index, group } = item;
   const own = PURPOSES.get(index);
   const tool = TOOLS.get(index);
+  const arrows = arrowsFrom(item);
   const lines = [
     ...(own ? [t(own)] : []),
+    ...(arrows > 0 ? [t('gear.does.fletch', { count: arrows })] : []),
     ...(forageTool(item) === 'Spade' && modEnabled('foraging') ? [t('gear.does.spade')] : []),
     ...(tool ? [t('gear.does.tool', { work: t(`prof.name.${tool}`) })] : []),
     ...[...ingredients].flatMap(([purpose, known]) => (known.has(index) ? [t(`gear.does.${purpose}`)] : [])),

@@ -18,7 +18,17 @@ export interface ButtonProps {
 }
 
 export function Button(props: ButtonProps) {
-  const { onPress, main, submits, disabled = false, keepsFocus = false, first, label, title, children } = props;
+  const {
+    onPress,
+    main,
+    submits,
+    disabled = false,
+    keepsFocus = false,
+    first,
+    label,
+    title,
+    children,
+  } = props;
   return (
     <button
       type={submits ? 'submit' : 'button'}

@@ -131,7 +131,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
     did();
   };
   const costText = maker.item
-    ? t('enchant.costs', { gold: labels.goldCost, points: labels.enchantmentCost })
+    ? t('enchant.costs', { gold: maker.goldCost, points: labels.enchantmentCost })
     : '';
   useAnnounced(costText);
   return (
@@ -145,7 +145,7 @@ function Maker(props: { readonly entity: Entity; readonly discount: number; read
       }}
       footer={
         <>
-          <span>{t('gear.gold', { gold: labels.availableGold })}</span>
+          <span>{t('gear.gold', { gold: entity.gold })}</span>
           <b>{costText}</b>
           <KeyButton
             does="agree"

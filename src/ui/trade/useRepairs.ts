@@ -15,6 +15,7 @@ import {
 } from '../../rules/shops/repairs';
 import { repairPrice } from '../../rules/shops/services';
 import { sorted } from '../inventory/itemTabs';
+import { itemName } from '../inventory/itemWords';
 import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
@@ -48,7 +49,7 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     const refusal = refusals.find((one) => one !== null);
     if (refusals.includes(null)) playUiSound('PickUp');
     if (refusal) notice.refuse(t(refusal === 'tooHeavy' ? 'gear.tooHeavy' : 'repair.inWork'));
-    else notice.say();
+    else notice.say(t('repair.fetched', { things: items.map(itemName).join(', ') }));
   };
   const toggle = (item: ItemRecord) => {
     if (isLeft(item)) {
