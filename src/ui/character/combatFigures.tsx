@@ -118,6 +118,7 @@ export function CombatFigures({
           <Figure
             name={t('stats.defence.biography')}
             value={`${signed(-entity.avoidsHit)}%`}
+            sub={t('stats.defence.biographySub')}
             tip={t('stats.defence.biographyTip')}
           />
         ) : null}
