@@ -150,6 +150,33 @@ part('a dungeon of their own', async () => {
   await friends.goOutside();
 });
 
+part('a duel for gear in the wild: the winner takes one piece', async () => {
+  await friends.goOutside();
+  const { ann, ben, annsName, bensName } = friends;
+  await friends.step('Ann challenges Ben, who gives up', async () => {
+    await friends.chooseFor('Challenge to a duel for gear');
+    await ben.waitForTextIn('.offers', 'the winner claims one piece');
+    await ben.press('KeyY');
+    await both((player) => player.waitForTextIn('.offers', '% health'));
+    await until('the end', async () => {
+      await ben.press('KeyZ:2200');
+      return !(await ben.read<boolean>(`document.querySelector('.offers').textContent.includes('% health')`));
+    });
+  });
+  await friends.step('Ann claims a piece, and Ben reads who has it', async () => {
+    const before = await bothLook();
+    await ann.waitForWindow(`Claim a piece from ${bensName}`);
+    // The window comes unasked, so it ignores the first keys.
+    await ann.wait(1);
+    await ann.press('Enter');
+    await ben.waitForTextIn('body', `${annsName} has collected`);
+    const [hers = 0, his = 0] = (await bothLook()).map(
+      ({ carried }, at) => carried.length - before[at]!.carried.length,
+    );
+    expect([hers, his]).toEqual([1, -1]);
+  });
+});
+
 part('duels: refusing a trade does not lose one, and winning brings renown', async () => {
   await friends.goToTown(TOWN);
   const { ann, ben, annsName, bensName } = friends;

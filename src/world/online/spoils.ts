@@ -35,13 +35,14 @@ export class Spoils {
     void this.service.ask('fall', { character: this.character, to });
   }
 
-  async won({ id: from, name }: PeerRecord): Promise<void> {
+  async won(loser: PeerRecord, mostTries = TRIES): Promise<void> {
     const { character } = this;
-    for (let tries = 0; tries < TRIES && !this.#isOver; tries++) {
+    const { id: from, name } = loser;
+    for (let tries = 0; tries < mostTries && !this.#isOver; tries++) {
       const answer = await this.service.ask('spoils', { character, from });
       if (answer.ok) {
         const gear = recordsOf(answer['items']).flatMap((item) => readItemRecord(item) ?? []);
-        showSpoils(name, gear, (item) => void this.#claim(from, item));
+        showSpoils(name, gear, (item) => void this.#claim(loser, item));
         return;
       }
       if (answer.code !== 'grace') {
@@ -52,10 +53,13 @@ export class Spoils {
     }
   }
 
-  async #claim(from: string, item: ItemRecord): Promise<void> {
-    const answer = await this.service.ask('claimPiece', { character: this.character, from, item });
+  async #claim(loser: PeerRecord, item: ItemRecord): Promise<void> {
+    const { character } = this;
+    const answer = await this.service.ask('claimPiece', { character, from: loser.id, item });
     if (!answer.ok) {
       hudText(refusalText(answer));
+      // The service may have carried it out although its answer was lost. Otherwise the player can choose again.
+      if (!(await this.collect())) await this.won(loser, 1);
       return;
     }
     this.#held = item;
@@ -63,8 +67,11 @@ export class Spoils {
     hudText(t('duel.held', { item: itemName(item), min: Number(answer['minutes']) }));
   }
 
-  /** Call when the player is in the world: a piece may have been claimed before the game was closed. */
-  async collect(): Promise<void> {
+  /**
+   * Call when the player is in the world: a piece may have been claimed before the game was closed. Returns whether
+   * there was one.
+   */
+  async collect(): Promise<boolean> {
     const answer = await this.service.ask('collectPiece', { character: this.character });
     const wanted = this.#held;
     this.#held = null;
@@ -76,6 +83,7 @@ export class Spoils {
       }
     } else if (answer.code === 'offline') this.#held = wanted;
     else if (wanted) hudText(t('wild.escrow.collectLate'));
+    return answer.ok;
   }
 
   /** Call regularly. Collects the piece as soon as the player can carry it. */
