@@ -50,9 +50,13 @@ const AIMS_WITHIN_DEG = 20;
 
 /** Maximum number of foes that attack the same target at a time; others wait around it. */
 const MAX_ATTACKERS = 2;
-/** Foes below this height keep `VERMIN_DISTANCE` metres away, so that the player can see them. */
-const VERMIN_HEIGHT = 1;
-const VERMIN_DISTANCE = 1.5;
+/**
+ * Near the player, low foes would be below the picture. They stay at least `away` metres off, begin a blow up to `leap`
+ * metres beyond their reach, and leap in its last `seconds`, in which they rise at `rise` metres per second.
+ */
+const LOW = { height: 1, away: 2.2, leap: 1.1, seconds: 0.3, rise: 2.5 } as const;
+/** Distance between the centres at the end of a leap, in metres. */
+const LANDS_AT_M = 1.25;
 /** Distance in metres at which a swimming foe comes to the surface. */
 const SURFACE_DISTANCE = 9;
 /**
@@ -478,8 +482,8 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#strikes(target, field)) return;
     const waits = field.enhanced && this.turnOn !== target && attackersOf(target, field) >= MAX_ATTACKERS;
     if (waits && distance < WAITING_RING + 1.5) this.circle(seconds, target, field);
-    else if (!this.attack.reaches(target)) this.goTo(seconds, target.feet, 1, field);
-    else if (this.height < VERMIN_HEIGHT && distance < VERMIN_DISTANCE) this.backOff(seconds, target, field);
+    else if (!this.attack.reaches(target, this.#leap)) this.goTo(seconds, target.feet, 1, field);
+    else if (this.#leap > 0 && distance < LOW.away) this.backOff(seconds, target, field);
     else this.faceOnly(seconds, target.feet, field);
   }
 
@@ -499,9 +503,9 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   /** Starts a blow if possible. */
   #strikes(target: Fighter, field: Battlefield): boolean {
     const { attack } = this;
-    const isReady = attack.meleeTimer <= 0 && attack.reaches(target);
+    const isReady = attack.meleeTimer <= 0 && attack.reaches(target, this.#leap);
     if (!isReady || !this.faces(target.feet, ATTACK_YAW_DEG) || !this.#takeTurn(target, field)) return false;
-    attack.begin(target, field);
+    attack.begin(target, field, !attack.reaches(target));
     return true;
   }
 
@@ -512,9 +516,32 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     return true;
   }
 
+  /** Metres that it leaps for a blow. */
+  get #leap(): number {
+    return this.height < LOW.height && !this.flies && !this.swims ? LOW.leap : 0;
+  }
+
+  /** Returns whether it is in the air. */
+  #leapAt({ feet }: Fighter): boolean {
+    const { attack } = this;
+    if (this.#leap === 0) return false;
+    if (!this.isGrounded) return true;
+    const left = attack.length - attack.time;
+    const isNow = attack.phase === 'windup' && left <= LOW.seconds && left > LOW.seconds / 2;
+    const speed = (this.distanceTo(feet) - LANDS_AT_M) / LOW.seconds;
+    if (!isNow || speed <= 0) return false;
+    this.isGrounded = false;
+    this.groundKey = null;
+    this.velX = Math.sin(this.yaw) * speed;
+    this.velZ = Math.cos(this.yaw) * speed;
+    this.velY = LOW.rise;
+    return true;
+  }
+
   /** Turns towards the target during the windup, but no longer once the blow falls. */
   #holdAim(seconds: number, target: Fighter, field: Battlefield): void {
     const { attack } = this;
+    if (this.#leapAt(target)) return;
     const isLate =
       attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
     if (!isLate && !this._blowHold) this.turnTo(target.feet, seconds, 0.6);

@@ -111,24 +111,27 @@ export class EnemyAttack {
     return STRIKE_ANIMATION + this.time * 0.62;
   }
 
-  /** Whether a blow would reach the target. */
-  reaches(target: Fighter): boolean {
+  /** Whether a blow would reach the target, after a leap of some metres. */
+  reaches(target: Fighter, leap = 0): boolean {
     const { feet, entity } = this.foe;
     const dx = target.feet[0] - feet[0];
     const dz = target.feet[2] - feet[2];
     const { reach } = enemyBasics[entity.careerIndex]!;
     const above = target.feet[1] - feet[1];
     return (
-      Math.hypot(dx, dz) <= reach + target.radius && above < this.foe.height + 0.4 && above > -target.height
+      Math.hypot(dx, dz) <= reach + leap + target.radius &&
+      above < this.foe.height + 0.4 &&
+      above > -target.height
     );
   }
 
-  begin(target: Fighter, field: Battlefield): void {
+  begin(target: Fighter, field: Battlefield, leaps = false): void {
     const { foe } = this;
     const { windup } = enemyBasics[foe.entity.careerIndex]!;
     const { random } = field;
     const seconds = field.enhanced ? tellWindup(windup, foe, { roll: random() }) : windup * 0.75;
-    if (!field.enhanced || !BLOW_TUNING.enabled) {
+    // The mark of a telegraphed blow would stay where the leap begins.
+    if (!field.enhanced || !BLOW_TUNING.enabled || leaps) {
       this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
       return;
     }
