@@ -122,6 +122,8 @@ export const SURFACES = [
   // Added later
   'paintedRock',
   'summerSky',
+  'windowShuttersLit',
+  'windowArchedLit',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

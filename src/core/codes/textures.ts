@@ -30,8 +30,8 @@ export function natureArchive(climate: number, season: Season): number {
 /** Windows as `archive_record`, and the texture of the same window at night with a lamp behind it. */
 export const LIT_WINDOWS: ReadonlyMap<string, string> = new Map([
   ['11_1', '11_4'],
-  ['11_2', '11_4'],
-  ['11_3', '11_4'],
+  ['11_2', '13_10'],
+  ['11_3', '13_11'],
 ]);
 
 /** The water of wells, fountains and troughs. */

@@ -134,59 +134,68 @@ function leaded(lit: boolean): Pane {
   };
 }
 
+/** Lit windows shine as a whole, so what is around the glass is painted as dark as the night. */
+const AT_NIGHT = 0.5;
+
 /** A wooden frame around panes, with a sill below. */
-function framed(panes: Pane, frame: number) {
+function framed(lit: boolean, frame: number) {
+  const panes = leaded(lit);
+  const share = lit ? AT_NIGHT : 1;
   return (u: number, v: number, grain: Grain): void => {
     const opening = inside(u, v, 48, 64, [frame, frame, 48 - frame, 59 - frame * 0.5]);
     const bar = Math.max(1.4 - Math.abs(u * 48 - 24), 1.2 - Math.abs(v * 64 - 24));
     if (opening > 0 && bar < 0) panes(u, v, grain, opening);
-    else if (opening > 0) putWood(grain, u, v, 6, 1.5 + bevel(bar, 1.2), 771);
-    else if (v * 64 > 59) putWood(grain, v, u, 7.4, 4.5, 772);
-    else putWood(grain, u, v, 5.8, 2.6 + bevel(Math.min(-opening, 2), 2), 773);
+    else if (opening > 0) putWood(grain, u, v, 6 * share, 1.5 + bevel(bar, 1.2), 771);
+    else if (v * 64 > 59) putWood(grain, v, u, 7.4 * share, 4.5, 772);
+    else putWood(grain, u, v, 5.8 * share, 2.6 + bevel(Math.min(-opening, 2), 2), 773);
   };
 }
 
-function windowShutters(u: number, v: number, grain: Grain): void {
+const windowShutters = (lit: boolean) => (u: number, v: number, grain: Grain) => {
   const x = Math.abs(u - 0.5) * 48;
   if (x < 11.5) {
-    framed(leaded(false), 4)(0.5 + (u - 0.5) * 1.9, v, grain);
+    framed(lit, 4)(0.5 + (u - 0.5) * 1.9, v, grain);
     return;
   }
   // Shutters with slats in a painted frame.
+  const share = lit ? AT_NIGHT : 1;
   const leaf = Math.min(x - 11.5, 24 - x, v * 64, 64 - v * 64);
   const slat = (v * 16) % 1;
-  put(grain, RAMP.teal, leaf < 2 ? 6.4 : 5.4 + slat * 1.6, leaf < 2 ? 2.6 : 0.8 + slat * 1.6);
-  if (leaf < 0.5) put(grain, RAMP.dark, 3, 0);
-}
+  put(grain, RAMP.teal, (leaf < 2 ? 6.4 : 5.4 + slat * 1.6) * share, leaf < 2 ? 2.6 : 0.8 + slat * 1.6);
+  if (leaf < 0.5) put(grain, RAMP.dark, 3 * share, 0);
+};
 
 /** Stone tracery around a pointed arch of coloured glass. */
-function windowArched(u: number, v: number, grain: Grain): void {
+const windowArched = (lit: boolean) => (u: number, v: number, grain: Grain) => {
   const x = (u - 0.5) * 48;
   const y = v * 64;
+  const share = lit ? AT_NIGHT * 0.7 : 1;
   // Two arcs that meet in a point.
   const arch = y < 30 ? 31 - Math.hypot(Math.abs(x) + 12, y - 30) : Math.min(19 - Math.abs(x), 61 - y);
   if (arch < 0) {
     const grit = noise(u, v, 14, 18, 781);
-    put(grain, RAMP.cream, 8.6 + grit, 3 + bevel(-arch, 2.5) * 1.6 + grit * 0.4);
+    put(grain, RAMP.cream, (8.6 + grit) * share, 3 + bevel(-arch, 2.5) * 1.6 + grit * 0.4);
     return;
   }
   const rose = Math.hypot(x, y - 20);
   const tracery = Math.min(Math.abs(rose - 7.6), rose > 8 ? Math.abs(x) : 9, arch);
   if (tracery < 1) {
-    put(grain, RAMP.cream, 7.5, 2);
+    put(grain, RAMP.cream, 7.5 * share, 2);
     return;
   }
   const petal = Math.floor((Math.atan2(y - 20, x) / Math.PI + 1) * 4);
   const field = rose < 7.6 ? petal : Math.floor(y / 7) * 2 + (x > 0 ? 1 : 0);
   const ramps: Ramp[] = [RAMP.blue, RAMP.red, RAMP.gold, RAMP.blue, RAMP.teal, RAMP.plum];
   const lead = rose > 8 && y % 7 < 0.9;
+  // Candles behind the glass are brightest in its lower middle.
+  const glow = lit ? 4.4 - Math.hypot(x / 16, (y - 40) / 34) * 2.4 : 0;
   put(
     grain,
     lead ? RAMP.dark : ramps[Math.floor(hash(field, 3, 782) * ramps.length)]!,
-    lead ? 3 : 6.4 + hash(field, 1, 783) * 2,
+    lead ? 3 * share : 6.4 + hash(field, 1, 783) * 2 + glow,
     0,
   );
-}
+};
 
 export const OPENINGS = {
   doorPlank: { recipe: doorPlank, ...DOOR },
@@ -195,8 +204,10 @@ export const OPENINGS = {
   doorTemple: { recipe: doorTemple, ...DOOR },
   cityGate: { recipe: cityGate, ...GATE },
   portcullis: { recipe: portcullis, ...GATE },
-  windowLeaded: { recipe: framed(leaded(false), 5), ...WINDOW },
-  windowShutters: { recipe: windowShutters, ...WINDOW },
-  windowArched: { recipe: windowArched, ...WINDOW },
-  windowLit: { recipe: framed(leaded(true), 5), ...WINDOW, glows: true },
+  windowLeaded: { recipe: framed(false, 5), ...WINDOW },
+  windowShutters: { recipe: windowShutters(false), ...WINDOW },
+  windowArched: { recipe: windowArched(false), ...WINDOW },
+  windowLit: { recipe: framed(true, 5), ...WINDOW, glows: true },
+  windowShuttersLit: { recipe: windowShutters(true), ...WINDOW, glows: true },
+  windowArchedLit: { recipe: windowArched(true), ...WINDOW, glows: true },
 } satisfies Record<string, SurfacePicture>;
