@@ -82,15 +82,6 @@ const cloud =
       };
     });
 
-/** A flash in the first frames. */
-const flash = (time: number, ramp: Ramp): Spark[] =>
-  time > 0.4
-    ? []
-    : [
-        { x: SIZE / 2, y: SIZE / 2, radius: 13 * (1 - time * 1.6), ramp, tone: 12 },
-        { x: SIZE / 2, y: SIZE / 2, radius: 9 * (1 - time * 2), ramp: RAMP.cream, tone: 15 },
-      ];
-
 /** Discs along a line from the middle, which gets thinner towards its end. */
 function ray(way: number, from: number, to: number, width: number, ramp: Ramp, tone: number): Spark[] {
   const steps = Math.max(2, Math.ceil((to - from) * 2));
@@ -105,6 +96,19 @@ function ray(way: number, from: number, to: number, width: number, ramp: Ramp, t
       tone: tone + share,
     };
   });
+}
+
+/** A flash with ragged points in the first frames. */
+function flash(time: number, ramp: Ramp): Spark[] {
+  if (time > 0.4) return [];
+  const layer = (size: number, ramp: Ramp, tone: number): Spark[] => [
+    { x: SIZE / 2, y: SIZE / 2, radius: size * 0.42, ramp, tone },
+    ...Array.from({ length: 11 }, (_, point) => {
+      const way = ((point + (point % 2) * 0.4) / 11) * Math.PI * 2;
+      return ray(way, 0, size * (0.62 + ((point * 7) % 5) * 0.13), size * 0.2, ramp, tone);
+    }).flat(),
+  ];
+  return [...layer(17 * (1 - time * 1.6), ramp, 12), ...layer(11 * (1 - time * 2), RAMP.cream, 15)];
 }
 
 /** One shape in layers: each is smaller and lighter than the one behind it. */
@@ -204,28 +208,38 @@ function lightning(time: number, random: RandomSource, far: number): Spark[] {
   // `random` begins the same way in each frame.
   for (let skip = Math.round(time * 40); skip > 0; skip--) random();
   const sparks: Spark[] = [];
-  for (let bolt = 0; bolt < 8; bolt++) {
-    const way = ((bolt + random() * 0.8) / 8) * Math.PI * 2;
-    let [x, y] = [SIZE / 2, SIZE / 2];
-    for (let reach = 0; reach < far * (1 + random()); reach += 3) {
-      const bend = way + (random() - 0.5) * 2;
-      for (let step = 0; step < 6; step++) {
-        x += Math.cos(bend) * 0.6;
-        y += Math.sin(bend) * 0.6;
-        const radius = Math.max(0.45, (1.5 - reach * 0.05) * (1 - time * 0.6));
+  const fork = (x: number, y: number, way: number, left: number, width: number): void => {
+    let [atX, atY, heading] = [x, y, way];
+    let rest = left;
+    while (rest > 0) {
+      // Straight pieces with sharp bends.
+      const long = 2 + random() * 3.5;
+      const bend = heading + (random() - 0.5) * 1.5;
+      const thin = width * (0.35 + (0.65 * rest) / left);
+      for (let step = 0; step < long; step += 0.4) {
+        atX += Math.cos(bend) * 0.4;
+        atY += Math.sin(bend) * 0.4;
         sparks.push(
-          { x, y, radius: radius * 1.9, ramp: RAMP.gold, tone: 11 },
-          { x, y, radius, ramp: RAMP.cream, tone: 15 },
+          { x: atX, y: atY, radius: thin * 2.1, ramp: RAMP.blue, tone: 10 },
+          { x: atX, y: atY, radius: thin, ramp: RAMP.steel, tone: 14.5 },
         );
       }
+      rest -= long;
+      if (width > 0.5 && random() < 0.45)
+        fork(atX, atY, bend + (random() < 0.5 ? -0.9 : 0.9), rest * 0.6, width * 0.6);
+      heading += (random() - 0.5) * 0.5;
     }
+  };
+  for (let bolt = 0; bolt < 6; bolt++) {
+    const way = ((bolt + random() * 0.8) / 6) * Math.PI * 2;
+    fork(SIZE / 2, SIZE / 2, way, far * (0.7 + random() * 0.7), 0.95 * (1 - time * 0.6));
   }
-  return [RAMP.gold, RAMP.cream].flatMap((ramp) => sparks.filter((spark) => spark.ramp === ramp));
+  return [RAMP.blue, RAMP.steel].flatMap((ramp) => sparks.filter((spark) => spark.ramp === ramp));
 }
 
 const bolts: Burst = (time, random) => [
-  ...(time < 0.8 ? lightning(time, random, 11) : []),
-  ...flash(time, RAMP.gold),
+  ...flash(time, RAMP.blue),
+  ...(time < 0.85 ? lightning(time, random, 19) : []),
 ];
 
 /** A star with four points. */
@@ -394,9 +408,9 @@ const FLYING: Record<
       ],
     ),
   shock: (turn, random) => [
-    ...lightning(turn / Math.PI / 2, random, 9),
-    core(6.5, RAMP.gold, 11),
-    core(4.5, RAMP.cream, 15),
+    ...lightning(turn / Math.PI / 2, random, 17),
+    core(5, RAMP.blue, 11),
+    core(3.4, RAMP.cream, 15),
   ],
   magic: (turn) => [
     ...ring(16 + Math.sin(turn) * 1.5, 1.5),
