@@ -46,11 +46,12 @@ export const BEAR: Beast = {
   legs: 0.115,
   foot: { size: 0.15 },
   neck: [0.3, 0.15, 0.21],
-  head: { size: 0.2, muzzle: [0.16, 0.085], ears: 'round' },
+  head: { size: 0.2, muzzle: [0.16, 0.085, fur(RAMP.tan, 9.6)], ears: 'round' },
   tail: { length: 0.12, thick: 0.05, rise: 0 },
   coat: fur(RAMP.wood, 5),
   points: fur(RAMP.wood, 3.8),
   rears: true,
+  snarls: true,
 };
 export const TIGER: Beast = {
   length: 0.95,

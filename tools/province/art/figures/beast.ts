@@ -38,6 +38,8 @@ export interface Beast {
   readonly mane?: Material;
   /** Rears up to strike, as bears and horses do. Other animals leap forward. */
   readonly rears?: boolean;
+  /** Its jaws are always open. */
+  readonly snarls?: boolean;
 }
 
 /** Phase of each leg's step, and the trunk's movement. */
@@ -196,7 +198,13 @@ function head(
   const thick = beast.neck[2];
   const { size } = beast.head;
   const { root, at } = neckOf(beast, shoulders, pose);
-  const { parts, marks } = beastHead(at, beast.head, beast.coat, beast.points ?? beast.coat, pose.jaw);
+  const { parts, marks } = beastHead(
+    at,
+    beast.head,
+    beast.coat,
+    beast.points ?? beast.coat,
+    Math.max(pose.jaw, beast.snarls ? 0.6 : 0),
+  );
   const mane = beast.mane
     ? [
         limb(

@@ -8,7 +8,7 @@ import { ball, blend, limb, type Material, type Part } from '../solids/solid';
 export interface BeastHead {
   /** Half the height of the skull. */
   readonly size: number;
-  readonly muzzle: readonly [length: number, thick: number];
+  readonly muzzle: readonly [length: number, thick: number, material?: Material];
   readonly ears: 'round' | 'pointed' | 'long' | 'hanging' | 'none';
   readonly horns?: readonly [length: number, material: Material];
   readonly tusks?: Material;
@@ -20,6 +20,7 @@ export interface BeastHead {
 
 const BLACK: Material = { ramp: RAMP.dark, tone: 4 };
 const TONGUE: Material = { ramp: RAMP.red, tone: 5 };
+const TOOTH: Material = { ramp: RAMP.cream, tone: 12, shading: 0.4 };
 
 /** `jaw` is how far the mouth is open, 0 to 1. */
 export function beastHead(
@@ -30,21 +31,21 @@ export function beastHead(
   jaw: number,
 ): { parts: Part[]; marks: Mark[] } {
   const { size } = head;
-  const [snout, thick] = head.muzzle;
+  const [snout, thick, muzzle = points] = head.muzzle;
   const front = at.point(0, -size * 0.24, size * 0.5 + snout);
   const chin = at.move(0, -size * 0.3, size * 0.2).pitch(0.12 + jaw * 0.55);
   const parts: Part[] = [
     blend(
       size * 0.35,
       ball(at, [size * 0.82, size * 0.86, size], coat),
-      limb(at.point(0, -size * 0.12, size * 0.4), front, thick * 1.25, thick * 0.85, points),
+      limb(at.point(0, -size * 0.12, size * 0.4), front, thick * 1.25, thick * 0.85, muzzle),
     ),
     limb(
       chin.origin,
       chin.point(0, -size * 0.08, size * 0.2 + snout * 0.92),
       thick * 0.75,
       thick * 0.5,
-      points,
+      muzzle,
     ),
     ball(
       at.move(0, thick * 0.3 - size * 0.24, size * 0.5 + snout + thick * 0.62),
@@ -58,6 +59,15 @@ export function beastHead(
         chin.move(0, size * 0.08, snout * 0.6 + size * 0.2),
         [thick * 0.5, thick * 0.3, snout * 0.35],
         TONGUE,
+      ),
+      ...[1, -1].flatMap((side) =>
+        [0.55, 0.85].map((share) =>
+          ball(
+            chin.move(side * thick * 0.42, thick * 0.62, size * 0.2 + snout * share),
+            [thick * 0.11, thick * 0.24, thick * 0.11],
+            TOOTH,
+          ),
+        ),
       ),
     );
   }

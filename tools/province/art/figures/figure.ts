@@ -1,7 +1,8 @@
 /** Paints all sprites of a figure: every pose from eight sides. */
 
-import type { TextureRecord } from '../../../../src/assets/records';
+import { type Bitmap, MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../../../src/core/codes/textures';
+import { mix, smoothstep } from '../../../../src/core/maths/scalar';
 import { type Model, shoot } from '../solids/shoot';
 
 export interface Figure {
@@ -12,6 +13,10 @@ export interface Figure {
   /** Floats in air or water, so its sprite is cropped at its lowest pixel. */
   readonly floats?: boolean;
   readonly glows?: boolean;
+  /** Partly transparent, most of all at its lower end. */
+  readonly dissolves?: boolean;
+  /** Turns the front view, in radians, for figures that cannot be told from the front. */
+  readonly aside?: number;
   /** Pixels per metre. Figures that are seen from farther away need fewer. */
   readonly perMetre?: number;
 }
@@ -35,17 +40,34 @@ export function paintFigure(figure: Figure, record: number): TextureRecord {
   const models = figure.rests?.(pose)
     ? new Array<Model>(frames).fill(figure.model(pose, 0))
     : Array.from({ length: frames }, (_, frame) => figure.model(pose, frame));
-  const turn = (side / FIGURE_SIDES) * Math.PI * 2;
+  const turn = (side / FIGURE_SIDES) * Math.PI * 2 + (side === 0 ? (figure.aside ?? 0) : 0);
   if (pose === 'dead') {
     // A dead body is always shown from the side: seen from its feet it would be unrecognisable.
     const yaw = Math.PI / 2 + Math.sin(turn) * 0.5;
     return shoot(models, { yaw, pitch: 0.3, perMetre, trimBelow: true });
   }
-  return shoot(models, {
+  const picture = shoot(models, {
     yaw: turn,
     perMetre,
     framesPerSecond: perSecond,
     glows: figure.glows ?? false,
     trimBelow: figure.floats ?? false,
   });
+  return figure.dissolves ? { ...picture, frames: picture.frames.map(dissolve) } : picture;
+}
+
+/** Thresholds that spread holes evenly. */
+const SPREAD = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5];
+/** Shares of holes at the head and at the lower end. */
+const HOLES = [0, 0.82] as const;
+
+/** Punches holes into a picture. */
+function dissolve(picture: Bitmap): Bitmap {
+  const { width, height, data } = picture;
+  const holed = data?.map((index, at) => {
+    const [x, y] = [at % width, Math.floor(at / width)];
+    const share = mix(HOLES[0], HOLES[1], smoothstep(0.3, 1, y / height));
+    return (SPREAD[(y % 4) * 4 + (x % 4)]! + 0.5) / 16 < share ? MASK_INDEX : index;
+  });
+  return { ...picture, data: holed ?? null };
 }

@@ -53,6 +53,8 @@ export interface Look {
   ) => { readonly parts: readonly Part[]; readonly marks: readonly Mark[] };
   /** No legs; `more` can add something else. */
   readonly legless?: boolean;
+  /** Partly transparent, most of all at its lower end. */
+  readonly dissolves?: boolean;
   /** Additional parts. */
   readonly more?: (body: Body, pose: Pose) => readonly Part[];
 }
@@ -160,5 +162,6 @@ export function personFigure(look: Look): Figure {
   return {
     model: (pose, frame) => dress(look, posesOf(pose, bearing)[frame]!),
     rests: (pose) => pose === 'strike' && bearing.fights === 'none',
+    dissolves: look.dissolves ?? false,
   };
 }

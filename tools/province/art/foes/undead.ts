@@ -15,13 +15,31 @@ import type { Mark } from '../solids/render';
 import { ball, limb, type Material, type Part } from '../solids/solid';
 import { skull } from '../things/household';
 
-const ROTTEN: Material = trimmed(
-  { ramp: RAMP.olive, tone: 7.4, grain: 'hide', shading: 0.85 },
-  RAMP.brick,
-  5,
-  (x, y, z) => noise3(x * 15, y * 15, z * 15) > 0.42,
-);
-const RAGS = trimmed(cloth(RAMP.stone, 5), RAMP.olive, 6, (x, y, z) => noise3(x * 11, y * 11, z * 11) > 0.34);
+const ROTTEN: Material = { ramp: RAMP.cream, tone: 6.4, grain: 'hide', shading: 0.9 };
+/** Torn cloth: the skin shows through the holes. */
+const torn = (cloth: Material): Material =>
+  trimmed(cloth, ROTTEN.ramp, 5, (x, y, z) => noise3(x * 13, y * 9, z * 13) > 0.46);
+const RAGS = torn(cloth(RAMP.brick, 4.4));
+const TROUSERS = torn(cloth(RAMP.stone, 3.6));
+
+/** A deep wound from the shoulder to the breast, with the ribs in it. */
+const wound = ({ chest }: Body): Part[] => [
+  limb(chest.point(0.13, 0.11, 0.1), chest.point(0.03, -0.05, 0.135), 0.03, 0.042, {
+    ramp: RAMP.red,
+    tone: 4.4,
+    shading: 0.6,
+  }),
+  ...[0, 1, 2].map((rib) =>
+    limb(
+      chest.point(0.035 + rib * 0.024, -0.045 + rib * 0.05, 0.163 - rib * 0.008),
+      chest.point(0.085 + rib * 0.024, -0.025 + rib * 0.05, 0.15 - rib * 0.008),
+      0.009,
+      0.007,
+      BONE,
+    ),
+  ),
+];
+
 /** Linen bandages. */
 const WRAPPINGS: Material = {
   ...cloth(RAMP.cream, 9),
@@ -70,7 +88,13 @@ function wisp(material: Material) {
   };
 }
 
-const GHOST = mist(RAMP.steel, 10.5);
+const GHOST: Material = { ...mist(RAMP.steel, 9.6), shading: 0.85 };
+const SHROUD: Material = { ...mist(RAMP.steel, 8.2), shading: 1 };
+/** A cold light where the heart was. */
+const coldHeart = ({ chest }: Body): Part[] => [
+  ball(chest.move(0.02, 0, 0.085), [0.075, 0.085, 0.06], glowing(RAMP.teal, 10.5)),
+  ball(chest.move(0.02, 0, 0.12), [0.042, 0.048, 0.04], glowing(RAMP.teal, 14.5)),
+];
 const WRAITH = mist(RAMP.plum, 4);
 const BLOODY = { ramp: RAMP.red, tone: 11, glow: true } as const;
 const PALE: Material = { ramp: RAMP.cream, tone: 11, shading: 0.7 };
@@ -111,8 +135,9 @@ export const UNDEAD_LOOKS: Readonly<Record<number, Look>> = {
     hair: 'tonsure',
     hairColour: [RAMP.dark, 5],
     face: { eyes: { ramp: RAMP.cream, tone: 13, glow: true }, jaw: 1.1 },
-    clothes: { top: RAGS, sleeves: ROTTEN, legs: RAGS, shins: ROTTEN, feet: ROTTEN, belt: null },
+    clothes: { top: RAGS, sleeves: ROTTEN, legs: TROUSERS, shins: ROTTEN, feet: ROTTEN, belt: null },
     bearing: { fights: 'claws', reaching: true, stride: 0.3, lean: 0.1 },
+    more: wound,
   },
   [FOE.Mummy]: {
     skin: WRAPPINGS,
@@ -143,10 +168,11 @@ export const UNDEAD_LOOKS: Readonly<Record<number, Look>> = {
     legless: true,
     hair: 'long',
     hairColour: [RAMP.steel, 12],
-    face: { eyes: { ramp: RAMP.dark, tone: 1, glow: true }, ears: 'none' },
-    clothes: { top: GHOST, legs: GHOST, belt: null },
+    face: { eyes: { ramp: RAMP.teal, tone: 15, glow: true }, ears: 'none' },
+    clothes: { top: GHOST, legs: SHROUD, belt: null },
     bearing: { fights: 'claws', reaching: true, stride: 0.16 },
-    more: wisp(GHOST),
+    more: (body) => [...wisp(SHROUD)(body), ...coldHeart(body)],
+    dissolves: true,
   },
   [FOE.Wraith]: {
     skin: { ramp: RAMP.dark, tone: 3 },

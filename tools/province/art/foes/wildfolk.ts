@@ -309,6 +309,8 @@ export const WILD_LOOKS: Readonly<Record<number, Look>> = {
 
 /** A human trunk in place of a horse's neck. */
 export const centaur: Figure = {
+  // From the front one would see a man in fur trousers.
+  aside: 0.6,
   model: (name: FigurePose, frame) => {
     const coat = fur(RAMP.wood, 5);
     const horse = beastModel(
