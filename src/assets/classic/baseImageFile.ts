@@ -6,10 +6,12 @@ import { bytes, f32, flag, type Layout, list, record, u16 } from './layout';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
 import { packRuns, unpackRuns } from './runLengths';
 
-/** Compression of an image. This build writes the first two. */
+/** Compression of an image. This build writes the first three. */
 export const COMPRESSION_FORMATS = Object.freeze({
   Uncompressed: 0,
   RleCompressed: 2,
+  /** The same as an earlier frame of the picture, whose number is the only byte. */
+  Repeated: 3,
   ImageRle: 0x0108,
   RecordRle: 0x1108,
 });
@@ -86,10 +88,16 @@ export class BaseImageFile {
     return this.#file.guard(record, () => {
       if (frames.length === 0) throw new DataFileError('has no picture');
       const palette = this.#palette;
-      return {
-        ...rest,
-        frames: frames.map((frame) => ({ width, height, data: unpack(frame, width * height), palette })),
-      };
+      const pictures: Bitmap[] = [];
+      for (const frame of frames) {
+        const data =
+          frame.compression === COMPRESSION_FORMATS.Repeated
+            ? pictures[frame.data[0] ?? pictures.length]?.data
+            : unpack(frame, width * height);
+        if (!data) throw new DataFileError('repeats a frame that comes later');
+        pictures.push({ width, height, data, palette });
+      }
+      return { ...rest, frames: pictures };
     });
   }
 
@@ -116,9 +124,15 @@ function unpack(frame: StoredFrame, length: number): Uint8Array {
 export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
   const { frames, ...rest } = picture;
   const first = frames[0] ?? emptyBitmap();
-  const stored = frames.map(({ width, height, data }) => {
+  const isSame = (a: Uint8Array, b: Uint8Array | null) =>
+    a === b || (b !== null && a.every((index, at) => index === b[at]));
+  const stored = frames.map(({ width, height, data }, frame) => {
     if (!data || width !== first.width || height !== first.height || data.length !== width * height) {
       throw new RangeError('frames of one picture must be whole and of one size');
+    }
+    const same = frames.findIndex((earlier) => isSame(data, earlier.data));
+    if (same < Math.min(frame, 256)) {
+      return { compression: COMPRESSION_FORMATS.Repeated, data: Uint8Array.of(same) };
     }
     const packed = packRuns(data);
     return packed.length < data.length * MAX_PACKED_FRACTION
