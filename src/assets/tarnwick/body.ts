@@ -73,6 +73,13 @@ export interface Dye {
   readonly from: Ramp;
   readonly to: Ramp;
   readonly lighter: number;
+  /** Its surface pattern instead of the model's own, and a factor on how much it shines. */
+  readonly finish?: Finish | undefined;
+}
+
+export interface Finish {
+  readonly grain: (typeof GRAINS)[number];
+  readonly shine: number;
 }
 
 /** Description of the person to build. */

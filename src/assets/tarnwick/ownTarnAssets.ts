@@ -5,11 +5,12 @@
  */
 
 import { RAMP, type Ramp } from '../../core/codes/ramps';
-import { GRAINS, type SkinMesh } from './body';
+import { type Dye, GRAINS, type SkinMesh } from './body';
+import { recolour, recolouringOf } from './tarnCharacter';
 
 interface Turned {
-  /** `ahead` moves the ring's middle forward, for bent shapes. */
-  readonly outline: readonly (readonly [height: number, radius: number, ahead?: number])[];
+  /** `ahead` and `aside` move the ring's middle, for bent shapes. */
+  readonly outline: readonly (readonly [height: number, radius: number, ahead?: number, aside?: number])[];
   /** Lies pointing forward from the hand instead of standing upright in it. */
   readonly lies?: boolean;
   /** Index of the ring that follows the second bone, or 'all'. */
@@ -23,57 +24,126 @@ interface Turned {
   readonly leaf?: number;
 }
 
-/** Layers of a flame, each smaller than the one behind it. Sizes are relative to those of a torch. */
-const flame = (foot: number, size: number, colours: readonly [Ramp, Ramp]): readonly Turned[] =>
-  (
-    [
-      [0, 1, colours[0], 8.5],
-      [0.008, 0.68, colours[1], 10.5],
-      [0.015, 0.38, RAMP.cream, 13.5],
-    ] as const
-  ).map(([nearer, share, ramp, shade]) => ({
-    outline: [
-      [0, 0],
-      [0.03, 0.034],
-      [0.07, 0.041],
-      [0.12, 0.026],
-      [0.17, 0.01],
-      [0.21, 0],
-    ].map(([height, radius]) => [foot + height! * size * share, radius! * size * share] as const),
-    ramp,
-    shade,
+/** Layers from the back to the front get brighter. */
+type Tongue = readonly [root: number, lean: number, tall: number, wide: number, layer: 0 | 1 | 2 | 3];
+const TONGUES: readonly Tongue[] = [
+  [-0.016, -0.02, 0.13, 0.013, 0],
+  [0.017, 0.016, 0.15, 0.014, 0],
+  [-0.006, 0.004, 0.215, 0.021, 0],
+  [0.006, -0.03, 0.17, 0.017, 0],
+  [0.01, 0.024, 0.115, 0.013, 1],
+  [-0.009, -0.014, 0.12, 0.014, 1],
+  [0, 0.002, 0.165, 0.0175, 1],
+  [-0.004, -0.006, 0.105, 0.012, 2],
+  [0.006, 0.006, 0.085, 0.0105, 2],
+  [0.001, 0.001, 0.06, 0.008, 3],
+];
+/** A candle burns quietly. */
+const CANDLE_TONGUES: readonly Tongue[] = [
+  [0, 0.006, 0.16, 0.03, 0],
+  [0, 0.004, 0.12, 0.022, 1],
+  [0, 0.002, 0.09, 0.016, 2],
+  [0, 0, 0.055, 0.01, 3],
+];
+/** Width of a tongue at shares of its height. */
+const TONGUE = [
+  [0, 0],
+  [0.06, 0.7],
+  [0.2, 1],
+  [0.42, 0.86],
+  [0.62, 0.52],
+  [0.82, 0.24],
+  [1, 0],
+] as const;
+
+/** Ragged tongues, the brightest in front. Sizes are relative to those of a torch. */
+function flame(
+  foot: number,
+  size: number,
+  [edge, core]: readonly [Ramp, Ramp],
+  tongues = TONGUES,
+): readonly Turned[] {
+  const colours = [
+    [edge, 8],
+    [core, 8.6],
+    [core, 11.6],
+    [RAMP.cream, 14],
+  ] as const;
+  return tongues.map(([root, lean, tall, wide, layer], at) => ({
+    outline: TONGUE.map(([share, width]) => [
+      foot + share * tall * size,
+      width * wide * size,
+      0,
+      // It waves on its way up.
+      (root + lean * share ** 1.5 + Math.sin(share * 5 + at * 2) * 0.004 * share) * size,
+    ]),
+    ramp: colours[layer][0],
+    shade: colours[layer][1],
     glows: true,
-    leaf: nearer * size,
+    leaf: (layer * 0.004 + at * 0.0005) * size,
   }));
+}
 
 const FIRE = [RAMP.red, RAMP.gold] as const;
+
+/** Strips of cloth around the head of a torch, each a little wider than the gap above it. */
+const STRIPS: readonly Turned[] = [0, 1, 2, 3, 4].map((strip) => {
+  const low = 0.145 + strip * 0.026;
+  const wide = 0.0205 + strip * 0.0009;
+  return {
+    outline: [
+      [low - 0.004, wide - 0.004],
+      [low, wide, 0, 0.0012],
+      [low + 0.021, wide + 0.0016, 0, -0.0012],
+      [low + 0.027, wide - 0.003],
+    ],
+    ramp: RAMP.wood,
+    shade: [5, 4, 4.6, 3.4, 2.4][strip]!,
+    grain: 'cloth',
+  };
+});
+/** Embers along the upper edge of the head. */
+const EMBERS: readonly Turned[] = Array.from({ length: 9 }, (_, ember) => {
+  const turn = (ember / 9) * Math.PI * 2;
+  const size = 0.0066 + (ember % 3) * 0.0014;
+  const high = 0.266 + (ember % 2) * 0.006;
+  const place = [Math.sin(turn) * 0.0225, Math.cos(turn) * 0.0225] as const;
+  return {
+    outline: [
+      [high - size, 0, ...place],
+      [high, size, ...place],
+      [high + size, 0, ...place],
+    ],
+    ramp: ember % 3 === 0 ? RAMP.gold : RAMP.red,
+    shade: ember % 3 === 0 ? 9 : 7.5,
+    glows: true,
+  };
+});
 
 const TORCH: readonly Turned[] = [
   {
     outline: [
       [-0.13, 0],
-      [-0.13, 0.013],
-      [0.2, 0.015],
-      [0.2, 0],
+      [-0.13, 0.012],
+      [0.15, 0.0145],
+      [0.15, 0],
     ],
     ramp: RAMP.wood,
     shade: 7,
     grain: 'wood',
   },
+  ...STRIPS,
   {
     outline: [
-      [0.13, 0],
-      [0.14, 0.024],
-      [0.18, 0.033],
-      [0.27, 0.035],
-      [0.285, 0.02],
-      [0.285, 0],
+      [0.272, 0.022],
+      [0.276, 0.014],
+      [0.276, 0],
     ],
     ramp: RAMP.dark,
-    shade: 5,
-    grain: 'cloth',
+    shade: 2,
   },
-  ...flame(0.265, 0.95, FIRE),
+  ...EMBERS,
+  ...flame(0.258, 1, FIRE),
 ];
 
 /** Hangs from the hand by its ring. */
@@ -101,17 +171,36 @@ const LANTERN: readonly Turned[] = [
     shade: 7,
     shine: 0.7,
   },
-  {
-    outline: [
-      [-0.23, 0],
-      [-0.23, 0.05],
-      [-0.12, 0.05],
-      [-0.12, 0],
-    ],
-    ramp: RAMP.gold,
-    shade: 13,
-    glows: true,
-  },
+  // Behind the glass it is brightest around the flame.
+  ...[
+    [-0.23, -0.212, RAMP.gold, 11],
+    [-0.212, -0.176, RAMP.cream, 13.5],
+    [-0.176, -0.15, RAMP.gold, 12.5],
+    [-0.15, -0.12, RAMP.gold, 9.6],
+  ].map(
+    ([low, high, ramp, shade]): Turned => ({
+      outline: [
+        [low!, 0.046],
+        [high!, 0.046],
+      ],
+      ramp: ramp as Ramp,
+      shade: shade!,
+      glows: true,
+    }),
+  ),
+  ...[0, 1, 2, 3, 4, 5].map((bar): Turned => {
+    const turn = ((bar + 0.5) / 6) * Math.PI * 2;
+    const place = [Math.sin(turn) * 0.05, Math.cos(turn) * 0.05] as const;
+    return {
+      outline: [
+        [-0.235, 0.0042, ...place],
+        [-0.115, 0.0042, ...place],
+      ],
+      ramp: RAMP.gold,
+      shade: 6,
+      shine: 0.6,
+    };
+  }),
   {
     outline: [
       [-0.27, 0],
@@ -159,46 +248,90 @@ const CANDLE: readonly Turned[] = [
     ramp: RAMP.cream,
     shade: 11,
   },
-  ...flame(0.125, 0.42, FIRE),
+  ...flame(0.125, 0.42, FIRE, CANDLE_TONGUES),
 ];
 
-/** Metres from the grip to the tips, and from the line between the tips back to the string. */
-const [BOW, STRING] = [0.62, 0.16];
+/** Metres from the line between a bow's tips back to the string. */
+const STRING = 0.16;
 /** Height of the arrow above the grip, as it rests on the fist. */
 const ABOVE = 0.058;
-const BENT: readonly Turned[] = [
-  {
-    outline: [-1, -1, -0.85, -0.6, -0.3, -0.09, 0.09, 0.3, 0.6, 0.85, 1, 1].map((share, ring, { length }) => [
-      share * BOW,
-      ring === 0 || ring === length - 1 ? 0 : 0.014 - 0.008 * Math.abs(share),
-      -STRING * share ** 2,
+
+interface BowShape {
+  /** Metres from the grip to the tips, and thickness of the limbs. */
+  readonly half: number;
+  readonly thick: number;
+  /** How far the tips bend forward again. */
+  readonly recurve: number;
+  readonly wood: readonly [ramp: Ramp, shade: number];
+  /** Places of the metal bands, as shares of a limb. */
+  readonly bands: readonly number[];
+}
+
+const LIMB = [-1, -1, -0.94, -0.85, -0.7, -0.5, -0.3, -0.13, 0.13, 0.3, 0.5, 0.7, 0.85, 0.94, 1, 1];
+
+function bow({ half, thick, recurve, wood: [ramp, shade], bands }: BowShape): readonly Turned[] {
+  const backAt = (share: number) =>
+    -STRING * share ** 2 - recurve * Math.sin(Math.min(1, Math.abs(share)) * Math.PI) * Math.abs(share);
+  const radiusAt = (share: number) => thick * (1 - 0.55 * Math.abs(share));
+  const band = (from: number, to: number, more: number): Turned => ({
+    outline: [from, from, to, to].map((share, ring) => [
+      share * half,
+      ring % 3 === 0 ? 0 : radiusAt(share) + more,
+      backAt(share),
     ]),
-    ramp: RAMP.wood,
-    shade: 7,
-    grain: 'wood',
-  },
-  {
-    outline: [
-      [-0.07, 0],
-      [-0.07, 0.0165],
-      [0.07, 0.0165],
-      [0.07, 0],
-    ],
-    ramp: RAMP.dark,
-    shade: 6,
-    grain: 'hide',
-  },
-  {
-    outline: [
-      [-BOW, 0.0022, -STRING],
-      [ABOVE, 0.0022, -STRING],
-      [BOW, 0.0022, -STRING],
-    ],
-    ramp: RAMP.cream,
-    shade: 9,
-    second: 1,
-  },
-];
+    ramp: RAMP.steel,
+    shade: 6.8,
+    grain: 'metal',
+    shine: 0.5,
+  });
+  return [
+    {
+      outline: LIMB.map((share, ring) => [
+        share * half,
+        ring === 0 || ring === LIMB.length - 1 ? 0 : radiusAt(share),
+        backAt(share),
+      ]),
+      ramp,
+      shade,
+      grain: 'wood',
+    },
+    {
+      outline: [
+        [-0.07, 0],
+        [-0.07, thick + 0.003],
+        [0.07, thick + 0.003],
+        [0.07, 0],
+      ],
+      ramp: RAMP.wood,
+      shade: 3.4,
+      grain: 'hide',
+    },
+    // The metal that a bow is named after: bands around the limbs, and the ends that hold the string.
+    ...[-1, 1].flatMap((side) => [
+      ...bands.map((at) => band(side * at - 0.018, side * at + 0.018, 0.0028)),
+      band(side * 0.965 - 0.035, side * 0.965 + 0.035, 0.002),
+    ]),
+    {
+      outline: [
+        [-half, 0.0022, -STRING],
+        [ABOVE, 0.0022, -STRING],
+        [half, 0.0022, -STRING],
+      ],
+      ramp: RAMP.cream,
+      shade: 9,
+      second: 1,
+    },
+  ];
+}
+
+const SHORT_BOW = bow({
+  half: 0.56,
+  thick: 0.0165,
+  recurve: 0.055,
+  wood: [RAMP.wood, 6],
+  bands: [0.19, 0.36, 0.72],
+});
+const LONG_BOW = bow({ half: 0.8, thick: 0.0145, recurve: 0, wood: [RAMP.tan, 8.4], bands: [0.125, 0.5] });
 const SHAFT: readonly Turned[] = [
   {
     outline: [
@@ -253,8 +386,10 @@ const MODELS: Readonly<Record<string, readonly Turned[]>> = {
   Torch: TORCH,
   Lantern: LANTERN,
   Candle: CANDLE,
-  Bow: BENT,
-  DrawnBow: [...BENT, ...ARROW],
+  bow: SHORT_BOW,
+  drawnBow: [...SHORT_BOW, ...ARROW],
+  longBow: LONG_BOW,
+  drawnLongBow: [...LONG_BOW, ...ARROW],
   ...Object.fromEntries(SPELLS.map((colours, element) => [`spell${element}`, flame(-0.08, 1.1, colours)])),
 };
 export const OWN_BONES = 2;
@@ -274,7 +409,8 @@ export function flameFoot(name: string): number {
   return flame ? flame.outline[0]![0] : 0;
 }
 
-export function ownModel(name: string): SkinMesh {
+/** The dye changes what is of metal. */
+export function ownModel(name: string, dye: Dye | null = null): SkinMesh {
   const positions: number[] = [];
   const normals: number[] = [];
   const looks: number[] = [];
@@ -284,7 +420,7 @@ export function ownModel(name: string): SkinMesh {
     name
   ] ?? []) {
     const deep = leaf === undefined ? 1 : FLAT;
-    for (const [ring, [height, radius, ahead = 0]] of outline.entries()) {
+    for (const [ring, [height, radius, ahead = 0, aside = 0]] of outline.entries()) {
       const [below, above] = [outline[ring - 1] ?? outline[ring]!, outline[ring + 1] ?? outline[ring]!];
       // Perpendicular to the outline.
       const [out, up] = [above[0] - below[0], below[1] - above[1]];
@@ -292,7 +428,7 @@ export function ownModel(name: string): SkinMesh {
       for (let side = 0; side <= SIDES; side++) {
         const turn = (side / SIDES) * Math.PI * 2;
         const [x, z] = [Math.cos(turn), Math.sin(turn)];
-        const place = [x * radius, height, z * radius * deep - (leaf ?? 0) + ahead] as const;
+        const place = [x * radius + aside, height, z * radius * deep - (leaf ?? 0) + ahead] as const;
         const normal = [(x * out) / long, up / long, (z * out) / long] as const;
         // Rotates from upright to lying, without mirroring.
         positions.push(...(lies ? ([place[0], -place[2], place[1]] as const) : place));
@@ -306,10 +442,12 @@ export function ownModel(name: string): SkinMesh {
       }
     }
   }
+  const colours = Uint8Array.from(looks);
+  if (dye) recolour(colours, [recolouringOf(dye)]);
   return {
     positions: Float32Array.from(positions),
     normals: Float32Array.from(normals),
-    looks: Uint8Array.from(looks),
+    looks: colours,
     bones: Uint8Array.from(bones),
     shares: Uint8Array.from(bones, (_, at) => (at % 4 === 0 ? 255 : 0)),
     triangles: Uint16Array.from(triangles),

@@ -1,7 +1,15 @@
 /** Builds a person's mesh from body parts and worn items. */
 
 import { RAMP, SHADES } from '../../core/codes/ramps';
-import type { BodyStock, Clip, Dye, Mount, Skeleton, SkinMesh } from './body';
+import {
+  type BodyStock,
+  type Clip,
+  type Dye,
+  GRAINS,
+  type Mount,
+  type Skeleton,
+  type SkinMesh,
+} from './body';
 import type { Hue } from './tarnItemMap';
 import { readClip, readMesh, readSkeleton } from './tarnNifMesh';
 import { readMaster, Wardrobe } from './tarnNpc';
@@ -62,7 +70,7 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
             colours: [
               ...(look.isPale && layer === null ? PALE : []),
               ...wardrobe.huesOf(recordId),
-              ...(dye ? [hueOf(dye)] : []),
+              ...(dye ? [recolouringOf(dye)] : []),
             ],
             bone: bones[0] ?? null,
           }),
@@ -79,11 +87,22 @@ const PALE: readonly Hue[] = [
   { from: RAMP.tan, to: RAMP.stone, lighter: 1, grain: null },
 ];
 
-const hueOf = ({ from, to, lighter }: Dye): Hue => ({ from, to, lighter, grain: null });
+/** A colour of the data folder or a dye, which may also polish the surface. */
+interface Recolouring extends Hue {
+  readonly shine?: number;
+}
+
+export const recolouringOf = ({ from, to, lighter, finish }: Dye): Recolouring => ({
+  from,
+  to,
+  lighter,
+  grain: finish ? GRAINS.indexOf(finish.grain) : null,
+  shine: finish?.shine ?? 1,
+});
 
 interface Piece {
   readonly mesh: SkinMesh;
-  readonly colours: readonly Hue[];
+  readonly colours: readonly Recolouring[];
   /** The only bone that the piece follows; its vertices are then relative to that bone. Null for skinned pieces. */
   readonly bone: string | null;
 }
@@ -121,13 +140,14 @@ function join(skeleton: Skeleton, pieces: readonly Piece[]): SkinMesh {
 
 const LIGHTEST = SHADES * 16 - 1;
 
-function recolour(looks: Uint8Array, colours: readonly Hue[]): void {
+export function recolour(looks: Uint8Array, colours: readonly Recolouring[]): void {
   for (let at = 0; at < looks.length; at += 4) {
     const ramp = looks[at]! & 15;
-    for (const { from, to, lighter, grain } of colours) {
+    for (const { from, to, lighter, grain, shine = 1 } of colours) {
       if (from !== ramp) continue;
       looks[at] = to + (grain === null ? looks[at]! & 240 : grain * 16);
       looks[at + 1] = Math.min(LIGHTEST, Math.max(0, looks[at + 1]! + lighter * 16));
+      looks[at + 3] = Math.min(255, looks[at + 3]! * shine);
       break;
     }
   }

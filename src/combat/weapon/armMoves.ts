@@ -80,8 +80,8 @@ export const FISTS: ArmMoves = {
 };
 export const LEFT_FIST: ArmKeyframe = [-0.18, -0.19, 0.49, 0.98, 0.12, 0.05, -0.09, -0.24, -0.05];
 
-/** A light in the left hand, held low to leave the view free. */
-export const LIGHT: ArmKeyframe = [-0.24, -0.24, 0.5, 0.06, 1, 0.02, -0.14, -0.18, -0.12];
+/** A light in the left hand, held low to leave the view free: only the fist and what burns above it show. */
+export const LIGHT: ArmKeyframe = [-0.33, -0.3, 0.5, 0.06, 1, 0.02, -0.14, -0.18, -0.12];
 /** It hangs below the hand. */
 export const LANTERN: ArmKeyframe = [-0.27, -0.02, 0.52, 0, 1, 0, -0.16, -0.2, -0.06];
 /** The right hand while casting: gathering and releasing. */

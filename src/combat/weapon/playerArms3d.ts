@@ -9,6 +9,7 @@ import type { Swing } from '../../rules/combat/blow';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
 import { isTwoHanded } from '../../rules/items/weapons';
+import { layerOf } from '../../rules/online/wornLook';
 import {
   BLADE,
   BOW_AIMS,
@@ -60,7 +61,7 @@ const VIEW_HEIGHT_M = 0.66;
 const [INWARDS, GRIP_GAP_M] = [0.78, 0.17];
 const SECOND_ELBOW: Vec3 = [-0.2, -0.14, -0.13];
 /** Lights are drawn smaller to leave the view free. */
-const LIGHT_SIZE = 0.85;
+const LIGHT_SIZE = 0.76;
 const UP: Vec3 = [0, 1, 0];
 const SHIELD_FACES: Vec3 = [0.05, 0.1, 1];
 
@@ -94,7 +95,7 @@ export class PlayerArms3d {
       return;
     }
     if (isUp && draw !== null) {
-      this.#draw(draw, x, y);
+      this.#draw(draw, layerOf(weapon) === 'longBow', x, y);
       return;
     }
     left.isSeen = shield !== null || light !== null || (isUp && (both || !weapon));
@@ -132,13 +133,15 @@ export class PlayerArms3d {
   }
 
   /** The left hand holds the bow, the right one the string. */
-  #draw(draw: number, x: number, y: number): void {
+  #draw(draw: number, isLong: boolean, x: number, y: number): void {
     const { right, left } = this.#arms.hands;
     left.isSeen = true;
     left.isEmpty = right.isEmpty = true;
     setHold(left, blendKeyframes(BOW_LOW, BOW_AIMS, smoothstep(0, 0.5, draw)));
     move(left, x, y);
-    this.#hold(draw > 0 ? 'DrawnBow' : 'Bow', left.place, left.tip, 1);
+    const bow = isLong ? 'longBow' : 'bow';
+    const drawnBow = isLong ? 'drawnLongBow' : 'drawnBow';
+    this.#hold(draw > 0 ? drawnBow : bow, left.place, left.tip, 1);
     this.#second.drawn = draw * STRING_DRAWN;
     right.isSeen = draw > 0;
     setHold(right, blendKeyframes(STRING_HAND, STRING_HAND, 0));

@@ -112,7 +112,7 @@ export class WeaponRig {
   /** Sprite record of empty hands; beasts have claws. */
   claws: number = HANDS_VIEW.fists;
 
-  constructor(private readonly arm: PlayerArm) {
+  constructor(readonly arm: PlayerArm) {
     this.shield = new ShieldHand(arm);
     this.lamp = new LightHand(arm);
   }

@@ -37,14 +37,42 @@ export const PLAYER_LAYERS = [
   'buckler',
   'kiteShield',
   'towerShield',
+  'stiletto',
+  'shortsword',
+  'falchion',
+  'sabre',
+  'longsword',
+  'cutlass',
+  'flamberge',
+  'battleAxe',
+  'flail',
+  'warhammer',
+  'longBow',
 ] as const;
 export type PlayerLayer = (typeof PLAYER_LAYERS)[number];
+
+/** Weapons that are held and swung like another one. Only 3D bodies show them; sprites show that other one. */
+const SIMILAR_WEAPONS: Readonly<Partial<Record<PlayerLayer, PlayerLayer>>> = {
+  stiletto: 'dagger',
+  shortsword: 'sword',
+  falchion: 'sword',
+  sabre: 'sword',
+  longsword: 'sword',
+  cutlass: 'sword',
+  flamberge: 'greatsword',
+  battleAxe: 'axe',
+  flail: 'mace',
+  warhammer: 'mace',
+  longBow: 'bow',
+};
+/** The layer whose animations and sprites a weapon uses. */
+export const heldLike = (layer: PlayerLayer): PlayerLayer => SIMILAR_WEAPONS[layer] ?? layer;
 
 /** `shield` is the round one. Data folders of earlier versions have only that, so it replaces the others there. */
 export const SHIELD_LAYERS: readonly PlayerLayer[] = ['shield', 'buckler', 'kiteShield', 'towerShield'];
 /** The layer to draw if a data folder lacks this one. */
 export const substituteFor = (layer: PlayerLayer): PlayerLayer | null =>
-  layer !== 'shield' && SHIELD_LAYERS.includes(layer) ? 'shield' : null;
+  SIMILAR_WEAPONS[layer] ?? (layer !== 'shield' && SHIELD_LAYERS.includes(layer) ? 'shield' : null);
 
 const FIRST = 2300;
 const ofGender = (gender: Gender): number => (gender === 'female' ? 1 : 0);

@@ -110,6 +110,8 @@ void main() {
       // Lamps are dimmed: one in the other hand is so near that it would overexpose the hands.
       + (isHeld ? lampsOn(vec3(0.0, -0.3, 0.0), normalHere, 0.7) * 0.8 : lampsOn(at, normalHere, 0.45) * 0.85);
   }
+  // Polished metal mirrors all around it, so the colour of one lamp changes it less.
+  light = mix(light, vec3(dot(light, vec3(0.3, 0.55, 0.15))), 0.8 * min(surface.z, 0.7));
   // Glowing parts are as bright in the dark.
   light = mix(vec3(1.5), mix(vec3(0.9), light, body.lit), smoothstep(0.15, 0.3, surface.y)) * body.tint;
   air = airBefore(at);

@@ -2,7 +2,7 @@
 
 import { withIndices } from '../../assets/bitmaps';
 import { type Bitmap, MASK_INDEX } from '../../assets/records';
-import type { Dye } from '../../assets/tarnwick/body';
+import type { Dye, Finish } from '../../assets/tarnwick/body';
 import { CLOTH_RAMP, METAL_RAMP, RAMP, type Ramp, SHADES } from '../../core/codes/ramps';
 
 export const DYES = {
@@ -56,7 +56,7 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.Chain]: [RAMP.steel, -2],
   [DYES.Iron]: [RAMP.stone, -2],
   [DYES.Steel]: [RAMP.steel, 0],
-  [DYES.Silver]: [RAMP.steel, 2],
+  [DYES.Silver]: [RAMP.steel, 3],
   [DYES.Elven]: [RAMP.olive, 2],
   [DYES.Dwarven]: [RAMP.gold, -1],
   [DYES.Mithril]: [RAMP.teal, 2],
@@ -68,10 +68,17 @@ const DYE_RAMPS: Readonly<Record<number, readonly [ramp: Ramp, lighter: number]>
   [DYES.WhiteWood]: [RAMP.cream, 6],
 };
 
+/** Metals that are also told by their surface: rough iron, polished silver. */
+const FINISHES: Readonly<Record<number, Finish>> = {
+  [DYES.Iron]: { grain: 'stone', shine: 0.9 },
+  [DYES.Silver]: { grain: 'smooth', shine: 1.7 },
+};
+
 /** The same for renderers that recolour by ramps; null if the dye changes nothing. */
 export function dyeOf(dye: number): Dye | null {
   const [to, lighter] = DYE_RAMPS[dye] ?? [];
-  return to === undefined || lighter === undefined ? null : { from: replacedBy(dye), to, lighter };
+  if (to === undefined || lighter === undefined) return null;
+  return { from: replacedBy(dye), to, lighter, finish: FINISHES[dye] };
 }
 function replacedBy(dye: number): Ramp {
   if (dye >= DYES.BlackWood) return RAMP.wood;

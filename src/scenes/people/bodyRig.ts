@@ -29,7 +29,7 @@ export interface BodyState {
   arms: ArmWork;
   /** Progress of a blow or gesture from 0 to 1; null to play it at its own speed. */
   done: number | null;
-  /** The weapon in use. */
+  /** The kind of weapon in use. */
   weapon: PlayerLayer | null;
   /** Name of the light in the left hand. */
   light: string | null;

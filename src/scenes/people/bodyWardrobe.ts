@@ -4,6 +4,7 @@ import type { BodyLook, BodyStock, Mount } from '../../assets/tarnwick/body';
 import { ownModel } from '../../assets/tarnwick/ownTarnAssets';
 import type { Renderer } from '../../render/renderer';
 import type { BodyMesh } from '../../render/types';
+import { DYES, dyeOf } from '../../rules/items/dyes';
 import { Horse3d } from './horseRig';
 
 /**
@@ -90,11 +91,13 @@ export class BodyWardrobe {
     return mount ? new Horse3d(this.renderer, mount, this.saddle(mount)) : null;
   }
 
-  thing(name: string): BodyMesh {
-    let mesh = this.#things.get(name);
+  /** `dye` is the colour of its metal. */
+  thing(name: string, dye: number = DYES.Unchanged): BodyMesh {
+    const key = `${name} ${dye}`;
+    let mesh = this.#things.get(key);
     if (!mesh) {
-      mesh = this.renderer.createBodyMesh(ownModel(name));
-      this.#things.set(name, mesh);
+      mesh = this.renderer.createBodyMesh(ownModel(name, dyeOf(dye)));
+      this.#things.set(key, mesh);
     }
     return mesh;
   }

@@ -1,7 +1,7 @@
 /** What the player's body is doing now: for their own figure, and for other players. */
 
 import { hasOwnModel } from '../../assets/tarnwick/ownTarnAssets';
-import type { Footing } from '../../core/codes/players';
+import { type Footing, heldLike } from '../../core/codes/players';
 import { STAND_HEIGHT } from '../../player/bodySizes';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
@@ -78,7 +78,8 @@ export class OwnBearing {
     const { weapon, phase, share } = arm;
     if (weapon !== this.#held) {
       this.#held = weapon;
-      now.weapon = layerOf(weapon);
+      const layer = layerOf(weapon);
+      now.weapon = layer && heldLike(layer);
     }
     now.arms = phase === 'casting' ? 'cast' : 'attack';
     const struck = now.weapon === 'bow' ? DRAWN : STRUCK;

@@ -6,6 +6,9 @@ import type { WeaponRig } from '../../combat/weapon/weaponRig';
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Body } from '../../render/types';
+import { DYES } from '../../rules/items/dyes';
+import { itemDyeColor } from '../../rules/items/equipRules';
+import { isBow } from '../../rules/items/weapons';
 import { playerBuildOpts } from '../../rules/online/buildOptions';
 import { Person3d } from '../../scenes/people/person3d';
 import { setTarnwickArms, setTarnwickProblem } from '../../systems/packs/tarnwickData';
@@ -53,7 +56,7 @@ export class OwnArms {
   }
 
   #dress(): void {
-    const look = playerBuildOpts(this.world.player, 'drawn');
+    const look = playerBuildOpts(this.world.player, 'drawn', this.rig.arm.weapon);
     const key = JSON.stringify(look);
     if (key === this.#options && !this.#round.isOutdated) return;
     // Other files may have a different skeleton.
@@ -102,7 +105,8 @@ export class OwnArms {
 
   #take(name: string): Body {
     const { renderer, wardrobe } = this.world;
-    const model = wardrobe.thing(name);
+    const { weapon } = this.rig.arm;
+    const model = wardrobe.thing(name, isBow(weapon) ? itemDyeColor(weapon) : DYES.Unchanged);
     this.#thing ??= renderer.createBody(model, OWN_BONES);
     this.#thing.mesh = model;
     return this.#thing;

@@ -9,6 +9,7 @@ import { figureArchive, PERSON_LOOKS, type PersonLook } from '../../../src/core/
 import { CLIMATE } from '../../../src/core/codes/places';
 import {
   FIGURE_SETS,
+  heldLike,
   PLAYER_LAYERS,
   playerBodyArchive,
   playerLayerArchive,
@@ -174,7 +175,7 @@ hang(ITEM_WORLD_ARCHIVE, ITEM_TEMPLATES.length, paintLyingItem);
 for (const gender of ['male', 'female'] as const) {
   hang(paperBodyArchive(gender), RACE_KEYS.length, (record) => paintDollBody(record, gender));
   hang(paperWornArchive(gender), ITEM_TEMPLATES.length, (record) => paintWornItem(record, gender));
-  for (const layer of PLAYER_LAYERS)
+  for (const layer of PLAYER_LAYERS.filter((layer) => heldLike(layer) === layer))
     hang(playerLayerArchive(layer, gender), recordsOfLayer(layer), (record) =>
       paintPlayerLayer(layer, gender, record),
     );

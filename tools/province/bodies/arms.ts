@@ -3,32 +3,22 @@
 import type { SkinMesh } from '../../../src/assets/tarnwick/body';
 import type { PartName } from '../../../src/assets/tarnwick/tarnItemMap';
 import type { PlayerLayer } from '../../../src/core/codes/players';
-import { shield, type Weapon, weapon } from '../art/figures/arms';
-import { BLADE, cloth, DARK_LEATHER, GOLD, LEATHER, STEEL, WOOD } from '../art/figures/materials';
+import { type Shield, shield } from '../art/figures/arms';
+import { cloth, LEATHER, STEEL, WOOD } from '../art/figures/materials';
 import { RAMP } from '../art/palette';
 import { Frame } from '../art/solids/frame';
-import { limb, type Material, type Part, turned } from '../art/solids/solid';
+import { limb, type Part, turned } from '../art/solids/solid';
 import type { Pieces } from '../formats/bodies';
 import { singleBone } from './boneWeights';
 import { toSkinMesh } from './skinMesh';
+import type { Hull } from './surfaces/hull';
 import { meshParts } from './surfaces/meshParts';
+import { type ForgedWeapon, scabbardHull, weaponHull } from './weapons';
 
-type Place = readonly [part: PartName, parts: readonly Part[]];
+type Place = readonly [part: PartName, surface: () => Hull];
 
 const WITHIN = 0.0012;
 const HERE = new Frame([0, 0, 0]);
-const arm = (kind: Weapon, at = HERE): readonly Part[] => weapon(kind, at, BLADE, GOLD);
-
-/** A scabbard with its mouth and tip. */
-function scabbard(from: number, to: number, wide: number): readonly Part[] {
-  const bar = (low: number, high: number, more: number, stuff: Material) =>
-    limb([0, low, 0], [0, high, 0], wide + more, wide * 0.75 + more, stuff, { flat: 1.9 });
-  return [
-    bar(from, to, 0, DARK_LEATHER),
-    bar(from, from + 0.03, 0.002, GOLD),
-    bar(to - 0.05, to + 0.01, 0.0015, GOLD),
-  ];
-}
 
 /** Worn across the back, with the arrows over the right shoulder. */
 function quiver(): readonly Part[] {
@@ -55,47 +45,65 @@ function quiver(): readonly Part[] {
   ];
 }
 
-/** One mesh for both positions: in the hand, and where the weapon is carried. */
-const carried = (kind: Weapon, at: 'atHip' | 'onBack'): readonly Place[] => {
-  const own = arm(kind);
+/** One surface for both positions: in the hand, and where the weapon is carried. */
+const carried = (name: ForgedWeapon, at: 'atHip' | 'onBack'): readonly Place[] => {
+  const own = () => weaponHull(name, HERE);
   return [
     ['weapon', own],
     [at, own],
   ];
 };
+const inScabbard = (name: ForgedWeapon): readonly Place[] => [
+  ...carried(name, 'atHip'),
+  ['scabbard', () => scabbardHull(name, HERE)],
+];
 /** The back bone starts above the shoulder, so long weapons are moved down along it. */
-const lowered = (by: number) => HERE.move(0, by, 0);
+const lowered = (name: ForgedWeapon, part: 'weapon' | 'held', by: number): readonly Place[] => [
+  [part, () => weaponHull(name, HERE)],
+  ['onBack', () => weaponHull(name, HERE.move(0, by, 0))],
+];
+const withQuiver = (name: ForgedWeapon, by: number): readonly Place[] => [
+  ...lowered(name, 'held', by),
+  ['quiver', () => meshParts(quiver(), { within: WITHIN })],
+];
+const strapped = (kind: Shield): readonly Place[] => [
+  ['shield', () => meshParts(shield(kind, HERE, STEEL, STEEL), { within: WITHIN })],
+];
 
 const KINDS = {
-  dagger: [...carried('dagger', 'atHip'), ['scabbard', scabbard(0.07, 0.33, 0.015)]],
-  sword: [...carried('sword', 'atHip'), ['scabbard', scabbard(0.07, 0.75, 0.0165)]],
+  dagger: inScabbard('dagger'),
+  stiletto: inScabbard('stiletto'),
+  shortsword: inScabbard('shortsword'),
+  falchion: inScabbard('falchion'),
+  sword: inScabbard('sword'),
+  sabre: inScabbard('sabre'),
+  longsword: inScabbard('longsword'),
+  cutlass: inScabbard('cutlass'),
   greatsword: carried('greatsword', 'onBack'),
+  flamberge: carried('flamberge', 'onBack'),
   axe: carried('axe', 'atHip'),
+  battleAxe: carried('battleAxe', 'onBack'),
   mace: carried('mace', 'atHip'),
-  staff: [
-    ['weapon', arm('staff')],
-    ['onBack', arm('staff', lowered(0.24))],
-  ],
-  bow: [
-    ['held', arm('bow')],
-    ['onBack', arm('bow', lowered(0.34))],
-    ['quiver', quiver()],
-  ],
-  shield: [['shield', shield('round', HERE, STEEL, STEEL)]],
-  buckler: [['shield', shield('buckler', HERE, STEEL, STEEL)]],
-  kiteShield: [['shield', shield('kite', HERE, STEEL, STEEL)]],
-  towerShield: [['shield', shield('tower', HERE, STEEL, STEEL)]],
+  flail: carried('flail', 'onBack'),
+  warhammer: carried('warhammer', 'onBack'),
+  staff: lowered('staff', 'weapon', 0.24),
+  bow: withQuiver('bow', 0.34),
+  longBow: withQuiver('longBow', 0.4),
+  shield: strapped('round'),
+  buckler: strapped('buckler'),
+  kiteShield: strapped('kite'),
+  towerShield: strapped('tower'),
 } as const satisfies Partial<Record<PlayerLayer, readonly Place[]>>;
 
 export type Held = keyof typeof KINDS;
 export const ARMS = Object.keys(KINDS) as readonly Held[];
 
 export function armed(layer: Held): Pieces {
-  const meshes = new Map<readonly Part[], SkinMesh>();
-  const meshOf = (parts: readonly Part[]): SkinMesh => {
-    const mesh = meshes.get(parts) ?? toSkinMesh(meshParts(parts, { within: WITHIN }), singleBone('hips'));
-    meshes.set(parts, mesh);
+  const meshes = new Map<() => Hull, SkinMesh>();
+  const meshOf = (surface: () => Hull): SkinMesh => {
+    const mesh = meshes.get(surface) ?? toSkinMesh(surface(), singleBone('hips'));
+    meshes.set(surface, mesh);
     return mesh;
   };
-  return Object.fromEntries(KINDS[layer].map(([part, parts]: Place) => [part, { mesh: meshOf(parts) }]));
+  return Object.fromEntries(KINDS[layer].map(([part, surface]) => [part, { mesh: meshOf(surface) }]));
 }

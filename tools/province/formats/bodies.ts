@@ -18,7 +18,7 @@ import { TEX_SLOT, writeNif } from '../../../src/assets/tarnwick/tarnNifFile';
 import { TURN_STEPS } from '../../../src/assets/tarnwick/tarnNifMesh';
 import { faceId } from '../../../src/assets/tarnwick/tarnNpc';
 import { ARCHIVE_KIND, indexLayout } from '../../../src/assets/tarnwick/tarnQbaFile';
-import { type PlayerLayer, SHIELD_LAYERS } from '../../../src/core/codes/players';
+import { heldLike, type PlayerLayer, SHIELD_LAYERS } from '../../../src/core/codes/players';
 import type { Gender, RaceKey } from '../../../src/core/codes/races';
 
 /**
@@ -125,7 +125,13 @@ export function writeStock(plan: StockPlan): StockFiles {
   for (const { race, gender, pieces } of plan.bodies) add('RACE', race, gender, pieces);
   for (const { race, gender, face, pieces } of plan.heads) add('FACE', faceId(race, face), gender, pieces);
   for (const { layer, gender, pieces, hides } of plan.worn) {
-    add(ARMOUR.has(layer) ? 'ARMO' : ARMS.has(layer) ? 'WEAP' : 'CLOT', layer, gender, pieces, hides);
+    add(
+      ARMOUR.has(layer) ? 'ARMO' : ARMS.has(heldLike(layer)) ? 'WEAP' : 'CLOT',
+      layer,
+      gender,
+      pieces,
+      hides,
+    );
   }
   for (const [id, { kind, model, parts }] of things) {
     const fields = [...parts].flatMap(([name, { male, female }]): Field[] => [
