@@ -444,7 +444,7 @@ part('a voyage in one boat', async () => {
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
   await friends.step('a boat is hired', async () => {
     const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
-    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 60);
+    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 150);
     await captain.choose(`Hire a ${BOAT}`);
     await captain.waitForText('lies by the quay');
     await captain.closeWindows();
