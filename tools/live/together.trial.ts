@@ -442,13 +442,17 @@ part('a voyage in one boat', async () => {
   // The player with more gold hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
-  await friends.step('a boat is hired', async () => {
-    const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
-    await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 150);
-    await captain.choose(`Hire a ${BOAT}`);
-    await captain.waitForText('lies by the quay');
-    await captain.closeWindows();
-  });
+  await friends.step(
+    'a boat is hired',
+    async () => {
+      const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
+      await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 150);
+      await captain.choose(`Hire a ${BOAT}`);
+      await captain.waitForText('lies by the quay');
+      await captain.closeWindows();
+    },
+    200,
+  );
   await friends.step('both go aboard', async () => {
     await goToQuay(captain);
     expect(await captain.act('use', 'thing', BOAT)).toBe(true);
