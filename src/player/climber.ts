@@ -18,6 +18,8 @@ import {
 const HANG_REACH_M = 1.95;
 /** Ledges up to this height are climbed immediately; higher ones are grabbed first. */
 const CHEST_M = 1.35;
+/** The same for a swimmer: the top of a quay above the feet. Nobody is caught in a harbour basin. */
+const QUAY_M = 3.2;
 /** Height range of one ledge probe. */
 const BAND_M = 0.6;
 const SHIMMY_SPEED = 0.9;
@@ -114,7 +116,7 @@ export class Climber implements BodyGuide {
     const length = Math.hypot(wish.x, wish.z);
     const facing: Vec3 = [Math.sin(wish.yaw), 0, Math.cos(wish.yaw)];
     const forwards = length > 0.3 && (wish.x * facing[0] + wish.z * facing[2]) / length > 0.5;
-    if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, CHEST_M + 0.5);
+    if (body.isPlayerSwimming) return forwards && this.#tryLedge(facing, STEP * 0.5, QUAY_M);
     this.#crawling = this.clings && this.#idle === 0 && this.#crawl(facing, wish, seconds, jump);
     if (this.#crawling) return true;
     if (!this.enabled || this.handsFull || this.#idle > 0) return false;

@@ -114,6 +114,17 @@ test('the body swims in deep water, and leaves it at the shore', () => {
   expect(body.grounded).toBe(true);
 });
 
+test('the body climbs out of a harbour basin onto the quay', () => {
+  const world = new SolidWorld();
+  box(world, 'bed', [-20, -6, -20], [20, -5, 20]);
+  box(world, 'quay', [-20, -5, 2], [20, 1.65, 20]);
+  const body = bodyAt(world, [0, -1.4, 0]);
+  body.guide = new Climber(body);
+  body.waterAt = () => 0;
+  run(body, 6, { z: 1 });
+  expect(body.pos[1]).toBeCloseTo(1.65, 1);
+});
+
 test('with water walking the body stays dry, and rises if the spell begins under water', () => {
   const world = new SolidWorld();
   box(world, 'bed', [-20, -5, -20], [20, -4, 20]);
