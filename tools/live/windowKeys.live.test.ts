@@ -81,6 +81,30 @@ test('a held key closes only one window, and buys only once', async () => {
   expect(await count()).toBe(1);
 });
 
+test('what players do most takes two presses at most, and the window names their keys', async () => {
+  const shown = (selector: string) => `document.querySelector('.layer:not([inert]) ${selector}')`;
+  const deeds: readonly (readonly [window: string, keys: readonly string[], done: string])[] = [
+    ['inventory', ['Enter'], `!${shown('.own .item')}.classList.contains('worn')`],
+    ['trade', ['Enter', 'KeyR'], `${shown('.notice')}.textContent === 'A pleasure.'`],
+    ['talk', ['Enter'], 'document.querySelectorAll(".layer").length === 2'],
+    ['travel', ['Enter', 'Enter'], 'document.querySelector(".layer") === null'],
+    ['menu', ['Enter'], 'document.querySelector(".layer") === null'],
+  ];
+  for (const [name, keys, done] of deeds) {
+    await play();
+    if (name === 'menu') await press(page, 'Escape');
+    else await value(page, `turnTo('${name}')`);
+    await until(name, async () => (await count()) === 1 || undefined);
+    const named = await value<string[]>(
+      page,
+      `[...document.querySelectorAll('.layer kbd')].map((key) => key.textContent)`,
+    );
+    expect(named, name).toEqual(expect.arrayContaining(keys.map((key) => key.replace('Key', ''))));
+    for (const key of keys) await press(page, key);
+    await until(`${name}: ${keys.join(', ')}`, async () => (await value<boolean>(page, done)) || undefined);
+  }
+});
+
 test('typed text is still there after closing and reopening the window', async () => {
   const field = () => value<string>(page, 'document.querySelector(".layer:not([inert]) textarea").value');
   const write = () => value(page, 'document.querySelector(".layer:not([inert]) footer button").click()');

@@ -255,8 +255,8 @@ export class Lettering {
   }
 
   /**
-   * Writes a name beside its place where it is free. If no position is free, the name is omitted unless
-   * `always` is set.
+   * Writes a name beside its place where it is free, and not cut by the picture's edge. If there is no such position, the
+   * name is omitted unless `always` is set.
    */
   write(name: string, x: number, y: number, size: number, colour: string, always = false): void {
     const { pen, pixel } = this;
@@ -271,9 +271,10 @@ export class Lettering {
     ].map(
       ([left = 0, base = 0]) => [left - 2, base - size * 0.75, left + width + 2, base + size * 0.25] as const,
     );
+    const whole = boxes.filter(([left, , right]) => left >= 0 && right <= pen.canvas.width);
     const isFree = (box: Box) =>
       this.#taken.every(([l, t, r, b]) => box[0] > r || box[2] < l || box[1] > b || box[3] < t);
-    const box = boxes.find(isFree) ?? (always ? boxes[0] : undefined);
+    const box = whole.find(isFree) ?? (always ? (whole[0] ?? boxes[0]) : undefined);
     if (!box) return;
     this.#taken.push(box);
     const [left, base] = [box[0] + 2, box[3] - size * 0.25];
