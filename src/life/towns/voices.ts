@@ -68,9 +68,12 @@ const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fight
 /** Name of somebody's trade in the building where they work; otherwise null. */
 export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
   if (building === undefined || who?.work !== building) return null;
-  const trade = NAMED.find((named) => named === tradeOf(who.look));
+  const { look } = who;
+  // They speak like all who work for others, and let rooms at night, when the innkeeper sleeps.
+  if (look.startsWith('servant')) return t('person.trade.servant');
+  const trade = NAMED.find((named) => named === tradeOf(look));
   if (trade === undefined) return null;
-  return t(`person.trade.${who.look.startsWith('knight') ? 'knight' : trade}`);
+  return t(`person.trade.${look.startsWith('knight') ? 'knight' : trade}`);
 }
 
 export function voiceOf(speaker: Speaker): Voice {
