@@ -256,6 +256,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
       customer: entity,
       bag: new Map(),
       shop: { building: 9, quality: 8, shelves: stockShop(9, 8, seededRandom(2)) },
+      isNeeded: () => false,
     }),
   repairs: (entity) => {
     const smith = { key: '', name: 'The Keen Edge, Ravenfield', quality: 8 };

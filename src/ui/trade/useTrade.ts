@@ -25,6 +25,8 @@ export interface TradeHost {
   /** The Materials Bag, from which goods can be sold as well. */
   readonly bag: Shelf;
   readonly shop: Shop;
+  /** Items that "Sell all" leaves out. */
+  isNeeded(item: ItemRecord): boolean;
 }
 
 /** Merges stacks that were split for the basket. */
@@ -110,7 +112,9 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
   const all = () => {
     // The tools of gathering and an archer's arrows bring little, and are needed again.
     const shoots = customer.items.some(isBow);
-    const goods = own.filter((item) => !TOOLS.has(item.templateIndex) && !(shoots && isArrow(item)));
+    const isKept = (item: ItemRecord) =>
+      TOOLS.has(item.templateIndex) || (shoots && isArrow(item)) || host.isNeeded(item);
+    const goods = own.filter((item) => !isKept(item));
     const every = goods.every((item) => staged.value.has(item));
     staged.value = new Set(every ? basket.buy : [...basket.buy, ...goods]);
   };

@@ -60,6 +60,9 @@ export class QuickSlots implements QuickShelf {
     stage: HTMLElement,
   ) {
     this.#bar = new QuickBar(stage);
+    world.hands.onQuickKey.answer('quickSlots', (item) =>
+      this.#slots.some((laid) => laid !== null && findQuick(world.player, laid) === item),
+    );
     this.#undo = [
       ...this.#slots.map((_, slot) => input.onPressed(quickAction(slot), () => this.use(slot))),
       input.onPressed('quickWheel', () => this.#openWheel()),

@@ -2,6 +2,7 @@
 
 import { answeredBy } from '../../core/query';
 import type { Vec3 } from '../../core/units';
+import type { ItemRecord } from '../../rules/items/item';
 import type { Thing } from '../../scenes/things';
 import type { Sea } from './sea';
 
@@ -20,6 +21,8 @@ export class Hands {
 
   /** The player is gathering, which takes over the use button. */
   readonly atWork = answeredBy<[], boolean>()('gathering');
+  /** Whether an item lies on a quick key. */
+  readonly onQuickKey = answeredBy<[item: ItemRecord], boolean>()('quickSlots');
   /** Whether the use button attacks. */
   readonly strikesInstead = answeredBy<[], boolean>()('weapon');
   /** Whether the wheel controls something other than the camera distance. */

@@ -109,7 +109,9 @@ export class GuildServices {
       answer: () => {
         const shelves = ledger.shelves(site, world.clock.ownMinutes, ware ?? NOTHING_YET);
         const shop = { building: BUILDING.GuildHall, quality, shelves, buys };
-        mountEnhancedTrade({ title: label, customer: world.player, bag: world.crafts.bag(), shop });
+        const isNeeded = world.hands.onQuickKey;
+        const bag = world.crafts.bag();
+        mountEnhancedTrade({ title: label, customer: world.player, bag, shop, isNeeded });
         return null;
       },
     };

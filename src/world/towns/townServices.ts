@@ -149,7 +149,8 @@ export class TownServices {
         const shelves = ledger.shelves(site, world.clock.ownMinutes);
         const shop = { building: buildingType, quality, shelves };
         const title = world.buildingName(site);
-        mountEnhancedTrade({ title, customer: world.player, bag: world.crafts.bag(), shop });
+        const isNeeded = world.hands.onQuickKey;
+        mountEnhancedTrade({ title, customer: world.player, bag: world.crafts.bag(), shop, isNeeded });
         return null;
       },
     };
@@ -171,6 +172,7 @@ export class TownServices {
           customer: world.player,
           bag: world.crafts.bag(),
           shop: { building, quality: STALL_QUALITY, shelves },
+          isNeeded: world.hands.onQuickKey,
         });
         return null;
       },
