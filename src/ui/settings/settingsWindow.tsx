@@ -111,9 +111,9 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
         note={t('menu.hud.resetNote')}
         onPress={() => resetPrefs(['hudPlaces'])}
       />
+      <QuestRepairRow />
       <Section title={t('options.map.title')} />
       <SectionRows section="Map" />
-      <QuestRepairRow />
     </>
   ),
   others: () => (

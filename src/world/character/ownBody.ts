@@ -22,6 +22,9 @@ const BEHIND_EYES_M = 0.2;
 /** Metres between camera and eye at which the body starts to fade, and at which it is invisible. */
 const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
 
+/** Setting of what players see of themselves in first person. */
+const IN_FIRST_PERSON = 'Graphics.FirstPersonBillboard';
+
 export class OwnBody {
   readonly #round: Person3d;
   readonly #bearing: OwnBearing;
@@ -52,6 +55,12 @@ export class OwnBody {
     return this.#round.body?.visible === true && !this.#round.body.onlyShade;
   }
 
+  /** Swimming and climbing, the body would be in front of the eyes. */
+  get #isUpright(): boolean {
+    const { footing } = this.#bearing.now;
+    return footing === 'ground' || footing === 'air' || footing === 'seat';
+  }
+
   get yaw(): number {
     return this.#bearing.now.yaw;
   }
@@ -80,7 +89,7 @@ export class OwnBody {
     now.yaw = seat?.yaw ?? this.#yaw;
     copyPoint(body.position, world.body.shown);
     body.yaw = now.yaw;
-    const seesSelf = fromWithin && setting<string>('Graphics.FirstPersonBillboard', 'never') === 'visible';
+    const seesSelf = fromWithin && this.#isUpright && setting<string>(IN_FIRST_PERSON, 'never') === 'visible';
     if (seesSelf) {
       body.position[0] -= Math.sin(now.yaw) * BEHIND_EYES_M;
       body.position[2] -= Math.cos(now.yaw) * BEHIND_EYES_M;
