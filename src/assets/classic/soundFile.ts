@@ -3,13 +3,16 @@
 import type { SoundClip } from '../records';
 import { DataFileError } from './bytes';
 import { bytes, flag, record, text, u32 } from './layout';
+import { packSamples, unpackSamples } from './packedSamples';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
 
 export const SOUNDS_FILE = 'SOUNDS.QBA';
-export const SOUNDS_KIND: FileKind = { tag: 'sounds', kind: 'SNDS', version: 1 };
+export const SOUNDS_KIND: FileKind = { tag: 'sounds', kind: 'SNDS', version: 2, oldest: 1 };
+/** Since this version, samples are packed. */
+const PACKED_VERSION = 2;
 
 interface StoredClip extends Omit<SoundClip, 'id' | 'samples'> {
-  /** Signed 16-bit samples. */
+  /** Packed, see `packedSamples`. */
   readonly samples: Uint8Array;
 }
 export const clipLayout = record<StoredClip>('Sound', {
@@ -34,13 +37,13 @@ export class SoundFile {
   getSound(id: number): SoundClip | null {
     const stored = this.#file.read(id, clipLayout);
     if (!stored) return null;
-    this.#file.guard(id, () => {
-      if (stored.samples.length % 2 !== 0) throw new DataFileError('ends within a sample');
+    return this.#file.guard(id, () => {
       if (stored.samplesPerSecond < 4000 || stored.samplesPerSecond > 96000) {
         throw new DataFileError(`plays ${stored.samplesPerSecond} samples a second`);
       }
+      const isPacked = this.#file.version >= PACKED_VERSION;
+      return { ...stored, id, samples: (isPacked ? unpackSamples : plainSamples)(stored.samples) };
     });
-    return { ...stored, id, samples: new Int16Array(stored.samples.buffer as ArrayBuffer) };
   }
 
   static write(records: ReadonlyMap<number, Uint8Array>): Uint8Array<ArrayBuffer> {
@@ -48,8 +51,12 @@ export class SoundFile {
   }
 }
 
+function plainSamples(bytes: Uint8Array): Int16Array {
+  if (bytes.length % 2 !== 0) throw new DataFileError('ends within a sample');
+  return new Int16Array(bytes.buffer as ArrayBuffer);
+}
+
 /** Encodes one sound for the file. */
 export function encodeClip({ samples, ...rest }: SoundClip): Uint8Array<ArrayBuffer> {
-  const raw = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength);
-  return encode(clipLayout, { ...rest, samples: raw });
+  return encode(clipLayout, { ...rest, samples: packSamples(samples) });
 }
