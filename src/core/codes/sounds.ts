@@ -209,7 +209,31 @@ export const SOUND = {
   // Rooms of the story
   GreatBreath: 480,
   KettleSings: 481,
+
+  // Further birds
+  BirdTit: 490,
+  BirdFinch: 491,
+  BirdThrush: 492,
+  BirdRobin: 493,
+  BirdWren: 494,
+  BirdOriole: 495,
 } as const;
+
+/** Birds that sing by day. */
+export const BIRDS: readonly number[] = Object.entries(SOUND).flatMap(([name, sound]) =>
+  name.startsWith('Bird') ? [sound] : [],
+);
+
+/** The second take of a step has a number that is so much higher. */
+const SECOND_TAKE = 200;
+
+/** The numbers under which a sound is recorded: steps have two takes each. Other data folders may lack the second. */
+export const takesOf = (sound: number): readonly number[] =>
+  (sound >= SOUND.StepGrass && sound <= SOUND.StepWater2) ||
+  (sound >= SOUND.StepGravel && sound <= SOUND.StepTile2)
+    ? [sound, sound + SECOND_TAKE]
+    : [sound];
+
 /** Voices of foes, animals and people. */
 export const isVoice = (sound: number): boolean =>
   sound >= 10000 ||
@@ -218,14 +242,30 @@ export const isVoice = (sound: number): boolean =>
   (sound >= SOUND.WhinnyLoud && sound <= SOUND.Moo) ||
   [SOUND.Hah, SOUND.PlayerHurt, SOUND.MeowSoft, SOUND.Vengeance].some((voice) => voice === sound);
 
+/** Blows, hoofs and doors: from the first to the last of each group. */
+const VARYING: readonly (readonly [first: number, last: number])[] = [
+  [SOUND.SwordBlock5, SOUND.SwordBlock1],
+  [SOUND.SwordDefend1, SOUND.SwordClang],
+  [SOUND.SwordClang2, SOUND.SwordClang2],
+  [SOUND.DoorSlam, SOUND.DoorOpen],
+  [SOUND.HoofsWalk, SOUND.HoofsTrot],
+  [SOUND.SwordSwingMiss, SOUND.BiteMiss],
+  [SOUND.BiteHit, SOUND.SwordSmack],
+  [SOUND.DoorLocked, SOUND.GateOpen],
+  [SOUND.SwingHighPitch, SOUND.PlayerHurt],
+];
+
+/** Whether a sound differs in pitch each time. Bells and spells do not. */
+export const variesInPitch = (sound: number): boolean =>
+  isVoice(sound) || VARYING.some(([first, last]) => sound >= first && sound <= last);
+
 /** Sounds under the volume setting "Surroundings": every `…Loop`, and single sounds of the place. */
 const SURROUNDINGS: ReadonlySet<number> = new Set([
   ...Object.entries(SOUND).flatMap(([name, sound]) => (name.endsWith('Loop') ? [sound] : [])),
   SOUND.Thunder1,
   SOUND.Thunder2,
   SOUND.Thunder3,
-  SOUND.BirdWarbler,
-  SOUND.BirdSong,
+  ...BIRDS,
   SOUND.SurfShallow,
   SOUND.SurfDeep,
   SOUND.NoiseEerieSoft,

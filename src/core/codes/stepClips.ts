@@ -1,6 +1,6 @@
 /** File names of recorded footsteps that players can add. The name gives the folder and the sound that it replaces. */
 
-import { SOUND } from './sounds';
+import { SOUND, takesOf } from './sounds';
 
 const HIGH = 'HQ_';
 /** First words that name armour; any other first word names the ground. */
@@ -76,6 +76,6 @@ export function readStepClip(name: string): StepClip | null {
   const kind = kindOf(name);
   const sound = SOUND_OF_CLIP[kind][firstWord(name)];
   if (sound === undefined || !/^[A-Z]{2}_.*_\d$/.test(name)) return null;
-  const sounds = kind === 'landing' ? [sound] : [sound, sound + 1];
+  const sounds = kind === 'landing' ? [sound] : [sound, sound + 1].flatMap(takesOf);
   return { sounds, isLowQuality: footstepSoundFolder(name) === FOLDERS[kind][1] };
 }

@@ -2,7 +2,7 @@
 
 import type { SoundClip } from '../../../src/assets/records';
 import { FOE } from '../../../src/core/codes/foes';
-import { foeVoice, SOUND } from '../../../src/core/codes/sounds';
+import { foeVoice, SOUND, takesOf } from '../../../src/core/codes/sounds';
 import { type Clip, record } from './clips/clip';
 import { FIGHTS } from './clips/fights';
 import { FOE_CLIPS } from './clips/foes';
@@ -22,7 +22,11 @@ const CLIPS: Readonly<Record<number, Clip | undefined>> = {
   ...FOE_CLIPS,
 };
 
-const names = new Map<number, string>(Object.entries(SOUND).map(([name, id]) => [id, name]));
+const names = new Map<number, string>(
+  Object.entries(SOUND).flatMap(([name, id]) =>
+    takesOf(id).map((take, n): [number, string] => [take, n === 0 ? name : `${name}Again`]),
+  ),
+);
 for (const [name, foe] of Object.entries(FOE)) {
   for (const [voice, when] of (['Afar', 'Near', 'Strike'] as const).entries()) {
     names.set(foeVoice(foe, voice as 0 | 1 | 2), `${name}${when}`);

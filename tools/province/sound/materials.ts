@@ -85,7 +85,10 @@ export function creak(seconds: number, jerks: Course, pitch: number, seed = 1): 
 
 /** Small pieces that grind against each other. */
 export function gravel(seconds: number, perSecond: Course, pitch: number, seed = 1): Wave {
-  return filter(clicks(seconds, perSecond, swell(seconds, 0.25), seededRandom(seed)), 'band', pitch, 2.2);
+  // Single clicks are far softer than the thuds that they accompany.
+  const loudness = swell(seconds, 0.25);
+  const pieces = clicks(seconds, perSecond, (time) => 4 * loudness(time), seededRandom(seed));
+  return filter(pieces, 'band', pitch, 2.2);
 }
 
 /** A drop or bubble: a short rising tone. */

@@ -44,6 +44,9 @@ export function silence(seconds: number): Wave {
   return new Float32Array(Math.ceil(seconds * RATE));
 }
 
+/** Envelopes end near zero, and the rest would click. */
+const TONE_FADE_S = 0.005;
+
 export function tone(
   seconds: number,
   pitch: Course,
@@ -64,7 +67,7 @@ export function tone(
           : shape === 'square'
             ? Math.sign(0.5 - turn)
             : Math.abs(turn * 4 - 2) - 1;
-    wave[i] = value * at(loudness, time);
+    wave[i] = value * at(loudness, time) * Math.min(1, (wave.length - i) / (TONE_FADE_S * RATE));
   }
   return wave;
 }
@@ -88,22 +91,32 @@ export function clicks(seconds: number, perSecond: Course, loudness: Course, ran
 
 export type Pass = 'low' | 'band' | 'high';
 
-/** Low-pass, band-pass or high-pass filter. A high `sharpness` resonates at `pitch`. */
+/** Samples between two updates of a filter whose pitch moves. */
+const FILTER_STEP = 8;
+
+/**
+ * Low-pass, band-pass or high-pass filter with two poles. A high `sharpness` resonates at `pitch`. Integrates by the
+ * trapezoidal rule, so that a low-pass or band-pass filter leaves nothing at half the sample rate.
+ */
 export function filter(wave: Wave, pass: Pass, pitch: Course, sharpness = 0.7): Wave {
   const result = new Float32Array(wave.length);
+  const damping = 1 / sharpness;
   let low = 0;
   let band = 0;
-  const damping = 1 / sharpness;
+  let speed = 0;
+  let scale = 0;
   for (let i = 0; i < wave.length; i++) {
-    // Two half steps keep the filter stable at high frequencies.
-    const speed = 2 * Math.sin(Math.PI * Math.min(0.24, at(pitch, i / RATE) / RATE / 2));
-    let high = 0;
-    for (let half = 0; half < 2; half++) {
-      low += speed * band;
-      high = wave[i]! - low - damping * band;
-      band += speed * high;
+    if (i === 0 || (typeof pitch === 'function' && i % FILTER_STEP === 0)) {
+      speed = Math.tan(Math.PI * clamp(at(pitch, i / RATE) / RATE, 0, 0.49));
+      scale = 1 / (1 + speed * (speed + damping));
     }
-    result[i] = pass === 'low' ? low : pass === 'band' ? band * damping : high;
+    const input = wave[i]!;
+    const high = (input - (speed + damping) * band - low) * scale;
+    const newBand = speed * high + band;
+    const newLow = speed * newBand + low;
+    band = speed * high + newBand;
+    low = speed * newBand + newLow;
+    result[i] = pass === 'low' ? newLow : pass === 'band' ? newBand * damping : high;
   }
   return result;
 }
@@ -170,6 +183,47 @@ export function withReverb(wave: Wave, seconds: number, share: number): Wave {
     room = smeared;
   }
   return room.map((value, i) => (wave[i] ?? 0) * (1 - share) + value * share);
+}
+
+/** Low-pass filter without phase shift that removes everything above `pitch`. A loop goes on at both ends. */
+export function cutAbove(wave: Wave, pitch: number, loops = false): Wave {
+  const reach = Math.round((6 * RATE) / pitch);
+  const shape = Array.from({ length: 2 * reach + 1 }, (_, i) => {
+    const from = i - reach;
+    const window = Math.cos((Math.PI * from) / (2 * reach + 2)) ** 2;
+    const turn = (2 * Math.PI * pitch * from) / RATE;
+    return (from === 0 ? 1 : Math.sin(turn) / turn) * window;
+  });
+  const sum = shape.reduce((all, one) => all + one, 0);
+  const around = new Float32Array(wave.length + 2 * reach);
+  around.set(wave, reach);
+  if (loops) {
+    around.set(wave.slice(-reach));
+    around.set(wave.slice(0, reach), reach + wave.length);
+  }
+  return wave.map((_, i) => {
+    let value = 0;
+    for (let n = 0; n < shape.length; n++) value += around[i + n]! * shape[n]!;
+    return value / sum;
+  });
+}
+
+/** Faster and higher, or slower and lower. */
+export function atSpeed(wave: Wave, speed: number): Wave {
+  const result = new Float32Array(Math.floor(wave.length / speed));
+  for (let i = 0; i < result.length; i++) {
+    const place = i * speed;
+    const before = Math.floor(place);
+    result[i] = wave[before]! + ((wave[before + 1] ?? 0) - wave[before]!) * (place - before);
+  }
+  return result;
+}
+
+/** A loop of `seconds`: what runs over its end goes on at its beginning. */
+export function wrapped(wave: Wave, seconds: number): Wave {
+  const result = silence(seconds);
+  for (let i = 0; i < wave.length; i++) result[i % result.length]! += wave[i]!;
+  return result;
 }
 
 /** Crossfades the end into the beginning, for seamless loops. */

@@ -1,35 +1,45 @@
 /** The definition of a sound clip, and its conversion to samples. */
 
-import { filter, mixed, RATE, type Wave } from '../wave';
+import { loudestMoment } from '../loudness';
+import { cutAbove, filter, mixed, RATE, type Wave } from '../wave';
 
 export interface Clip {
   readonly make: () => Wave;
   /** Loudest sample, 0 to 1: shouts are near 1, footsteps far below. */
   readonly peak?: number;
+  /** In LUFS, instead of the peak: for sounds that follow each other and must be equally loud. */
+  readonly loudness?: number;
   readonly loops?: boolean;
-  /** Has no frequencies above 5 kHz, so it is stored at half the sample rate. */
+  /** Heard from afar or through something, so its high frequencies are removed. */
   readonly dull?: boolean;
 }
 
 const FADE_SECONDS = 0.004;
 const SILENT = 0.0012;
+const MAX_PEAK = 0.95;
+
+/** A clip is stored with every second or third sample if that loses at most this share of its energy. */
+const MAX_LOSS = 0.002;
+/** Highest frequency that is kept, as a share of the lower sample rate. */
+const KEPT = 0.42;
 
 export interface Samples {
   readonly samplesPerSecond: number;
   readonly samples: Int16Array;
 }
 
-export function record({ make, peak = 0.8, loops = false, dull = false }: Clip): Samples {
+export function record({ make, peak = 0.8, loudness, loops = false, dull = false }: Clip): Samples {
   const made = make();
   // Filter a loop twice and use the second pass, when the filters have settled.
-  let wave = loops
-    ? cleaned(mixed(made, { wave: made, start: made.length / RATE }), dull).slice(made.length)
-    : cleaned(made, dull);
-  let loudest = 1e-6;
-  for (const value of wave) loudest = Math.max(loudest, Math.abs(value));
-  const gain = peak / loudest;
-  if (!loops) wave = trimmed(wave, SILENT / gain);
-  const step = dull ? 2 : 1;
+  const steady = loops
+    ? filter(mixed(made, { wave: made, start: made.length / RATE }), 'high', LOWEST_HERTZ).slice(made.length)
+    : filter(made, 'high', LOWEST_HERTZ);
+  const highest = Math.max(1e-6, peakOf(steady));
+  const gain =
+    loudness === undefined
+      ? peak / highest
+      : Math.min(MAX_PEAK / highest, 10 ** ((loudness - loudestMoment(steady, RATE)) / 20));
+  const [wave, step] = thinned(loops ? steady : trimmed(steady, SILENT / gain), loops, dull);
   const samples = new Int16Array(Math.floor(wave.length / step));
   const fade = Math.round((FADE_SECONDS * RATE) / step);
   for (let i = 0; i < samples.length; i++) {
@@ -40,10 +50,21 @@ export function record({ make, peak = 0.8, loops = false, dull = false }: Clip):
   return { samplesPerSecond: RATE / step, samples };
 }
 
-/** Removes inaudible low frequencies and, for half the sample rate, high ones. */
-function cleaned(wave: Wave, dull: boolean): Wave {
-  const steady = filter(wave, 'high', 28);
-  return dull ? filter(filter(steady, 'low', 4600), 'low', 4600) : steady;
+/** Lower frequencies are inaudible. */
+const LOWEST_HERTZ = 28;
+
+const peakOf = (wave: Wave): number => wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
+const energyOf = (wave: Wave): number => wave.reduce((sum, value) => sum + value ** 2, 0);
+
+/** Every how many samples are enough for the wave, and the wave without the frequencies that get lost. */
+function thinned(wave: Wave, loops: boolean, dull: boolean): readonly [wave: Wave, step: number] {
+  const allowed = energyOf(wave) * MAX_LOSS;
+  for (const step of [3, 2]) {
+    const low = cutAbove(wave, (KEPT * RATE) / step, loops);
+    const lost = energyOf(wave.map((value, i) => value - low[i]!));
+    if (lost < allowed || (dull && step === 2)) return [low, step];
+  }
+  return [wave, 1];
 }
 
 /** Removes silence at the end. */

@@ -100,7 +100,7 @@ export const FIGHTS: Readonly<Record<number, Clip>> = {
       mixed(wood(190, 0.2, 22), { wave: metal(330, 0.3, 0.5, 22), loudness: 0.5 }, thud(80, 0.2, 22)),
     peak: 0.8,
   },
-  [SOUND.FistSmackDeep]: { make: () => slap(80, 23), peak: 0.75, dull: true },
+  [SOUND.FistSmackDeep]: { make: () => slap(80, 23), peak: 0.75 },
   [SOUND.FistSmackHigh]: { make: () => slap(150, 24), peak: 0.7 },
   [SOUND.SwordSmack]: {
     make: () => mixed(cut(25), { wave: metal(1500, 0.14, 0.5, 25), loudness: 0.25 }),

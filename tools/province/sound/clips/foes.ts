@@ -1,11 +1,11 @@
 /** Three sounds for each foe: in the distance, nearby, and striking. */
 
-import { FOE } from '../../../../src/core/codes/foes';
+import { FIRST_HUMAN_FOE, FOE } from '../../../../src/core/codes/foes';
 import { foeVoice } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, fire, gravel, metal, stone, swish, thud, wood } from '../materials';
 import { synthesiseVoice, type Vowel } from '../voice';
-import { filter, mixed, noise, points, silence, swell, type Wave, withReverb } from '../wave';
+import { filter, mixed, noise, points, shaped, silence, swell, type Wave, withReverb } from '../wave';
 import type { Clip } from './clip';
 
 type Voices = readonly [afar: () => Wave, near: () => Wave, strike: () => Wave];
@@ -18,18 +18,28 @@ interface Throat {
   readonly vowels?: readonly Vowel[];
   /** Relative length of its calls; 1 is normal. */
   readonly slow?: number;
+  /** When a call is highest, as a share of its length, and how high. */
+  readonly top?: readonly [when: number, pitch: number];
 }
 
 /** Calls in the distance, quiet sounds nearby, and loud ones when striking. */
 function throat(
-  { pitch, size, growl, breath = 0.25, vowels = ['o', 'a', 'o'], slow = 1 }: Throat,
+  {
+    pitch,
+    size,
+    growl,
+    breath = 0.25,
+    vowels = ['o', 'a', 'o'],
+    slow = 1,
+    top: [when, height] = [0.3, 1],
+  }: Throat,
   seed: number,
 ): Voices {
   const say =
     (seconds: number, from: number, top: number, to: number, loud: number, rough: number) => (): Wave =>
       synthesiseVoice({
         seconds,
-        pitch: points([0, pitch * from], [seconds * 0.3, pitch * top], [seconds, pitch * to]),
+        pitch: points([0, pitch * from], [seconds * when, pitch * top * height], [seconds, pitch * to]),
         vowels,
         loudness: (time) => loud * swell(seconds, 0.3)(time),
         size,
@@ -75,7 +85,7 @@ const rattling =
   };
 const bones = rattling(720, 7, (pitch, n) => wood(pitch, 0.06, n));
 const plates = rattling(300, 4, (pitch, n) => metal(pitch, 0.3, 0.6, n));
-const ice = rattling(2300, 9, (pitch, n) => metal(pitch, 0.12, 0.5, n));
+const ice = rattling(1500, 9, (pitch, n) => metal(pitch, 0.12, 0.5, n));
 const squeaks = (pitch: number): Voices =>
   [3, 2, 1].map(
     (count, index) => () =>
@@ -96,22 +106,30 @@ const squeaks = (pitch: number): Voices =>
       ),
   ) as unknown as Voices;
 
-/** Human foes shout. Their voices differ slightly, so that a group does not sound alike. */
+const WOMEN: readonly number[] = [FOE.Sorceror, FOE.Healer, FOE.Acrobat, FOE.Assassin, FOE.Ranger];
+const SHOUTS: readonly (readonly Vowel[])[] = [
+  ['e', 'a'],
+  ['o', 'u', 'o'],
+  ['a', 'a', 'o'],
+  ['i', 'e'],
+  ['u', 'a'],
+];
+
+/** Human foes shout. Each kind has a voice of its own: the properties below are spread evenly over all kinds. */
 const person = (foe: number): Voices => {
-  const female = [FOE.Sorceror, FOE.Healer, FOE.Acrobat, FOE.Assassin, FOE.Ranger].some((id) => id === foe);
-  const random = seededRandom(foe);
+  const female = WOMEN.includes(foe);
+  const kind = foe - FIRST_HUMAN_FOE;
+  const spread = (step: number) => ((kind * step) % 18) / 17;
+  const [pitch, size, growl, when] = [spread(11), spread(5), spread(7), spread(13)];
   return throat(
     {
-      pitch: (female ? 235 : 128) * (0.88 + random() * 0.26),
-      size: (female ? 0.86 : 1) * (0.95 + random() * 0.12),
-      growl: 0.25 + random() * 0.3,
-      vowels: [
-        ['e', 'a'],
-        ['a', 'a', 'o'],
-        ['o', 'a'],
-        ['a', 'e'],
-      ][foe % 4] as Vowel[],
-      slow: 0.72,
+      pitch: female ? 190 + 90 * pitch : 95 + 70 * pitch,
+      size: (female ? 0.78 : 0.9) + (female ? 0.14 : 0.22) * size,
+      growl: 0.1 + 0.6 * growl,
+      breath: 0.1 + 0.45 * when,
+      vowels: SHOUTS[(kind + Math.floor(kind / SHOUTS.length)) % SHOUTS.length]!,
+      slow: 0.6 + 0.3 * growl,
+      top: [0.15 + 0.6 * when, 0.85 + 0.45 * size],
     },
     foe,
   );
@@ -135,7 +153,7 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
   [FOE.GrizzleyBear]: () => throat({ pitch: 64, size: 1.9, growl: 0.9, slow: 1.2 }, 4),
   [FOE.SabretoothTiger]: () =>
     throat({ pitch: 78, size: 1.55, growl: 1, breath: 0.4, vowels: ['a', 'o', 'a'] }, 5),
-  [FOE.Spider]: () => layered(hiss(2600, 6), (index) => gravel(0.7, index === 2 ? 500 : 240, 2100, 6), 2),
+  [FOE.Spider]: () => layered(hiss(2600, 6), (index) => gravel(0.7, index === 2 ? 500 : 240, 2100, 6), 0.5),
   [FOE.Orc]: () => throat(ORC, 7),
   [FOE.Centaur]: () => throat({ pitch: 112, size: 1.2, growl: 0.4, vowels: ['e', 'a', 'o'] }, 8),
   [FOE.Werewolf]: () =>
@@ -166,7 +184,7 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
           loudness: index === 2 ? 1.4 : 0.3,
         }),
     ) as unknown as Voices,
-  [FOE.OrcSergeant]: () => throat({ ...ORC, pitch: 80 }, 12),
+  [FOE.OrcSergeant]: () => throat({ ...ORC, pitch: 70, size: 1.45, vowels: ['o', 'a'], top: [0.6, 0.9] }, 12),
   [FOE.Harpy]: () => throat({ pitch: 620, size: 0.74, growl: 0.75, vowels: ['i', 'a', 'e'] }, 13),
   [FOE.Wereboar]: () => throat({ pitch: 92, size: 1.3, growl: 1, breath: 0.5, vowels: ['o', 'e', 'o'] }, 14),
   [FOE.SkeletalWarrior]: () => [0, 1, 2].map((index) => () => bones(index)) as unknown as Voices,
@@ -180,12 +198,13 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
     ),
   [FOE.Mummy]: () =>
     throat({ pitch: 72, size: 1.1, growl: 0.5, breath: 0.75, slow: 1.3, vowels: ['m', 'a', 'm'] }, 19),
-  [FOE.GiantScorpion]: () => layered(hiss(1900, 20), () => gravel(0.7, 300, 1400, 20), 2.4),
-  [FOE.OrcShaman]: () => throat({ ...ORC, pitch: 104, growl: 0.6, vowels: ['u', 'i', 'a', 'o'] }, 21),
+  [FOE.GiantScorpion]: () => layered(hiss(1900, 20), () => gravel(0.7, 300, 1400, 20), 0.6),
+  [FOE.OrcShaman]: () =>
+    throat({ ...ORC, pitch: 118, size: 1.05, growl: 0.5, breath: 0.5, vowels: ['u', 'i', 'a', 'o'] }, 21),
   [FOE.Gargoyle]: () =>
     layered(
       throat({ pitch: 66, size: 1.6, growl: 0.8 }, 22),
-      (index) => (index === 2 ? stone(22, 2.5) : gravel(0.8, 240, 600, 22)),
+      (index) => (index === 2 ? stone(22, 2.5) : shaped(gravel(0.8, 240, 600, 22), 0.25)),
       1.4,
     ),
   [FOE.Wraith]: () =>
@@ -280,21 +299,13 @@ const VOICES: Readonly<Record<number, () => Voices>> = {
     ),
 };
 
-const LOUDNESS = [0.4, 0.5, 0.75] as const;
+/** Loudness of each voice in LUFS, the same for all foes. */
+const LOUDNESS = [-20, -20, -17] as const;
+/** In LU, for foes whose voices pierce. */
+const SOFTER: Readonly<Record<number, number>> = { [FOE.IceAtronach]: 3, [FOE.FrostDaedra]: 3 };
 
-/** Voices without high frequencies. */
-const DEEP: readonly number[] = [
-  FOE.GrizzleyBear,
-  FOE.Giant,
-  FOE.Zombie,
-  FOE.Mummy,
-  FOE.Orc,
-  FOE.OrcSergeant,
-  FOE.OrcWarlord,
-  FOE.FleshAtronach,
-  FOE.DaedraLord,
-  FOE.SeaSerpent,
-];
+/** Their voices have no low frequencies. */
+const SQUEAKING: readonly number[] = [FOE.GiantRat, FOE.GiantBat];
 
 export const FOE_CLIPS: Readonly<Record<number, Clip>> = Object.fromEntries(
   Object.values(FOE).flatMap((foe) =>
@@ -302,9 +313,9 @@ export const FOE_CLIPS: Readonly<Record<number, Clip>> = Object.fromEntries(
       foeVoice(foe, voice),
       {
         make: () => (VOICES[foe]?.() ?? person(foe))[voice](),
-        peak: LOUDNESS[voice],
-        // Only the blow needs high frequencies, because it is heard from close up.
-        dull: voice < 2 || DEEP.includes(foe),
+        loudness: LOUDNESS[voice] - (SOFTER[foe] ?? 0),
+        // Only the blow is always heard from close up.
+        dull: voice < 2 && !SQUEAKING.includes(foe),
       } satisfies Clip,
     ]),
   ),

@@ -57,50 +57,6 @@ function kettleSong(): Wave {
   );
 }
 
-/** Heel, then ball of the foot. */
-const step =
-  (heel: (seed: number) => Wave, peak: number, dull = false) =>
-  (seed: number): Clip => ({
-    make: () =>
-      mixed(heel(seed), { wave: heel(seed + 7), start: 0.055 + (seed % 3) * 0.008, loudness: 0.45 }),
-    peak,
-    dull,
-  });
-const onGrass = step(
-  (seed) =>
-    mixed(filter(noise(0.13, swell(0.13, 0.25), seed), 'band', 1700 + seed * 60, 0.9), {
-      wave: thud(70, 0.07, seed),
-      loudness: 0.5,
-    }),
-  0.28,
-);
-const onStone = step(
-  (seed) =>
-    mixed(stone(seed, 0.95), {
-      wave: filter(noise(0.05, decay(0.001, 0.03), seed), 'band', 3600, 2),
-      loudness: 0.4,
-    }),
-  0.32,
-);
-const onWood = step(
-  (seed) => mixed(wood(118 + seed * 3, 0.13, seed), { wave: thud(75, 0.09, seed), loudness: 0.6 }),
-  0.34,
-  true,
-);
-const onEarth = step(
-  (seed) => mixed(thud(62, 0.09, seed), { wave: gravel(0.11, 900, 1500, seed), loudness: 1.4 }),
-  0.3,
-);
-const onSnow = step(
-  (seed) =>
-    mixed(gravel(0.17, 2600, 2100 + seed * 40, seed), {
-      wave: filter(noise(0.17, swell(0.17, 0.4), seed), 'band', 900, 1.4),
-      loudness: 0.5,
-    }),
-  0.32,
-);
-const inWater = step((seed) => water(0.3, 9, 620 + seed * 20, seed), 0.4);
-
 export const HOUSE: Readonly<Record<number, Clip>> = {
   [SOUND.Silence]: { make: () => new Float32Array(220), peak: 0 },
   [SOUND.DoorCreaking]: { make: () => creak(1.3, points([0, 26], [0.5, 62], [1.3, 34]), 420, 1), peak: 0.5 },
@@ -108,16 +64,14 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(
         filter(noise(1.1, swell(1.1, 0.5), 2), 'band', 320, 1),
-        { wave: gravel(1.1, 160, 700, 2), loudness: 2.5 },
+        { wave: gravel(1.1, 160, 700, 2), loudness: 0.6 },
         { wave: stone(2, 2.4), start: 1 },
       ),
     peak: 0.6,
-    dull: true,
   },
   [SOUND.DoorSlamRemote]: {
     make: () => withReverb(filter(slam(1.2, 3), 'low', 700), 1.4, 0.6),
     peak: 0.4,
-    dull: true,
   },
   [SOUND.DoorSlam]: { make: () => slam(1, 4), peak: 0.8 },
   [SOUND.DoorOpen]: {
@@ -179,13 +133,12 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
       withReverb(
         mixed(filter(noise(2, swell(2, 0.45), 12), 'low', 260), {
           wave: gravel(2, 260, 520, 12),
-          loudness: 3.4,
+          loudness: 0.85,
         }),
         0.9,
         0.3,
       ),
     peak: 0.7,
-    dull: true,
   },
   [SOUND.RattleMetallic]: {
     make: () => clatter(16, 0.9, (n) => metal(900 + (n % 6) * 130, 0.12, 0.6, n), 13),
@@ -195,7 +148,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(gravel(0.8, 700, 2600, 14), {
         wave: clatter(9, 0.7, (n) => wood(700 + n * 60, 0.04, n), 14),
-        loudness: 0.5,
+        loudness: 1.5,
       }),
     peak: 0.4,
   },
@@ -205,7 +158,6 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
         ...[0, 0.42, 0.84].map((start) => ({ wave: mixed(wood(74, 0.3, 15), thud(50, 0.3, 15)), start })),
       ),
     peak: 0.75,
-    dull: true,
   },
   [SOUND.ClangMedium]: { make: () => metal(520, 0.7, 0.7, 16), peak: 0.6 },
   [SOUND.ClickMedium]: { make: () => latch(1800, 17), peak: 0.4 },
@@ -243,7 +195,6 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     make: () =>
       mixed(...[0, 0.19, 0.38, 0.55].map((start, n) => ({ wave: drop(190 + n * 26, 0.12), start }))),
     peak: 0.4,
-    dull: true,
   },
 
   [SOUND.FootstepJump]: {
@@ -251,7 +202,7 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
     peak: 0.3,
   },
   [SOUND.Land]: {
-    make: () => mixed(thud(58, 0.2, 24), { wave: gravel(0.12, 900, 1400, 24), loudness: 1.2 }),
+    make: () => mixed(thud(58, 0.2, 24), { wave: gravel(0.12, 900, 1400, 24), loudness: 0.6 }),
     peak: 0.5,
   },
   [SOUND.BodyFall]: {
@@ -263,18 +214,6 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
       ),
     peak: 0.65,
   },
-  [SOUND.StepGrass]: onGrass(1),
-  [SOUND.StepGrass2]: onGrass(2),
-  [SOUND.StepStone]: onStone(3),
-  [SOUND.StepStone2]: onStone(4),
-  [SOUND.StepWood]: onWood(5),
-  [SOUND.StepWood2]: onWood(8),
-  [SOUND.StepEarth]: onEarth(7),
-  [SOUND.StepEarth2]: onEarth(9),
-  [SOUND.StepSnow]: onSnow(10),
-  [SOUND.StepSnow2]: onSnow(11),
-  [SOUND.StepWater]: inWater(12),
-  [SOUND.StepWater2]: inWater(13),
   [SOUND.Swim]: { make: () => water(0.8, 22, 480, 27), peak: 0.4 },
   [SOUND.SplashLarge]: { make: () => mixed(water(1.1, 40, 420, 28), thud(60, 0.25, 28)), peak: 0.8 },
   [SOUND.SplashSmall]: { make: () => water(0.5, 16, 800, 29), peak: 0.5 },
@@ -288,12 +227,11 @@ export const HOUSE: Readonly<Record<number, Clip>> = {
       mixed(...[0, 0.13, 0.34, 0.47].map((start, n) => ({ wave: wood(n & 1 ? 320 : 420, 0.07, n), start }))),
     peak: 0.55,
   },
-  [SOUND.BellTower]: { make: () => bell(196, 4.2), peak: 0.7, dull: true },
+  [SOUND.BellTower]: { make: () => bell(196, 4.2), peak: 0.7 },
   [SOUND.LevelUpGong]: {
     make: () =>
       mixed(bell(98, 4.5), { wave: filter(noise(3, swell(3, 0.12), 31), 'band', 900, 0.6), loudness: 0.12 }),
     peak: 0.75,
-    dull: true,
   },
   [SOUND.GreatBreath]: { make: greatBreath, peak: 0.6, dull: true },
   [SOUND.KettleSings]: { make: kettleSong, peak: 0.25 },

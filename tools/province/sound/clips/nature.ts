@@ -5,20 +5,21 @@ import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, fire, metal, thud, wood } from '../materials';
 import { synthesiseVoice } from '../voice';
 import {
-  type Course,
+  atSpeed,
   clicks,
   decay,
   filter,
+  type Layer,
   looped,
   mixed,
   noise,
   points,
   shaped,
-  silence,
   swell,
   tone,
   type Wave,
   withReverb,
+  wrapped,
 } from '../wave';
 import type { Clip } from './clip';
 
@@ -30,9 +31,22 @@ const gusts =
     0.22 * Math.sin((time * 0.9 + seed) / slow) +
     0.16 * Math.sin((time * 2.3 + seed * 3) / slow) +
     0.07 * Math.sin((time * 5.1 + seed) / slow);
-const wind = (seconds: number, pitch: number, whistle: number, seed: number): Wave => {
-  const gust = gusts(seed);
-  return mixed(
+/** Gusts with whole periods in a loop. They are less than 6 dB deep, so that no one notices its length. */
+const breeze =
+  (loopSeconds: number, seed: number) =>
+  (time: number): number => {
+    const sway = (about: number, phase: number) =>
+      Math.sin((2 * Math.PI * time * Math.round(loopSeconds / about)) / loopSeconds + phase);
+    return 0.8 + 0.1 * sway(8, seed) + 0.06 * sway(3, seed * 3) + 0.03 * sway(1.3, seed);
+  };
+const wind = (
+  seconds: number,
+  pitch: number,
+  whistle: number,
+  seed: number,
+  gust: (time: number) => number = gusts(seed),
+): Wave =>
+  mixed(
     filter(noise(seconds, gust, seed), 'band', (time) => pitch * (0.6 + gust(time) * 0.8), 1.3),
     {
       wave: filter(
@@ -44,7 +58,6 @@ const wind = (seconds: number, pitch: number, whistle: number, seed: number): Wa
       loudness: whistle,
     },
   );
-};
 const thunder = (seed: number, near: number): Wave => {
   const rolls = Array.from({ length: 6 }, (_, n) => ({
     wave: filter(noise(1.6, decay(0.02 + n * 0.02, 1.4), seed + n), 'low', 190 - n * 20),
@@ -95,26 +108,89 @@ function song(
     })),
   );
 }
-const WARBLER = song([
-  [0, 0.07, 4100, 5200],
-  [0.1, 0.06, 5200, 4300],
-  [0.19, 0.06, 4700, 5600],
-  [0.28, 0.18, 5000, 3600],
-  [0.5, 0.05, 4400, 5400],
-  [0.58, 0.05, 4400, 5400],
-  [0.66, 0.05, 4400, 5400],
-  [0.74, 0.2, 5300, 4000],
-]);
-const SONGBIRD = song(
-  [
-    [0, 0.16, 2900, 3500],
-    [0.22, 0.13, 3500, 2700],
-    [0.42, 0.24, 3100, 3300],
-    [0.72, 0.1, 3900, 3000],
-    [0.86, 0.28, 2600, 3400],
-  ],
-  1,
-);
+/** Phrases of single birds. */
+const BIRDS: Readonly<Record<number, () => Wave>> = {
+  [SOUND.BirdWarbler]: () =>
+    song([
+      [0, 0.07, 4100, 5200],
+      [0.1, 0.06, 5200, 4300],
+      [0.19, 0.06, 4700, 5600],
+      [0.28, 0.18, 5000, 3600],
+      [0.5, 0.05, 4400, 5400],
+      [0.58, 0.05, 4400, 5400],
+      [0.66, 0.05, 4400, 5400],
+      [0.74, 0.2, 5300, 4000],
+    ]),
+  [SOUND.BirdSong]: () =>
+    song(
+      [
+        [0, 0.16, 2900, 3500],
+        [0.22, 0.13, 3500, 2700],
+        [0.42, 0.24, 3100, 3300],
+        [0.72, 0.1, 3900, 3000],
+        [0.86, 0.28, 2600, 3400],
+      ],
+      1,
+    ),
+  // Two notes, again and again.
+  [SOUND.BirdTit]: () =>
+    song(
+      [0, 0.34, 0.68, 1.02].flatMap((start) => [
+        [start, 0.13, 4700, 4600] as const,
+        [start + 0.16, 0.12, 3500, 3450] as const,
+      ]),
+    ),
+  // Falls faster and faster, and ends with a flourish.
+  [SOUND.BirdFinch]: () =>
+    song([
+      [0, 0.1, 4300, 3900],
+      [0.16, 0.09, 4100, 3700],
+      [0.3, 0.08, 3900, 3500],
+      [0.42, 0.07, 3700, 3300],
+      [0.52, 0.06, 3500, 3100],
+      [0.6, 0.06, 3300, 2900],
+      [0.69, 0.09, 2800, 4200],
+      [0.8, 0.14, 4300, 2700],
+    ]),
+  // Loud phrases, each sung twice.
+  [SOUND.BirdThrush]: () =>
+    song([
+      [0, 0.17, 2300, 2900],
+      [0.2, 0.1, 2900, 2500],
+      [0.5, 0.17, 2300, 2900],
+      [0.7, 0.1, 2900, 2500],
+      [1.15, 0.08, 3300, 2700],
+      [1.25, 0.14, 2600, 3200],
+      [1.55, 0.08, 3300, 2700],
+      [1.65, 0.14, 2600, 3200],
+    ]),
+  [SOUND.BirdRobin]: () =>
+    song(
+      [
+        [0, 0.3, 3900, 3700],
+        [0.34, 0.07, 4600, 5300],
+        [0.43, 0.07, 5200, 4400],
+        [0.56, 0.34, 3300, 2800],
+        [1, 0.06, 4900, 4100],
+        [1.08, 0.2, 4000, 4500],
+      ],
+      0.4,
+    ),
+  [SOUND.BirdWren]: () =>
+    song([
+      [0, 0.1, 4800, 5200],
+      [0.13, 0.1, 5200, 4700],
+      ...Array.from({ length: 12 }, (_, n) => [0.28 + n * 0.045, 0.035, 5000, 4200] as const),
+      [0.86, 0.16, 4400, 5300],
+    ]),
+  // A flute-like call of three notes.
+  [SOUND.BirdOriole]: () =>
+    song([
+      [0, 0.14, 1700, 2100],
+      [0.17, 0.12, 2100, 1600],
+      [0.32, 0.34, 1500, 1900],
+    ]),
+};
 const cricket = (seed: number): Wave =>
   mixed(
     ...[0, 0.045, 0.09, 0.135].map((start) => ({
@@ -123,11 +199,11 @@ const cricket = (seed: number): Wave =>
     })),
   );
 
-/** People talking in the distance, without recognisable words. */
+/** People talking in the distance, without recognisable words. Their voices begin within `seconds`, and may end later. */
 function babble(seconds: number, voices: number, seed: number): Wave {
   const random = seededRandom(seed);
   const vowels = ['a', 'e', 'o', 'i', 'u'] as const;
-  const talk = Array.from({ length: voices }, () => {
+  const talk = Array.from({ length: voices }, (_, voice) => {
     const female = random() < 0.45;
     const pitch = female ? 190 + random() * 60 : 95 + random() * 45;
     const length = 0.7 + random() * 1.3;
@@ -145,9 +221,21 @@ function babble(seconds: number, voices: number, seed: number): Wave {
       breath: 0.25,
       seed: Math.floor(random() * 999),
     });
-    return { wave, start: random() * Math.max(0, seconds - length), loudness: 0.35 + random() * 0.65 };
+    return {
+      wave,
+      start: ((voice + random()) / voices) * seconds,
+      loudness: 0.65 + random() * 0.35,
+    };
   });
-  return withReverb(mixed(silence(seconds), ...talk), 0.5, 0.35).slice(0, silence(seconds).length);
+  return withReverb(mixed(...talk), 0.5, 0.35);
+}
+/** The talk of a full room from farther away, which fills the pauses. */
+const murmur = (seconds: number): Wave => shaped(filter(noise(seconds, 1, 34), 'band', 520, 1.2), 0.3);
+
+/** Enough voices that the talk never ebbs. Each is heard three times, at other speeds and so in other voices. */
+function crowd(seconds: number, voices: number, seed: number): Layer[] {
+  const talk = babble(seconds, voices, seed);
+  return [1, 0.86, 1.14].map((speed, n) => ({ wave: atSpeed(talk, speed), start: n * 7.7 }));
 }
 const laughter = (people: number, seed: number): Wave => {
   const random = seededRandom(seed);
@@ -175,33 +263,52 @@ const laughter = (people: number, seed: number): Wave => {
   });
   return withReverb(mixed(...laughs), 0.5, 0.3);
 };
-const strewn = (seconds: number, count: number, piece: (n: number) => Wave, seed: number, loudness = 1) => {
+/** Single sounds that begin at random times, evenly spread over `seconds`. */
+const strewn = (
+  seconds: number,
+  count: number,
+  piece: (n: number) => Wave,
+  seed: number,
+  loudness = 1,
+): Layer[] => {
   const random = seededRandom(seed);
   return Array.from({ length: count }, (_, n) => ({
     wave: piece(n),
-    start: random() * (seconds - 1.4),
+    start: ((n + random()) / count) * seconds,
     loudness: loudness * (0.3 + random() * 0.7),
   }));
 };
-const loop = (seconds: number, make: (seconds: number) => Wave, peak: number, dull = false): Clip => ({
-  make: () => looped(make(seconds).slice(0, silence(seconds).length), 1),
-  peak,
+
+/**
+ * A sound that goes on without an end. `steady` is noise: its end fades into its beginning, so its gusts must have whole
+ * periods. `single` sounds run over the end and go on at the beginning.
+ */
+const loop = (
+  seconds: number,
+  loudness: number,
+  steady: (seconds: number) => Wave,
+  single: (seconds: number) => readonly (Wave | Layer)[] = () => [],
+  dull = true,
+): Clip => ({
+  make: () => mixed(looped(steady(seconds + 1), 1), wrapped(mixed(...single(seconds)), seconds)),
+  loudness,
   loops: true,
   dull,
 });
 
-const rain = (seconds: number, density: Course): Wave =>
+/** A soft hiss, and drops that strike something near. */
+const rain = (seconds: number): Wave =>
   mixed(
-    { wave: filter(noise(seconds, 1, 41), 'band', 3800, 0.5), loudness: 0.22 },
-    { wave: filter(clicks(seconds, density, 1, seededRandom(42)), 'band', 3100, 1.2), loudness: 1.2 },
+    { wave: filter(filter(noise(seconds, 1, 41), 'band', 1700, 0.5), 'low', 4500), loudness: 0.22 },
+    { wave: filter(clicks(seconds, 900, 1, seededRandom(42)), 'band', 2300, 1.2), loudness: 1 },
+    { wave: filter(clicks(seconds, 60, 1, seededRandom(43)), 'band', 4200, 2.5), loudness: 1.6 },
   );
 
 export const NATURE: Readonly<Record<number, Clip>> = {
   [SOUND.Thunder1]: { make: () => thunder(1, 0.9), peak: 0.95, dull: true },
   [SOUND.Thunder2]: { make: () => thunder(11, 0.4), peak: 0.85, dull: true },
-  [SOUND.Thunder3]: { make: () => thunder(21, 0.1), peak: 0.65, dull: true },
-  [SOUND.BirdWarbler]: { make: () => WARBLER, peak: 0.3 },
-  [SOUND.BirdSong]: { make: () => SONGBIRD, peak: 0.35 },
+  [SOUND.Thunder3]: { make: () => thunder(21, 0.1), peak: 0.65 },
+  ...Object.fromEntries(Object.entries(BIRDS).map(([sound, make]) => [sound, { make, loudness: -14.5 }])),
   [SOUND.Crickets]: {
     make: () => mixed(...[0, 0.31, 0.62, 0.93].map((start) => ({ wave: cricket(1), start }))),
     peak: 0.22,
@@ -241,7 +348,6 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         0.4,
       ),
     peak: 0.6,
-    dull: true,
   },
   [SOUND.WhinnyLoud]: {
     make: () =>
@@ -331,7 +437,6 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         seed: 9,
       }),
     peak: 0.6,
-    dull: true,
   },
   [SOUND.SurfShallow]: { make: () => surf(3.4, 1, 10), peak: 0.4, dull: true },
   [SOUND.SurfDeep]: { make: () => surf(4.6, 2.4, 11), peak: 0.55, dull: true },
@@ -343,7 +448,6 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         ...[0, 0.14, 0.3, 0.42, 0.6, 0.8].map((start, n) => ({ wave: drop(110 + (n % 3) * 34, 0.2), start })),
       ),
     peak: 0.55,
-    dull: true,
   },
   [SOUND.WhistlingWind1]: { make: () => shaped(wind(3.2, 420, 0.9, 12), swell(3.2)), peak: 0.35, dull: true },
   [SOUND.WhistlingWind2]: { make: () => shaped(wind(3, 560, 1.2, 13), swell(3)), peak: 0.35, dull: true },
@@ -374,7 +478,6 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         0.6,
       ),
     peak: 0.55,
-    dull: true,
   },
   [SOUND.NoiseEerieSoft]: {
     make: () =>
@@ -392,7 +495,6 @@ export const NATURE: Readonly<Record<number, Clip>> = {
         0.6,
       ),
     peak: 0.3,
-    dull: true,
   },
   [SOUND.IronGolem]: {
     make: () =>
@@ -404,112 +506,94 @@ export const NATURE: Readonly<Record<number, Clip>> = {
     peak: 0.75,
   },
 
-  [SOUND.TalkingSofter]: { make: () => babble(3, 3, 20), peak: 0.2, dull: true },
-  [SOUND.TalkingSoft]: { make: () => babble(3, 5, 21), peak: 0.27, dull: true },
-  [SOUND.TalkingMedium]: { make: () => babble(3.4, 9, 22), peak: 0.36, dull: true },
-  [SOUND.TalkingLoud]: { make: () => babble(3.4, 15, 23), peak: 0.5, dull: true },
-  [SOUND.TalkingBackground]: { make: () => filter(babble(4, 12, 24), 'low', 1500), peak: 0.28, dull: true },
+  [SOUND.TalkingSofter]: { make: () => babble(1.8, 3, 20), peak: 0.2 },
+  [SOUND.TalkingSoft]: { make: () => babble(1.8, 5, 21), peak: 0.27 },
+  [SOUND.TalkingMedium]: { make: () => babble(2.2, 9, 22), peak: 0.36 },
+  [SOUND.TalkingLoud]: { make: () => babble(2.2, 15, 23), peak: 0.5 },
+  [SOUND.TalkingBackground]: { make: () => filter(babble(2.8, 12, 24), 'low', 1500), peak: 0.28 },
   [SOUND.MealBackground]: {
     make: () =>
       mixed(
-        { wave: babble(3.6, 7, 25), loudness: 0.8 },
-        ...strewn(3.6, 9, (n) => metal(1900 + (n % 4) * 300, 0.12, 0.5, n), 25, 0.1),
-        ...strewn(3.6, 5, (n) => wood(300 + n * 30, 0.08, n), 26, 0.15),
+        { wave: babble(2.4, 7, 25), loudness: 0.8 },
+        ...strewn(2.2, 9, (n) => metal(1900 + (n % 4) * 300, 0.12, 0.5, n), 25, 0.1),
+        ...strewn(2.2, 5, (n) => wood(300 + n * 30, 0.08, n), 26, 0.15),
       ),
     peak: 0.35,
   },
   [SOUND.LaughterMedium]: { make: () => laughter(2, 27), peak: 0.45 },
   [SOUND.LaughterLoud]: { make: () => laughter(6, 28), peak: 0.6 },
 
-  [SOUND.RainLoop]: loop(6, (seconds) => rain(seconds, 1100), 0.32),
-  [SOUND.WindLoop]: loop(8, (seconds) => wind(seconds, 330, 0.3, 30), 0.34, true),
-  [SOUND.FireLoop]: loop(5, (seconds) => fire(seconds, 0.8, 31), 0.34),
+  [SOUND.RainLoop]: loop(6, -23.5, rain, () => [], false),
+  [SOUND.WindLoop]: loop(14, -24, (seconds) => wind(seconds, 330, 0.3, 30, breeze(14, 30))),
+  [SOUND.FireLoop]: loop(
+    5,
+    -28,
+    (seconds) => fire(seconds, 0.8, 31),
+    () => [],
+    false,
+  ),
   [SOUND.WaterLoop]: loop(
     5,
-    (seconds) =>
-      mixed(
-        filter(noise(seconds, 0.7, 32), 'band', 900, 0.5),
-        ...strewn(seconds, 110, (n) => drop(500 + (n % 9) * 130, 0.06), 32, 0.3),
-      ),
-    0.28,
+    -20,
+    (seconds) => filter(noise(seconds, 0.7, 32), 'band', 900, 0.5),
+    (seconds) => strewn(seconds, 138, (n) => drop(500 + (n % 9) * 130, 0.06), 32, 0.3),
+    false,
   ),
   [SOUND.CaveLoop]: loop(
-    8,
-    (seconds) =>
-      mixed(
-        { wave: filter(noise(seconds, gusts(33, 2), 33), 'low', 130), loudness: 1.2 },
-        ...strewn(seconds, 4, (n) => withReverb(drop(700 + n * 190, 0.06), 1, 0.5), 34, 0.16),
-      ),
-    0.3,
-    true,
+    20,
+    -24,
+    (seconds) => filter(noise(seconds, breeze(20, 33), 33), 'low', 130),
+    (seconds) => strewn(seconds, 8, (n) => withReverb(drop(700 + n * 110, 0.06), 1, 0.5), 34, 0.13),
   ),
-  [SOUND.TavernLoop]: loop(
-    8,
-    (seconds) =>
-      mixed(
-        babble(seconds, 24, 35),
-        ...strewn(seconds, 12, (n) => metal(1800 + (n % 5) * 240, 0.12, 0.5, n), 36, 0.07),
-        ...strewn(seconds, 6, (n) => wood(240 + n * 24, 0.1, n), 37, 0.12),
-      ),
-    0.32,
-    true,
-  ),
+  [SOUND.TavernLoop]: loop(24, -24, murmur, (seconds) => [
+    ...crowd(seconds, 90, 35),
+    ...strewn(seconds, 36, (n) => metal(1800 + (n % 5) * 240, 0.12, 0.5, n), 36, 0.07),
+    ...strewn(seconds, 18, (n) => wood(240 + (n % 6) * 24, 0.1, n), 37, 0.12),
+  ]),
   [SOUND.TownLoop]: loop(
-    8,
-    (seconds) =>
-      mixed(
-        { wave: filter(babble(seconds, 12, 38), 'low', 1800), loudness: 0.7 },
-        ...strewn(seconds, 5, (n) => shaped(metal(1150, 0.5, 0.7, n), 0.5), 39, 0.08),
-        ...strewn(seconds, 3, () => SONGBIRD, 40, 0.05),
-        { wave: wind(seconds, 300, 0, 43), loudness: 0.14 },
-      ),
-    0.24,
-    true,
+    24,
+    -24,
+    (seconds) => shaped(wind(seconds, 300, 0, 43, breeze(24, 43)), 0.3),
+    (seconds) => [
+      { wave: filter(mixed(...crowd(seconds, 70, 38)), 'low', 1800), loudness: 0.7 },
+      ...strewn(seconds, 12, (n) => shaped(metal(1150, 0.5, 0.7, n), 0.5), 39, 0.08),
+    ],
   ),
-  [SOUND.ForestLoop]: loop(
-    8,
-    (seconds) =>
-      mixed(
-        { wave: filter(noise(seconds, gusts(44, 1.4), 44), 'band', 2100, 0.4), loudness: 0.3 },
-        ...strewn(seconds, 4, () => WARBLER, 45, 0.1),
-        ...strewn(seconds, 3, () => SONGBIRD, 46, 0.09),
-      ),
-    0.26,
+  [SOUND.ForestLoop]: loop(24, -24, (seconds) =>
+    filter(filter(noise(seconds, breeze(24, 44), 44), 'band', 1300, 0.4), 'low', 3000),
   ),
   [SOUND.NightLoop]: loop(
-    7,
-    (seconds) =>
-      mixed(
-        { wave: filter(noise(seconds, gusts(47, 2), 47), 'band', 700, 0.5), loudness: 0.14 },
-        ...Array.from({ length: 17 }, (_, n) => ({ wave: cricket(1), start: n * 0.36, loudness: 0.1 })),
-        ...Array.from({ length: 12 }, (_, n) => ({
-          wave: cricket(4),
-          start: 0.15 + n * 0.51,
-          loudness: 0.055,
-        })),
-      ),
-    0.2,
+    7.2,
+    -25.5,
+    (seconds) => shaped(filter(noise(seconds, breeze(7.2, 47), 47), 'band', 700, 0.5), 0.14),
+    (seconds) => [
+      ...Array.from({ length: 20 }, (_, n) => ({
+        wave: cricket(1),
+        start: (n * seconds) / 20,
+        loudness: 0.1,
+      })),
+      ...Array.from({ length: 14 }, (_, n) => ({
+        wave: cricket(4),
+        start: 0.15 + (n * seconds) / 14,
+        loudness: 0.055,
+      })),
+    ],
+    false,
   ),
   [SOUND.SeaLoop]: loop(
-    10,
+    24,
+    -22,
+    (seconds) => filter(noise(seconds, 0.45, 50), 'low', 700),
     (seconds) =>
-      mixed(
-        silence(seconds),
-        { wave: surf(5, 1.5, 48) },
-        { wave: surf(5, 1.9, 49), start: 4.2 },
-        { wave: filter(noise(seconds, 0.35, 50), 'low', 420), loudness: 0.7 },
-      ),
-    0.36,
-    true,
+      Array.from({ length: 8 }, (_, n) => ({
+        wave: surf(6 + (n % 3) * 0.6, 1.5 + (n % 4) * 0.15, 48 + n * 2),
+        start: (n * seconds) / 8 + (n % 2) * 0.5,
+      })),
   ),
   [SOUND.UnderwaterLoop]: loop(
-    6,
-    (seconds) =>
-      mixed(
-        { wave: filter(noise(seconds, gusts(51, 2), 51), 'low', 210), loudness: 1.3 },
-        ...strewn(seconds, 26, (n) => drop(170 + (n % 6) * 46, 0.15), 52, 0.2),
-      ),
-    0.34,
-    true,
+    12,
+    -23.5,
+    (seconds) => filter(noise(seconds, breeze(12, 51), 51), 'low', 210),
+    (seconds) => strewn(seconds, 52, (n) => drop(170 + (n % 6) * 46, 0.15), 52, 0.16),
   ),
 };

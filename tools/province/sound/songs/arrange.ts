@@ -88,3 +88,12 @@ export const PATTERNS = {
     bar % 4 === 2 ? [note(0, 1, DRUM.BassDrum, 50), note(0.5, 1, DRUM.BassDrum, 38)] : [],
 } satisfies Record<string, Pattern>;
 export type PatternName = keyof typeof PATTERNS;
+
+/** What plays instead in the later part of a song. */
+export const VARIATIONS: Readonly<Partial<Record<PatternName, PatternName>>> = {
+  harp: 'pluck',
+  pluck: 'harp',
+  strum: 'pluck',
+  bass: 'walk',
+  walk: 'bass',
+};

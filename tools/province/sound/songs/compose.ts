@@ -4,7 +4,7 @@ import type { Song, SongEvent } from '../../../../src/assets/records';
 import { DRUM_CHANNEL, type Instrument } from '../../../../src/core/codes/instruments';
 import { clamp } from '../../../../src/core/maths/scalar';
 import { pick, type RandomSource, seededRandom } from '../../../../src/core/random';
-import { PATTERNS, type PatternName } from './arrange';
+import { PATTERNS, type PatternName, VARIATIONS } from './arrange';
 import { counterMelody, melody, type TuneNote, type TuneStyle } from './melody';
 import { type Mode, noteOf, PROGRESSIONS } from './scales';
 
@@ -39,11 +39,12 @@ export interface Style {
   readonly second?: Instrument;
   readonly backing: readonly Backing[];
   readonly drums?: PatternName;
-  /** Each letter is a section of eight bars. Equal letters are the same music. */
+  /** 0 to 127. */
+  readonly drumVolume?: number;
+  /** Each letter is a section of eight bars. Equal letters are the same music. Short songs go on with variations. */
   readonly form: string;
   /** Sections written by hand. All others are generated. */
   readonly written?: Readonly<Record<string, WrittenSection>>;
-  readonly echo?: number;
 }
 
 const TICKS = 120;
@@ -72,7 +73,7 @@ export function compose(name: string, style: Style, seed: number): Song {
   const voices: readonly (readonly [channel: number, program: Instrument, volume: number, place: number])[] =
     [
       [LEAD, style.lead, 100, 58],
-      [SECOND, style.second ?? style.lead, 82, 84],
+      [SECOND, style.second ?? style.lead, 96, 84],
       ...style.backing.map(
         (part, index) =>
           [FIRST_BACKING + index, part.instrument, part.volume ?? 78, 40 + index * 22] as const,
@@ -82,21 +83,57 @@ export function compose(name: string, style: Style, seed: number): Song {
     events.push({ tick: 0, type: 'programChange', channel, program });
     control(events, channel, 7, volume);
     control(events, channel, 10, place);
-    control(events, channel, 91, style.echo ?? 40);
   }
-  if (style.drums) control(events, DRUM_CHANNEL, 7, 84);
+  if (style.drums) control(events, DRUM_CHANNEL, 7, style.drumVolume ?? 84);
 
   const sounds: Sound[] = [];
   const sections = new Map<string, Section>();
-  for (const letter of new Set(style.form)) sections.set(letter, write(style, letter, random));
+  const passages = passagesOf(style);
+  for (const { letter } of passages)
+    if (!sections.has(letter)) sections.set(letter, write(style, letter, random));
   const sectionTicks = BARS * style.beatsPerBar * TICKS;
-  for (const [place, letter] of [...style.form].entries()) {
-    const again = style.form.indexOf(letter) < place;
-    play(sounds, style, sections.get(letter)!, place, place * sectionTicks, again, random);
-  }
-  const lengthInTicks = style.form.length * sectionTicks;
+  for (const [place, passage] of passages.entries())
+    play(sounds, style, sections.get(passage.letter)!, passage, place, place * sectionTicks, random);
+  const lengthInTicks = passages.length * sectionTicks;
   events.push(...keysOf(sounds, lengthInTicks));
   return { name, ticksPerBeat: TICKS, lengthInTicks, events: events.sort((a, b) => a.tick - b.tick) };
+}
+
+/** Shortest round in seconds, because the same song plays all day in a town. */
+const MIN_ROUND_S = 180;
+/** A section that only the later part of a song has. */
+const LATE = 'Z';
+
+/** One section as it is played. */
+interface Passage {
+  readonly letter: string;
+  /** How often its tune was played before. */
+  readonly before: number;
+  /** Otherwise only the accompaniment plays. */
+  readonly hasTune: boolean;
+  /** With another accompaniment. */
+  readonly isVaried: boolean;
+  readonly isNearEnd: boolean;
+}
+
+/** The song's form; then an interlude, a new section, and the form again, until the song is long enough. */
+function passagesOf({ form, written, tempo, beatsPerBar }: Style): Passage[] {
+  const seconds = (BARS * beatsPerBar * 60) / tempo;
+  const count = Math.max(form.length, Math.ceil(MIN_ROUND_S / seconds));
+  const interlude = form[0]!;
+  const more = [interlude, written ? form[1]! : LATE, ...form];
+  const letters = Array.from(
+    { length: count },
+    (_, place) => form[place] ?? more[(place - form.length) % more.length]!,
+  );
+  const hasTune = (place: number) => place < form.length || (place - form.length) % more.length !== 0;
+  return letters.map((letter, place) => ({
+    letter,
+    before: letters.slice(0, place).filter((other, earlier) => other === letter && hasTune(earlier)).length,
+    hasTune: hasTune(place),
+    isVaried: place >= form.length,
+    isNearEnd: place >= count - 2,
+  }));
 }
 
 /** A note must end before it is played again, and all notes before the song ends. */
@@ -156,9 +193,9 @@ function play(
   sounds: Sound[],
   style: Style,
   { chords, lead, second }: Section,
+  { before, hasTune, isVaried, isNearEnd }: Passage,
   place: number,
   start: number,
-  again: boolean,
   random: RandomSource,
 ): void {
   const put = (channel: number, beat: number, length: number, note: number, velocity: number): void => {
@@ -173,8 +210,9 @@ function play(
   // Each phrase is loudest in its middle.
   const swell = (beat: number): number => 9 * Math.sin((beat / whole) * Math.PI);
 
-  const leadChannel = again && style.second !== undefined ? SECOND : LEAD;
-  for (const { beat, length, degree, strong } of lead) {
+  // The two instruments take turns with a tune that returns.
+  const leadChannel = before % 2 === 1 && style.second !== undefined ? SECOND : LEAD;
+  for (const { beat, length, degree, strong } of hasTune ? lead : []) {
     put(
       leadChannel,
       beat,
@@ -183,7 +221,7 @@ function play(
       (strong ? 84 : 74) + swell(beat),
     );
   }
-  if (again || place >= style.form.length - 2) {
+  if (hasTune && (before > 0 || isNearEnd)) {
     for (const { beat, length, degree } of second) {
       put(
         leadChannel === LEAD ? SECOND : LEAD,
@@ -197,11 +235,8 @@ function play(
   for (const [bar, chord] of chords.entries()) {
     for (const [index, part] of style.backing.entries()) {
       if (place < (part.from ?? 0)) continue;
-      for (const { beat, length, degree, velocity } of PATTERNS[part.pattern](
-        chord,
-        style.beatsPerBar,
-        bar,
-      )) {
+      const pattern = PATTERNS[(isVaried && VARIATIONS[part.pattern]) || part.pattern];
+      for (const { beat, length, degree, velocity } of pattern(chord, style.beatsPerBar, bar)) {
         const note = noteOf(style.root + part.octave * 12, style.mode, degree);
         put(FIRST_BACKING + index, bar * style.beatsPerBar + beat, length, note, velocity);
       }

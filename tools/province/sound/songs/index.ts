@@ -12,7 +12,7 @@ const strings = { instrument: I.Strings, pattern: 'held', octave: -1, volume: 62
 const choir = { instrument: I.Choir, pattern: 'held', octave: -1, volume: 66 } as const;
 const cello = { instrument: I.Cello, pattern: 'bass', octave: -2, volume: 76 } as const;
 const pad = { instrument: I.Pad, pattern: 'drone', octave: -1, volume: 62 } as const;
-const deep = { instrument: I.Cello, pattern: 'toll', octave: -2, volume: 80 } as const;
+const deep = { instrument: I.Cello, pattern: 'toll', octave: -1, volume: 80 } as const;
 
 const TOWN: Style = {
   mode: 'ionian',
@@ -36,8 +36,8 @@ const TAVERN: Style = {
   second: I.Recorder,
   backing: [strum, { ...cello, pattern: 'walk' }],
   drums: 'jig',
+  drumVolume: 52,
   form: 'AABBAB',
-  echo: 18,
 };
 const WILDS: Style = {
   mode: 'dorian',
@@ -50,7 +50,6 @@ const WILDS: Style = {
   second: I.Horn,
   backing: [harp, strings, cello],
   form: 'ABAC',
-  echo: 64,
 };
 const UNDER: Style = {
   mode: 'phrygian',
@@ -64,7 +63,6 @@ const UNDER: Style = {
   backing: [pad, deep],
   drums: 'sparse',
   form: 'ABAC',
-  echo: 92,
 };
 const FIGHT: Style = {
   mode: 'harmonic',
@@ -76,13 +74,13 @@ const FIGHT: Style = {
   lead: I.Horn,
   second: I.Trumpet,
   backing: [
-    { instrument: I.Strings, pattern: 'pulse', octave: -1, volume: 86 },
-    { ...cello, pattern: 'pulse', volume: 92 },
-    { instrument: I.Timpani, pattern: 'bass', octave: -2, volume: 80 },
+    { instrument: I.Strings, pattern: 'pulse', octave: 0, volume: 60 },
+    { ...cello, pattern: 'pulse', octave: -1, volume: 70 },
+    { instrument: I.Timpani, pattern: 'bass', octave: -1, volume: 70 },
   ],
   drums: 'war',
+  drumVolume: 30,
   form: 'ABAC',
-  echo: 30,
 };
 
 /** The song of the main menu. */
@@ -170,7 +168,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Flute,
     backing: [harp, choir, { ...strings, from: 2 }],
     form: 'ABCAB',
-    echo: 80,
     written: NIGHTFALL,
   },
 
@@ -207,7 +204,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Flute,
     backing: [harp, cello],
     form: 'ABA',
-    echo: 60,
   },
   watchman: {
     ...TOWN,
@@ -220,7 +216,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Cello,
     backing: [{ ...strings, from: 0 }, deep],
     form: 'ABAC',
-    echo: 60,
   },
   millstream: {
     ...TOWN,
@@ -273,7 +268,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Flute,
     backing: [harp, pad],
     form: 'ABAC',
-    echo: 76,
   },
   drillyard: {
     ...TOWN,
@@ -284,7 +278,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Trumpet,
     backing: [cello, strings],
     drums: 'frame',
-    echo: 30,
   },
   candles: {
     ...TOWN,
@@ -296,7 +289,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.ChurchOrgan,
     backing: [{ ...choir, instrument: I.ChurchOrgan }, deep],
     form: 'ABA',
-    echo: 100,
   },
   choirloft: {
     ...TOWN,
@@ -308,7 +300,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Choir,
     backing: [choir, cello],
     form: 'ABAC',
-    echo: 100,
   },
   audience: {
     ...TOWN,
@@ -319,7 +310,6 @@ const SONGS: Record<SongName, Style> = {
     backing: [{ ...strings, from: 0 }, cello, { ...harp, from: 1 }],
     drums: 'frame',
     form: 'ABAC',
-    echo: 64,
   },
   gallery: {
     ...TOWN,
@@ -330,7 +320,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Harpsichord,
     second: I.Viola,
     backing: [cello, strings],
-    echo: 50,
   },
 
   greenway: WILDS,
@@ -358,6 +347,7 @@ const SONGS: Record<SongName, Style> = {
       { ...lute, octave: -1 },
     ],
     drums: 'south',
+    drumVolume: 56,
     form: 'AABAC',
   },
   farwells: {
@@ -369,6 +359,7 @@ const SONGS: Record<SongName, Style> = {
     second: I.Oboe,
     backing: [pad, { ...lute, octave: -1, from: 1 }],
     drums: 'south',
+    drumVolume: 56,
   },
   highpass: {
     ...WILDS,
@@ -378,7 +369,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Horn,
     second: I.Flute,
     backing: [{ ...strings, from: 0 }, deep, { ...harp, from: 2 }],
-    echo: 96,
   },
   whitesilence: {
     ...WILDS,
@@ -389,7 +379,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Flute,
     second: I.MusicBox,
     backing: [pad, harp],
-    echo: 96,
   },
   stillwater: {
     ...WILDS,
@@ -400,7 +389,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Bassoon,
     second: I.Flute,
     backing: [pad, harp],
-    echo: 84,
   },
   underleaves: {
     ...WILDS,
@@ -422,7 +410,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Viola,
     second: I.Flute,
     backing: [harp, pad],
-    echo: 88,
   },
   twomoons: {
     ...WILDS,
@@ -433,7 +420,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.MusicBox,
     second: I.Choir,
     backing: [pad, harp],
-    echo: 96,
   },
   eaves: {
     ...WILDS,
@@ -444,7 +430,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.Viola,
     second: I.Oboe,
     backing: [{ ...lute, instrument: I.Harp }, cello],
-    echo: 60,
   },
   firstsnow: {
     ...WILDS,
@@ -455,7 +440,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.MusicBox,
     second: I.Flute,
     backing: [harp, { ...strings, from: 1 }],
-    echo: 90,
   },
   offing: {
     ...WILDS,
@@ -467,7 +451,6 @@ const SONGS: Record<SongName, Style> = {
     lead: I.ReedOrgan,
     second: I.Horn,
     backing: [strum, cello, strings],
-    echo: 50,
   },
 
   bonehouse: UNDER,
@@ -500,7 +483,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Bassoon,
     backing: [{ ...strings, from: 0 }, cello],
     drums: 'frame',
-    echo: 70,
   },
   garrison: {
     ...UNDER,
@@ -512,7 +494,6 @@ const SONGS: Record<SongName, Style> = {
     second: I.Horn,
     backing: [cello, pad],
     drums: 'frame',
-    echo: 70,
   },
   scales: {
     ...UNDER,
@@ -545,6 +526,7 @@ const SONGS: Record<SongName, Style> = {
     second: I.Choir,
     backing: [pad, harp],
     drums: 'south',
+    drumVolume: 56,
   },
   alembic: {
     ...UNDER,
