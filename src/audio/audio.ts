@@ -4,14 +4,15 @@
  */
 
 import type { SoundClip } from '../assets/records';
-import { isOfSurroundings, isVoice, SOUND } from '../core/codes/sounds';
+import { isOfSurroundings, isVoice, SOUND, takesOf } from '../core/codes/sounds';
 import { readStepClip } from '../core/codes/stepClips';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
-import { type Room, RoomSound, wallFilter } from './room';
+import { limiter, MUSIC_LEVEL } from './output';
+import { type Room, RoomSound, WALL_VOLUME, wallFilter } from './room';
 import { StepTakes } from './stepTakes';
 
 export const PANNING_MODEL: PanningModelType = 'equalpower';
@@ -148,9 +149,7 @@ export class AudioEngine implements PositionHolder {
     const { context } = this;
     this.sounds = context.createGain();
     this.music = context.createGain();
-    const guard = context.createDynamicsCompressor();
-    guard.threshold.value = -9;
-    guard.ratio.value = 8;
+    const [guard, guarded] = limiter(context);
     const [voices, surroundings, master] = [context.createGain(), context.createGain(), context.createGain()];
     this.#voices = voices;
     this.#surroundings = surroundings;
@@ -158,10 +157,10 @@ export class AudioEngine implements PositionHolder {
     surroundings.connect(this.sounds);
     this.#room = new RoomSound(context, this.sounds, guard);
     this.music.connect(guard);
-    guard.connect(master).connect(context.destination);
+    guarded.connect(master).connect(context.destination);
     // Squared, so that the middle of the slider sounds half as loud.
     watchSetting('Audio', 'SoundVolume', (volume) => this.#turn(this.sounds, volume * volume));
-    watchSetting('Audio', 'MusicVolume', (volume) => this.#turn(this.music, volume * volume * 0.7));
+    watchSetting('Audio', 'MusicVolume', (volume) => this.#turn(this.music, volume * volume * MUSIC_LEVEL));
     watchSetting('Audio', 'VoiceVolume', (volume) => this.#turn(voices, volume * volume));
     watchSetting('Audio', 'SurroundingsVolume', (volume) => this.#turn(surroundings, volume * volume));
     const turnMaster = () => {
@@ -197,7 +196,7 @@ export class AudioEngine implements PositionHolder {
         if (!buffer) continue;
         const clip = readStepClip(name);
         if (clip) takes.add(clip, buffer);
-        for (const id of clip?.sounds ?? [Number(name)]) buffers.set(id, buffer);
+        for (const id of clip?.sounds ?? takesOf(Number(name))) buffers.set(id, buffer);
       } catch (error) {
         console.warn(`[audio] the recording of the sound ${name} cannot be played:`, error);
       }
@@ -315,8 +314,15 @@ export class AudioEngine implements PositionHolder {
     panner.panningModel = PANNING_MODEL;
     // The gain handles the distance.
     panner.rolloffFactor = 0;
-    const placed: Placed = { source, gain, panner, position: [...position], volume, reach: maxDistance };
     const wall = !loop && this.isBehindWall(position) ? wallFilter(this.context) : null;
+    const placed: Placed = {
+      source,
+      gain,
+      panner,
+      position: [...position],
+      volume: wall ? volume * WALL_VOLUME : volume,
+      reach: maxDistance,
+    };
     if (wall) source.connect(wall).connect(gain);
     else source.connect(gain);
     gain.connect(panner).connect(lane);

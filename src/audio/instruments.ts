@@ -3,7 +3,7 @@
  */
 
 import { DRUM, INSTRUMENT, type Instrument } from '../core/codes/instruments';
-import { seededRandom } from '../core/random';
+import { type RandomSource, seededRandom } from '../core/random';
 
 export interface Struck {
   readonly kind: 'string' | 'bell';
@@ -30,12 +30,17 @@ export interface Held {
 }
 
 const I = INSTRUMENT;
-const string = (bite: number, ring: number, volume = 0.5): Struck => ({ kind: 'string', bite, ring, volume });
-const bell = (bite: number, ring: number, volume = 0.3): Struck => ({ kind: 'bell', bite, ring, volume });
+const string = (bite: number, ring: number, volume: number): Struck => ({
+  kind: 'string',
+  bite,
+  ring,
+  volume,
+});
+const bell = (bite: number, ring: number, volume: number): Struck => ({ kind: 'bell', bite, ring, volume });
 const held = (
   overtones: readonly number[],
   [attack, release]: readonly [number, number],
-  rest: Partial<Held> = {},
+  rest: Partial<Held> & Pick<Held, 'volume'>,
 ): Held => ({
   kind: 'held',
   overtones,
@@ -44,7 +49,6 @@ const held = (
   chorus: 0,
   vibrato: [0, 5],
   brightness: 6,
-  volume: 0.2,
   ...rest,
 });
 
@@ -55,27 +59,31 @@ const BRASS = [1, 0.85, 0.66, 0.5, 0.34, 0.22, 0.14, 0.09, 0.05];
 const PIPES = [1, 0.7, 0.32, 0.5, 0.1, 0.16, 0.04, 0.28];
 const VOICES = [1, 0.5, 0.34, 0.12, 0.16, 0.07, 0.03];
 
+/**
+ * The volumes make all instruments equally loud with the same notes, and basses and backgrounds a little softer.
+ * `npm run bench sound` measures them.
+ */
 const PATCHES: Readonly<Record<Instrument, Struck | Held>> = {
-  [I.Harpsichord]: string(0.95, 1.4, 0.34),
-  [I.MusicBox]: bell(0.6, 1.6, 0.26),
-  [I.TubularBells]: bell(0.35, 4.5, 0.36),
-  [I.Dulcimer]: string(0.75, 2.2, 0.4),
-  [I.ChurchOrgan]: held(PIPES, [0.06, 0.25], { chorus: 5, volume: 0.14, brightness: 9 }),
-  [I.ReedOrgan]: held(REED, [0.08, 0.2], { chorus: 6, volume: 0.1 }),
-  [I.Lute]: string(0.45, 1.7),
-  [I.Viola]: held(BOWED, [0.07, 0.16], { vibrato: [14, 5.4], brightness: 7, volume: 0.16 }),
-  [I.Cello]: held(BOWED, [0.09, 0.22], { vibrato: [11, 4.8], brightness: 6, volume: 0.2 }),
-  [I.Harp]: string(0.22, 2.8, 0.56),
-  [I.Timpani]: bell(0.1, 1.4, 0.5),
-  [I.Strings]: held(BOWED, [0.28, 0.55], { chorus: 11, vibrato: [8, 5], brightness: 4.5, volume: 0.11 }),
-  [I.Choir]: held(VOICES, [0.34, 0.6], { chorus: 13, vibrato: [16, 4.6], brightness: 5, volume: 0.15 }),
-  [I.Trumpet]: held(BRASS, [0.035, 0.1], { vibrato: [6, 5], brightness: 8, volume: 0.13 }),
-  [I.Horn]: held(BRASS, [0.07, 0.2], { brightness: 3.2, volume: 0.2 }),
-  [I.Oboe]: held(REED, [0.05, 0.1], { vibrato: [9, 5], brightness: 8, volume: 0.12 }),
-  [I.Bassoon]: held(REED, [0.05, 0.12], { vibrato: [5, 4.5], brightness: 5, volume: 0.15 }),
-  [I.Flute]: held(BLOWN, [0.08, 0.14], { vibrato: [13, 4.9], volume: 0.24 }),
-  [I.Recorder]: held([1, 0.08, 0.2, 0.02, 0.05], [0.035, 0.08], { vibrato: [5, 4.6], volume: 0.24 }),
-  [I.Pad]: held(VOICES, [1.1, 1.6], { chorus: 17, vibrato: [6, 0.4], brightness: 3, volume: 0.13 }),
+  [I.Harpsichord]: string(0.95, 1.4, 1.4),
+  [I.MusicBox]: bell(0.6, 1.6, 0.8),
+  [I.TubularBells]: bell(0.35, 4.5, 0.34),
+  [I.Dulcimer]: string(0.75, 2.2, 1.2),
+  [I.ChurchOrgan]: held(PIPES, [0.06, 0.25], { chorus: 5, volume: 0.17, brightness: 9 }),
+  [I.ReedOrgan]: held(REED, [0.08, 0.2], { chorus: 6, volume: 0.2 }),
+  [I.Lute]: string(0.45, 1.7, 1.1),
+  [I.Viola]: held(BOWED, [0.07, 0.16], { vibrato: [14, 5.4], brightness: 7, volume: 0.19 }),
+  [I.Cello]: held(BOWED, [0.09, 0.22], { vibrato: [11, 4.8], brightness: 6, volume: 0.18 }),
+  [I.Harp]: string(0.22, 2.8, 0.85),
+  [I.Timpani]: bell(0.1, 1.4, 0.3),
+  [I.Strings]: held(BOWED, [0.28, 0.55], { chorus: 11, vibrato: [8, 5], brightness: 4.5, volume: 0.18 }),
+  [I.Choir]: held(VOICES, [0.34, 0.6], { chorus: 13, vibrato: [16, 4.6], brightness: 5, volume: 0.16 }),
+  [I.Trumpet]: held(BRASS, [0.035, 0.1], { vibrato: [6, 5], brightness: 8, volume: 0.19 }),
+  [I.Horn]: held(BRASS, [0.07, 0.2], { brightness: 3.2, volume: 0.21 }),
+  [I.Oboe]: held(REED, [0.05, 0.1], { vibrato: [9, 5], brightness: 8, volume: 0.2 }),
+  [I.Bassoon]: held(REED, [0.05, 0.12], { vibrato: [5, 4.5], brightness: 5, volume: 0.2 }),
+  [I.Flute]: held(BLOWN, [0.08, 0.14], { vibrato: [13, 4.9], volume: 0.14 }),
+  [I.Recorder]: held([1, 0.08, 0.2, 0.02, 0.05], [0.035, 0.08], { vibrato: [5, 4.6], volume: 0.12 }),
+  [I.Pad]: held(VOICES, [1.1, 1.6], { chorus: 17, vibrato: [6, 0.4], brightness: 3, volume: 0.12 }),
 };
 
 export function patchOf(program: number): Struck | Held {
@@ -91,37 +99,54 @@ export function renderStruck(patch: Struck, note: number, rate: number): Float32
   return patch.kind === 'string' ? renderString(patch, note, rate) : renderBell(patch, note, rate);
 }
 
-/** Karplus–Strong synthesis: a burst of noise runs round a loop and loses its high frequencies. */
+/** Root mean square of the first period of a plucked string of middle pitch. */
+const PLUCK_LEVEL = 0.25;
+const MAX_PARTIAL_HERTZ = 12_000;
+
+/** Karplus–Strong synthesis: a first period runs round a loop and loses its high frequencies. */
 function renderString({ bite, ring }: Struck, note: number, rate: number): Float32Array<ArrayBuffer> {
   const period = rate / frequencyOf(note);
-  const length = Math.floor(period);
-  // The loop's filter delays by half a sample; the fraction of the period is interpolated.
-  const blend = Math.min(0.98, Math.max(0.02, period - 0.5 - Math.floor(period - 0.5)));
-  const loop = new Float32Array(Math.max(2, Math.floor(period - 0.5) + 1));
-  const random = seededRandom(note * 7 + 1);
-  let soft = 0;
-  for (let i = 0; i < loop.length; i++) {
-    soft += (random() * 2 - 1 - soft) * (0.12 + 0.88 * bite);
-    // A string plucked at a fifth of its length has no fifth partial.
-    loop[i] = soft * (1 - 0.5 * Number(i % Math.max(2, Math.round(length / 5)) === 0));
-  }
+  const loop = pluck(period, bite, rate, seededRandom(note * 7 + 1));
+  // High notes fade sooner, so they begin louder.
+  const level = PLUCK_LEVEL * 2 ** ((note - 60) / 42);
+  // The average of two samples delays by half a sample; the fraction of the period is interpolated.
+  const blend = period - 0.5 - Math.floor(period - 0.5);
   const seconds = Math.min(4, ring * 1.6 * (60 / Math.max(40, note)) ** 0.7);
   const loss = 0.001 ** (period / rate / seconds);
   const out = new Float32Array(Math.floor(rate * seconds));
   let at = 0;
   let last = 0;
-  let peak = 0.001;
   for (let i = 0; i < out.length; i++) {
     const value = loop[at]!;
     const next = loop[(at + 1) % loop.length]!;
-    const mixed = value * (1 - blend) + next * blend;
+    const mixed = value * blend + next * (1 - blend);
     loop[at] = (mixed + last) * 0.5 * loss;
     last = mixed;
-    out[i] = value;
-    peak = Math.max(peak, Math.abs(value));
+    out[i] = value * level;
     at = (at + 1) % loop.length;
   }
-  return settle(out, peak, rate);
+  return fadeEnd(out, rate);
+}
+
+/**
+ * The first period of a string. Its partials have fixed strengths and random phases: from random noise, neighbouring notes
+ * would differ in loudness and colour, and begin with a thump.
+ */
+function pluck(period: number, bite: number, rate: number, random: RandomSource): Float32Array {
+  const loop = new Float32Array(Math.max(2, Math.floor(period - 0.5) + 1));
+  const softness = 0.88 * (1 - bite);
+  const partials = Math.max(1, Math.floor((Math.min(MAX_PARTIAL_HERTZ, rate / 2.2) * period) / rate));
+  let power = 0;
+  for (let partial = 1; partial <= partials; partial++) {
+    const turn = (2 * Math.PI * partial) / loop.length;
+    // A string plucked at a fifth of its length has no fifth partial.
+    const place = 0.3 + 0.7 * Math.abs(Math.sin((Math.PI * partial) / 5));
+    const strength = place / Math.sqrt(1 + softness ** 2 - 2 * softness * Math.cos(turn));
+    const phase = random() * 2 * Math.PI;
+    for (let i = 0; i < loop.length; i++) loop[i]! += strength * Math.sin(turn * i + phase);
+    power += strength ** 2 / 2;
+  }
+  return loop.map((value) => value / Math.sqrt(power));
 }
 
 /** The partials of a bell are inharmonic, and the high ones fade first. */
@@ -129,7 +154,7 @@ function renderBell({ bite, ring }: Struck, note: number, rate: number): Float32
   const partials = [1, 2.01, 2.98, 4.2, 5.43, 6.8];
   const out = new Float32Array(Math.floor(rate * Math.min(5, ring * 1.3)));
   const step = (2 * Math.PI * frequencyOf(note)) / rate;
-  let peak = 0.001;
+  const loudest = partials.reduce((sum, _, index) => sum + (0.3 + bite) ** index, 0);
   for (let i = 0; i < out.length; i++) {
     const time = i / rate;
     let value = 0;
@@ -139,18 +164,15 @@ function renderBell({ bite, ring }: Struck, note: number, rate: number): Float32
         (0.3 + bite) ** index *
         Math.exp((-time * 4.6 * (1 + index * 0.9)) / ring);
     }
-    out[i] = value;
-    peak = Math.max(peak, Math.abs(value));
+    out[i] = value / loudest;
   }
-  return settle(out, peak, rate);
+  return fadeEnd(out, rate);
 }
 
-/** Normalises the volume, and fades the end to avoid a click. */
-function settle(samples: Float32Array<ArrayBuffer>, peak: number, rate: number): Float32Array<ArrayBuffer> {
+/** Avoids a click. */
+function fadeEnd(samples: Float32Array<ArrayBuffer>, rate: number): Float32Array<ArrayBuffer> {
   const tail = Math.min(samples.length, Math.floor(rate * 0.05));
-  for (let i = 0; i < samples.length; i++) {
-    samples[i] = (samples[i]! / peak) * Math.min(1, (samples.length - i) / tail);
-  }
+  for (let i = samples.length - tail; i < samples.length; i++) samples[i]! *= (samples.length - i) / tail;
   return samples;
 }
 

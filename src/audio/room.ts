@@ -9,7 +9,9 @@ export interface Room {
 
 const OPEN_HERTZ = 20_000;
 const WATER_HERTZ = 480;
-const WALL_HERTZ = 900;
+const WALL_HERTZ = 500;
+/** Volume behind a wall. Deep sounds pass its filter. */
+export const WALL_VOLUME = 0.3;
 /** Seconds over which the acoustics change. */
 const CHANGE_S = 0.12;
 
@@ -46,9 +48,9 @@ export class RoomSound {
   }
 }
 
-export const wallFilter = (context: AudioContext): BiquadFilterNode => lowPass(context, WALL_HERTZ);
+export const wallFilter = (context: BaseAudioContext): BiquadFilterNode => lowPass(context, WALL_HERTZ);
 
-function lowPass(context: AudioContext, hertz: number): BiquadFilterNode {
+function lowPass(context: BaseAudioContext, hertz: number): BiquadFilterNode {
   const filter = context.createBiquadFilter();
   filter.type = 'lowpass';
   filter.frequency.value = hertz;

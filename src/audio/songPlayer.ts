@@ -48,10 +48,10 @@ const LOST_NOTE_BEATS = 1;
 const MIN_ROUND_SECONDS = 0.5;
 
 /**
- * The notes of a song with their times in seconds from its start, repeated endlessly. Ends immediately for a song
- * without notes.
+ * The notes of a song with their times in seconds from its start, repeated endlessly. `pause` gives the seconds of silence
+ * after each round. Ends immediately for a song without notes.
  */
-export function* notesOf(song: Song): Generator<Note> {
+export function* notesOf(song: Song, pause: () => number = () => 0): Generator<Note> {
   if (song.lengthInTicks <= 0) return;
   let roundBegins = 0;
   const hasNotes = song.events.some(({ type, tick }) => type === 'noteOn' && tick < song.lengthInTicks);
@@ -83,7 +83,7 @@ export function* notesOf(song: Song): Generator<Note> {
     }
     const ends = time + secondsFor(song.lengthInTicks - tick);
     if (!(ends - roundBegins >= MIN_ROUND_SECONDS)) return;
-    roundBegins = ends;
+    roundBegins = ends + pause();
   }
 }
 
@@ -100,26 +100,50 @@ const AHEAD_S = 1.6;
 const WAKE_MS = 250;
 const FADE_S = 1.8;
 
+/** Silence between two rounds of a song, so that it does not play all day. */
+const PAUSE_S = { least: 40, most: 120 } as const;
+const pauseSeconds = () => PAUSE_S.least + Math.random() * (PAUSE_S.most - PAUSE_S.least);
+
+/** A song that returns within this time continues where it stopped. */
+const RESUME_WITHIN_S = 600;
+
 /** A recorded song, repeated. */
 class Recording {
   readonly #player = new Audio();
   readonly #gain: GainNode;
+  #pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     file: Blob,
     private readonly context: AudioContext,
     out: AudioNode,
+    hasPauses: boolean,
+    from: number,
   ) {
     this.#player.src = URL.createObjectURL(file);
-    this.#player.loop = true;
+    this.#player.loop = !hasPauses;
+    this.#player.currentTime = from;
+    this.#player.onended = () => {
+      this.#pause = setTimeout(() => this.#play(), pauseSeconds() * 1000);
+    };
     this.#gain = context.createGain();
     context.createMediaElementSource(this.#player).connect(this.#gain).connect(out);
+    this.#play();
+  }
+
+  get seconds(): number {
+    return this.#player.currentTime;
+  }
+
+  #play(): void {
     this.#player
       .play()
       .catch((error: unknown) => console.warn('[audio] a recorded song does not play:', error));
   }
 
   fade(): void {
+    clearTimeout(this.#pause);
+    this.#player.onended = null;
     this.#gain.gain.setTargetAtTime(0, this.context.currentTime, FADE_S / 3);
     setTimeout(() => {
       this.#player.pause();
@@ -129,15 +153,30 @@ class Recording {
   }
 }
 
+/** The notes that a song has not played yet. */
+interface Score {
+  readonly notes: Iterator<Note>;
+  next: Note | null;
+  /** Time of the audio context at which the song began. */
+  begun: number;
+}
+
+/** Where a song stopped. */
+interface Bookmark {
+  /** Time of the audio context. */
+  readonly at: number;
+  readonly score: Score | null;
+  /** Position in the player's own recording. */
+  readonly seconds: number;
+}
+
 export class SongPlayer {
   #song: Song | null = null;
   #synthesiser: Synthesiser | null = null;
   #recording: Recording | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
-  #notes: Iterator<Note> | null = null;
-  #next: Note | null = null;
-  /** Time of the audio context at which the song began. */
-  #begun = 0;
+  #score: Score | null = null;
+  readonly #bookmarks = new Map<string, Bookmark>();
 
   constructor(
     private readonly context: AudioContext,
@@ -151,31 +190,48 @@ export class SongPlayer {
     return this.#song?.name ?? null;
   }
 
-  /** Fades out the current song and starts another; null for silence. */
-  play(song: Song | null): void {
+  /** Fades out the current song and starts another; null for silence. `hasPauses` adds silence between its rounds. */
+  play(song: Song | null, hasPauses = false): void {
     if (song?.name === this.#song?.name) return;
     this.#leave();
     this.#song = song;
-    if (song) void this.#begin(song);
+    if (song) void this.#begin(song, hasPauses);
   }
 
   /** Uses the player's own recording if there is one. */
-  async #begin(song: Song): Promise<void> {
+  async #begin(song: Song, hasPauses: boolean): Promise<void> {
     const own = await packFile('music', song.name);
     if (this.#song !== song) return;
+    const now = this.context.currentTime;
+    const known = this.#bookmarks.get(song.name);
+    const bookmark = known && now - known.at < RESUME_WITHIN_S ? known : null;
     if (own) {
-      this.#recording = new Recording(own, this.context, this.out);
+      this.#recording = new Recording(own, this.context, this.out, hasPauses, bookmark?.seconds ?? 0);
       return;
     }
     this.#synthesiser = new Synthesiser(this.context, this.out);
-    this.#notes = notesOf(song);
-    this.#next = this.#notes.next().value ?? null;
-    this.#begun = this.context.currentTime + 1;
+    if (bookmark?.score) {
+      const { score, at } = bookmark;
+      // Continues with the next note, or in the middle of a pause.
+      const wait = score.next ? Math.max(0, score.begun + score.next.at - at - AHEAD_S) : 0;
+      this.#score = { ...score, begun: now + 1 + wait - (score.next?.at ?? 0) };
+    } else {
+      const notes = notesOf(song, hasPauses ? pauseSeconds : undefined);
+      this.#score = { notes, next: notes.next().value ?? null, begun: now + 1 };
+    }
     this.#timer = setInterval(() => this.#playAhead(), WAKE_MS);
   }
 
   #leave(): void {
     clearInterval(this.#timer);
+    if (this.#song && (this.#score || this.#recording)) {
+      this.#bookmarks.set(this.#song.name, {
+        at: this.context.currentTime,
+        score: this.#score,
+        seconds: this.#recording?.seconds ?? 0,
+      });
+    }
+    this.#score = null;
     this.#recording?.fade();
     this.#recording = null;
     const old = this.#synthesiser;
@@ -187,13 +243,14 @@ export class SongPlayer {
 
   #playAhead(): void {
     const { currentTime, state } = this.context;
-    if (state !== 'running') return;
-    while (this.#next && this.#begun + this.#next.at < currentTime + AHEAD_S) {
+    const score = this.#score;
+    if (state !== 'running' || !score) return;
+    while (score.next && score.begun + score.next.at < currentTime + AHEAD_S) {
       // After the computer slept, the song continues where it was.
-      const late = currentTime - (this.#begun + this.#next.at);
-      if (late > 0.05) this.#begun += late + 0.1;
-      this.#synthesiser?.play({ ...this.#next, at: this.#begun + this.#next.at });
-      this.#next = this.#notes?.next().value ?? null;
+      const late = currentTime - (score.begun + score.next.at);
+      if (late > 0.05) score.begun += late + 0.1;
+      this.#synthesiser?.play({ ...score.next, at: score.begun + score.next.at });
+      score.next = score.notes.next().value ?? null;
     }
   }
 

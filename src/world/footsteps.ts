@@ -1,7 +1,7 @@
 /** Sounds of footsteps, armour and landings, by ground and by what the player wears. */
 
 import { audio } from '../audio/audio';
-import { SOUND } from '../core/codes/sounds';
+import { SOUND, takesOf } from '../core/codes/sounds';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
 import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
@@ -94,8 +94,11 @@ export class Footsteps {
 
   #play(sound: number, volume: number, old: boolean): void {
     this.#left = !this.#left;
-    const own = sound + Number(this.#left);
-    const isHeard = audio.context?.state !== 'running' || audio.buffer(own) !== null;
+    const takes = takesOf(sound + Number(this.#left));
+    const isKnown = (take: number) => audio.context?.state !== 'running' || audio.buffer(take) !== null;
+    const chosen = takes[Math.floor(Math.random() * takes.length)]!;
+    const own = isKnown(chosen) ? chosen : takes[0]!;
+    const isHeard = isKnown(own);
     if (!isHeard) this.#reportMissing(own);
     // Other data folders have at least the plain steps.
     const pitch = (this.#wades ? WADING_PITCH : 1) * (0.94 + Math.random() * 0.12);

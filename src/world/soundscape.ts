@@ -10,7 +10,7 @@ import { SongPlayer } from '../audio/songPlayer';
 import { MINUTES_PER_DAY } from '../core/clock';
 import { BUILDING, CLIMATE, DUNGEON, LOCATION } from '../core/codes/places';
 import { SONG_MOODS } from '../core/codes/songs';
-import { SOUND } from '../core/codes/sounds';
+import { BIRDS, SOUND } from '../core/codes/sounds';
 import { smoothstep } from '../core/maths/scalar';
 import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
@@ -221,8 +221,9 @@ export class Soundscape {
     this.#untilCall -= seconds;
     if (this.#untilCall > 0) return;
     const { controller, sky, control } = this.world;
-    this.#untilCall = 6 + Math.random() * 16;
     const dry = audibleFalls(sky.environment.air).length === 0;
+    const birdsSing = controller.mode === 'exterior' && this.#isDay && dry;
+    this.#untilCall = birdsSing ? 2 + Math.random() * 9 : 6 + Math.random() * 16;
     let calls: readonly number[] = [];
     if (controller.mode === 'dungeon') {
       calls = [
@@ -233,7 +234,7 @@ export class Soundscape {
         SOUND.DoorCreaking,
       ];
     } else if (controller.mode === 'exterior') {
-      if (this.#isDay && dry) calls = [SOUND.BirdSong, SOUND.BirdWarbler, SOUND.Raven];
+      if (birdsSing) calls = [...BIRDS, SOUND.Raven];
       else if (dry) calls = this.#nightCalls();
     }
     const call = calls[Math.floor(Math.random() * calls.length)];
@@ -306,7 +307,7 @@ export class Soundscape {
       tavern: mood === 'tavern',
       dungeonKey: inDungeon ? (row?.mapId ?? 0) : null,
     });
-    this.#player.play(picked && this.#songs.getSong(picked.name));
+    this.#player.play(picked && this.#songs.getSong(picked.name), mood !== 'battle');
   }
 
   /**

@@ -5,6 +5,7 @@ import { audio } from '../audio/audio';
 import { WorldClock } from '../core/clock';
 import { figureArchive, PERSON_LOOKS } from '../core/codes/people';
 import type { Climate } from '../core/codes/places';
+import { variesInPitch } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { FloatingOrigin } from '../core/floatingOrigin';
 import { Lifetime } from '../core/lifetime';
@@ -715,7 +716,9 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   playCards: SceneHost['playCards'] = (table) => this.boards.playCards(table);
 
   playAt(sound: number, position: Vec3, volume = 1, maxDistance = 24): void {
-    audio.play3d(sound, position, volume, { maxDistance });
+    // Otherwise each blow and each cry would be the same.
+    const pitch = variesInPitch(sound) ? 0.94 + Math.random() * 0.12 : 1;
+    audio.play3d(sound, position, volume, { maxDistance, pitch });
   }
 
   close(): void {

@@ -8,7 +8,7 @@ import { plainStepSound, underfootAt } from '../underfoot';
 import type { Uses } from '../uses';
 
 /** Metres between two sounds of each way to move. */
-const STRIDES = { step: 1.3, hoofs: 3.2, stroke: 1.8 } as const;
+const STRIDES = { step: 1.3, hoofs: 5.2, stroke: 1.8 } as const;
 export const HEARD_RANGE_M = 22;
 /** Milliseconds between two blows of a tool. */
 const TOOL_INTERVAL_MS = 900;

@@ -5,7 +5,7 @@ import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 
 /** Metres per nod of the head. NOD is its size as a fraction of the view. */
-export const STRIDE_M = 2.6;
+const STRIDE_M = 2.6;
 const NOD = 0.022;
 const FRAMES = 2;
 /** Fraction of the view height by which the head is lowered, so that the player can see over it. */

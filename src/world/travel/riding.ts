@@ -46,7 +46,7 @@ import type { Fights } from '../fights/fights';
 import type { Luggage } from '../subjects/journeys';
 import type { WorldRuntime } from '../worldRuntime';
 import { Gallop } from './gallop';
-import { drawHorseHead, STRIDE_M } from './horseHead';
+import { drawHorseHead } from './horseHead';
 import { Saddle } from './saddle';
 import { Team } from './team';
 import { type Buyer, TeamPurchases } from './teamPurchases';
@@ -64,6 +64,12 @@ const METRES_AN_HOUR = 2100;
 const SADDLE_HEIGHT_M = 0.75;
 /** Seconds between checks of settings and possessions. */
 const CHECK_INTERVAL_S = 0.5;
+
+/** Below this speed in m/s a horse walks. */
+const WALKING_SPEED = 3;
+/** Seconds of four hoofbeats. At a gallop they come sooner, once in each stride. */
+const HOOFS_S = { walk: 1.1, trot: 0.75 } as const;
+const GALLOP_STRIDE_M = 5.2;
 
 const SAVED = savedForm('transport', {
   record: v.optional(TRANSPORT, freshTransport),
@@ -434,6 +440,17 @@ export class Riding implements Buyer {
 
   // --- Frame
 
+  /** Each recording has four beats, and the next one follows it without a gap. */
+  #playHoofs(seconds: number, speed: number): void {
+    this.#untilHoofs = Math.max(0, this.#untilHoofs - seconds);
+    if (speed < 0.3 || this.#untilHoofs > 0) return;
+    const walks = speed < WALKING_SPEED;
+    this.#untilHoofs = walks ? HOOFS_S.walk : Math.min(HOOFS_S.trot, GALLOP_STRIDE_M / speed);
+    if (this.world.mount.stepsHeard())
+      this.world.playAt(walks ? SOUND.HoofsWalk : SOUND.HoofsTrot, this.world.body.pos, 0.5);
+  }
+  #untilHoofs = 0;
+
   #ride(seconds: number): void {
     const { world } = this;
     const { body } = world;
@@ -443,10 +460,8 @@ export class Riding implements Buyer {
     if (this.transport !== 'Foot') {
       if (!hasHorse(world.player) || body.isPlayerSwimming) this.#getOff();
       const speed = Math.hypot(body.velocity[0], body.velocity[2]);
-      const before = Math.floor(this.#metresRidden / STRIDE_M);
       this.#metresRidden += body.grounded ? speed * seconds : 0;
-      const steps = Math.floor(this.#metresRidden / STRIDE_M) !== before && world.mount.stepsHeard();
-      if (steps) world.playAt(SOUND.HoofsTrot, body.pos, 0.5);
+      this.#playHoofs(seconds, body.grounded ? speed : 0);
       if (metres > 0) rollWagon(this.#upkeep, metres);
       if (this.transport === 'Cart' && this.#isBroken) {
         hudText(t('ride.breaks'));
