@@ -1,15 +1,22 @@
 // Prints the benchmark's results as JSON: npm run bench
 import { prepareEngine } from './engine.mjs';
 import { installService } from './install.mjs';
+import { buildPageScript } from './pageScript.mjs';
 import { buildTool } from './run.mjs';
 import { prepareWithProvince } from './start.mjs';
 import { fail, run } from './steps.mjs';
 
 try {
-  await prepareWithProvince();
-  await installService();
-  await buildTool('service/main.ts');
-  if (process.argv[2]?.startsWith('engine')) await prepareEngine();
+  const wanted = process.argv[2] ?? '';
+  if (wanted.startsWith('sound')) {
+    // Needs neither the game nor its data.
+    await buildPageScript('tools/bench/sound/page.ts', 'sounds', 'build/sound');
+  } else {
+    await prepareWithProvince();
+    await installService();
+    await buildTool('service/main.ts');
+    if (wanted.startsWith('engine')) await prepareEngine();
+  }
   await run(process.execPath, [
     '--enable-source-maps',
     await buildTool('tools/bench/main.ts'),

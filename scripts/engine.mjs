@@ -2,6 +2,7 @@
 // page.
 import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
+import { buildPageScript } from './pageScript.mjs';
 import { root, run } from './steps.mjs';
 
 const ENGINE = 'playcanvas@2.24.3';
@@ -13,23 +14,5 @@ export async function prepareEngine() {
   const options = ['--prefix', folder, '--no-audit', '--no-fund', '--ignore-scripts'];
   if (!existsSync(entry))
     await run('npm', ['install', ...options, ENGINE], { shell: process.platform === 'win32' });
-  const { build } = await import('vite');
-  await build({
-    root,
-    configFile: false,
-    logLevel: 'warn',
-    resolve: { alias: { playcanvas: entry } },
-    build: {
-      outDir: folder,
-      emptyOutDir: false,
-      copyPublicDir: false,
-      minify: false,
-      lib: {
-        entry: path.join(root, 'tools/bench/engine/page.ts'),
-        formats: ['iife'],
-        name: 'comparison',
-        fileName: () => 'page.js',
-      },
-    },
-  });
+  await buildPageScript('tools/bench/engine/page.ts', 'comparison', folder, { playcanvas: entry });
 }

@@ -13,6 +13,8 @@ const FIRST_PURE = 'life';
 const SHARED_WITH_SHELL = ['src/ui/parts/pad/menuPad', 'src/ui/parts/pad/padWalk', 'src/ui/menu/nightScene'];
 /** Test players and benchmarks talk to the service with the game's own client. */
 const CLIENT = /^src\/(net\/|systems\/pageStorage$)/;
+/** The sound benchmark plays songs in a page, with the game's own instruments. */
+const isPlayed = (from, to) => from.startsWith('tools/bench/sound/') && to.startsWith('src/audio/');
 
 const IMPORT = /\bfrom\s+'(\.[^']+)'|\bimport(?:\.meta\.glob(?:<[^(]*>)?)?\s*\(?\s*'(\.[^']+)'/g;
 
@@ -27,7 +29,7 @@ function fault(from, to) {
   if (!from.startsWith('src/')) {
     const isClient = /^tools\/(drive|online)\//.test(from) && CLIENT.test(to);
     const isPure = STACK.indexOf(target) >= STACK.indexOf(FIRST_PURE);
-    const shared = isPure || isClient || SHARED_WITH_SHELL.includes(to);
+    const shared = isPure || isClient || isPlayed(from, to) || SHARED_WITH_SHELL.includes(to);
     return top === 'src' && !shared ? 'what stands beside src uses the pure folders only' : undefined;
   }
   if (['app', 'service', 'tools'].includes(top)) return 'the game knows no shell, no service and no tools';

@@ -9,6 +9,8 @@ export interface Figure {
   readonly yardstick: number;
   /** Describes the yardstick, which has the same unit. */
   readonly yardstickIs: string;
+  /** What the value belongs to, if it is the worst of many. */
+  readonly from?: string;
 }
 
 export type Figures = Readonly<Record<string, () => Figure | Promise<Figure>>>;

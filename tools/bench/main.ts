@@ -4,8 +4,8 @@ import type { Figures } from './figure';
 
 const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
 const wanted = process.argv[2] ?? '';
-/** These install an extra package, so they only run when named explicitly. */
-const ONLY_BY_NAME = 'engine';
+/** These need an extra package or many minutes, so they only run when named explicitly. */
+const ONLY_BY_NAME = ['engine', 'sound'];
 
 const results: Record<string, unknown> = {};
 for (const [file, load] of Object.entries(modules)) {
@@ -14,7 +14,7 @@ for (const [file, load] of Object.entries(modules)) {
   for (const [name, measure] of Object.entries(figures)) {
     if (
       !(isModule || name.includes(wanted)) ||
-      (name.startsWith(ONLY_BY_NAME) && !wanted.startsWith(ONLY_BY_NAME))
+      ONLY_BY_NAME.some((slow) => name.startsWith(slow) && !wanted.startsWith(slow))
     )
       continue;
     const { value, yardstick, ...rest } = await measure();
