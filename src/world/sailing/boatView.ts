@@ -101,7 +101,8 @@ export class BoatView {
       radius: boat.hull.beam,
       height: 2,
       solid: this.key,
-      reach: BOARDING_REACH,
+      // From the helm of a wide ship, another's side is farther away.
+      reach: BOARDING_REACH + boat.hull.beam,
       name: () => manners.name('helm'),
       use: () => manners.use('helm'),
     };
