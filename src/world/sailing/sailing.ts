@@ -244,6 +244,11 @@ export class Sailing {
     // with wounded companions).
     const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.doors.barredIn.first();
     const isBarred = why !== null && boat !== helm.boat;
+    // Those who fell overboard in a fight climb back on deck.
+    if (isBarred && verb === 'helm' && this.fleet.underfoot() !== boat) {
+      this.#standOnDeck(boat);
+      return;
+    }
     pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
       distance: this.fleet.distanceTo(boat),
       reach: boat.hull.length / 2 + boat.hull.beam + BOARDING_REACH,
@@ -484,10 +489,7 @@ export class Sailing {
     );
     this.#cameFrom = plan?.boardShipPosition ?? null;
     if (ferry.to === 'aboard') {
-      fleet.solidify(boat);
-      const [at, wheel] = [boat.hull.deck, boat.hull.helm].map((place) => fleet.deckPoint(boat, place));
-      world.body.place(at!);
-      world.control.face(Math.atan2(wheel![0] - at![0], wheel![2] - at![2]));
+      this.#standOnDeck(boat);
       hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
       return;
     }
@@ -495,6 +497,15 @@ export class Sailing {
     const [x, , z] = (plan?.restore && this.#nearQuay(plan.restore, ferry.quay)) ?? ferry.quay;
     world.body.place(world.freeGround(x, z));
     hudText(t('sea.goAshore', { port: ferry.port }));
+  }
+
+  /** Places the player on deck, facing the wheel. */
+  #standOnDeck(boat: Boat): void {
+    const { fleet, world } = this;
+    fleet.solidify(boat);
+    const [at, wheel] = [boat.hull.deck, boat.hull.helm].map((place) => fleet.deckPoint(boat, place));
+    world.body.place(at!);
+    world.control.face(Math.atan2(wheel![0] - at![0], wheel![2] - at![2]));
   }
 
   #shorePosition(): ShorePosition {

@@ -64,6 +64,8 @@ const IDENTIFY_DISTANCE = 190;
 /** Metres from the player at which peaceful ships stop. */
 const STOP_DISTANCE = 48;
 const GIVE_WAY_MARGIN = 6;
+/** Metres per second at which a ship that has surrendered drifts off the player's hull. */
+const DRIFT_SPEED = 1;
 const CRUISE_SPEED = 4.2;
 /**
  * Greatest speed of a ship in a fight, in m/s, and the part of it that every hull makes and the part that
@@ -382,6 +384,7 @@ export class ShipWorld {
       own !== null &&
       away < own.hull.length / 2 + boat.hull.length / 2 + GIVE_WAY_MARGIN;
     if (givesWay) ship.heading = fleet.bearingToPlayer(boat) + Math.PI;
+    if (ship.mood === 'struck' && own !== null) this.#driftOff(boat, own, away, seconds);
     // She stays while the player is on her deck.
     const hasGuest = fleet.underfoot() === boat;
     const stops =
@@ -402,6 +405,16 @@ export class ShipWorld {
     keepCourse(boat.motion, ship.heading, wished * speedLeft(boat.hull, boat.condition), fleet.wind, seconds);
     boat.x += Math.sin(boat.motion.yaw) * boat.motion.speed * seconds;
     boat.z += Math.cos(boat.motion.yaw) * boat.motion.speed * seconds;
+  }
+
+  /** A ship that surrendered against the player's hull drifts off, so that neither is stuck. */
+  #driftOff(boat: Boat, own: Boat, away: number, seconds: number): void {
+    const { hull, x, z, motion } = own;
+    const isNear = away < (hull.length + boat.hull.length) / 2;
+    if (!isNear || this.fleet.obstacle(hull, x, z, motion.yaw) !== 'thing') return;
+    const yaw = Math.atan2(boat.x - x, boat.z - z);
+    boat.x += Math.sin(yaw) * DRIFT_SPEED * seconds;
+    boat.z += Math.cos(yaw) * DRIFT_SPEED * seconds;
   }
 
   /**
