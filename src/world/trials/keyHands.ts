@@ -397,7 +397,8 @@ export class KeyHands {
       );
     };
     let turn = 0;
-    if (!this.#ways) {
+    // Swimmers climb a quay by swimming straight at it.
+    if (!this.#ways && !body.isPlayerSwimming) {
       while (Math.abs(turn) < Math.PI && !isFree(turn * this.#side)) turn += TURN_STEP;
       // Changes sides if the detour is long, but not at every step.
       if (turn > Math.PI / 2 && this.#detour <= 0) {
