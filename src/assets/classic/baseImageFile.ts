@@ -3,15 +3,18 @@
 import type { Bitmap, Palette, TextureRecord } from '../records';
 import { ByteReader, DataFileError } from './bytes';
 import { bytes, f32, flag, type Layout, list, record, u16 } from './layout';
+import { packMatches, unpackMatches } from './matches';
 import { encode, type FileKind, RecordFile, writeRecordFile } from './recordFile';
 import { packRuns, unpackRuns } from './runLengths';
 
-/** Compression of an image. This build writes the first three. */
+/** Compression of an image. This build writes the first four. */
 export const COMPRESSION_FORMATS = Object.freeze({
   Uncompressed: 0,
   RleCompressed: 2,
   /** The same as an earlier frame of the picture, whose number is the only byte. */
   Repeated: 3,
+  /** The run-length encoded image, without its repeated sequences. */
+  Matches: 4,
   ImageRle: 0x0108,
   RecordRle: 0x1108,
 });
@@ -20,6 +23,8 @@ export const PICTURES_KIND: FileKind = { tag: 'pictures', kind: 'PICT', version:
 
 /** Images that compress to more than this fraction are stored uncompressed, which loads faster. */
 const MAX_PACKED_FRACTION = 0.8;
+/** The same for leaving out repeated sequences. */
+const MAX_MATCHED_FRACTION = 0.92;
 
 interface StoredFrame {
   readonly compression: number;
@@ -113,6 +118,8 @@ export class BaseImageFile {
 
 function unpack(frame: StoredFrame, length: number): Uint8Array {
   if (frame.compression === COMPRESSION_FORMATS.RleCompressed) return unpackRuns(frame.data, length);
+  if (frame.compression === COMPRESSION_FORMATS.Matches)
+    return unpackRuns(unpackMatches(frame.data, length), length);
   if (frame.compression !== COMPRESSION_FORMATS.Uncompressed) {
     throw new DataFileError(`is packed in the unknown way ${frame.compression}`);
   }
@@ -135,9 +142,12 @@ export function encodePicture(picture: TextureRecord): Uint8Array<ArrayBuffer> {
       return { compression: COMPRESSION_FORMATS.Repeated, data: Uint8Array.of(same) };
     }
     const packed = packRuns(data);
-    return packed.length < data.length * MAX_PACKED_FRACTION
-      ? { compression: COMPRESSION_FORMATS.RleCompressed, data: packed }
-      : { compression: COMPRESSION_FORMATS.Uncompressed, data };
+    if (packed.length >= data.length * MAX_PACKED_FRACTION)
+      return { compression: COMPRESSION_FORMATS.Uncompressed, data };
+    const matched = packMatches(packed);
+    return matched.length < packed.length * MAX_MATCHED_FRACTION
+      ? { compression: COMPRESSION_FORMATS.Matches, data: matched }
+      : { compression: COMPRESSION_FORMATS.RleCompressed, data: packed };
   });
   return encode(pictureLayout, { ...rest, width: first.width, height: first.height, frames: stored });
 }

@@ -70,6 +70,16 @@ const picture = {
   worldHeight: 1,
   glows: false,
 };
+/** Has runs, repeated sequences and a repeated frame. */
+const woven = {
+  ...picture,
+  frames: [0, 1, 0].map((first) => ({
+    width: 32,
+    height: 8,
+    data: Uint8Array.from({ length: 256 }, (_, at) => (at % 16 < 6 ? first : ((at % 16) * 7) % 5)),
+    palette: null,
+  })),
+};
 const monster = {
   name: 'Rat',
   figure: 1000,
@@ -103,10 +113,10 @@ const readers: Readonly<
   ],
   maps: [MapsFile.write(planes, [region], [place]), (bytes) => new MapsFile(bytes).getLocation(0, 0)],
   pictures: [
-    writePictures([encodePicture(picture)]),
+    writePictures([encodePicture(picture), encodePicture(woven)]),
     (bytes) => {
       const file = new TextureFile(3, bytes, null);
-      return [file.getFrameCount(0), file.getRecord(0)];
+      return [file.getFrameCount(0), file.getRecord(0), file.getRecord(1)];
     },
   ],
   fonts: [

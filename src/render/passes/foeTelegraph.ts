@@ -51,7 +51,8 @@ void main() {
   if (far * reach > reaches[sector]) discard;
   turn = abs(mod(turn + 3.14159265, 6.2831853) - 3.14159265);
   if (far > 1.0 || turn > blow.y) discard;
-  // Fills outwards from the foe. The rim is visible from the start.
+  // Fills outwards from the foe behind a bright front. The rim is visible from the start.
+  float front = smoothstep(0.05, 0.0, abs(far - blow.z));
   float filled = smoothstep(blow.z + 0.03, blow.z - 0.03, far);
   float rim = max(smoothstep(0.93, 0.97, far), blow.y < 3.1 ? smoothstep(blow.y - 0.05, blow.y - 0.02, turn) : 0.0);
   vec3 colour = mix(vec3(0.75, 0.2, 0.05), vec3(1.0, 0.45, 0.12), blow.z);
@@ -59,7 +60,7 @@ void main() {
     colour = mix(vec3(0.5, 0.01, 0.01), vec3(1.0, 0.05, 0.03), blow.z);
     filled *= 0.35 + step(0.5, fract((within.x + within.y) * 6.0));
   }
-  shownColour = vec4(shown(throughAir(colour, at)), max(0.16 + 0.36 * filled, 0.75 * rim));
+  shownColour = vec4(shown(throughAir(colour, at)), max(max(0.08 + 0.18 * filled, 0.5 * front), 0.75 * rim));
 }`;
 
 export class FoeTelegraphPass {

@@ -29,6 +29,8 @@ const VIEWS = {
 const distance = modCatalogue[MOD]?.keys['LongitudinalDistance'];
 /** Greatest camera distance in metres, from the mod's slider. */
 const MAX_DISTANCE_M = distance?.kind === 'slider' ? distance.max : 0;
+/** Behind a wagon the camera is at least this far away and up, in metres, to see over its canvas. */
+const BEHIND_WAGON = { away: 7, up: 2.5 } as const;
 /** View of a dying player: pitch in radians, turn rate per second, and additional metres of distance. */
 const FALL = { looks: -0.5, turns: 4, away: 1.5 } as const;
 
@@ -206,11 +208,13 @@ export class PlayerBody {
 
   #wishes(): ShoulderWishes {
     const { far, aside, above } = this.#placement;
-    const ridden = this.world.mount.rides() ? setting('Camera.RidingOffset', 1) : 0;
+    const { mount, control } = this.world;
+    const ridden = mount.rides() ? setting('Camera.RidingOffset', 1) : 0;
+    const behind = mount.drives() ? BEHIND_WAGON : { away: 0, up: 0 };
     return {
-      distance: this.#distance * far + ridden + (this.world.control.fallen ?? 0) * FALL.away,
+      distance: Math.max(this.#distance * far + ridden, behind.away) + (control.fallen ?? 0) * FALL.away,
       aside: aside * setting('FrontalPlaneOffset', 1),
-      up: above * setting('FrontalPlaneOffset', 1) + ridden * 0.3,
+      up: Math.max(above * setting('FrontalPlaneOffset', 1) + ridden * 0.3, behind.up),
       speed: setting('Camera.Dampen', true) ? setting('Camera.Speed', 5) * 2 : 0,
       nearest: setting('Camera.MinimumDistance', 0.2),
       switches: setting('Camera.AutoSwitch', true),

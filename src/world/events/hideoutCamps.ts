@@ -39,6 +39,7 @@ import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
 import { BandFolk, captiveNames, isThrall } from './bandFolk';
 import type { LandSites } from './landSites';
+import { CAMP_SMOKE, type OpenFires } from './openFires';
 
 /** Map pixels around the player in which people know the bands. */
 const RUMOUR_RADIUS = 8;
@@ -93,6 +94,8 @@ export class HideoutCamps {
   readonly bandKeys = { heard: new Set<string>(), looted: new Set<string>() };
   readonly #sightings = new Map<string, Sighting>();
   readonly #marks: CompassMark[] = [];
+  /** Ends the smoke above each loaded camp, by the band's key. */
+  readonly #smoke = new Map<string, () => void>();
   #lastSeen = '';
   #left = 0;
   /** Whether a band hunts the player. Set by the feature for vengeance. */
@@ -106,6 +109,7 @@ export class HideoutCamps {
     private readonly fights: Fights,
     private readonly sites: LandSites,
     private readonly supplies: Supplies,
+    private readonly fires: OpenFires,
   ) {
     const { hud, talk, combat, events } = world;
     talk.rumour.answer('bands', (random) => (random() < RUMOUR_CHANCE ? this.#rumour(random) : null));
@@ -266,10 +270,14 @@ export class HideoutCamps {
     this.#marks.length = 0;
     const { controller, streamer, body } = this.world;
     if (controller.mode !== 'exterior') return;
+    const held = new Set<string>();
     for (const { wild } of streamer.loaded.values()) {
       const band = wild?.isWhole ? bandOfCamp(this.world, wild) : null;
       if (!wild || !band || this.bandKeys.looted.has(band.key)) continue;
-      const [x, , z] = wild.toScene(wild.posts[0]?.position ?? [0, 0, 0]);
+      const middle = wild.toScene(wild.posts[0]?.position ?? [0, 0, 0]);
+      const [x, , z] = middle;
+      held.add(band.key);
+      if (!this.#smoke.has(band.key)) this.#smoke.set(band.key, this.fires.light(CAMP_SMOKE, [middle]));
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       if (this.bandKeys.heard.has(band.key)) this.#marks.push({ xz: [x, z], mark: 'fire', a: 1 });
       if (away > SIGHT_DISTANCE || this.#lastSeen === band.key) continue;
@@ -283,6 +291,11 @@ export class HideoutCamps {
       const dungeon = this.dungeonBeside(band);
       const dive = dungeon && diveOf(band, this.world.clock.worldMinutes);
       if (dive) hudText(t(dive === 'home' ? 'lw.dive.home' : 'lw.dive.out', { name, place: dungeon.name }));
+    }
+    for (const [key, end] of this.#smoke) {
+      if (held.has(key)) continue;
+      end();
+      this.#smoke.delete(key);
     }
   }
 
@@ -321,5 +334,6 @@ export class HideoutCamps {
 
   end(): void {
     for (const undo of this.#undo) undo();
+    for (const end of this.#smoke.values()) end();
   }
 }

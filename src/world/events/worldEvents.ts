@@ -34,7 +34,7 @@ export function beginWorldEvents(
   supplies: Supplies,
 ): WorldEvents {
   const sites = new LandSites(world.data);
-  const camps = new HideoutCamps(world, fights, sites, supplies);
+  const camps = new HideoutCamps(world, fights, sites, supplies, fires);
   const raids = new Raids(world, fights, fires, supplies);
   const breach = new Breach(world, fights, sites, fires);
   const stopDivers = sendDivers(world, fights, camps);

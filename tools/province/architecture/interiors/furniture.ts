@@ -95,20 +95,23 @@ function fireplace(b: MeshBuilder): void {
     [-0.62, 1.35, 0.03],
     [0.62, 1.35, 0.03],
   ]);
-  // The hood narrows up to the ceiling.
-  const low: Vec3[] = [
-    [0.95, 1.56, 0],
-    [0.95, 1.56, 0.52],
-    [-0.95, 1.56, 0.52],
-    [-0.95, 1.56, 0],
+  // A breast of the same stone, and a hood that leans back into the wall below the beams.
+  const ring = (half: number, y: number, deep: number): Vec3[] => [
+    [half, y, 0],
+    [half, y, deep],
+    [-half, y, deep],
+    [-half, y, 0],
   ];
-  const high: Vec3[] = [
-    [0.6, 3.6, 0],
-    [0.6, 3.6, 0.3],
-    [-0.6, 3.6, 0.3],
-    [-0.6, 3.6, 0],
+  const rings = [
+    ring(0.96, 1.56, 0.56),
+    ring(0.96, 1.92, 0.56),
+    ring(0.5, 2.42, 0.34),
+    ring(0.42, 2.7, 0.02),
   ];
-  for (let i = 0; i < 3; i++) b.face('plasterInside', [low[i]!, low[i + 1]!, high[i + 1]!, high[i]!]);
+  for (const [at, high] of rings.slice(1).entries()) {
+    const low = rings[at]!;
+    for (let i = 0; i < 3; i++) b.face(stone, [low[i]!, low[i + 1]!, high[i + 1]!, high[i]!]);
+  }
 }
 
 function counter(width: number): Draw {

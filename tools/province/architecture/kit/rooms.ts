@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { type MeshBuilder, SURFACE_METRES } from './mesh';
 import { drawPanel, drawWall, type Opening } from './panel';
-import { drawStairs } from './shapes';
+import { drawBox, drawStairs } from './shapes';
 
 export interface RoomLook {
   readonly wall: Surface;
@@ -294,12 +294,34 @@ function drawVault(b: MeshBuilder, room: Room, rise: number): void {
   });
 }
 
+/** Width of the beams around both ends of a staircase, and how far they stand out from the wall, in metres. */
+const STAIR_FRAME = { width: 0.12, deep: 0.045 } as const;
+
+function drawStairFrames(b: MeshBuilder, { width, height, rise, length, look }: Way): void {
+  const { width: beam, deep } = STAIR_FRAME;
+  const half = width / 2;
+  const ends = [
+    { y: 0, near: -deep, far: 0, hidden: 'north' },
+    { y: rise, near: length, far: length + deep, hidden: 'south' },
+  ] as const;
+  for (const { y, near, far, hidden } of ends) {
+    for (const side of [-1, 1]) {
+      const [x0, x1] = side < 0 ? [-half - beam, -half] : [half, half + beam];
+      drawBox(b, look.trim, [x0, y, near], [x1, y + height, far], { hidden: ['bottom', 'top', hidden] });
+    }
+    drawBox(b, look.trim, [-half - beam, y + height, near], [half + beam, y + height + beam, far], {
+      hidden: [hidden],
+    });
+  }
+}
+
 function drawWay(b: MeshBuilder, way: Way): void {
   const { length, rise, width, height, look } = way;
   const half = width / 2;
   b.within(way.from, way.yaw, () => {
     if (rise > 0) {
       drawStairs(b, look.floor, -half, half, rise, length);
+      if (!way.arched) drawStairFrames(b, way);
     } else {
       b.face(look.floor, [
         [-half, 0, -SEAM],

@@ -149,6 +149,17 @@ export function drawCone(
 /** Highest step that characters climb without slowing down. */
 export const EASY_STEP = 0.2;
 
+/** What the front of a step and its worn edge are made of, by the material of the stairs. */
+const STEP_PARTS: Readonly<Partial<Record<Surface, readonly [riser: Surface, edge: Surface]>>> = {
+  floorBoards: ['woodDark', 'woodLight'],
+  woodLight: ['woodDark', 'floorBoards'],
+  flagstones: ['castleStone', 'ashlar'],
+  chequerFloor: ['panelling', 'marble'],
+  dungeonFloor: ['dungeonWall', 'ashlar'],
+};
+/** Width of the edge on both faces of a step, in metres. */
+const EDGE = 0.035;
+
 /** Stairs that rise northwards from z = 0 between x0 and x1, solid underneath. */
 export function drawStairs(
   b: MeshBuilder,
@@ -162,21 +173,33 @@ export function drawStairs(
   const steps = Math.ceil(rise / EASY_STEP - 1e-6);
   const high = rise / steps;
   const deep = length / steps;
+  const [riser, edge] = STEP_PARTS[surface] ?? [surface, surface];
+  const upright = (of: Surface, z: number, low: number, top: number) =>
+    b.face(of, [
+      [x0, low, z],
+      [x1, low, z],
+      [x1, top, z],
+      [x0, top, z],
+    ]);
+  const flat = (of: Surface, y: number, near: number, far: number) =>
+    b.face(of, [
+      [x0, y, near],
+      [x1, y, near],
+      [x1, y, far],
+      [x0, y, far],
+    ]);
   for (let step = 0; step < steps; step++) {
     const z = step * deep;
     const y = step * high;
-    b.face(surface, [
-      [x0, y, z],
-      [x1, y, z],
-      [x1, y + high, z],
-      [x0, y + high, z],
-    ]);
-    b.face(surface, [
-      [x0, y + high, z],
-      [x1, y + high, z],
-      [x1, y + high, z + deep],
-      [x0, y + high, z + deep],
-    ]);
+    if (edge === surface) {
+      upright(surface, z, y, y + high);
+      flat(surface, y + high, z, z + deep);
+    } else {
+      upright(riser, z, y, y + high - EDGE);
+      upright(edge, z, y + high - EDGE, y + high);
+      flat(edge, y + high, z, z + EDGE);
+      flat(surface, y + high, z + EDGE, z + deep);
+    }
     if (!options.sides) continue;
     b.face(options.sides, [
       [x0, 0, z + deep],

@@ -1,5 +1,6 @@
 /** Scenery for streets and yards. The origin of each piece is on the ground in its centre, and it faces north. */
 
+import type { Vec3 } from '../../../../src/core/units';
 import type { Surface } from '../../catalogue';
 import { drawBattlements, drawTower } from '../houses/landmarks';
 import type { MeshBuilder } from '../kit/mesh';
@@ -222,27 +223,35 @@ function palisade(b: MeshBuilder): void {
   }
 }
 
+/** Light canvas over a ridge pole, and a banner that can be seen from far away. */
 function tent(b: MeshBuilder): void {
+  const both = (surface: Surface, corners: readonly Vec3[]) => {
+    b.face(surface, corners);
+    b.face(surface, [...corners].reverse());
+  };
   for (const yaw of [0, Math.PI]) {
-    b.within([0, 0, 0], yaw, () => {
-      const slope = [
+    b.within([0, 0, 0], yaw, () =>
+      both('sailcloth', [
         [-2.2, 0, -1.7],
         [2.2, 0, -1.7],
         [2.2, 2.3, 0],
         [-2.2, 2.3, 0],
-      ] as const;
-      b.face('leather', slope);
-      b.face('leather', [...slope].reverse());
-    });
+      ]),
+    );
   }
-  const back = [
+  both('sailcloth', [
     [-2.2, 0, 1.7],
     [-2.2, 0, -1.7],
     [-2.2, 2.3, 0],
-  ] as const;
-  b.face('leather', back);
-  b.face('leather', [...back].reverse());
+  ]);
   post(b, 'woodDark', 2.1, 0, 2.4, 0.05);
+  post(b, 'woodDark', -2.35, 0, 4.6, 0.05);
+  both('clothRed', [
+    [-2.3, 3.2, 0],
+    [-1.3, 3.45, 0.12],
+    [-1.3, 4.2, 0.12],
+    [-2.3, 4.5, 0],
+  ]);
 }
 
 function curtainWall(b: MeshBuilder): void {

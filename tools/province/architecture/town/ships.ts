@@ -134,26 +134,57 @@ export function drawCogSail(b: MeshBuilder, set: boolean): void {
   else drawBox(b, 'sailcloth', [-5, -0.8, 0.05], [5, -0.1, 0.6]);
 }
 
+/** Radius of the steering wheel's rim, its width, and half its thickness, in metres. */
+const RIM = { radius: 0.31, wide: 0.05, half: 0.025 } as const;
+/** Distances from the hub and half widths of a spoke: it is turned, and its handle is beyond the rim. */
+const SPOKE = [
+  [0.05, 0.014],
+  [0.16, 0.021],
+  [0.27, 0.012],
+  [0.37, 0.012],
+  [0.42, 0.022],
+  [0.47, 0.01],
+] as const;
+
 /** The steering wheel, with its origin at the hub. Its user stands to the south. */
 export function drawWheel(b: MeshBuilder): void {
+  const ring = (parts: number, inner: number, outer: number, half: number, surface: Surface): void => {
+    for (let part = 0; part < parts; part++) {
+      const at = (step: number, out: number, z: number): Vec3 => {
+        const angle = ((part + step) / parts) * Math.PI * 2;
+        return [Math.cos(angle) * out, Math.sin(angle) * out, z];
+      };
+      b.face(surface, [at(0, inner, -half), at(0, outer, -half), at(1, outer, -half), at(1, inner, -half)]);
+      b.face(surface, [at(1, inner, half), at(1, outer, half), at(0, outer, half), at(0, inner, half)]);
+      b.face(surface, [at(0, outer, -half), at(0, outer, half), at(1, outer, half), at(1, outer, -half)]);
+      if (inner > 0)
+        b.face(surface, [at(0, inner, half), at(0, inner, -half), at(1, inner, -half), at(1, inner, half)]);
+    }
+  };
+  ring(16, RIM.radius, RIM.radius + RIM.wide, RIM.half, 'woodLight');
+  ring(8, 0, 0.06, 0.045, 'bronze');
   const spokes = 8;
   for (let spoke = 0; spoke < spokes; spoke++) {
     const angle = (spoke / spokes) * Math.PI * 2;
-    const at = (out: number, aside: number): Vec3 => [
-      Math.cos(angle) * out - Math.sin(angle) * aside,
-      Math.sin(angle) * out + Math.cos(angle) * aside,
-      0,
-    ];
-    const next = ((spoke + 1) / spokes) * Math.PI * 2;
-    const rim = (turn: number, out: number): Vec3 => [Math.cos(turn) * out, Math.sin(turn) * out, 0];
-    const bars: readonly Vec3[][] = [
-      [at(0, -0.02), at(0.66, -0.02), at(0.66, 0.02), at(0, 0.02)],
-      [rim(angle, 0.44), rim(angle, 0.52), rim(next, 0.52), rim(next, 0.44)],
-    ];
-    for (const bar of bars) {
-      b.face('woodLight', bar);
-      b.face('woodLight', [...bar].reverse());
+    const at = ([out, half]: readonly [number, number], corner: number): Vec3 => {
+      const turn = ((corner + 0.5) / 4) * Math.PI * 2;
+      const aside = Math.cos(turn) * half * Math.SQRT2;
+      return [
+        Math.cos(angle) * out - Math.sin(angle) * aside,
+        Math.sin(angle) * out + Math.cos(angle) * aside,
+        Math.sin(turn) * half * Math.SQRT2,
+      ];
+    };
+    for (const [piece, end] of SPOKE.slice(1).entries()) {
+      const start = SPOKE[piece]!;
+      for (let side = 0; side < 4; side++)
+        b.face('woodDark', [at(start, side), at(end, side), at(end, side + 1), at(start, side + 1)]);
     }
+    const tip = SPOKE.at(-1)!;
+    b.face(
+      'woodDark',
+      [3, 2, 1, 0].map((corner) => at(tip, corner)),
+    );
   }
 }
 

@@ -68,6 +68,9 @@ export function renderSolids(
   return outline(picture);
 }
 
+/** Pixels per side of a block. */
+const BLOCK = 8;
+
 /** Marches rays for all pixels, in blocks, so that each ray only checks nearby solids. */
 function traceRays(field: SolidField, window: Window, perMetre: number): Picture {
   const { width, height } = window;
@@ -82,8 +85,8 @@ function traceRays(field: SolidField, window: Window, perMetre: number): Picture
     shading: new Float32Array(width * height),
   };
   // One sample per pixel is enough inside a surface. Edges get a second one for smoother lines.
-  traceSamples(field, picture, window, FIRST_SAMPLE, () => true);
-  traceSamples(field, picture, window, SECOND_SAMPLE, (at) => isEdge(picture, at));
+  traceSamples(field, picture, window, FIRST_SAMPLE, false);
+  traceSamples(field, picture, window, SECOND_SAMPLE, true);
   return picture;
 }
 
@@ -92,23 +95,25 @@ function traceSamples(
   picture: Picture,
   window: Window,
   spot: number,
-  wanted: (at: number) => boolean,
+  onlyEdges: boolean,
 ): void {
   const { width, height, step } = picture;
-  const block = 8;
-  for (let blockY = 0; blockY < height; blockY += block) {
-    for (let blockX = 0; blockX < width; blockX += block) {
-      const middleX = (window.left + blockX + block / 2) * step;
-      const middleY = (window.bottom + height - blockY - block / 2) * step;
-      const around = (block / 2) * step * 1.5;
+  for (let blockY = 0; blockY < height; blockY += BLOCK) {
+    for (let blockX = 0; blockX < width; blockX += BLOCK) {
+      const endX = Math.min(width, blockX + BLOCK);
+      const endY = Math.min(height, blockY + BLOCK);
+      if (onlyEdges && !hasEdge(picture, blockX, blockY, endX, endY)) continue;
+      const middleX = (window.left + blockX + BLOCK / 2) * step;
+      const middleY = (window.bottom + height - blockY - BLOCK / 2) * step;
+      const around = (BLOCK / 2) * step * 1.5;
       if (!field.showsNear(middleX, middleY, around + SHADOW_MARGIN_PX * step)) continue;
       if (!field.selectBlock(middleX, middleY, around)) continue;
-      for (let y = blockY; y < Math.min(height, blockY + block); y++) {
-        for (let x = blockX; x < Math.min(width, blockX + block); x++) {
+      for (let y = blockY; y < endY; y++) {
+        const spotY = (window.bottom + height - y - spot) * step;
+        for (let x = blockX; x < endX; x++) {
           const at = y * width + x;
-          if (!wanted(at)) continue;
+          if (onlyEdges && !isEdge(picture, at)) continue;
           const spotX = (window.left + x + spot) * step;
-          const spotY = (window.bottom + height - y - spot) * step;
           if (field.selectNear(spotX, spotY, step * 0.1)) traceSample(field, picture, at, spotX, spotY);
         }
       }
@@ -116,12 +121,21 @@ function traceSamples(
   }
 }
 
+function hasEdge(picture: Picture, fromX: number, fromY: number, endX: number, endY: number): boolean {
+  for (let y = fromY; y < endY; y++)
+    for (let x = fromX; x < endX; x++) if (isEdge(picture, y * picture.width + x)) return true;
+  return false;
+}
+
 /** Whether a neighbouring pixel shows another surface. */
 function isEdge({ width, step, ramp, depth }: Picture, at: number): boolean {
+  const own = ramp[at]!;
+  const here = depth[at]!;
+  const jump = step * 2.5;
   for (let side = 0; side < 4; side++) {
     const other = at + (side === 0 ? -1 : side === 1 ? 1 : side === 2 ? -width : width);
-    if (ramp[other] === undefined) continue;
-    if (ramp[other] !== ramp[at] || Math.abs(depth[other]! - depth[at]!) > step * 2.5) return true;
+    if (other < 0 || other >= ramp.length) continue;
+    if (ramp[other] !== own || Math.abs(depth[other]! - here) > jump) return true;
   }
   return false;
 }

@@ -85,11 +85,14 @@ function putCorners({ from, step, size, values }: Grid, hull: Hull, question: Su
   for (let row = 0; row < tall - 1; row++) {
     for (let column = 0; column < wide - 1; column++) {
       const first = (row * wide + column) * deep;
+      let near = signs(values, first, strides);
       for (let layer = 0; layer < deep - 1; layer++) {
         const at = first + layer;
-        let inside = 0;
-        for (const bits of CELL) if (values[at + offsets[bits]!]! < 0) inside++;
-        if (inside === 0 || inside === 8) continue;
+        const far = signs(values, at + 1, strides);
+        // Most cells are completely inside or outside.
+        const isWhole = near === far && (near === 0 || near === 4);
+        near = far;
+        if (isWhole) continue;
         const spot = middleOfCrossings(values, at, offsets);
         const point: Vec3 = [
           from[0] + (column + spot[0]) * step,
@@ -101,6 +104,16 @@ function putCorners({ from, step, size, values }: Grid, hull: Hull, question: Su
     }
   }
   return places;
+}
+
+/** How many of a cell's four corners in one layer are inside. */
+function signs(values: Float32Array, at: number, [column, row]: readonly number[]): number {
+  return (
+    Number(values[at]! < 0) +
+    Number(values[at + column!]! < 0) +
+    Number(values[at + row!]! < 0) +
+    Number(values[at + column! + row!]! < 0)
+  );
 }
 
 function middleOfCrossings(values: Float32Array, at: number, offsets: readonly number[]): Vec3 {
@@ -128,8 +141,9 @@ function spanTriangles({ size, values }: Grid, hull: Hull, places: Int32Array, p
     for (let column = 1; column < wide - 1; column++) {
       for (let layer = 1; layer < deep - 1; layer++) {
         const at = (row * wide + column) * deep + layer;
+        const isInside = values[at]! < 0;
         for (let axis = 0; axis < 3; axis++) {
-          if (values[at]! < 0 === values[at + strides[axis]!]! < 0) continue;
+          if (isInside === values[at + strides[axis]!]! < 0) continue;
           const one = strides[(axis + 1) % 3]!;
           const other = strides[(axis + 2) % 3]!;
           const [a, b, c, d] = [

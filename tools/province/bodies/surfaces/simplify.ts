@@ -180,11 +180,19 @@ class Simplifier {
     const mx = (p[a * 3]! + p[b * 3]!) / 2;
     const my = (p[a * 3 + 1]! + p[b * 3 + 1]!) / 2;
     const mz = (p[a * 3 + 2]! + p[b * 3 + 2]!) / 2;
-    const long = Math.hypot(p[a * 3]! - mx, p[a * 3 + 1]! - my, p[a * 3 + 2]! - mz);
+    // `Math.hypot` is several times slower.
+    const long = Math.sqrt((p[a * 3]! - mx) ** 2 + (p[a * 3 + 1]! - my) ** 2 + (p[a * 3 + 2]! - mz) ** 2);
     // A small pull towards the edge's middle keeps vertices in flat areas from moving arbitrarily.
     const pull = (q[0]! + q[4]! + q[7]!) * 2e-3;
-    const [xx, xy, xz, yy, yz, zz] = [q[0]! + pull, q[1]!, q[2]!, q[4]! + pull, q[5]!, q[7]! + pull];
-    const [rx, ry, rz] = [pull * mx - q[3]!, pull * my - q[6]!, pull * mz - q[8]!];
+    const xx = q[0]! + pull;
+    const xy = q[1]!;
+    const xz = q[2]!;
+    const yy = q[4]! + pull;
+    const yz = q[5]!;
+    const zz = q[7]! + pull;
+    const rx = pull * mx - q[3]!;
+    const ry = pull * my - q[6]!;
+    const rz = pull * mz - q[8]!;
     const ax = yy * zz - yz * yz;
     const ay = xz * yz - xy * zz;
     const az = xy * yz - xz * yy;
@@ -192,7 +200,11 @@ class Simplifier {
     let x = (ax * rx + ay * ry + az * rz) / whole;
     let y = (ay * rx + (xx * zz - xz * xz) * ry + (xy * xz - xx * yz) * rz) / whole;
     let z = (az * rx + (xy * xz - xx * yz) * ry + (xx * yy - xy * xy) * rz) / whole;
-    if (!(Math.hypot(x - mx, y - my, z - mz) < long * 1.5)) [x, y, z] = [mx, my, mz];
+    if (!((x - mx) ** 2 + (y - my) ** 2 + (z - mz) ** 2 < long * long * 2.25)) {
+      x = mx;
+      y = my;
+      z = mz;
+    }
     target[0] = x;
     target[1] = y;
     target[2] = z;
