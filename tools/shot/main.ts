@@ -7,12 +7,16 @@ import { parseArgs } from 'node:util';
 import { shot } from '../../scripts/commands.mjs';
 import type { PageReport } from '../../src/core/shell';
 import { App, pause, press, value } from '../drive/app';
+import { writeViewSheet } from './viewSheet';
 import { writeWindowSheet } from './windowSheet';
 
 const { values: wishes } = parseArgs(shot);
 
-if (wishes.windows !== undefined) {
-  const errors = await writeWindowSheet('build/windows', wishes.windows);
+if (wishes.windows !== undefined || wishes.sheet) {
+  // With `--place`, only the views of such places.
+  const errors = wishes.sheet
+    ? await writeViewSheet('build/views', wishes.place)
+    : await writeWindowSheet('build/windows', wishes.windows);
   for (const error of errors) console.error(error);
   process.exit(errors.length > 0 ? 1 : 0);
 }
