@@ -11,6 +11,7 @@ import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
+import { convertSamples, playedPerSample } from './doubleRate';
 import { limiter, MUSIC_LEVEL } from './output';
 import { type Room, RoomSound, WALL_VOLUME, wallFilter } from './room';
 import { StepTakes } from './stepTakes';
@@ -42,10 +43,6 @@ export function logarithmicRolloff(distance: number, reach: number, near = NEAR_
   if (distance <= near) return 1;
   if (distance >= reach) return 0;
   return 1 - Math.log(distance / near) / Math.log(reach / near);
-}
-
-function unpackSamples(from: Int16Array, to: Float32Array, first: number, end: number): void {
-  for (let i = first; i < end; i++) to[i] = from[i]! / 32768;
 }
 
 export function releaseNodes(...nodes: readonly (AudioNode | null)[]): void {
@@ -232,11 +229,12 @@ export class AudioEngine implements PositionHolder {
     try {
       const clip = this.#getClip(id);
       if (clip && clip.samples.length > 0) {
-        buffer = this.context.createBuffer(1, clip.samples.length, clip.samplesPerSecond);
+        const times = playedPerSample(clip);
+        buffer = this.context.createBuffer(1, clip.samples.length * times, clip.samplesPerSecond * times);
         const samples = buffer.getChannelData(0);
-        for (let first = 0; first < samples.length; first += SAMPLES_PER_STEP) {
+        for (let first = 0; first < clip.samples.length; first += SAMPLES_PER_STEP) {
           yield;
-          unpackSamples(clip.samples, samples, first, Math.min(samples.length, first + SAMPLES_PER_STEP));
+          convertSamples(clip, samples, first, Math.min(clip.samples.length, first + SAMPLES_PER_STEP));
         }
       } else if (id !== SOUND.Silence) console.warn(`[audio] the data folder has no sound ${id}`);
     } catch (error) {
