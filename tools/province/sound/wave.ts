@@ -185,27 +185,33 @@ export function withReverb(wave: Wave, seconds: number, share: number): Wave {
   return room.map((value, i) => (wave[i] ?? 0) * (1 - share) + value * share);
 }
 
-/** Low-pass filter without phase shift that removes everything above `pitch`. A loop goes on at both ends. */
-export function cutAbove(wave: Wave, pitch: number, loops = false): Wave {
-  const reach = Math.round((6 * RATE) / pitch);
+/** Highest frequency of a thinned wave, as a share of its sample rate. */
+const KEPT = 0.42;
+
+/** Every second or third sample, without the frequencies that are then too high. A loop goes on at both ends. */
+export function thinned(wave: Wave, step: number, loops: boolean): Wave {
+  const turn = (2 * Math.PI * KEPT) / step;
+  const reach = Math.round((6 * step) / KEPT);
   const shape = Array.from({ length: 2 * reach + 1 }, (_, i) => {
     const from = i - reach;
     const window = Math.cos((Math.PI * from) / (2 * reach + 2)) ** 2;
-    const turn = (2 * Math.PI * pitch * from) / RATE;
-    return (from === 0 ? 1 : Math.sin(turn) / turn) * window;
+    return (from === 0 ? 1 : Math.sin(turn * from) / (turn * from)) * window;
   });
   const sum = shape.reduce((all, one) => all + one, 0);
+  const weights = Float64Array.from(shape, (one) => one / sum);
   const around = new Float32Array(wave.length + 2 * reach);
   around.set(wave, reach);
   if (loops) {
-    around.set(wave.slice(-reach));
-    around.set(wave.slice(0, reach), reach + wave.length);
+    around.set(wave.subarray(-reach));
+    around.set(wave.subarray(0, reach), reach + wave.length);
   }
-  return wave.map((_, i) => {
+  const result = new Float32Array(Math.floor(wave.length / step));
+  for (let i = 0; i < result.length; i++) {
     let value = 0;
-    for (let n = 0; n < shape.length; n++) value += around[i + n]! * shape[n]!;
-    return value / sum;
-  });
+    for (let n = 0; n < weights.length; n++) value += around[i * step + n]! * weights[n]!;
+    result[i] = value;
+  }
+  return result;
 }
 
 /** Faster and higher, or slower and lower. */

@@ -1,7 +1,7 @@
 /** The definition of a sound clip, and its conversion to samples. */
 
 import { loudestMoment } from '../loudness';
-import { cutAbove, filter, mixed, RATE, type Wave } from '../wave';
+import { filter, mixed, RATE, thinned, type Wave } from '../wave';
 
 export interface Clip {
   readonly make: () => Wave;
@@ -19,9 +19,7 @@ const SILENT = 0.0012;
 const MAX_PEAK = 0.95;
 
 /** A clip is stored with every second or third sample if that loses at most this share of its energy. */
-const MAX_LOSS = 0.002;
-/** Highest frequency that is kept, as a share of the lower sample rate. */
-const KEPT = 0.42;
+const MAX_LOSS = 0.003;
 
 export interface Samples {
   readonly samplesPerSecond: number;
@@ -39,12 +37,12 @@ export function record({ make, peak = 0.8, loudness, loops = false, dull = false
     loudness === undefined
       ? peak / highest
       : Math.min(MAX_PEAK / highest, 10 ** ((loudness - loudestMoment(steady, RATE)) / 20));
-  const [wave, step] = thinned(loops ? steady : trimmed(steady, SILENT / gain), loops, dull);
-  const samples = new Int16Array(Math.floor(wave.length / step));
+  const [wave, step] = smallest(loops ? steady : trimmed(steady, SILENT / gain), loops, dull);
+  const samples = new Int16Array(wave.length);
   const fade = Math.round((FADE_SECONDS * RATE) / step);
   for (let i = 0; i < samples.length; i++) {
     const edge = loops ? 1 : Math.min(1, i / (fade / 8), (samples.length - 1 - i) / fade);
-    const value = wave[i * step]! * gain * edge;
+    const value = wave[i]! * gain * edge;
     samples[i] = Math.round(Math.max(-1, Math.min(1, value)) * 32767);
   }
   return { samplesPerSecond: RATE / step, samples };
@@ -56,13 +54,12 @@ const LOWEST_HERTZ = 28;
 const peakOf = (wave: Wave): number => wave.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
 const energyOf = (wave: Wave): number => wave.reduce((sum, value) => sum + value ** 2, 0);
 
-/** Every how many samples are enough for the wave, and the wave without the frequencies that get lost. */
-function thinned(wave: Wave, loops: boolean, dull: boolean): readonly [wave: Wave, step: number] {
-  const allowed = energyOf(wave) * MAX_LOSS;
+/** The wave with as few samples as it needs, and how many of the former samples each stands for. */
+function smallest(wave: Wave, loops: boolean, dull: boolean): readonly [wave: Wave, step: number] {
+  const needed = energyOf(wave) * (1 - MAX_LOSS);
   for (const step of [3, 2]) {
-    const low = cutAbove(wave, (KEPT * RATE) / step, loops);
-    const lost = energyOf(wave.map((value, i) => value - low[i]!));
-    if (lost < allowed || (dull && step === 2)) return [low, step];
+    const fewer = thinned(wave, step, loops);
+    if (energyOf(fewer) * step > needed || (dull && step === 2)) return [fewer, step];
   }
   return [wave, 1];
 }
