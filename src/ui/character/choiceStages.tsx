@@ -126,6 +126,7 @@ export function FaceStage({ creation, send }: StageProps) {
       chosen={creation.face}
       onChoose={(face) => send({ setFace: face }, { next: true })}
       card={(face) => <Face race={key} gender={gender} face={face} />}
+      label={(face) => t('chargen.faceNumber', { n: face + 1 })}
       about={(face) => (
         <div class="mirror">
           <Face race={key} gender={gender} face={face} />

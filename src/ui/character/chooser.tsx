@@ -14,6 +14,8 @@ export interface ChooserProps<Entry extends object | number> {
   /** The entry that has the focus at first. */
   readonly chosen?: Entry | undefined;
   readonly card: (entry: Entry) => ComponentChildren;
+  /** What a screen reader says of a card that has only a picture. */
+  readonly label?: (entry: Entry) => string;
   readonly about: (entry: Entry) => ComponentChildren;
   /** Each has a column of its own, with its title as the head. */
   readonly groups?: readonly { readonly title: string; readonly has: (entry: Entry) => boolean }[];
@@ -42,6 +44,7 @@ export function Chooser<Entry extends object | number>(props: ChooserProps<Entry
       class="choosable card"
       data-first={entry === first ? '' : undefined}
       data-tells=""
+      aria-label={props.label?.(entry)}
       onFocus={() => (focused.value = entry)}
       onClick={() => onChoose(entry)}
     >
