@@ -1,12 +1,20 @@
 /** Models and textures on the GPU, shared by all scenes. */
 
 import type { ScenePart, TextureArchive } from '../assets/records';
+import { LIT_WINDOWS } from '../core/codes/textures';
 import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import { CoatedArchive, uncoated } from '../life/towns/coats';
 import { TurnedPlants, turnedBy } from '../life/wilds/foliage';
 import type { Renderer } from '../render/renderer';
 import type { GpuMesh } from '../render/types';
 import type { WorldData } from './worldData';
+
+/** The archives that have the lit versions of an archive's windows. */
+const LIT_ARCHIVES = new Map<number, number[]>();
+for (const keys of LIT_WINDOWS) {
+  const [dark = 0, lit = 0] = keys.map((key) => Number.parseInt(key, 10));
+  if (dark !== lit) LIT_ARCHIVES.set(dark, [...(LIT_ARCHIVES.get(dark) ?? []), lit]);
+}
 
 function inItsColours(plain: TextureArchive, coat: number): TextureArchive {
   const turned = turnedBy(coat);
@@ -35,7 +43,9 @@ export class SceneArt {
 
   /** Loads texture archives into the renderer. */
   async showArchives(archives: Iterable<number>): Promise<void> {
-    await Promise.all([...archives].map((archive) => this.#show(archive)));
+    const wanted = [...archives];
+    const lit = wanted.flatMap((archive) => LIT_ARCHIVES.get(archive) ?? []);
+    await Promise.all([...wanted, ...lit].map((archive) => this.#show(archive)));
   }
 
   #show(number: number): Promise<void> {

@@ -54,7 +54,7 @@ const MAX_ATTACKERS = 2;
  * Near the player, low foes would be below the picture. They stay at least `away` metres off, begin a blow up to `leap`
  * metres beyond their reach, and leap in its last `seconds`, in which they rise at `rise` metres per second.
  */
-const LOW = { height: 1, away: 2.2, leap: 1.1, seconds: 0.3, rise: 2.5 } as const;
+const LOW = { height: 1, away: 3, leap: 1.55, seconds: 0.3, rise: 2.5 } as const;
 /** Distance between the centres at the end of a leap, in metres. */
 const LANDS_AT_M = 1.25;
 /** Distance in metres at which a swimming foe comes to the surface. */

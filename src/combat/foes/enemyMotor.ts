@@ -124,6 +124,7 @@ function drop(body: MovedBody, seconds: number, top: number): void {
   slide(body);
   const after = before + body.velY * seconds;
   if (
+    body.velY <= 0 &&
     space.sink(
       feet[0],
       feet[2],

@@ -8,7 +8,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 
-export const FLAME: Vec3 = [1, 0.74, 0.46];
+export const FLAME: Vec3 = [1.1, 0.66, 0.33];
 const SPELL: Vec3 = [0.78, 0.88, 1];
 /** Metres. Dungeon light of a player who has turned the need for torches off. */
 const FREE_LIGHT_M = 9;

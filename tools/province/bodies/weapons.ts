@@ -390,10 +390,10 @@ const WEAPONS = {
           [0.072, 0.04],
         ].map(([y, out], row): SheetPoint[] => [
           [row === 0 || row === 5 ? 0 : 0.009, y!, 0.01],
-          [row === 0 || row === 5 ? 0 : 0.007, y!, out! * 0.78],
+          [row === 0 || row === 5 ? 0 : 0.007, y!, out! * 0.86],
           [0, y!, out!],
         ]),
-        [FACE, EDGE],
+        [ROOT, FACE],
       ),
     ),
   }),

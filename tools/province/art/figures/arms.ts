@@ -282,13 +282,20 @@ const rivets = (at: Frame, radius: number, metal: Material): Part[] =>
 const BOARDS: Material = { ...WOOD, tone: WOOD.tone - 0.6 };
 
 /** Straps for the forearm, which lies across a raised shield, on the side that the bearer sees. */
-const straps = (at: Frame, radius: number, behind = 0.016): Part[] =>
+const strapsOf = (at: Frame, radius: number, behind = 0.016): Part[] =>
   [-0.45, 0.35].map((x) =>
     box(at.move(x * radius, 0, -behind), [radius * 0.1, radius * 0.5, 0.012], LEATHER, 0.004),
   );
 
 /** The front faces along z. */
-export function shield(kind: Shield, at: Frame, face: Material, rim: Material = STEEL): Part[] {
+export function shield(
+  kind: Shield,
+  at: Frame,
+  face: Material,
+  rim: Material = STEEL,
+  hasStraps = true,
+): Part[] {
+  const straps = (radius: number, behind?: number) => (hasStraps ? strapsOf(at, radius, behind) : []);
   const boss = ball(at.move(0, 0, 0.03), [0.042, 0.042, 0.03], rim);
   const disc = (radius: number): Part[] => {
     const lying = at.pitch(Math.PI / 2);
@@ -313,7 +320,7 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
       ring(lying, radius, 0.014, rim),
       boss,
       ...rivets(at, radius * 0.83, rim),
-      ...straps(at, radius, 0.024),
+      ...straps(radius, 0.024),
     ];
   };
   switch (kind) {
@@ -336,7 +343,7 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
         ...[0.24, 0.05, -0.14].flatMap((y, row) =>
           [-1, 1].map((side) => ball(at.move(side * (0.12 - row * 0.012), y, 0.02), 0.012, rim)),
         ),
-        ...straps(at, 0.2, 0.04),
+        ...straps(0.2, 0.04),
       ];
     }
     case 'tower':
@@ -348,7 +355,7 @@ export function shield(kind: Shield, at: Frame, face: Material, rim: Material = 
         ...[0.23, -0.49].flatMap((y) =>
           [-1, 1].map((side) => ball(at.move(side * 0.16, y, 0.02), 0.014, rim)),
         ),
-        ...straps(at, 0.25, 0.036),
+        ...straps(0.25, 0.036),
       ];
   }
 }
