@@ -69,7 +69,7 @@ const NAMED = ['innkeeper', 'trader', 'smith', 'healer', 'clerk', 'mage', 'fight
 export function tradeAt(building: number | undefined, who: Resident | undefined): string | null {
   if (building === undefined || who?.work !== building) return null;
   const { look } = who;
-  // They speak like all who work for others, and let rooms at night, when the innkeeper sleeps.
+  // Servants of an inn let rooms at night, when the innkeeper sleeps.
   if (look.startsWith('servant')) return t('person.trade.servant');
   const trade = NAMED.find((named) => named === tradeOf(look));
   if (trade === undefined) return null;

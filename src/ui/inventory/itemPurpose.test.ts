@@ -6,10 +6,9 @@ import { purposeLines } from './itemPurpose';
 it.each([
   ['Red Flowers', ['An ingredient for potions']],
   ['Pine Plank', ['A material for crafts']],
-  ['Raw Meat', ['For cooking']],
+  ['Apple', ['Keeps you going for 3 hours', 'Quenches thirst for 3 hours', 'For cooking']],
   ['Pick-Axe', ['A tool for work: Mining']],
   ['Comb', ['Good only to sell']],
-  ['Cheese', []],
   ['Longsword', []],
 ])('%s: %j', (name, lines) => expect(purposeLines(makeByName(name))).toEqual(lines));
 

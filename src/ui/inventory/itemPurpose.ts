@@ -10,6 +10,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { drinkable } from '../../rules/magic/potions';
 import { hasUse } from '../../rules/magic/useItem';
 import { foodOf } from '../../rules/survival/food';
+import { switches } from '../../rules/switches';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { t } from '../words';
 
@@ -28,6 +29,15 @@ const PURPOSES: ReadonlyMap<number, string> = new Map(
     Waterskin: 'waterskin',
   }).map(([name, text]) => [templateNamed(name).index, `gear.does.${text}`]),
 );
+
+/** How long food and drink last, while the player has to eat and drink. */
+function foodLines(item: ItemRecord): string[] {
+  const { fills = 0, quenches = 0 } = (switches.needs !== 'off' && foodOf(item)) || {};
+  return [
+    ...(fills > 0 ? [t('prof.fills', { hours: fills })] : []),
+    ...(quenches > 0 ? [t('gear.does.drink', { hours: quenches })] : []),
+  ];
+}
 
 /** Groups with items that are sold and found, but need not have a use. */
 const ODDMENTS: readonly string[] = ['UselessItems1', 'UselessItems2', 'ReligiousItems', 'Paintings'];
@@ -51,6 +61,7 @@ export function purposeLines(item: ItemRecord): readonly string[] {
   const arrows = arrowsFrom(item);
   const lines = [
     ...(own ? [t(own)] : []),
+    ...foodLines(item),
     ...(arrows > 0 ? [t('gear.does.fletch', { count: arrows })] : []),
     ...(forageTool(item) === 'Spade' && modEnabled('foraging') ? [t('gear.does.spade')] : []),
     ...(tool ? [t('gear.does.tool', { work: t(`prof.name.${tool}`) })] : []),
