@@ -2,13 +2,14 @@
  * Item piles in a scene: remains, dropped items, chests, arrows that stuck. Each can be opened and emptied.
  */
 
-import { ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
+import { FLYING_ARROW_ARCHIVE, ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
-import type { BillboardBatch } from '../../render/types';
+import type { Releasable } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
 import { itemWorldTexture } from '../../rules/items/templates';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
+import { stuckArrow } from './missileSprites';
 
 export interface ItemPile {
   /** Its key in saves. */
@@ -52,7 +53,7 @@ interface Entry {
   readonly pile: ItemPile;
   readonly thing: Thing;
   readonly size: number;
-  batches: readonly BillboardBatch[];
+  sprites: readonly Releasable[];
   /** Key of the sprites that are shown now: they are only replaced if it changes. */
   shown: string;
 }
@@ -136,7 +137,7 @@ export class ItemPiles {
       use: () => this.words.open(pile),
     };
     this.stage.things.add(thing);
-    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, batches: [], shown: '' };
+    const entry: Entry = { pile, thing, size: wishes.size ?? HEAP_SIZE, sprites: [], shown: '' };
     this.#entries.set(pile, entry);
     this.#refresh(entry);
     return pile;
@@ -153,7 +154,7 @@ export class ItemPiles {
     if (!entry) return;
     this.#entries.delete(pile);
     this.stage.things.remove(entry.thing);
-    for (const batch of entry.batches) batch.release();
+    for (const sprite of entry.sprites) sprite.release();
   }
 
   /** Updates a pile after a change of its items. An empty heap is removed. */
@@ -197,9 +198,14 @@ export class ItemPiles {
     const shown = looks.map(({ archive, record }) => `${archive}.${record}`).join(' ');
     if (shown === entry.shown) return;
     entry.shown = shown;
-    for (const batch of entry.batches) batch.release();
-    entry.batches = looks.map(({ archive, record, size, position }) =>
-      art.renderer.createBillboardBatch(archive, record, size, [position]),
+    for (const sprite of entry.sprites) sprite.release();
+    const { stuckDir } = entry.pile;
+    // Some data folders have no 3D arrow.
+    const isArrow = stuckDir !== null && art.renderer.hasArchive(FLYING_ARROW_ARCHIVE);
+    entry.sprites = looks.map(({ archive, record, size, position }) =>
+      isArrow
+        ? stuckArrow(art.renderer, position, stuckDir)
+        : art.renderer.createBillboardBatch(archive, record, size, [position]),
     );
   }
 

@@ -5,7 +5,7 @@ import { FLYING_ARROW_ARCHIVE, MISSILES_ARCHIVE } from '../../core/codes/texture
 import { copyPoint } from '../../core/maths/points';
 import type { Vec3 } from '../../core/units';
 import type { Renderer } from '../../render/renderer';
-import type { Light } from '../../render/types';
+import type { Figure, Light } from '../../render/types';
 
 /** Records of the missiles archive: 0 to 4 are the elements. */
 export const ARROW_RECORD = 5;
@@ -13,7 +13,10 @@ export const FLAME_RECORD = 0;
 const PER_SECOND = 12;
 /** Metres: size of a spell, and height of an arrow's centre above the bottom of its sprite. */
 const SPELL_SIZE = 0.55;
-const ARROW_FOOT = 0.25;
+const ARROW_FOOT = 0.03;
+/** Metres from the centre of a stuck arrow to what it has hit, and down to the lowest point where it can be used. */
+const STICKS_OUT = 0.34;
+export const STUCK_REACH = 0.15;
 const GLOW_RADIUS = 7;
 const BRIGHTNESS = 2.5;
 const WHITE: Vec3 = [1, 1, 1];
@@ -35,6 +38,19 @@ export function spellLight(
 ): Light {
   const [red, green, blue] = ELEMENT_COLOURS[element] ?? WHITE;
   return renderer.createLight(at, [red * BRIGHTNESS, green * BRIGHTNESS, blue * BRIGHTNESS], radius, false);
+}
+
+/** An arrow that sticks. The point is `STUCK_REACH` below the hit; the direction has the length 1. */
+export function stuckArrow(
+  renderer: Pick<Renderer, 'createFigure'>,
+  [x, y, z]: Vec3,
+  [east, up, north]: Vec3,
+): Figure {
+  const figure = renderer.createFigure(FLYING_ARROW_ARCHIVE);
+  const foot = y + STUCK_REACH - ARROW_FOOT;
+  copyPoint(figure.position, [x - east * STICKS_OUT, foot - up * STICKS_OUT, z - north * STICKS_OUT]);
+  figure.yaw = Math.atan2(east, north);
+  return figure;
 }
 
 /** The visible objects of one missile. */

@@ -4,13 +4,11 @@ import { MISSILES_ARCHIVE } from '../../core/codes/textures';
 import type { Vec3 } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import type { ItemPile, ItemPiles } from './itemPiles';
-import { ARROW_RECORD } from './missileSprites';
+import { ARROW_RECORD, STUCK_REACH } from './missileSprites';
 
 const STUCK_OWNER = 'stuck missiles';
 /** Maximum number; older ones are removed. */
 const MAX_STUCK = 40;
-/** Metres below the hit at which the arrow can be used. */
-const DROP = 0.15;
 
 export function stuckMissilePile(
   piles: ItemPiles,
@@ -19,7 +17,7 @@ export function stuckMissilePile(
   missile: ItemRecord,
 ): ItemPile {
   const length = Math.hypot(...direction) || 1;
-  const pile = piles.seedPile([missile], [position[0], position[1] - DROP, position[2]], {
+  const pile = piles.seedPile([missile], [position[0], position[1] - STUCK_REACH, position[2]], {
     owner: STUCK_OWNER,
     label: missile.name,
     unsaved: true,
@@ -29,7 +27,7 @@ export function stuckMissilePile(
     size: 0.5,
     stuckDir: [direction[0] / length, direction[1] / length, direction[2] / length],
     radius: 0.2,
-    height: 0.3,
+    height: 2 * STUCK_REACH,
   });
   for (const old of piles.ofOwner(STUCK_OWNER).slice(0, -MAX_STUCK)) piles.removePile(old);
   return pile;
