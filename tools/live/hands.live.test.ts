@@ -22,7 +22,12 @@ async function open(query: string) {
 beforeEach(() => open('lab=windows'));
 afterEach(() => app.close());
 
-const count = () => value<number>(page, 'document.querySelectorAll(".layer").length');
+/** Changes if a window closes or goes back to its last step. */
+const titles = () =>
+  value<string>(
+    page,
+    '[...document.querySelectorAll("[role=dialog]")].map((shown) => shown.ariaLabel).join()',
+  );
 const turnTo = (name: string) => value<number>(page, `turnTo('${name}')`);
 const focused = () => value<string>(page, 'document.activeElement?.textContent ?? ""');
 
@@ -42,9 +47,9 @@ test('arrows and a gamepad reach every control of every window without jumping o
       const isOwn = await value<boolean>(page, 'document.querySelector(".art-window") !== null');
       if (skin === 'classic' && !isOwn) continue;
       await look(name, skin);
-      const before = await count();
+      const before = await titles();
       await pressPad(page, B);
-      if ((await count()) === before) faults.push(`${name}, ${skin}: it does not close`);
+      if ((await titles()) === before) faults.push(`${name}, ${skin}: it does not close`);
     }
   }
   await app.close();

@@ -6,6 +6,7 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { readBindings } from '../../systems/input/bindings';
+import { actionName } from '../../systems/input/controlsConfig';
 import { onShortcut } from '../parts/uiKeys';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
@@ -75,7 +76,7 @@ function Wheel({ slots, close, choose }: WheelProps) {
     };
   }, []);
   return (
-    <div class="quick-wheel" ref={ring}>
+    <div class="quick-wheel" role="dialog" aria-label={actionName('quickWheel')} ref={ring}>
       {slots.map(({ thing, name, key, slot }, place) => (
         <button
           key={place}

@@ -72,7 +72,6 @@ function PauseMenu({ close, onAction }: MenuHost & { close(): void }) {
   return (
     <Window
       title={t('keys.action.pause')}
-      fits
       onClose={close}
       footer={
         <>

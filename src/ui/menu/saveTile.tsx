@@ -60,7 +60,7 @@ export function SaveTile(props: {
             <>
               <p>{info.title ? `${info.name}, ${info.place}` : info.place}</p>
               <p>
-                {t('menu.save.level', { level: info.level })} · {info.gold} {t('menu.save.gold')}
+                {t('menu.save.level', { level: info.level })} · {t('gear.gold', { gold: info.gold })}
               </p>
             </>
           ) : (

@@ -27,10 +27,10 @@ export interface WindowProps<Id extends string> {
   readonly page?: string;
   /** The action whose key opened the window; the same key closes it. */
   readonly action?: Action;
-  /** `small` is as high as its content, and `map` as wide as the screen allows. */
+  /** A `small` window lies over the one below, which others hide. A `map` is as wide as the screen allows. */
   readonly size?: keyof typeof SIZES;
-  /** As high as its content, for lists that may be short. */
-  readonly fits?: boolean;
+  /** As high as the screen allows. Large windows, maps and those with tabs always are; others are as high as their content. */
+  readonly isTall?: boolean;
   /** Lies along the lower edge, so that the world stays in sight above it. What would be its footer is in the header. */
   readonly isLow?: boolean;
   /** Explains the signs of a map, at the right of the title. */
@@ -83,7 +83,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
     closeLabel,
     tabs,
     size = 'middle',
-    fits = size === 'small',
+    isTall = tabs !== undefined || size === 'large' || size === 'map',
     isLow = false,
     legend,
     footer,
@@ -109,7 +109,7 @@ export function Window<Id extends string = string>(props: WindowProps<Id>) {
   );
   return (
     <section
-      class={`window${fits ? ' fits' : ''}${isLow ? ' low' : ''}`}
+      class={`window${isTall ? '' : ' fits'}${size === 'small' ? ' over' : ''}${isLow ? ' low' : ''}`}
       style={vars({ '--window-width': SIZES[size] })}
       role="dialog"
       aria-label={title || undefined}

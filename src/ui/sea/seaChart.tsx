@@ -143,6 +143,7 @@ function Chart(props: { readonly view: SeaChartView; close(): void; wholeLand():
       <div class="sea-chart-backdrop" style={{ opacity: view.backdrop / 100 }} />
       <Window
         title={t('sea.chart')}
+        isTall
         onClose={close}
         footer={<Button onPress={wholeLand}>{t('sea.chart.land')}</Button>}
       >

@@ -40,7 +40,6 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
   return (
     <Window
       title={host.title}
-      fits
       onClose={close}
       footer={
         <>
