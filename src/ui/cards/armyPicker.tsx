@@ -22,6 +22,7 @@ import { Section } from '../parts/rows';
 import { t } from '../words';
 import { CardPicture } from './creatureCard';
 import './gambit.css';
+import { Announced } from '../parts/notice';
 
 const CHEAPEST = Math.min(...RECRUITS.map(({ cost }) => cost));
 
@@ -139,7 +140,9 @@ export function ArmyPicker(props: {
   return (
     <div class="gambit-army before-game">
       <div class="gambit-moves">
-        <p role="status">{message ?? next()}</p>
+        <p>
+          <Announced text={message ?? next()} />
+        </p>
         <Button onPress={clear}>{t('cards.kingsGambit.press.clear')}</Button>
         <Button
           onPress={() => {

@@ -216,8 +216,8 @@ export function BattleBoard(props: {
     <div class="gambit at-table" ref={body}>
       <div class="board">{cells}</div>
       <div class="beside">
-        <div class={mine ? 'next mine' : 'next'} role="status">
-          {end ? <h3>{headingOf(end)}</h3> : <b>{title()}</b>} {next()}
+        <div class={mine ? 'next mine' : 'next'}>
+          {end ? <h3>{headingOf(end)}</h3> : <b>{title()}</b>} <Announced text={next()} />
         </div>
         {end && <div class="buttons">{after}</div>}
         {!isOver && (
@@ -258,8 +258,8 @@ export function BattleBoard(props: {
             <Announced text={message} />
           </p>
         )}
-        <p class="log" aria-live="polite">
-          {logText(battle, nameOf, names, watches, end)}
+        <p class="log">
+          <Announced text={logText(battle, nameOf, names, watches, end)} />
         </p>
         <section class="info" aria-label={t('cards.kingsGambit.head.info')}>
           {shown && cellText(shown)}

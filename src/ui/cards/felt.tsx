@@ -12,6 +12,7 @@ import { t } from '../words';
 import { PlayingCard } from './playingCard';
 import './felt.css';
 import './cardTable.css';
+import { Announced } from '../parts/notice';
 
 interface Sight {
   readonly hand: Hand;
@@ -59,10 +60,14 @@ export function Felt(
               hand.board[at] ? <PlayingCard key={at} card={hand.board[at]} /> : <i key={at} class="place" />,
             )}
           </span>
-          <p class="pot" aria-live="polite">
-            {turn === null
-              ? resultText(props)
-              : t('cards.holdem.pot', { amount: amountText(potOf(hand), chips) })}
+          <p class="pot">
+            <Announced
+              text={
+                turn === null
+                  ? resultText(props)
+                  : t('cards.holdem.pot', { amount: amountText(potOf(hand), chips) })
+              }
+            />
           </p>
         </div>
         <div class={`own ${seatClass(hand, YOU)}`}>

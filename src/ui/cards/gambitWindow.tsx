@@ -8,6 +8,7 @@ import { chooseNpcAction } from '../../rules/cards/gambit/regular';
 import { messageBox, say } from '../notify';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { Announced } from '../parts/notice';
 import { Section } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
@@ -241,8 +242,10 @@ function Setup({ table, foe }: { readonly table: GambitSetup; readonly foe: Oppo
   ].join(' ');
   return (
     <>
-      <p class="message" role="status">
-        {said ? `${name}: “${said}”` : t('cards.kingsGambit.next.chooseRegular')} {advice()}
+      <p class="message">
+        <Announced
+          text={`${said ? `${name}: “${said}”` : t('cards.kingsGambit.next.chooseRegular')} ${advice()}`}
+        />
       </p>
       <Section title={t('cards.kingsGambit.head.regulars')} />
       <div class="opponents">
