@@ -5,7 +5,7 @@
 import * as v from 'valibot';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list, within } from '../../core/schema';
-import { type MapPixel, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
+import { type MapPixel, mapPixelOrigin, metresFromUnits, middleOfPixel, type Vec3 } from '../../core/units';
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import { registerModItems } from '../../rules/items/modItems';
@@ -20,7 +20,9 @@ import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
 import { type Destination, isPort, onQuay } from '../landings';
 import type { Duty } from '../subjects/hud';
+import type { Halt } from '../subjects/sea';
 import type { WorldRuntime } from '../worldRuntime';
+import { ambushOn } from './ambush';
 import type { Berth, Boat, BoatVerb } from './boat';
 import { boatLabel, hullName } from './boatNames';
 import { pressBoatVerb } from './boatVerbs';
@@ -414,11 +416,18 @@ export class Sailing {
     return boat?.within === '' && this.desk.ports.at(harbour) !== null;
   }
 
-  #sailTo(harbour: MapPixel): void {
-    const boat = this.fleet.playersBoat();
-    if (!boat) return;
-    this.helm.release();
-    this.fleet.sendOn(boat, harbour);
+  #sailTo(harbour: MapPixel): Halt | null {
+    const { fleet, helm } = this;
+    const boat = fleet.playersBoat();
+    if (!boat) return null;
+    const halt = ambushOn(this.world, this.desk, boat, harbour);
+    helm.release();
+    if (!halt) fleet.sendOn(boat, harbour);
+    else {
+      [boat.x, boat.z] = middleOfPixel(halt.at);
+      fleet.removeFromScene(boat);
+    }
+    return halt && { ...this.#destinationAboard(boat, null), share: halt.share };
   }
 
   /** The way back to a boat that was left at sea: the player arrives on her deck. */
@@ -428,13 +437,18 @@ export class Sailing {
       const pixel = fleet.pixelOf(one);
       return one.within === '' && !one.expected && pixel.x === x && pixel.y === y;
     });
-    if (!boat) return null;
-    const corner = mapPixelOrigin(x, y);
+    return boat ? this.#destinationAboard(boat, boat.hull.deck) : null;
+  }
+
+  /** The player arrives at this place on deck, or at the helm. */
+  #destinationAboard(boat: Boat, at: Vec3 | null): Destination {
+    const pixel = this.fleet.pixelOf(boat);
+    const corner = mapPixelOrigin(pixel.x, pixel.y);
     const outside: Vec3 = [boat.x - metresFromUnits(corner.x), 0, boat.z - metresFromUnits(corner.z)];
     return {
-      landing: { pixel: { x, y }, outside, yaw: boat.motion.yaw, exactly: true },
+      landing: { pixel, outside, yaw: boat.motion.yaw, exactly: true },
       onward: async () => {
-        this.#returning = { uid: boat.uid, at: boat.hull.deck };
+        this.#returning = { uid: boat.uid, at };
         this.helm.isWaiting = true;
       },
     };

@@ -34,6 +34,8 @@ export function shoreBeside(world: Uses<'body' | 'controller'>, fleet: Fleet, bo
       const y = from[1] - fall;
       if (!Number.isFinite(fall) || y < sea - 0.5 || !world.body.hasRoom([from[0], y + 0.05, from[2]], 1.75))
         continue;
+      // A broad stern reaches into the search.
+      if (fleet.isOver(boat, [from[0], y, from[2]])) continue;
       const far = Math.hypot(from[0] - world.body.pos[0], y - world.body.pos[1], from[2] - world.body.pos[2]);
       if (far >= nearest) continue;
       nearest = far;

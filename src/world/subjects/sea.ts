@@ -4,6 +4,12 @@ import { answeredBy } from '../../core/query';
 import type { MapPixel } from '../../core/units';
 import type { Destination } from '../landings';
 
+/** Where a journey by the player's own boat is interrupted. */
+export interface Halt extends Destination {
+  /** Fraction of the way. */
+  readonly share: number;
+}
+
 export class Sea {
   readonly steers = answeredBy<[], boolean>()('helm');
   /** Yaw of the boat that the player steers. Null if they steer none. */
@@ -16,8 +22,11 @@ export class Sea {
   readonly ownsShip = answeredBy<[], boolean>()('fleet');
   /** The boat under the player sails to this harbour with them. False if there is none, or no harbour. */
   readonly sailsTo = answeredBy<[harbour: MapPixel], boolean>()('sailing');
-  /** She is sent there, and moored when the player arrives. */
-  readonly sail = answeredBy<[harbour: MapPixel], void>()('sailing');
+  /**
+   * She is sent there, and moored when the player arrives. If pirates are after her cargo, she only comes as far as
+   * returned.
+   */
+  readonly sail = answeredBy<[harbour: MapPixel], Halt | null>()('sailing');
   /** Leads a journey aboard the player's boat that lies at sea there. Null if there is none. */
   readonly boatAt = answeredBy<[pixel: MapPixel], Destination | null>()('sailing');
   /** Whether all decks exist on which people stood in a save. They are placed only then. */

@@ -354,8 +354,14 @@ export class PlayerMaps {
     }
     const { speedCautious, sleepModeInn } = travelMap.options;
     const { aboard } = plan;
-    passJourney(world, life, plan.minutes, { rests: speedCautious, atInns: sleepModeInn });
-    if (world.sea.sailsTo(pixel)) world.sea.sail(pixel);
+    const halt = world.sea.sailsTo(pixel) ? world.sea.sail(pixel) : null;
+    const minutes = plan.minutes * (halt?.share ?? 1);
+    passJourney(world, life, minutes, { rests: speedCautious, atInns: sleepModeInn });
+    if (halt) {
+      await world.moveTo(halt.landing, halt.onward);
+      hudText(t('sea.halted'));
+      return;
+    }
     if (aboard && (await world.sea.waylaid(pixel))) return;
     const isHere = (place: MapPlace) => place.pixel.x === pixel.x && place.pixel.y === pixel.y;
     const { arrivalM } =

@@ -238,8 +238,7 @@ export class PrivateerDesk {
   }
 
   /** The contract for which pirates attack this boat, once she is far enough from both ports. */
-  contractToRaid(boat: Boat): Contract | null {
-    const at = this.fleet.pixelOf(boat);
+  contractToRaid(boat: Boat, at = this.fleet.pixelOf(boat)): Contract | null {
     if (this.ports.isProtected(at)) return null;
     const away = (port: number): number => {
       const pixel = this.ports.all.get(port)?.pixel;

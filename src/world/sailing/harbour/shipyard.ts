@@ -30,6 +30,8 @@ const HAND_PRICE = 150;
  * repaired as if they cost DEFAULT_HULL_PRICE.
  */
 const [REPAIR_FRACTION, RESALE_FRACTION, DEFAULT_HULL_PRICE] = [0.12, 0.6, 50_000];
+/** The same for ships taken at sea, which nobody has a deed for. */
+const PRIZE_FRACTION = 0.2;
 /** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
 const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
 const WAGES_MORALE = 10;
@@ -176,7 +178,7 @@ function careFor(world: Uses<'clock' | 'player'>, fleet: Fleet, boat: Boat): rea
     boat !== fleet.steered &&
     boat !== fleet.underfoot()
   ) {
-    const whole = boat.crossed ? 0 : (hull.price ?? 0) * RESALE_FRACTION;
+    const whole = boat.crossed ? 0 : (hull.price ?? 0) * (boat.prize ? PRIZE_FRACTION : RESALE_FRACTION);
     const worth = Math.floor(whole * hullShare(hull, condition));
     // Her crew is paid from the price.
     const price = Math.max(0, worth + cargoWorth(fleet, boat) - owed);

@@ -92,6 +92,8 @@ const ACCURACY = { merchant: 0.2, pirate: 0.45, navy: 0.7 } as const;
 const MAX_PIRATE_STRENGTH = 2.6;
 /** Chance that a new ship may be a pirate. */
 const PIRATE_CHANCE = 0.4;
+/** Seconds without another pirate. Those after a cargo or a bounty come anyway. */
+const PIRATE_INTERVAL_S = 1200;
 /** Chance that a ship sails under the flag of a random crown instead of the coast's. */
 const FOREIGN_CHANCE = 0.35;
 const FIRST_UID = 1_000_000;
@@ -120,6 +122,7 @@ export class ShipWorld {
   /** Called when the player's boat sinks. */
   lost: (boat: Boat) => void = () => {};
   #untilTry = FIRST_SPAWN_S;
+  #untilPirate = 0;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -187,6 +190,7 @@ export class ShipWorld {
   update(seconds: number): void {
     if (this.world.controller.mode !== 'exterior') return;
     this.#untilTry -= seconds;
+    this.#untilPirate -= seconds;
     if (this.#untilTry <= 0) {
       this.#untilTry = SPAWN_INTERVAL_S;
       this.#spawn();
@@ -233,7 +237,8 @@ export class ShipWorld {
     // Her course leads past the player, not straight at them.
     const yaw = bearing + Math.PI + (Math.random() < 0.5 ? 0.7 : -0.7);
     const record = prey || this.#anyShip(known, own?.hull ?? null);
-    if (record) this.spawnShip(record, { range, bearing, yaw });
+    const ship = record && this.spawnShip(record, { range, bearing, yaw });
+    if (ship?.record.faction === 'pirate') this.#untilPirate = PIRATE_INTERVAL_S;
   }
 
   /** Once per contract, a pirate comes for its cargo. Returns true if she has appeared. */
@@ -260,7 +265,8 @@ export class ShipWorld {
     const strength = own?.strength ?? 0;
     // At most one pirate at a time, and only with PIRATE_CHANCE.
     const isWatched = this.ships.some(({ record }) => record.faction === 'pirate');
-    const hasPirates = this.#fights && !isWatched && Math.random() < PIRATE_CHANCE;
+    const mayMeet = this.#untilPirate <= 0 && !isWatched;
+    const hasPirates = this.#fights && mayMeet && Math.random() < PIRATE_CHANCE;
     const ships = SEA_SHIPS.filter(
       ({ name, faction, hull }) =>
         !known.has(name) &&
