@@ -48,11 +48,19 @@ export const MERITS = { delivery: 4, escort: 7, hunt: 10, raid: 12 } as const sa
 export const MAX_CONTRACTS = 4;
 /** Weight in kilograms of the two offered cargoes: one for a boat, one for a ship. */
 const CARGO_KG = [320, 2400] as const;
-/**
- * Gold per voyage, per map pixel, per kilogram and map pixel, and as a fraction of the cargo's price; then factor and
- * amounts of the other kinds.
- */
-const PAYS = { voyage: 90, pixel: 10, weight: 0.003, worth: 0.04, escort: 1.8, hunt: 500, prize: 400 } as const;
+const PAYS = {
+  /** Gold for each voyage, for each map pixel, and for each kilogram and map pixel. */
+  voyage: 90,
+  pixel: 10,
+  weight: 0.003,
+  /** Fraction of the cargo's price. */
+  worth: 0.04,
+  /** Factor for escorts. */
+  escort: 1.8,
+  /** Gold for a pirate, and for each ship of an enemy. */
+  hunt: 500,
+  prize: 400,
+} as const;
 /** Map pixels that a boat sails in a day, with time to spare. */
 const PIXELS_PER_DAY = 16;
 /** Only this many of the nearest ports are used as destinations. */
