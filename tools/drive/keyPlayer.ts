@@ -290,11 +290,12 @@ export class KeyPlayer {
     await this.wait(GAME_MINUTE_S);
   }
 
-  /** Talks to people nearby one after the other until `hasIt` returns true. Returns false if it never does. */
-  async talkToPeople(hasIt: () => Promise<boolean>): Promise<boolean> {
-    for (const thing of (await this.look()).things) {
-      const [kind, name = ''] = thing.split(': ');
-      if (kind !== 'person' || !(await this.act('use', 'person', escapeRegExp(name)))) continue;
+  /** Talks to the nearest people one after the other until `hasIt` returns true. Returns false if it never does. */
+  async talkToPeople(hasIt: () => Promise<boolean>, most = Infinity): Promise<boolean> {
+    const people = (await this.look()).things.filter((thing) => thing.startsWith('person: '));
+    for (const thing of people.slice(0, most)) {
+      const [, name = ''] = thing.split(': ');
+      if (!(await this.act('use', 'person', escapeRegExp(name)))) continue;
       // Someone else may have stepped in between. They can be asked as well.
       // Some refuse to talk.
       if (!(await this.#until('somebody to speak', IS_WINDOW_OPEN, 10).catch(() => false))) continue;

@@ -436,28 +436,36 @@ part('the service restarts, and Ben falls at a breach', async () => {
 
 part('a voyage in one boat', async () => {
   await friends.goToTown(PORT);
-  const goToQuay = (player: KeyPlayer) => player.read('hands.go(seaHands.quay())');
+  // A window that opens on the way stops a walk: the player closes it and goes on.
+  const keepTrying = (what: string, player: KeyPlayer, deed: () => Promise<boolean>) =>
+    until(
+      what,
+      async () => {
+        await player.closeWindows();
+        return (await deed()) || undefined;
+      },
+      90,
+    );
+  const goToQuay = (player: KeyPlayer) =>
+    keepTrying('a free way to the quay', player, () => player.read('hands.go(seaHands.quay())'));
   await friends.step('both go to the quay', () => both(goToQuay));
   const { ann, ben, annsName, bensName } = friends;
   // The player with more gold hires the boat.
   const [annsGold = 0, bensGold = 0] = await purses();
   const [captain, guest, owner] = annsGold < bensGold ? [ben, ann, bensName] : [ann, ben, annsName];
-  await friends.step(
-    'a boat is hired',
-    async () => {
-      const findsBoats = () => captain.talkToPeople(() => captain.ask('I want a boat'));
-      await until('the harbour master to be about', async () => (await findsBoats()) || undefined, 150);
-      await captain.choose(`Hire a ${BOAT}`);
-      await captain.waitForText('lies by the quay');
-      await captain.closeWindows();
-    },
-    200,
-  );
+  await friends.step('a boat is hired', async () => {
+    await keepTrying('the harbour master to be about', captain, async () => {
+      await goToQuay(captain);
+      return captain.talkToPeople(() => captain.ask('I want a boat'), 3);
+    });
+    await captain.choose(`Hire a ${BOAT}`);
+    await captain.waitForText('lies by the quay');
+    await captain.closeWindows();
+  });
   await friends.step('both go aboard', async () => {
-    await goToQuay(captain);
-    expect(await captain.act('use', 'thing', BOAT)).toBe(true);
+    await keepTrying('the captain to be aboard', captain, () => captain.act('use', 'thing', BOAT));
     await guest.waitForObject('thing', `${BOAT} of ${owner}`);
-    expect(await guest.act('use', 'thing', `${BOAT} of ${owner}`)).toBe(true);
+    await keepTrying('the guest to be aboard', guest, () => guest.act('use', 'thing', `${BOAT} of ${owner}`));
     await guest.waitForTextIn('body', 'You sit down in the boat');
   });
   const areTogether = () =>
