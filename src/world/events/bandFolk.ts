@@ -52,7 +52,7 @@ export class BandFolk {
     return band && this.nameMember(foe, band);
   }
 
-  /** Names somebody who belongs to a band, also outside its camp. */
+  /** Names a member of a band, also outside its camp. */
   nameMember(foe: Foe, band: Band): FoeCall {
     const folk = isThrall(foe, band) ? 'orcs' : peopleOf(band);
     const kind = isThrall(foe, band)

@@ -42,13 +42,13 @@ const HEARING_DISTANCE = 30;
 const MIN_PAUSE_S = 5;
 const CHECK_INTERVAL_S = 0.4;
 const ANSWER_DELAY_S = 1.6;
-/** Chance of a line when somebody is hit. */
+/** Chance of a line when a foe is hit. */
 const HURT_CHANCE = 0.2;
-/** Fraction of health below which somebody calls for help. */
+/** Fraction of health below which a foe calls for help. */
 const HELP_HEALTH = 0.4;
-/** Metres at which somebody comments on a body. */
+/** Metres at which a foe comments on a body. */
 const BODY_DISTANCE = 4;
-/** Real seconds after the player's death until somebody searches them. */
+/** Real seconds after the player's death until a foe searches them. */
 const SEARCH_DELAY_S = 1.2;
 
 function speakerOf({ ai, owner }: Foe): keyof typeof SPEAKERS | null {

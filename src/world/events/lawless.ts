@@ -12,7 +12,7 @@ import type { Uses } from '../uses';
 
 /** Greatest distance in map pixels of a dungeon that people talk about. */
 const RUMOUR_DISTANCE = 14;
-/** Fraction of the dungeons in which somebody goes missing on a day. */
+/** Fraction of the dungeons in which people go missing on a day. */
 const VICTIM_CHANCE = 0.25;
 const MAX_LOST = 6;
 

@@ -368,7 +368,7 @@ export class Raids {
         if (!town || !isTown(town.mapTableData.locationType)) continue;
         const raid = raidOn(town.mapTableData.mapId, clock.worldMinutes, clock.worldPace);
         if (!raid || this.#beaten.get(raid.key) === null) continue;
-        // Nobody speaks of a raid that the player could not reach in time.
+        // A raid that the player could not reach in time is no news.
         const way = world.sharesLand ? 0 : planFromHere(world, { x: px, y: py }, IN_A_HURRY).minutes;
         if (clock.worldMinutes + way >= raid.ends) continue;
         const hour = Math.floor((raid.begins % 1440) / 60);

@@ -1,4 +1,4 @@
-/** The casket beside the rite's fire. It is filled once a day, until somebody has taken something from it. */
+/** The casket beside the rite's fire. It is filled once a day, until something is taken from it. */
 
 import { lwRng } from '../../core/maths/seed';
 import type { Vec3 } from '../../core/units';

@@ -27,7 +27,7 @@ const BAND_DISTANCE = 30;
 const POTION_DISTANCE = 4;
 const BOW_DISTANCE = 9;
 /**
- * Fraction of health below which somebody counts as wounded, and the fractions that a potion and a spell
+ * Fraction of health below which a member counts as wounded, and the fractions that a potion and a spell
  * restore.
  */
 const WOUNDED_HEALTH = 0.5;

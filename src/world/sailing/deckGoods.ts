@@ -15,7 +15,7 @@ import type { Fleet } from './fleet';
  */
 const [BESIDE, DEEP] = [12, 1];
 
-/** Puts fighters who fell overboard back on deck: a fight against somebody out of reach would never end. */
+/** Puts fighters who fell overboard back on deck: a fight against foes out of reach would never end. */
 export function returnToDeck(stage: FightStage, fleet: Fleet, deck: Boat): void {
   const places = fleet.deckOf(deck);
   for (const { ai, dead, owner, quest } of stage.foes) {

@@ -56,7 +56,7 @@ export class Fleet {
   /** Boats of others, met at sea. Their owners move them. */
   readonly #strangers = new Map<Boat, BoatActions>();
   readonly wind: Wind = { yaw: 0, speed: 0 };
-  /** Decks that are fought on. Waves do not move them, so that nobody loses their footing. */
+  /** Decks that are fought on. Waves do not move them, so that people keep their footing. */
   readonly heldStill = new Set<Boat>();
   /** The boat whose deck is being furnished. Waves do not move her either. */
   arranged: Boat | null = null;
@@ -290,7 +290,7 @@ export class Fleet {
     this.gone.emit(boat);
   }
 
-  /** Adds somebody else's boat. The caller moves her. */
+  /** Adds a boat of another owner. The caller moves her. */
   addStranger(boat: Boat, manners: BoatActions): void {
     this.#strangers.set(boat, manners);
   }
@@ -438,7 +438,7 @@ export class Fleet {
     void this.#views.get(boat)?.furnish(pieces);
   }
 
-  /** Makes her deck solid at once, for somebody who comes aboard. */
+  /** Makes her deck solid at once, for people who come aboard. */
   solidify(boat: Boat): void {
     this.#views.get(boat)?.solidify(true, this.at(boat));
   }

@@ -30,7 +30,7 @@ const HAND_PRICE = 150;
  * repaired as if they cost DEFAULT_HULL_PRICE.
  */
 const [REPAIR_FRACTION, RESALE_FRACTION, DEFAULT_HULL_PRICE] = [0.12, 0.6, 50_000];
-/** The same for ships taken at sea, which nobody has a deed for. */
+/** The price at resale of ships taken at sea, which have no deed. */
 const PRIZE_FRACTION = 0.2;
 /** Gold per sailor for grog, the morale it gives, and the morale from which it is no longer offered. */
 const [GROG_PRICE, GROG_MORALE, GROG_MAX_MORALE] = [2, 18, 85];
@@ -237,7 +237,7 @@ export function drinkGrog(condition: Condition): string {
   return t('naval.yard.grogDrunk', { spirits: spiritsOf(condition) });
 }
 
-/** Whether her hold has cargo that belongs to somebody else. */
+/** Whether her hold has cargo of other owners. */
 const isEntrusted = ({ ownPieces }: Fleet, boat: Boat): boolean =>
   GOODS.some(({ name }) => Math.floor(piecesIn(boat.hold, name)) > ownPieces(boat, name));
 

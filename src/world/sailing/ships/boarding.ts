@@ -79,7 +79,7 @@ export interface BoardingStatus {
   readonly down: number;
   readonly total: number;
   readonly yieldAt: number;
-  /** Null if nobody leads them. */
+  /** Null if they have no leader. */
   readonly captain: { readonly name: string; readonly isDown: boolean } | null;
 }
 

@@ -114,7 +114,7 @@ export class ShipWorld {
   boards: (ship: SeaShip) => void = () => {};
   /** Called when the player uses a ship. */
   used: (ship: SeaShip) => void = () => {};
-  /** Called when a ship surrenders to somebody else than the player. */
+  /** Called when a ship surrenders to another crew than the player's. */
   taken: (ship: SeaShip) => void = () => {};
   /** Ships nearby that other players' games sail, and whether a boat is another player's. */
   shipsOfOthers: () => Iterable<string> = () => [];
