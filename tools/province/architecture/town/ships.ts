@@ -201,21 +201,53 @@ export function drawCabinDoor(b: MeshBuilder): void {
   leaf(0, 1);
 }
 
+/** Ends and radii of a gun's barrel, from the breech to the muzzle. The origin is below the rail, and it points north. */
+const BARREL = [
+  [-1.5, 0.05],
+  [-1.4, 0.17],
+  [-0.7, 0.16],
+  [-0.65, 0.13],
+  [0.35, 0.1],
+  [0.4, 0.14],
+  [0.5, 0.14],
+] as const;
+const BARREL_SIDES = 8;
+
+/** A gun on its carriage, which lifts it over the rail. */
+function drawGun(b: MeshBuilder, rail: number): void {
+  const axis = rail + 0.16;
+  const ring = (at: number): Vec3[] => {
+    const [z, radius] = BARREL[at]!;
+    return Array.from({ length: BARREL_SIDES }, (_, side): Vec3 => {
+      const angle = (side / BARREL_SIDES) * 2 * Math.PI;
+      return [Math.cos(angle) * radius, axis + Math.sin(angle) * radius, z];
+    });
+  };
+  for (let at = 1; at < BARREL.length; at++) {
+    const [back, front] = [ring(at - 1), ring(at)];
+    for (let side = 0; side < BARREL_SIDES; side++) {
+      const next = (side + 1) % BARREL_SIDES;
+      b.face('iron', [back[side]!, back[next]!, front[next]!, front[side]!]);
+    }
+  }
+  b.face('darkness', ring(BARREL.length - 1));
+  // Two cheeks on a block with wheels.
+  drawBox(b, 'woodDark', [-0.3, 0.12, -1.35], [0.3, 0.4, -0.45]);
+  for (const side of [-1, 1]) {
+    const [x0, x1] = [Math.min(side * 0.16, side * 0.26), Math.max(side * 0.16, side * 0.26)];
+    drawBox(b, 'woodDark', [x0, 0.4, -1.25], [x1, axis, -0.5]);
+    for (const z of [-1.2, -0.6])
+      drawBox(b, 'woodLight', [side * 0.36 - 0.06, 0, z - 0.12], [side * 0.36 + 0.06, 0.24, z + 0.12]);
+  }
+}
+
 /** Guns along both sides, with their muzzles above the rail. */
 function drawGuns(b: MeshBuilder, hull: Hull, guns: number): void {
   for (const share of gunPlaces(guns)) {
     const z = share * hull.length;
     const { half } = section(hull, share + 0.5);
     for (const side of [-1, 1]) {
-      const [inner, outer] = [side * (half - 1.35), side * (half - 0.45)];
-      const [x0, x1] = [Math.min(inner, outer), Math.max(inner, outer)];
-      drawBox(b, 'woodDark', [x0, hull.deck, z - 0.28], [x1, hull.deck + 0.42, z + 0.28], {
-        hidden: ['bottom'],
-      });
-      const muzzle = side * (half + 0.35);
-      const [m0, m1] = [Math.min(inner, muzzle), Math.max(inner, muzzle)];
-      drawBox(b, 'iron', [m0, hull.deck + 0.98, z - 0.13], [m1, hull.deck + 1.24, z + 0.13]);
-      drawBox(b, 'woodDark', [x0, hull.deck + 0.42, z - 0.16], [x1, hull.deck + 0.98, z + 0.16]);
+      b.within([side * half, hull.deck, z], (side * Math.PI) / 2, () => drawGun(b, hull.rail));
     }
   }
 }
@@ -228,9 +260,9 @@ export function drawShipHull(
   masts: readonly number[],
   guns: number,
 ): void {
-  const { deck, length, beam } = hull;
+  const { deck, length } = hull;
   drawHull(b, hull, planks);
-  for (const mast of masts) drawMast(b, mast, deck, beam);
+  for (const mast of masts) drawMast(b, mast, hull);
   drawGuns(b, hull, guns);
   // The cabin, with a deck on its roof and stairs up to it.
   const back = -length / 2 + 0.5;
@@ -327,16 +359,26 @@ export function mastHeadMesh(b: MeshBuilder, mast: number): void {
   drawColumn(b, 'woodDark', [0, mast], top, top + 0.06, 0.1, { sides: 8, capped: true, footed: true });
 }
 
+/** Metres from a mast to its shrouds. */
+const SHROUDS = [0.9, 1.7, 2.5] as const;
+
 /** A mast with a crow's nest, and shrouds down to the rail. */
-function drawMast(b: MeshBuilder, mast: number, deck: number, beam: number): void {
+function drawMast(b: MeshBuilder, mast: number, hull: Hull): void {
+  const { deck, length, rail, gap } = hull;
   drawColumn(b, 'woodLight', [0, mast], deck, MAST_TOP, 0.24, { topRadius: 0.12, sides: 7 });
   mastHeadMesh(b, mast);
   drawColumn(b, 'woodLight', [0, mast], 13.2, 14.2, 0.3, { topRadius: 0.85, sides: 8 });
+  // They end on the bulwark, which has a gap amidships for boarding.
+  const isOpen = (z: number) => gap !== undefined && Math.abs(z) < length / STATIONS / 2 + 0.1;
+  const aft = SHROUDS.some((away) => isOpen(mast + away)) ? -1 : 1;
   for (const side of [-1, 1]) {
-    for (const z of [mast + 0.9, mast + 1.7, mast + 2.5]) {
+    for (const away of SHROUDS) {
+      const z = mast + aft * away;
+      const { half, sheer } = section(hull, z / length + 0.5);
+      const [x, y] = [side * (half - 0.05), deck + rail + sheer];
       const rope: Vec3[] = [
-        [side * (beam - 0.2), deck + 0.9, z],
-        [side * (beam - 0.2), deck + 0.9, z + 0.07],
+        [x, y, z],
+        [x, y, z + 0.07],
         [0, 13.6, mast + 0.04],
         [0, 13.6, mast - 0.03],
       ];
