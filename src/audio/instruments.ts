@@ -115,7 +115,8 @@ function renderString({ bite, ring }: Struck, note: number, rate: number): Float
   const loss = 0.001 ** (period / rate / seconds);
   const out = new Float32Array(Math.floor(rate * seconds));
   let at = 0;
-  let last = 0;
+  // As if the string had sounded before: a jump here would be a thump.
+  let last = loop.at(-1)! * blend + loop[0]! * (1 - blend);
   for (let i = 0; i < out.length; i++) {
     const value = loop[at]!;
     const next = loop[(at + 1) % loop.length]!;

@@ -11,7 +11,7 @@ const OPEN_HERTZ = 20_000;
 const WATER_HERTZ = 480;
 const WALL_HERTZ = 500;
 /** Volume behind a wall. Deep sounds pass its filter. */
-export const WALL_VOLUME = 0.3;
+export const WALL_VOLUME = 0.28;
 /** Seconds over which the acoustics change. */
 const CHANGE_S = 0.12;
 

@@ -107,6 +107,9 @@ const pauseSeconds = () => PAUSE_S.least + Math.random() * (PAUSE_S.most - PAUSE
 /** A song that returns within this time continues where it stopped. */
 const RESUME_WITHIN_S = 600;
 
+/** Recordings are usually louder than the synthesiser. */
+const RECORDING_LEVEL = 0.6;
+
 /** A recorded song, repeated. */
 class Recording {
   readonly #player = new Audio();
@@ -127,6 +130,7 @@ class Recording {
       this.#pause = setTimeout(() => this.#play(), pauseSeconds() * 1000);
     };
     this.#gain = context.createGain();
+    this.#gain.gain.value = RECORDING_LEVEL;
     context.createMediaElementSource(this.#player).connect(this.#gain).connect(out);
     this.#play();
   }

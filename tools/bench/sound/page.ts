@@ -11,7 +11,10 @@ import { loudestMoment, moments } from '../../province/sound/loudness';
 import { loudnessOf } from './loudness';
 import { centsOff, shareBetween } from './spectrum';
 
-const RATE = 32_000;
+/** As most computers play. */
+const RATE = 48_000;
+/** Is enough for whole songs, and faster. */
+const SONG_RATE = 32_000;
 /** Only the beginning of longer songs is measured. */
 const MAX_SECONDS = 125;
 const SLICE_S = 1;
@@ -37,8 +40,8 @@ export interface SongFigures {
 }
 
 /** Plays notes and returns both ears of each part. */
-async function play(notes: readonly Note[], seconds: number): Promise<Float32Array[]> {
-  const context = new OfflineAudioContext(PARTS.length * 2, Math.ceil(seconds * RATE), RATE);
+async function play(notes: readonly Note[], seconds: number, rate: number): Promise<Float32Array[]> {
+  const context = new OfflineAudioContext(PARTS.length * 2, Math.ceil(seconds * rate), rate);
   const merger = context.createChannelMerger(PARTS.length * 2);
   merger.connect(context.destination);
   const synthesisers = PARTS.map((_, index) => {
@@ -83,16 +86,18 @@ export async function measureSong(name: string): Promise<SongFigures> {
     if (note.at >= played) break;
     notes.push(note);
   }
-  const waves = await play(notes, played);
+  const waves = await play(notes, played, SONG_RATE);
   const ears = [0, 1].map((ear) => sum(waves.filter((_, channel) => channel % 2 === ear)));
-  const [tune, chords, low] = PARTS.map((_, part) => loudnessOf(waves.slice(part * 2, part * 2 + 2), RATE));
+  const [tune, chords, low] = PARTS.map((_, part) =>
+    loudnessOf(waves.slice(part * 2, part * 2 + 2), SONG_RATE),
+  );
   return {
     seconds,
-    all: loudnessOf(ears, RATE),
+    all: loudnessOf(ears, SONG_RATE),
     tune: tune!,
     chords: chords!,
     low: low!,
-    below100Hz: shareBetween(sum(ears), RATE, 0, 100),
+    below100Hz: shareBetween(sum(ears), SONG_RATE, 0, 100),
   };
 }
 
@@ -113,7 +118,7 @@ export async function measureInstruments(): Promise<Record<string, number>> {
         seconds: 0.48,
       }),
     );
-    figures[name] = loudnessOf((await play(notes, 8.5)).slice(0, 2), RATE);
+    figures[name] = loudnessOf((await play(notes, 8.5, RATE)).slice(0, 2), RATE);
   }
   return figures;
 }

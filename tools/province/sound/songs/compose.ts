@@ -41,6 +41,8 @@ export interface Style {
   readonly drums?: PatternName;
   /** 0 to 127. */
   readonly drumVolume?: number;
+  /** Factor of all volumes, so that songs of one mood are equally loud. At most 1.27. */
+  readonly volume?: number;
   /** Each letter is a section of eight bars. Equal letters are the same music. Short songs go on with variations. */
   readonly form: string;
   /** Sections written by hand. All others are generated. */
@@ -70,6 +72,7 @@ interface Section {
 export function compose(name: string, style: Style, seed: number): Song {
   const random = seededRandom(seed);
   const events: SongEvent[] = [{ tick: 0, type: 'tempo', beatsPerMinute: style.tempo }];
+  const { volume: loudness = 1 } = style;
   const voices: readonly (readonly [channel: number, program: Instrument, volume: number, place: number])[] =
     [
       [LEAD, style.lead, 100, 58],
@@ -81,10 +84,10 @@ export function compose(name: string, style: Style, seed: number): Song {
     ];
   for (const [channel, program, volume, place] of voices) {
     events.push({ tick: 0, type: 'programChange', channel, program });
-    control(events, channel, 7, volume);
+    control(events, channel, 7, Math.round(volume * loudness));
     control(events, channel, 10, place);
   }
-  if (style.drums) control(events, DRUM_CHANNEL, 7, style.drumVolume ?? 84);
+  if (style.drums) control(events, DRUM_CHANNEL, 7, Math.round((style.drumVolume ?? 84) * loudness));
 
   const sounds: Sound[] = [];
   const sections = new Map<string, Section>();

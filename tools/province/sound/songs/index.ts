@@ -75,11 +75,12 @@ const FIGHT: Style = {
   second: I.Trumpet,
   backing: [
     { instrument: I.Strings, pattern: 'pulse', octave: 0, volume: 60 },
-    { ...cello, pattern: 'pulse', octave: -1, volume: 70 },
+    { ...cello, pattern: 'pulse', octave: -1, volume: 62 },
     { instrument: I.Timpani, pattern: 'bass', octave: -1, volume: 70 },
   ],
   drums: 'war',
-  drumVolume: 30,
+  drumVolume: 28,
+  volume: 1.25,
   form: 'ABAC',
 };
 
@@ -305,6 +306,7 @@ const SONGS: Record<SongName, Style> = {
     ...TOWN,
     root: 62,
     tempo: 80,
+    volume: 0.85,
     lead: I.Trumpet,
     second: I.Strings,
     backing: [{ ...strings, from: 0 }, cello, { ...harp, from: 1 }],
@@ -316,6 +318,7 @@ const SONGS: Record<SongName, Style> = {
     mode: 'ionian',
     root: 65,
     tempo: 88,
+    volume: 1.1,
     beatsPerBar: 3,
     lead: I.Harpsichord,
     second: I.Viola,
@@ -416,6 +419,7 @@ const SONGS: Record<SongName, Style> = {
     mode: 'lydian',
     root: 58,
     tempo: 58,
+    volume: 1.1,
     rests: 0.25,
     lead: I.MusicBox,
     second: I.Choir,
