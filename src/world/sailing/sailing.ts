@@ -339,6 +339,7 @@ export class Sailing {
     if (isAboard) helm.release();
     fleet.abandon(boat);
     hudText(t('sea.lost', { boat: hullName(boat.hull) }));
+    if (isAboard) this.serpents.leave();
     const small = fleet.smallest;
     if (!isAboard || boat.hull === small) return;
     const { yaw } = boat.motion;

@@ -175,6 +175,15 @@ export class SeaSerpents {
     return true;
   }
 
+  /** The player's boat has sunk: the serpent leaves the swimmers alone. */
+  leave(): void {
+    this.#untilRise = null;
+    if (!this.#foe || this.#foe.dead) return;
+    this.fights.stage?.remove(this.#foe);
+    this.#foe = null;
+    hudText(t('sea.serpent.leaves'));
+  }
+
   /** Checks whether a serpent attacks. Only ships with a crew are attacked, not rowing boats. */
   #look(boat: Boat, seconds: number): void {
     const { world } = this;
