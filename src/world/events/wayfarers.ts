@@ -35,7 +35,7 @@ import { beforeTown } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
 import { followKeyName } from '../travel/journeySettings';
-import { passJourney, planFromHere } from '../travel/journeyTime';
+import { passJourney } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
@@ -384,7 +384,7 @@ export class Wayfarers {
     if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
     if (isInYard(trip, minutes)) return [];
-    const { minutes: time } = planFromHere(this.world, trip.road.there);
+    const time = this.#minutesLeft(trip);
     const { to } = trip.road;
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;
@@ -415,7 +415,11 @@ export class Wayfarers {
 
   // --- Travelling and guarding
 
-  /** Travels with a party to its town. Takes the same time as on the travel map. */
+  #minutesLeft(trip: Trip): number {
+    return Math.max(0, arrivalOf(trip) - this.world.clock.worldMinutes);
+  }
+
+  /** Travels with a party to its town, as fast as it walks. */
   async #travelWith(trip: Trip): Promise<void> {
     const { world, fights } = this;
     if (fights.enemiesNearby) {
@@ -423,7 +427,7 @@ export class Wayfarers {
       return;
     }
     if (!world.mayLeave()) return;
-    const { minutes } = planFromHere(world, trip.road.there);
+    const minutes = this.#minutesLeft(trip);
     // Guards are paid for the road that they walk.
     if (this.#escort?.trip.key === trip.key) this.#escort = null;
     this.#drifters.set(trip.road.key, 'friend');
