@@ -56,7 +56,7 @@ const MAX_ATTACKERS = 2;
  */
 const LOW = { height: 1, away: 3, leap: 1.55, seconds: 0.3, rise: 2.5 } as const;
 /** Distance between the centres at the end of a leap, in metres. */
-const LANDS_AT_M = 1.25;
+const LANDS_AT_M = 1.6;
 /** Distance in metres at which a swimming foe comes to the surface. */
 const SURFACE_DISTANCE = 9;
 /**

@@ -229,6 +229,20 @@ describe('a foe', () => {
     expect(fight.log).toEqual([]);
   });
 
+  it('of a low kind stays far enough away to be seen, and leaps for its bite', () => {
+    const fight = testFight();
+    const { ai } = fight.add(FOE.GiantRat, 0, 6);
+    let [nearest, highest] = [Infinity, 0];
+    fight.pass(20, () => {
+      if (ai.attack.phase === 'ready') nearest = Math.min(nearest, apart(ai.feet, fight.player.feet));
+      highest = Math.max(highest, ai.feet[1]);
+      return fight.log.length > 0;
+    });
+    expect(fight.log[0]).toMatch(/^struck/);
+    expect(nearest).toBeGreaterThan(2.5);
+    expect(highest).toBeGreaterThan(0.1);
+  });
+
   it('runs only whole steps, limits a long frame, and crouches for a while under a low door', () => {
     const { stage, add } = testFight();
     const { ai } = add(FOE.Orc, 0, 30, 0);

@@ -47,25 +47,28 @@ function quiver(): readonly Part[] {
   ];
 }
 
-/** One surface for both positions: in the hand, and where the weapon is carried. */
-const carried = (name: ForgedWeapon, at: 'atHip' | 'onBack'): readonly Place[] => {
+/** One surface for both positions: in the hand and at the hip. */
+const atHip = (name: ForgedWeapon): readonly Place[] => {
   const own = () => weaponHull(name, HERE);
   return [
     ['weapon', own],
-    [at, own],
+    ['atHip', own],
   ];
 };
 const inScabbard = (name: ForgedWeapon): readonly Place[] => [
-  ...carried(name, 'atHip'),
+  ...atHip(name),
   ['scabbard', () => scabbardHull(name, HERE)],
 ];
-/** The back bone starts above the shoulder, so long weapons are moved down along it. */
-const lowered = (name: ForgedWeapon, part: 'weapon' | 'held', by: number): readonly Place[] => [
+/**
+ * On the back a weapon lies flat. The bone starts above the shoulder, so long weapons are moved down along it by some
+ * metres.
+ */
+const onBack = (name: ForgedWeapon, by = 0, part: 'weapon' | 'held' = 'weapon'): readonly Place[] => [
   [part, () => weaponHull(name, HERE)],
-  ['onBack', () => weaponHull(name, HERE.move(0, by, 0))],
+  ['onBack', () => weaponHull(name, HERE.move(0, by, 0).yaw(part === 'weapon' ? Math.PI / 2 : 0))],
 ];
 const withQuiver = (name: ForgedWeapon, by: number): readonly Place[] => [
-  ...lowered(name, 'held', by),
+  ...onBack(name, by, 'held'),
   ['quiver', () => meshParts(quiver(), { within: WITHIN })],
 ];
 /** Half the width of a shield's back, and its lowest and highest point `x` metres beside its middle. */
@@ -143,14 +146,14 @@ const KINDS = {
   sabre: inScabbard('sabre'),
   longsword: inScabbard('longsword'),
   cutlass: inScabbard('cutlass'),
-  greatsword: carried('greatsword', 'onBack'),
-  flamberge: carried('flamberge', 'onBack'),
-  axe: carried('axe', 'atHip'),
-  battleAxe: carried('battleAxe', 'onBack'),
-  mace: carried('mace', 'atHip'),
-  flail: carried('flail', 'onBack'),
-  warhammer: carried('warhammer', 'onBack'),
-  staff: lowered('staff', 'weapon', 0.24),
+  greatsword: onBack('greatsword'),
+  flamberge: onBack('flamberge'),
+  axe: atHip('axe'),
+  battleAxe: onBack('battleAxe'),
+  mace: atHip('mace'),
+  flail: onBack('flail'),
+  warhammer: onBack('warhammer'),
+  staff: onBack('staff', 0.24),
   bow: withQuiver('bow', 0.34),
   longBow: withQuiver('longBow', 0.4),
   shield: strapped('round'),

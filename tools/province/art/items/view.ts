@@ -84,7 +84,11 @@ const NEAR = 1.32;
 
 /** In close-up a blade has a groove along its middle and bright edges. */
 function groundBlade(part: Part): Part {
-  if (!('kind' in part) || part.kind !== KIND.limb) return part;
+  if (!('kind' in part)) return part;
+  // The cheeks of axes are darker than their edges, and dented.
+  if (part.kind === KIND.plate)
+    return { ...part, material: { ...part.material, tone: part.material.tone - 2, grain: 'stone' } };
+  if (part.kind !== KIND.limb) return part;
   const [long = 1, start = 0, end = 0, , , flat = 1] = part.sizes;
   if (flat < BLADE_FLAT) return part;
   const { ramp, tone } = part.material;

@@ -135,7 +135,7 @@ function leaded(lit: boolean): Pane {
 }
 
 /** Lit windows shine as a whole, so what is around the glass is painted as dark as the night. */
-const AT_NIGHT = 0.5;
+const AT_NIGHT = 0.36;
 
 /** A wooden frame around panes, with a sill below. */
 function framed(lit: boolean, frame: number) {
@@ -169,7 +169,7 @@ const windowShutters = (lit: boolean) => (u: number, v: number, grain: Grain) =>
 const windowArched = (lit: boolean) => (u: number, v: number, grain: Grain) => {
   const x = (u - 0.5) * 48;
   const y = v * 64;
-  const share = lit ? AT_NIGHT * 0.7 : 1;
+  const share = lit ? AT_NIGHT : 1;
   // Two arcs that meet in a point.
   const arch = y < 30 ? 31 - Math.hypot(Math.abs(x) + 12, y - 30) : Math.min(19 - Math.abs(x), 61 - y);
   if (arch < 0) {
