@@ -3,7 +3,7 @@
  * before the first user input, the game is silent.
  */
 
-import type { SoundClip } from '../assets/records';
+import type { ReadSound } from '../assets/classic/soundFile';
 import { isOfSurroundings, isVoice, SOUND, takesOf } from '../core/codes/sounds';
 import { readStepClip } from '../core/codes/stepClips';
 import type { PositionHolder } from '../core/floatingOrigin';
@@ -123,16 +123,16 @@ export class AudioEngine implements PositionHolder {
   #buffers = new Map<number, AudioBuffer | null>();
   #takes = new StepTakes<AudioBuffer>();
   readonly #unpacking = new Set<number>();
-  #getClip: (id: number) => SoundClip | null = () => null;
+  #readClip: ReadSound | null = null;
   readonly #ear: MutableVec3 = [0, 0, 0];
   #yaw = 0;
 
   /**
    * Can be called at any time: browsers keep the context suspended until the first user input. Further calls only
-   * replace `getClip` and reload the player's recordings.
+   * replace `readClip` and reload the player's recordings.
    */
-  start(getClip: (id: number) => SoundClip | null): void {
-    this.#getClip = getClip;
+  start(readClip: ReadSound): void {
+    this.#readClip = readClip;
     if (this.context) {
       void this.#takePack();
       return;
@@ -227,7 +227,7 @@ export class AudioEngine implements PositionHolder {
     if (!this.context || this.#buffers.has(id)) return this.#buffers.get(id) ?? null;
     let buffer: AudioBuffer | null = null;
     try {
-      const clip = this.#getClip(id);
+      const clip = this.#readClip ? yield* this.#readClip(id) : null;
       if (clip && clip.samples.length > 0) {
         const times = playedPerSample(clip);
         buffer = this.context.createBuffer(1, clip.samples.length * times, clip.samplesPerSecond * times);

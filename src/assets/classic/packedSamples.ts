@@ -6,6 +6,7 @@
  * bits) and the number of low bits (4 bits).
  */
 
+import type { Steps } from '../../core/steps';
 import { DataFileError } from './bytes';
 
 const HEAD_BYTES = 4;
@@ -66,7 +67,10 @@ function bestPrediction(samples: Int16Array, start: number, end: number) {
   return best;
 }
 
-export function unpackSamples(bytes: Uint8Array): Int16Array {
+/** Samples that are unpacked in a step: about a millisecond of work. */
+const SAMPLES_PER_STEP = 64 * BLOCK;
+
+export function* unpackSamples(bytes: Uint8Array): Steps<Int16Array> {
   if (bytes.length < HEAD_BYTES) throw new DataFileError('ends before its samples');
   const count = new DataView(bytes.buffer, bytes.byteOffset, bytes.length).getUint32(0, true);
   // Each sample has at least one bit.
@@ -85,6 +89,7 @@ export function unpackSamples(bytes: Uint8Array): Int16Array {
   };
   let [first, second, third] = [0, 0, 0];
   for (let start = 0; start < count; start += BLOCK) {
+    if (start % SAMPLES_PER_STEP === 0) yield;
     const order = read(2);
     const low = read(4);
     const end = Math.min(count, start + BLOCK);

@@ -1,5 +1,6 @@
 /** Reads and writes the sounds, by the numbers that quests and scenes use. */
 
+import { runToEnd, type Steps } from '../../core/steps';
 import type { SoundClip } from '../records';
 import { DataFileError } from './bytes';
 import { bytes, flag, record, text, u32 } from './layout';
@@ -22,6 +23,9 @@ export const clipLayout = record<StoredClip>('Sound', {
   samples: bytes,
 });
 
+/** Reads a sound by its number. */
+export type ReadSound = (id: number) => Steps<SoundClip | null>;
+
 export class SoundFile {
   readonly #file: RecordFile;
 
@@ -35,15 +39,25 @@ export class SoundFile {
 
   /** Null if there is no such sound. */
   getSound(id: number): SoundClip | null {
+    return runToEnd(this.readSound(id));
+  }
+
+  /** As `getSound`, in steps: the longest sounds take several milliseconds. */
+  *readSound(id: number): Steps<SoundClip | null> {
     const stored = this.#file.read(id, clipLayout);
     if (!stored) return null;
-    return this.#file.guard(id, () => {
+    try {
       if (stored.samplesPerSecond < 4000 || stored.samplesPerSecond > 96000) {
         throw new DataFileError(`plays ${stored.samplesPerSecond} samples a second`);
       }
       const isPacked = this.#file.version >= PACKED_VERSION;
-      return { ...stored, id, samples: (isPacked ? unpackSamples : plainSamples)(stored.samples) };
-    });
+      const samples = isPacked ? yield* unpackSamples(stored.samples) : plainSamples(stored.samples);
+      return { ...stored, id, samples };
+    } catch (error) {
+      return this.#file.guard(id, () => {
+        throw error;
+      });
+    }
   }
 
   static write(records: ReadonlyMap<number, Uint8Array>): Uint8Array<ArrayBuffer> {

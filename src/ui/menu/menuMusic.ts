@@ -21,7 +21,7 @@ export function playMenuMusic(): () => void {
     const clips = new SoundFile(await getBytes(SOUNDS_FILE));
     const songs = new SongFile(await getBytes(SONGS_FILE));
     if (stop.signal.aborted) return;
-    audio.start((id) => clips.getSound(id));
+    audio.start((id) => clips.readSound(id));
     const { context, music } = audio;
     if (!context || !music) return;
     const begin = () => {
