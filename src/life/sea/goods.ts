@@ -47,26 +47,46 @@ export interface Quote {
 /** Factors for an island's own goods, and for goods from the mainland. */
 const [AT_HOME, FAR_OFF] = [0.45, 1.75];
 
+interface Market {
+  readonly key: number;
+  readonly isIsland: boolean;
+}
+
 /**
- * Price of a piece in a port, to buy and to sell. `sold` is the number of pieces that the player recently sold there,
- * negative if bought. It only ever makes prices worse for the player, or one could sell at a high price and buy back at
- * a low one.
+ * The prices of a piece in a port, by the number of pieces that the player recently sold there, negative if bought. It
+ * only ever makes prices worse for the player, or one could sell at a high price and buy back at a low one.
  */
-export function quoteFor(
-  { name, price, kind }: Good,
-  port: { readonly key: number; readonly isIsland: boolean },
-  day: number,
-  sold: number,
-): Quote {
-  // Shot and supplies cost the same everywhere, so that players can always get them.
+function pricesIn({ name, price, kind }: Good, port: Market, day: number): (sold: number) => Quote {
+  // Shot and supplies cost the same everywhere and always, so that players can get them.
   const isCargo = kind === 'cargo' || kind === 'island';
+  const change = isCargo ? CHANGE_PER_PIECE : 0;
   const lasting = lwRoll('sea price', port.key, name);
   const week = lwRoll('sea week', port.key, name, Math.floor(day / DAYS));
   const usual = port.isIsland ? (kind === 'island' ? AT_HOME : FAR_OFF) : CHEAP + (DEAR - CHEAP) * lasting;
   const local = isCargo ? usual + (week - 0.5) * 2 * WEEKLY_CHANGE : 1;
-  const worth = (dealt: number) => price * Math.max(0.3, local * (1 - CHANGE_PER_PIECE * dealt));
-  return {
+  const worth = (dealt: number) => price * Math.max(0.3, local * (1 - change * dealt));
+  return (sold) => ({
     buys: Math.ceil(worth(Math.min(0, sold)) * (1 + MARGIN)),
     sells: Math.floor(worth(Math.max(0, sold)) * (1 - MARGIN)),
-  };
+  });
+}
+
+/** Price of the next piece, to buy and to sell. */
+export const quoteFor = (good: Good, port: Market, day: number, sold: number): Quote =>
+  pricesIn(good, port, day)(sold);
+
+/** Gold for all numbers of pieces up to `most`, first for none. Each piece makes the next one dearer, or sells it for less. */
+export function lotPrices(
+  good: Good,
+  port: Market,
+  day: number,
+  sold: number,
+  deal: keyof Quote,
+  most: number,
+): readonly number[] {
+  const quote = pricesIn(good, port, day);
+  const sums = [0];
+  for (let piece = 0; piece < most; piece++)
+    sums.push(sums[piece]! + quote(deal === 'buys' ? sold - piece : sold + piece)[deal]);
+  return sums;
 }

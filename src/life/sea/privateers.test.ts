@@ -3,7 +3,7 @@ import { seededRandom } from '../../core/random';
 import { advanceCondition, applyHit, asBuilt, damageState, type Shot, strikesColours } from './condition';
 import { contractsOf, countVictory, expire, isWaylaid, taken } from './contracts';
 import { CROWNS, covers, crownOf, crownOffer, perksOf } from './crowns';
-import { GOODS, quoteFor } from './goods';
+import { GOODS, lotPrices, quoteFor } from './goods';
 import { broadside, RANGE, rangeOfLook, sideTowards } from './gunnery';
 import { HULLS } from './hulls';
 import { fightingHeading, huntsShip, robberFor, SEA_SHIPS, shipHailText } from './ships';
@@ -186,4 +186,15 @@ it('trade between ports can make a profit, selling where it was bought never doe
   const amber = GOODS.find(({ name }) => name === 'amber')!;
   const [there, here] = [quoteFor(amber, portOf(9, true), 10, 0), quoteFor(amber, portOf(1), 10, 0)];
   expect(here.sells).toBeGreaterThan(there.buys);
+});
+
+it('a shipload moves the price, so that it does not pay for itself at once; shot costs the same always', () => {
+  const port = { key: 1, isIsland: false };
+  const named = (wanted: string) => GOODS.find(({ name }) => name === wanted)!;
+  const lot = (name: string, deal: 'buys' | 'sells') => lotPrices(named(name), port, 10, 0, deal, 100);
+  const silk = quoteFor(named('Silk'), port, 10, 0);
+  expect(lot('Silk', 'buys')[1]).toBe(silk.buys);
+  expect(lot('Silk', 'buys')[100]).toBeGreaterThan(silk.buys * 130);
+  expect(lot('Silk', 'sells')[100]).toBeLessThan(silk.sells * 75);
+  expect(lot('Round shot', 'buys')[100]).toBe(lot('Round shot', 'buys')[1]! * 100);
 });

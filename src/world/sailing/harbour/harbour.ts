@@ -7,7 +7,7 @@ import { lookOfPicture } from '../../../core/codes/people';
 import { refill, savedForm, section } from '../../../core/saveSection';
 import { book, moment } from '../../../core/schema';
 import { crownOf, MARQUE, REFUSED_AT, rankOf } from '../../../life/sea/crowns';
-import { GOODS, type Good, quoteFor, stow, weightOf } from '../../../life/sea/goods';
+import { GOODS, type Good, lotPrices, quoteFor, stow, weightOf } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
 import { modEnabled, readModSetting } from '../../../systems/settings/modSettings';
@@ -198,22 +198,33 @@ export class Harbour {
     const aboard = this.desk.ownPieces(boat, good.name);
     if (aboard === 0) return [];
     const sold = this.#soldIn(port, good, day);
-    const { sells } = quoteFor(good, port, day, sold.pieces);
+    const gold = lotPrices(good, port, day, sold.pieces, 'sells', aboard);
     return [
       {
         section: t('sea.cargo.sell'),
         label: goodName(good.name),
         note: t('sea.cargo.aboard', { pieces: aboard }),
-        value: t('trade.price', { gold: sells }),
+        value: t('trade.price', { gold: gold[1]! }),
         most: aboard,
+        sure: (pieces) => this.#total('sea.cargo.sell.sure', good, pieces, gold),
         deal: (pieces) => {
           stow(boat.hold, good.name, -pieces);
           sold.pieces += pieces;
-          this.world.player.gold += sells * pieces;
-          return t('sea.cargo.sold', { pieces, good: goodName(good.name), gold: sells * pieces });
+          this.world.player.gold += gold[pieces]!;
+          return t('sea.cargo.sold', { pieces, good: goodName(good.name), gold: gold[pieces]! });
         },
       },
     ];
+  }
+
+  /** A question with the price of several pieces, which differs from that of the first. */
+  #total(
+    question: 'sea.cargo.buy.sure' | 'sea.cargo.sell.sure',
+    { name }: Good,
+    pieces: number,
+    gold: readonly number[],
+  ): string | null {
+    return pieces > 1 ? t(question, { pieces, good: goodName(name), gold: gold[pieces]! }) : null;
   }
 
   #purchase(port: Port, boat: Boat, good: Good, day: number): readonly Deal[] {
@@ -223,19 +234,25 @@ export class Harbour {
     const { player } = this.world;
     const sold = this.#soldIn(port, good, day);
     const { buys } = quoteFor(good, port, day, sold.pieces);
-    const room = Math.floor((boat.hull.capacity - weightOf(boat.hold)) / good.weight);
+    const room = Math.max(0, Math.floor((boat.hull.capacity - weightOf(boat.hold)) / good.weight));
+    const most = Math.min(room, Math.floor(player.gold / buys));
+    const gold = lotPrices(good, port, day, sold.pieces, 'buys', most);
     return [
       {
         section: t('sea.cargo.buy'),
         label: goodName(good.name),
         note: t('sea.cargo.weight', { weight: good.weight }),
         value: t('trade.price', { gold: buys }),
-        most: Math.max(0, Math.min(room, Math.floor(player.gold / buys))),
+        most: Math.max(
+          0,
+          gold.findLastIndex((sum) => sum <= player.gold),
+        ),
+        sure: (pieces) => this.#total('sea.cargo.buy.sure', good, pieces, gold),
         deal: (pieces) => {
-          if (!pay(player, buys * pieces)) return t('trade.refuse.tooPoor');
+          if (!pay(player, gold[pieces]!)) return t('trade.refuse.tooPoor');
           stow(boat.hold, good.name, pieces);
           sold.pieces -= pieces;
-          return t('sea.cargo.bought', { pieces, good: goodName(good.name), gold: buys * pieces });
+          return t('sea.cargo.bought', { pieces, good: goodName(good.name), gold: gold[pieces]! });
         },
       },
     ];
