@@ -111,7 +111,8 @@ describe('a blow', () => {
         random: lucky,
         say: (line) => said.push(line),
       });
-    expect([strike('Steel:Longsword'), said]).toEqual([0, [materialIneffectiveText()]]);
+    expect(strike('Steel:Longsword')).toBe(0);
+    expect(said).toEqual([materialIneffectiveText(), expect.stringContaining('Silver')]);
     const silver = strike('Silver:Longsword');
     registerSilverDoubleVeto(() => true);
     expect(silver).toBe(strike('Silver:Longsword') * 2);

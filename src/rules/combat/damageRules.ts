@@ -224,7 +224,10 @@ export const calculateAttackDamage = formula(
     };
     const soft = isMaterialTooWeak(attacker, target, weapon);
     if (soft && !inForce('softMaterialRequirements')) {
-      if (attacker.isPlayer) say?.(materialIneffectiveText());
+      if (attacker.isPlayer) {
+        say?.(materialIneffectiveText());
+        say?.(t('combat.needsMetal', { metal: foeRow(target.careerIndex).material ?? '' }));
+      }
       return settle(0);
     }
     blow = { ...blow, critical: blow.critical ?? rollCritical(attacker, random) };
