@@ -22,6 +22,7 @@ import {
   drawWeapon,
   type Find,
 } from '../loot/drawItems';
+import { makePotion } from '../magic/potions';
 import { FOOD, foodOf } from '../survival/food';
 import { switches } from '../switches';
 
@@ -112,6 +113,7 @@ const levelOfQuality = (quality: number) => 1 + quality * 0.6;
 const ARROWS_ON_SALE = 40;
 const BANDAGES_ON_SALE = 10;
 const ALES_ON_SALE = 6;
+const HEALING_ON_SALE = 3;
 const WEAPON_SHOPS = [9, 13];
 const TRANSPORT = ['Horse', 'Cart'];
 /** General stores always have these. */
@@ -133,7 +135,9 @@ export function stockShop(building: number, quality: number, random: RandomSourc
     const { ware: kind } = pickWeighted(random, wares, ({ odds }) => odds);
     addItemToList(items, drawWare(kind, find, random));
   }
-  // Weapon shops always have arrows, and general stores bandages.
+  // Weapon shops always have arrows, general stores bandages, and alchemists a potion for wounds.
+  if (building === BUILDING.Alchemist && isSold('potion'))
+    addItemToList(items, { ...makePotion('healing'), stackCount: HEALING_ON_SALE });
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore) {
     for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
