@@ -17,6 +17,8 @@ export function liveRegion(page: Document | null | undefined): HTMLElement | nul
   owner = page;
   region.id = ID;
   region.className = 'announcements';
+  // Not `display: none`, as screen readers skip that.
+  region.style.cssText = 'position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
   region.setAttribute('aria-live', 'polite');
   region.setAttribute('aria-atomic', 'true');
   page.body.append(region);

@@ -11,6 +11,7 @@ import { countOf } from '../../rules/items/stacks';
 import { weaponKind } from '../../rules/items/weapons';
 import { isSettable } from '../../rules/loot/gems';
 import { readSetting } from '../../systems/settings/settings';
+import { announce } from '../announce';
 import type { QuickShelf } from '../hud/quickKeys';
 import { useNotice } from '../parts/notice';
 import { playUiSound } from '../skin/uiSounds';
@@ -55,6 +56,10 @@ const playGoldSound = ({ group }: ItemRecord) => {
   if (group === 'Currency' && readSetting('Audio', 'EnhancedSounds')) playUiSound('CoinsDrop');
 };
 
+/** For screen readers: others see the item move. */
+const tell = (what: 'worn' | 'off' | 'taken' | 'put', item: ItemRecord) =>
+  announce(t(`gear.heard.${what}`, { name: itemName(item) }));
+
 export type Side = 'own' | 'other';
 export type Filter = ItemTab | 'all';
 
@@ -85,6 +90,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
   const wear = (item: ItemRecord) => {
     if (typeof item.equipSlot === 'number') {
       unequipItem(entity, item);
+      tell('off', item);
       did();
       return;
     }
@@ -95,6 +101,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
     }
     const displaced = displacedBy(entity, item);
     equipItem(entity, item);
+    tell('worn', item);
     playUiSound(wearSound(item));
     did(displacedText(displaced));
   };
@@ -106,8 +113,11 @@ export function useInventory(host: InventoryHost, close: () => void) {
   /** Takes as much as the player can carry. Returns true if some had to stay. */
   const load = (item: ItemRecord, wished = countOf(item)): boolean => {
     const { amount, short } = planCarryTransfer(entity, item, wished);
-    if (amount > 0) pickUp(entity, item, other.items, amount);
-    if (amount > 0) playGoldSound(item);
+    if (amount > 0) {
+      tell('taken', item);
+      pickUp(entity, item, other.items, amount);
+      playGoldSound(item);
+    }
     return short;
   };
   const took = (stayed: boolean) => {
@@ -134,6 +144,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
       return;
     }
     const moved = amount > 0 && putAway(entity, item, other.items, amount);
+    if (moved) tell('put', item);
     if (!wagon) host.changed();
     refuse(amount > 0 && !moved ? t('gear.keepIt') : short ? t('gear.wagonFull') : null);
   };
