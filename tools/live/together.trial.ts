@@ -447,7 +447,7 @@ part('a voyage in one boat', async () => {
       90,
     );
   const goToQuay = (player: KeyPlayer) =>
-    keepTrying('a free way to the quay', player, () => player.read('hands.go(seaHands.quay())'));
+    keepTrying('a free way to the quay', player, () => player.read('hands.go(seaHands.quay(), 8)'));
   await friends.step('both go to the quay', () => both(goToQuay));
   const { ann, ben, annsName, bensName } = friends;
   // The player with more gold hires the boat.

@@ -196,9 +196,9 @@ export class KeyHands {
     return false;
   }
 
-  /** Walks to a place, or as near as possible. */
-  go(position: Vec3): Promise<boolean> {
-    return this.#walkTo({ position: [...position], height: 1 });
+  /** Walks until the place is within `reach` metres. */
+  go(position: Vec3, reach = REACH_M): Promise<boolean> {
+    return this.#walkTo({ position: [...position], height: 1 }, reach);
   }
 
   /** Plays the gathering mini-game by the marks around the crosshair. False if it does not end. */
@@ -347,11 +347,11 @@ export class KeyHands {
     return to;
   }
 
-  async #walkTo({ position, height }: Pick<Thing, 'position' | 'height'>): Promise<boolean> {
+  async #walkTo({ position, height }: Pick<Thing, 'position' | 'height'>, reach = REACH_M): Promise<boolean> {
     await this.#learnWay();
     return this.#act(400, (seconds) => {
       const away = this.#away(position);
-      if (away < REACH_M || (away < COUNTER_REACH_M && this.#sees(position, height))) return true;
+      if (away < reach || (away < COUNTER_REACH_M && this.#sees(position, height))) return true;
       if (!this.#strike()) this.#stride(position, seconds);
       return false;
     });
