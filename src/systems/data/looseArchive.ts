@@ -11,6 +11,28 @@ export function normalizeName(name: string): string {
   return name.slice(Math.max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1).toUpperCase();
 }
 
+/**
+ * The files of the one folder that has all `required` files, as a chosen folder may also have installers, backups or a
+ * second copy of the game. All files if there is no such folder.
+ */
+export function findFolder<File extends { readonly name: string }>(
+  files: readonly File[],
+  required: readonly string[],
+): readonly File[] {
+  const folderOf = ({ name }: File) => name.slice(0, -normalizeName(name).length);
+  const folders = new Map<string, File[]>();
+  for (const file of files) {
+    const folder = folders.get(folderOf(file));
+    if (folder) folder.push(file);
+    else folders.set(folderOf(file), [file]);
+  }
+  const isComplete = (own: readonly File[]) => {
+    const names = new Set(own.map(({ name }) => normalizeName(name)));
+    return required.every((name) => names.has(name));
+  };
+  return [...folders.values()].find(isComplete) ?? files;
+}
+
 export function makeLooseArchive(
   files: Iterable<{ readonly name: string; readonly blob: Blob }>,
 ): LooseArchive {

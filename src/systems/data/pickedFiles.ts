@@ -1,6 +1,7 @@
 /** Files that the player chooses or drops. A folder gives all files in it. */
 
-import { type LooseArchive, makeLooseArchive } from './looseArchive';
+import { REQUIRED_KELTH2 } from '../../core/shell';
+import { findFolder, type LooseArchive, makeLooseArchive } from './looseArchive';
 import { readZip, type ZipFile } from './zip';
 
 declare global {
@@ -12,11 +13,12 @@ declare global {
 
 /** More than any data folder has. Limits the time if somebody drops a whole disk. */
 const MAX_FILES = 20_000;
+const IS_ZIP = /\.zip$/i;
 
 /** Shows the browser's folder dialog. Null if the player cancels. */
 export async function pickFolder(): Promise<LooseArchive | null> {
   const files = await pickFiles('folder');
-  return files && archiveOf(files);
+  return files && archiveOf(files.map((blob) => ({ name: blob.webkitRelativePath || blob.name, blob })));
 }
 
 /**
@@ -46,7 +48,7 @@ export async function unpackPicked(files: readonly File[], wanted: RegExp): Prom
   const all: ZipFile[] = [];
   for (const file of files) {
     const name = file.webkitRelativePath || file.name;
-    const isZip = /\.zip$/i.test(name);
+    const isZip = IS_ZIP.test(name);
     if (!isZip && !wanted.test(name)) continue;
     const bytes = new Uint8Array(await file.arrayBuffer());
     all.push(...(isZip ? await readZip(bytes) : [{ name, bytes }]));
@@ -76,8 +78,36 @@ export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Pr
   return true;
 }
 
-const archiveOf = (files: readonly File[]): LooseArchive =>
-  makeLooseArchive(files.slice(0, MAX_FILES).map((blob) => ({ name: blob.name, blob })));
+interface NamedBlob {
+  /** With its folders. */
+  readonly name: string;
+  readonly blob: Blob;
+}
+
+/** The data folder among the files, which may be in zip archives. */
+async function archiveOf(files: readonly NamedBlob[]): Promise<LooseArchive> {
+  const all = await unpackArchives(files);
+  return makeLooseArchive(findFolder(all.slice(0, MAX_FILES), REQUIRED_KELTH2));
+}
+
+async function unpackArchives(files: readonly NamedBlob[]): Promise<readonly NamedBlob[]> {
+  const all: NamedBlob[] = [];
+  for (const file of files) {
+    if (!IS_ZIP.test(file.name)) all.push(file);
+    else
+      for (const { name, bytes } of await readZip(new Uint8Array(await file.blob.arrayBuffer())))
+        all.push({ name: `${file.name}/${name}`, blob: new Blob([bytes]) });
+  }
+  return all;
+}
+
+/** Files that the player dropped, with those inside zip archives. */
+export async function unpackFiles(files: readonly File[]): Promise<readonly File[]> {
+  const all = await unpackArchives(files.map((blob) => ({ name: blob.name, blob })));
+  return all.map(({ name, blob }) =>
+    blob instanceof File ? blob : new File([blob], name.slice(name.lastIndexOf('/') + 1)),
+  );
+}
 
 /** The dropped entries. Call it during the event, as they are not available afterwards. */
 export function droppedEntries(transfer: DataTransfer | null): readonly FileSystemEntry[] {
@@ -86,10 +116,10 @@ export function droppedEntries(transfer: DataTransfer | null): readonly FileSyst
 
 /** All files of the dropped entries, including subfolders. */
 export async function walkDroppedEntries(entries: readonly FileSystemEntry[]): Promise<LooseArchive> {
-  const files: File[] = [];
+  const files: NamedBlob[] = [];
   const waiting = [...entries];
   for (let entry = waiting.pop(); entry && files.length < MAX_FILES; entry = waiting.pop()) {
-    if (entry.isFile) files.push(await fileOf(entry as FileSystemFileEntry));
+    if (entry.isFile) files.push({ name: entry.fullPath, blob: await fileOf(entry as FileSystemFileEntry) });
     else waiting.push(...(await listOf(entry as FileSystemDirectoryEntry)));
   }
   return archiveOf(files);

@@ -1,6 +1,6 @@
 /**
- * Loads the files with 3D bodies: those of the data folder, or else those that the player added, which stay when the
- * folder changes.
+ * Loads the files with 3D bodies: those that the player added, which stay when the data folder changes, or else those of
+ * the folder.
  */
 
 import type { BodyStock } from '../../assets/tarnwick/body';
@@ -76,8 +76,8 @@ export async function tarnwickOwner(): Promise<TarnwickOwner | null> {
 async function load(): Promise<{ owner: TarnwickOwner; stock: BodyStock } | null> {
   setTarnwickProblem('files', null);
   for (const [owner, read] of [
-    ['folder', getBytes],
     ['player', storedBytes],
+    ['folder', getBytes],
   ] as const) {
     try {
       const [archive, master] = await Promise.all(FILES.map((name) => read(name).catch(() => null)));

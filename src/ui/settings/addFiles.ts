@@ -1,5 +1,6 @@
 /** The player's files for packs, picked in a window or dropped onto the game. */
 
+import { unpackFiles } from '../../systems/data/pickedFiles';
 import { type AttachedMods, isCorvmod, storeCorvmodFiles } from '../../systems/packs/corvmods';
 import { reachOf } from '../../systems/packs/gamePictures';
 import { PACK_FILES, type Pack, storePack } from '../../systems/packs/packs';
@@ -48,8 +49,9 @@ export async function addTarnwickFiles(files: readonly File[]): Promise<void> {
 }
 
 /** Sorts dropped files into packs by their names. */
-export async function addDroppedFiles(files: readonly File[]): Promise<void> {
+export async function addDroppedFiles(dropped: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
+  const files = await unpackFiles(dropped);
   const mods = files.filter(isCorvmod);
   if (mods.length > 0) await addCorvmods(mods);
   const bodies = files.filter(isTarnwickFile);

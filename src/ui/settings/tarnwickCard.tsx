@@ -98,9 +98,7 @@ export function TarnwickCard() {
         {isOwn && <span class="note">{t('menu.tarn.ownFolder')}</span>}
         <span class="value">{t('menu.tarn.archives', { n: attached })}</span>
       </div>
-      {owner !== undefined && !isOwn && (
-        <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />
-      )}
+      {owner !== undefined && <ActionRow label={t('menu.tarn.attach')} onPress={() => void attach()} />}
       {attached > 0 && <ActionRow label={t('menu.tarn.remove')} onPress={() => void remove()} />}
       {owner && <ArmsRow stand={armsStand} />}
       {troubles.map((trouble) => (
