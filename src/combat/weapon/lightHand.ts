@@ -19,6 +19,8 @@ export interface LightStyle {
   readonly tinted: boolean;
   /** The right hand holds it while the left one has the weapon. */
   readonly changesHands: boolean;
+  /** Where it rests: 0 at the edge of the view, 1 in its middle. */
+  readonly inwards: number;
   /** Template of a light that is worn at the belt and never in a hand. */
   readonly atBelt: number | null;
 }
@@ -30,6 +32,7 @@ export const USUAL_LIGHT: LightStyle = {
   stretched: false,
   tinted: true,
   changesHands: false,
+  inwards: 0.5,
   atBelt: null,
 };
 
@@ -78,8 +81,9 @@ export class LightHand {
   /** For 3D arms: template of the light, and its offset in view heights; null while no light is held. */
   get held(): HeldLight | null {
     if (this.#up <= 0) return null;
-    const { sway } = this;
-    return { template: this.#hand.record, x: sway.x, y: sway.y + (smooth(this.#up) - 1) * 0.7 };
+    const { sway, style } = this;
+    const x = sway.x + (style.inwards - USUAL_LIGHT.inwards) * 0.6;
+    return { template: this.#hand.record, x, y: sway.y + (smooth(this.#up) - 1) * 0.7 };
   }
 
   draw({ aspect }: RigView, show: (picture: OverlayPicture) => void): void {
@@ -88,7 +92,7 @@ export class LightHand {
     const hand = this.#hand;
     const busy = this.arm.busy || this.#up < 1;
     hand.frame = Math.floor(this.#seconds * FLAME_FPS) % LIGHT_FRAMES;
-    hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.5 + sway.snap(sway.x, busy) / aspect;
+    hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * (1 - style.inwards) + sway.snap(sway.x, busy) / aspect;
     hand.y = sway.snap(sway.y + (smooth(this.#up) - 1) * 0.7, busy) - LOWERED_BY - VIEW_BEYOND;
     hand.unlit = !style.tinted;
     hand.stretched = style.stretched;

@@ -5,11 +5,9 @@ import type { Entity } from '../entity';
 import { addEffect } from './activeEffects';
 import { damageFactor } from './immunities';
 
-/** Maximum health lost per minute. */
-const MAX_DAMAGE = 4;
-
-export function setOnFire(entity: Entity, minutes: number, random: RandomSource): void {
-  const harm = Math.round((1 + random() * (MAX_DAMAGE - 1)) * damageFactor(entity, 'fire', random));
+/** `most` is the maximum health lost per minute. */
+export function setOnFire(entity: Entity, minutes: number, random: RandomSource, most = 4): void {
+  const harm = Math.round((1 + random() * (most - 1)) * damageFactor(entity, 'fire', random));
   if (harm <= 0) return;
   addEffect(entity, {
     kind: 'continuousDamage',

@@ -10,6 +10,7 @@ import { recipesAt, sampleOf } from '../crafts/recipes';
 import { stationsIn } from '../crafts/stations';
 import { keepsCondition } from '../items/condition';
 import { ITEM_GROUPS, type ItemGroup, type ItemRecord } from '../items/item';
+import { lightKind } from '../items/lights';
 import { makeArrows, makeByName, makeItem } from '../items/makeItem';
 import { addItemToList } from '../items/stacks';
 import { templateNamed } from '../items/templates';
@@ -153,7 +154,8 @@ export function stockShop(building: number, quality: number, random: RandomSourc
     if (keepsCondition(item) && item.maxCondition)
       item.currentCondition = Math.max(1, Math.round(item.maxCondition * kept));
   }
-  return items;
+  // Lights are not sold if dark places need none.
+  return switches.torches ? items : items.filter(({ templateIndex }) => !lightKind(templateIndex));
 }
 
 /** Whether a kind of shop buys an item: what it deals in, and what its crafting stations use and make. */

@@ -205,6 +205,8 @@ export const OPTIONS = {
   Peers: {
     /** Which other players are drawn. */
     Range: choice('everyone', ['everyone', 'nearest50', 'nearest20', 'metres150']),
+    /** How far away decorations in their yards are drawn. */
+    Yards: choice('town', ['off', 'metres60', 'town']),
     /** Above their heads. */
     Names: onOff(true),
     /** Shows the player on the maps of others in the region. */

@@ -16,7 +16,9 @@ import { CLASSES, className } from '../../rules/character/classes';
 import { planFault } from '../../rules/character/customClass';
 import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
+import { switches } from '../../rules/switches';
 import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { readSetting } from '../../systems/settings/settings';
 import { SkinWindow } from '../classic/artWindow';
 import { BANK_ART } from '../classic/bankArt';
 import { ClassicWindow } from '../classic/playerWindow';
@@ -196,6 +198,8 @@ const wantsSuited = (setting: string) =>
  * menu.
  */
 export function mountEnhancedChargen(creation = new CharacterCreation()): Promise<Entity | null> {
+  // The world, which follows the setting, may not run yet.
+  switches.torches = readSetting('Gameplay', 'TorchLight');
   creation.suited = {
     arms: wantsSuited('skillBasedStartingEquipment'),
     spells: wantsSuited('skillBasedStartingSpells'),

@@ -114,6 +114,11 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
       metres150: 'menu.peers.metres150',
     },
   },
+  'peers.yards': {
+    label: 'menu.peers.yards',
+    note: 'menu.peers.yardsNote',
+    values: { metres60: 'menu.peers.yards60', town: 'menu.peers.yardsTown' },
+  },
   'peers.names': { label: 'menu.peers.names', note: 'menu.peers.namesNote' },
   'peers.sprite': { label: 'menu.peers.sprite', note: 'menu.peers.spriteNote' },
   'peers.show': { label: 'menu.peers.show', note: 'menu.peers.showNote' },

@@ -92,6 +92,7 @@ export class HeldTorch {
           stretched: !isOn('Presentation.LockAspectRatio'),
           tinted: isOn('Presentation.Tint'),
           changesHands: isOn('Presentation.Ambidexterity'),
+          inwards: numberSetting('Presentation.Offset', USUAL_LIGHT.inwards),
           atBelt: this.#hangsAtBelt(LANTERN) ? LANTERN : null,
         }
       : USUAL_LIGHT;
@@ -259,7 +260,13 @@ export class HeldTorch {
       const lost = stage.hit(player, target, { weapon: null, aim: numberSetting('Throwing.Accuracy', 0) });
       const catches =
         isOn('Throwing.Combustion') && Math.random() * 100 < numberSetting('Throwing.Chance', 50);
-      if (lost > 0 && catches) setOnFire(target.entity, numberSetting('Throwing.Duration', 3), Math.random);
+      if (lost > 0 && catches) {
+        const [rounds, most] = [
+          numberSetting('Throwing.Duration', 3),
+          numberSetting('Throwing.Magnitude', 4),
+        ];
+        setOnFire(target.entity, rounds, Math.random, most);
+      }
     }
     const back = normal && bounce(velocity, normal, numberSetting('Throwing.Bounciness', 0.3));
     if (!back || Math.hypot(...back) < REST_SPEED) {

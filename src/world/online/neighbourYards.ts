@@ -1,27 +1,37 @@
 /** Shows what other players have put into the yards of their houses. */
 
+import { flatDistance } from '../../core/maths/points';
 import { type NeighbourYard, readYards } from '../../rules/online/yards';
+import type { PlacedPiece } from '../../rules/property/furnishings';
 import type { TownStage } from '../../scenes/exterior/townStage';
 import { PlacedPieces, preparePieces } from '../../scenes/interior/placedPieces';
+import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { Yard } from '../home/yard';
 import type { Holdings } from '../towns/holdings';
 import type { Uses } from '../uses';
 
+/** Metres within which yards are decorated, by the player's setting. */
+const RANGE_M = { off: 0, metres60: 60, town: Infinity } as const;
 /** Seconds between checks for a new town, and between two requests for its yards. */
 const [CHECK_INTERVAL_S, REQUEST_INTERVAL_S] = [1, 180];
 
 export class NeighbourYards {
   #town: TownStage | null = null;
   #yards: readonly NeighbourYard[] = [];
-  readonly #standing: { readonly yard: Yard; readonly shown: PlacedPieces }[] = [];
+  readonly #standing: {
+    readonly yard: Yard;
+    readonly shown: PlacedPieces;
+    readonly pieces: readonly PlacedPiece[];
+    isNear: boolean;
+  }[] = [];
   #untilCheck = 0;
   #untilRequest = 0;
   readonly #undo: (() => void)[];
 
   constructor(
     private readonly world: Uses<
-      'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'played' | 'townHere'
+      'body' | 'controller' | 'departing' | 'doors' | 'drawing' | 'origin' | 'played' | 'townHere'
     >,
     private readonly holdings: Holdings,
     /** Requests the yards of a town by its map id. Returns null without an answer. */
@@ -47,12 +57,27 @@ export class NeighbourYards {
     const { controller } = this.world;
     if (this.#untilCheck > 0 || controller.mode !== 'exterior') return;
     this.#untilCheck = CHECK_INTERVAL_S;
+    this.#showNear();
     const town = this.world.townHere();
     if (town !== this.#town) this.#leave();
     if (!town?.isWhole || (town === this.#town && this.#untilRequest > 0)) return;
     this.#town = town;
     this.#untilRequest = REQUEST_INTERVAL_S;
     void this.#layOut(town);
+  }
+
+  /** Decorates the yards within the player's range. */
+  #showNear(): void {
+    const { pos } = this.world.body;
+    const range = RANGE_M[readSetting('Peers', 'Yards')];
+    for (const standing of this.#standing) {
+      const { yard, shown, pieces } = standing;
+      const isNear = flatDistance(pos, yard.corner) < range;
+      if (isNear === standing.isNear) continue;
+      standing.isNear = isNear;
+      shown.show(isNear ? pieces : []);
+      yard.setObstacles(isNear ? pieces : []);
+    }
   }
 
   async #layOut(town: TownStage): Promise<void> {
@@ -90,10 +115,9 @@ export class NeighbourYards {
       const shown = new PlacedPieces(scene.stage, toScene, world.origin, `yard:${building}/`);
       // Pieces outside their yard are ignored, whatever the other game sends.
       const own = pieces.filter(({ position }) => yard.ownerOf(position) === null);
-      shown.show(own);
-      yard.setObstacles(own);
-      this.#standing.push({ yard, shown });
+      this.#standing.push({ yard, shown, pieces: own, isNear: false });
     }
+    this.#showNear();
   }
 
   #clear(): void {

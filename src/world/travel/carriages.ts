@@ -24,11 +24,10 @@ const TIME_FACTOR = 0.6;
 
 /** Adds the journeys to the topics of drivers and seafarers. */
 export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
-  // Turning the mod on or off counts from the next start.
-  if (!modEnabled(MOD)) return;
   registerTravelFactions();
   world.talk.topics.answer('carriages', ({ factionId }): readonly TalkTopic[] => {
     const byLand = factionId === FACTION.CarriageDrivers;
+    if (!modEnabled(MOD)) return [];
     if (!byLand && factionId !== FACTION.Seafarers) return [];
     const title = t(byLand ? 'fares.drive' : 'fares.sail');
     return [
