@@ -187,6 +187,17 @@ export const journeys = /** @type {const} */ ({
   },
 });
 
+export const features = /** @type {const} */ ({
+  does: 'Turns every feature off and on in the game, alone and beside others, and looks for what it promises.',
+  runs: ['scripts/withGame.mjs', 'tools/features/main.ts'],
+  windows: true,
+  options: {
+    place: { type: 'string', value: 'NAME', does: 'only there: square, hills, harbour, crypt or tavern' },
+    only: { type: 'string', value: 'NAME', does: 'a single feature' },
+    alone: { type: 'boolean', default: false, does: 'not beside others' },
+  },
+});
+
 export const balance = /** @type {const} */ ({
   does: 'Lets characters of every class fight, level and shop, and names what is out of balance.',
   runs: ['scripts/run.mjs', 'tools/balance/main.ts'],

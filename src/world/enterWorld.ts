@@ -279,6 +279,8 @@ async function buildWorld(
       seaHands: new SeaHands(world, sailing),
       visitPerson: async (who: string) =>
         (await import('./trials/sceneTrial')).sceneTrial(world, quests, who),
+      featureTrial: async (...args: [never]) =>
+        (await import('./trials/featureTrial')).featureTrial(world, fights, ...args),
     });
   }
   const worldMinutes = online?.client.worldMinutes() ?? null;
