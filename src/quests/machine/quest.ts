@@ -2,7 +2,7 @@
 
 import { MINUTES_PER_DAY } from '../../core/clock';
 import type { FoeOrders, QuestHost, QuestRef, QuestText, Whereabouts } from '../questHost';
-import { type Declaration, isStory, type QuestDefinition, type Variant } from '../script/definition';
+import type { Declaration, QuestDefinition, Variant } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import type { Line } from '../statements/line';
 import type { QuestEvent } from './events';
@@ -224,11 +224,6 @@ export class Quest {
   /** The task that contains a line. */
   taskOf(action: Line<Quest>): QuestTask | undefined {
     return [...this.tasks.values()].find(({ work }) => work.includes(action));
-  }
-
-  /** Whether a courier delivers the line's message: if a clock started it, and always in the main story. */
-  isByCourier(action: Line<Quest>): boolean {
-    return isStory(this.definition.key) || this.getClock(this.taskOf(action)?.symbol ?? '') !== undefined;
   }
 
   // Resources

@@ -5,19 +5,20 @@ import { questSection } from './questSaves';
 import { PEOPLE, start } from './testQuest';
 import { isFromHome } from './whereabouts';
 
-it('does not end before its last letter is delivered', () => {
+it('neither writes into the journal nor ends before its letter is delivered', () => {
   const play = start(`Clock _late_ 1.00:00
 
 start timer _late_
 
 _late_ task:
+log 1012 step 0
 give pc _thing_ notify 1011
 end quest
 `);
   let isUnderSky = false;
   Object.assign(play.engine.host, { canBeReached: () => isUnderSky });
   play.wait(48);
-  expect([play.heard(), play.game.outcomes]).toEqual(['', []]);
+  expect([play.heard(), play.quest.log.size, play.game.outcomes]).toEqual(['', 0, []]);
   isUnderSky = true;
   play.wait(1);
   expect([play.heard(), play.game.outcomes.length]).toEqual(['1011', 1]);

@@ -1,5 +1,6 @@
 /** Updates a quest: runs its tasks in the order of the file, until a pass changes nothing. */
 
+import { isStory } from '../script/definition';
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
 import type { Quest, QuestTask } from './quest';
@@ -95,7 +96,20 @@ function followTarget(quest: Quest, task: QuestTask): void {
   } else quest.lowerTask(task);
 }
 
+/**
+ * Whether a courier has a letter of this task and cannot reach the player, or would have to catch up with them on a
+ * journey. Couriers bring the letters of tasks that a clock starts, and all of the main story.
+ */
+function awaitsCourier(quest: Quest, { symbol, work }: QuestTask): boolean {
+  const isLetter = ({ typeName, fields, isComplete }: QuestAction) =>
+    typeName === 'GivePcQuietly' && Number(fields['message']) > 0 && !isComplete;
+  if (!work.some(isLetter) || !(isStory(quest.definition.key) || quest.getClock(symbol))) return false;
+  return quest.commons.jumping || !quest.host.canBeReached();
+}
+
 function runLines(quest: Quest, task: QuestTask): void {
+  // Nothing that the letter speaks of happens before the player has it: deadlines, people who move.
+  if (awaitsCourier(quest, task)) return;
   task.restarts = false;
   for (const action of task.work) {
     if (action.isComplete) continue;

@@ -1,16 +1,9 @@
 /** Statements that control tasks, clocks and other quests. */
 
 import { pick } from '../../core/random';
-import type { Quest } from '../machine/quest';
 import { choiceOf } from '../machine/togetherState';
 import { storyKey } from '../script/definition';
-import { type QuestAction, type StatementType, statement } from './statement';
-
-/** Whether a letter of the same task is not delivered yet. The quest neither ends nor sets a deadline before that. */
-const isBeforeLetter = (quest: Quest, action: QuestAction): boolean =>
-  quest
-    .taskOf(action)
-    ?.work.some(({ typeName, isComplete }) => typeName === 'GivePcQuietly' && !isComplete) ?? false;
+import { type StatementType, statement } from './statement';
 
 export const FLOW: readonly StatementType[] = [
   statement('StartTask', ['start task {task}'], {
@@ -45,17 +38,15 @@ export const FLOW: readonly StatementType[] = [
   }),
   statement('StartStopTimer', ['{order} timer {clock}'], {
     role: 'action',
-    run({ order, clock }, quest, action) {
+    run({ order, clock }, quest) {
       const timer = quest.getClock(clock);
-      if (!timer) return false;
+      if (!timer) return;
       if (order === 'stop') timer.endsAt = null;
       else {
-        if (isBeforeLetter(quest, action)) return true;
         const task = quest.getTask(clock);
         if (task) quest.clear(task);
         timer.endsAt = quest.commons.time + timer.length;
       }
-      return false;
     },
   }),
   statement('StartQuest', ['start quest {number} {again}', 'start quest {key}'], {
@@ -68,11 +59,9 @@ export const FLOW: readonly StatementType[] = [
   statement('EndQuest', ['end quest[ saying {message}]'], {
     role: 'action',
     run({ message }, quest, action) {
-      if (isBeforeLetter(quest, action)) return true;
       quest.say(message);
       quest.ending = true;
       quest.endedBy = quest.taskOf(action)?.symbol ?? '';
-      return false;
     },
   }),
   statement(

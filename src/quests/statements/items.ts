@@ -37,16 +37,11 @@ export const ITEMS: readonly StatementType[] = [
   }),
   statement('GivePcQuietly', ['give pc {item} notify {message}', 'give pc {item} silently'], {
     role: 'action',
-    run({ item, message }, quest, action) {
-      // A courier waits until the player can be reached, and does not catch up with them on a journey: what the
-      // letter asks for may have a deadline.
-      const isAway = quest.commons.jumping || !quest.host.canBeReached();
-      if (message > 0 && isAway && quest.isByCourier(action)) return true;
+    run({ item, message }, quest) {
       const thing = quest.getItem(item);
       if (thing) quest.moveItem(thing, 'pack');
       if (message > 0) quest.writeDownLetter(item);
       quest.say(message);
-      return false;
     },
   }),
   statement('GivePc', ['give pc {item}'], {

@@ -51,7 +51,7 @@ test('nothing stands in a doorway', () => {
   const spots = [at(0), at(Math.PI)];
   expect(furnish(things, room(), spots)!.spot.yaw).toBe(0);
   const { position } = furnish(things, room(), spots)!.pieces[0]!;
-  const moved = furnish(things, room(), spots, [position])!;
+  const moved = furnish(things, room(), spots, [{ kind: 'door', position }])!;
   expect(moved.spot.yaw).toBe(Math.PI);
   expect(moved.pieces).toHaveLength(things.length);
 });

@@ -8,6 +8,7 @@ import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings
 import { PlacedPieces, preparePieces, ROOM_PREFIX } from '../../scenes/interior/placedPieces';
 import type { Place } from '../../scenes/placing';
 import type { Scene } from '../../scenes/scene';
+import type { ThingKind } from '../../scenes/things';
 import type { Uses } from '../uses';
 
 /** From this distance on, a thing stands at the wall. */
@@ -20,10 +21,16 @@ const EVEN_M = 0.35;
 /** Metres that a thing needs behind its middle. */
 const MARGIN_M = 0.3;
 const MAX_STEP_M = 0.12;
-/** Metres around a door's hinge that stay free, so that people can pass. */
-const DOORWAY_M = 1.5;
+/** Metres around a door's hinge and around people that stay free. */
+const KEPT_FREE_M: Partial<Record<ThingKind, number>> = { door: 1.5, portal: 1.5, person: 0.7 };
 /** A seat within this distance is the person's own. */
 const OWN_SEAT_M = 1;
+
+/** What is in the room already. */
+interface Other {
+  readonly kind: ThingKind;
+  readonly position: Vec3;
+}
 
 export interface FurnishedRoom {
   readonly spot: Place;
@@ -53,7 +60,7 @@ function wayFrom(
 function placeOf(
   thing: RoomThing,
   collider: ColliderQueries,
-  doors: readonly Vec3[],
+  others: readonly Other[],
   { position, yaw }: Place,
 ): Vec3 | null {
   const hangs = furnishingOf(thing.thing)?.stands === 'wall';
@@ -69,10 +76,11 @@ function placeOf(
     if (way === null) return null;
     [x, z] = [x + dx * way, z + dz * way];
   }
-  const isInDoorway = doors.some(
-    ([dx, dy, dz]) => Math.abs(dy - py) < 1 && Math.hypot(px + x - dx, pz + z - dz) < DOORWAY_M,
+  const isInTheWay = others.some(
+    ({ kind, position: [ox, oy, oz] }) =>
+      Math.abs(oy - py) < 1 && Math.hypot(px + x - ox, pz + z - oz) < (KEPT_FREE_M[kind] ?? 0),
   );
-  if (isInDoorway) return null;
+  if (isInTheWay) return null;
   // A thing at a wall has its floor in front of it.
   const floor = collider.raycast([px + x * 0.97, py + 1, pz + z * 0.97], [0, -1, 0], 2) - 1;
   return Math.abs(floor) <= MAX_STEP_M ? [x, thing.up - floor, z] : null;
@@ -81,11 +89,11 @@ function placeOf(
 function furnishedAt(
   things: readonly RoomThing[],
   collider: ColliderQueries,
-  doors: readonly Vec3[],
+  others: readonly Other[],
   spot: Place,
 ): FurnishedRoom {
   const placed = things.flatMap((thing, id) => {
-    const at = placeOf(thing, collider, doors, spot);
+    const at = placeOf(thing, collider, others, spot);
     return at ? [{ thing, at, id }] : [];
   });
   const own = placed.find(
@@ -114,11 +122,11 @@ export function furnish(
   things: readonly RoomThing[],
   collider: ColliderQueries,
   spots: Iterable<Place>,
-  doors: readonly Vec3[] = [],
+  others: readonly Other[] = [],
 ): FurnishedRoom | null {
   let best: FurnishedRoom | null = null;
   for (const spot of spots) {
-    const room = furnishedAt(things, collider, doors, spot);
+    const room = furnishedAt(things, collider, others, spot);
     if (room.pieces.length === things.length) return room;
     if (room.pieces.length > (best?.pieces.length ?? -1)) best = room;
   }

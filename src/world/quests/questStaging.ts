@@ -254,11 +254,9 @@ function roomFor(scene: InnerScene, names: readonly string[], spot: Spot, isVisi
       for (const turn of [0, 0.5, -0.5, 1, -1, 2]) yield { position, yaw: first + (turn * Math.PI) / 2 };
     }
   }
-  const doors = [...scene.stage.things].flatMap(({ kind, position }) =>
-    kind === 'door' || kind === 'portal' ? [position] : [],
-  );
+  const others = [...scene.stage.things];
   return (
-    furnish(things, scene.stage.collider, spots(), doors) ?? { spot, pieces: [], seat: null, sounds: [] }
+    furnish(things, scene.stage.collider, spots(), others) ?? { spot, pieces: [], seat: null, sounds: [] }
   );
 }
 
