@@ -43,7 +43,7 @@ export class Combat {
   /** Whether words cannot calm a foe. */
   readonly isResolute = query<[foe: Foe], true>()('quest');
   /** Name and description of a named foe. */
-  readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena');
+  readonly foeCall = query<[foe: Foe], FoeCall>()('quest', 'bands', 'arena', 'law');
 
   inBattle(): boolean {
     return this.battles.first() !== null;

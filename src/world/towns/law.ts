@@ -100,6 +100,10 @@ export class Law {
       });
       return true;
     });
+    // Others who fight as knights may have come for the player.
+    world.combat.foeCall.answer('law', ({ owner }) =>
+      owner === 'watch' || owner === 'keeper' ? { name: t('law.guard'), about: '' } : null,
+    );
     this.#undo = [
       events.crime.on((crime, region = this.#region) => this.#charge(crime, region)),
       events.foeStruck.on((fighter) => {
