@@ -31,6 +31,8 @@ const DEGREES = 180 / Math.PI;
 export const SHOT_RANGE_M = 45;
 /** Additional radius in metres at which a touch reaches an opponent. */
 const TOUCH_MARGIN_M = 0.25;
+/** More than any distance and angle count. */
+const HELPER_RANK = 100;
 
 export class PlayerBlows {
   readonly aimed = new AimedShots(() => this.#rivals());
@@ -66,7 +68,8 @@ export class PlayerBlows {
       // Very close foes are hit in any direction.
       const off = distance < 0.2 ? 0 : yawBetween(yaw, yawOf(dx, dz)) * DEGREES;
       if (!meleeHitConnects(off, distance, reach)) continue;
-      const rank = distance + Math.abs(off) / 25;
+      // Helpers are hit only if no enemy is in reach.
+      const rank = distance + Math.abs(off) / 25 + (foe.ourSide ? HELPER_RANK : 0);
       if (rank >= least || !hasLineOfSight(stage.collider, player, foe)) continue;
       least = rank;
       best = foe;

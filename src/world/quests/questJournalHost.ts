@@ -205,7 +205,7 @@ export class QuestJournalHost implements JournalHost {
 
   /**
    * The quest on the tracker: the pinned one, otherwise the one that the player chose to do. Without such a quest, the
-   * side quest that changed last, the one with the nearest deadline, and finally the main quest.
+   * side quest that changed last, the one with the nearest deadline, the main quest, and finally any that does not wait.
    */
   tracked(): TrackedQuest | null {
     const pressing = this.pinned === null ? this.pressing() : null;
@@ -225,6 +225,7 @@ export class QuestJournalHost implements JournalHost {
       this.#mostPressing(active) ??
       (changed && this.#isActionable(changed) ? changed : null) ??
       active.findLast((one) => one.isMainStory && this.#isActionable(one)) ??
+      active.findLast((one) => this.#isActionable(one)) ??
       changed ??
       active.find(({ isMainStory }) => isMainStory) ??
       active.at(-1);
