@@ -215,7 +215,7 @@ class Search {
       const deeds = others
         .flatMap(({ task }) => this.quest.getTask(task) ?? [])
         .filter((deed) => !this.#open.has(deed));
-      return deeds.length === 0 ? [] : [this.#easiest(deeds)];
+      return deeds.length === 0 ? [] : (this.#easiest(deeds) ?? []);
     });
   }
 
@@ -399,7 +399,8 @@ class Search {
 
   /** Hidden until a message has mentioned it. */
   #isHidden(symbol: string): boolean {
-    return this.quest.linked.has(symbol) && !this.quest.known.has(symbol);
+    const { linked, known } = this.quest;
+    return !known.has(symbol) && (linked.has(symbol) || this.#isRevealed('RevealLocation', 'place', symbol));
   }
 
   /**
@@ -409,16 +410,17 @@ class Search {
   #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
     const ask = step('ask', symbol, null);
+    // Nobody speaks of it before somebody marks it on the map.
+    if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
     const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     // Nobody mentions it if only a step could have revealed it that is impossible now.
-    return isSpokenOf || !this.#isRevealed(operand, symbol) ? ask : null;
+    return isSpokenOf || !this.#isRevealed('AddDialog', operand, symbol) ? ask : null;
   }
 
-  #isRevealed(operand: 'place' | 'person', symbol: string): boolean {
-    const tells = ({ typeName, fields }: QuestAction) =>
-      typeName === 'AddDialog' && fields[operand] === symbol;
+  #isRevealed(by: string, operand: 'place' | 'person', symbol: string): boolean {
+    const tells = ({ typeName, fields }: QuestAction) => typeName === by && fields[operand] === symbol;
     return [...this.quest.tasks.values()].some(({ work }) => work.some(tells));
   }
 
