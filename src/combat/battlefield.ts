@@ -28,6 +28,8 @@ export interface Fighter {
   readonly team?: number | null;
   /** Fights every other team, even without infighting. */
   readonly feuds?: boolean;
+  /** Takes no part in infighting: a quest needs it alive until the player comes. */
+  readonly isAwaited?: boolean;
   /** The target it is attacking now: only a few fighters attack the same target at a time. */
   readonly turnOn?: Fighter | null;
   /** The blow that it is announcing. */

@@ -133,6 +133,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   companion: NonNullable<Fighter['companion']> | null = null;
   team: number | null = null;
   feuds = false;
+  isAwaited = false;
   /** Calmed by the player's words until the player attacks. */
   calmed = false;
   readonly attack: EnemyAttack;

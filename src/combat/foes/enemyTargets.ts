@@ -53,7 +53,9 @@ export const mayHarm = (a: Fighter, b: Fighter, { infighting }: Pick<Battlefield
   !(a.isPuppet && !fightsOurSide(b)) &&
   (a.entity.isPlayer ||
     fightsOurSide(a) !== fightsOurSide(b) ||
-    ((infighting || a.feuds === true || b.feuds === true) && !fightsOurSide(a) && !areAllies(a, b)));
+    (((infighting && !a.isAwaited && !b.isAwaited) || a.feuds === true || b.feuds === true) &&
+      !fightsOurSide(a) &&
+      !areAllies(a, b)));
 
 /**
  * Whether a telegraphed blow of `a` hits `b`, who stands in its mark. Only the player's friends spare each other.

@@ -525,7 +525,7 @@ class Search {
 
   /** Adds the foe's name to the steps about it. */
   #against(foe: FoeResource, need: Need): Need {
-    const own = this.quest.ownNameOf(foe);
+    const own = this.quest.heardNameOf(foe);
     const call = own === null ? { name: foe.typeName } : { name: own, isOwnName: true as const };
     return { ...need, steps: need.steps.map((one) => (isAgainstFoe(one.deed) ? { ...one, ...call } : one)) };
   }

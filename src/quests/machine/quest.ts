@@ -366,6 +366,12 @@ export class Quest {
     return count === 1 && this.#namedFoes.has(symbol) ? name : null;
   }
 
+  /** A foe's own name, unless no text has told it yet. */
+  heardNameOf(foe: FoeResource): string | null {
+    const own = this.ownNameOf(foe);
+    return own === foe.name && !this.known.has(foe.symbol) ? null : own;
+  }
+
   /** Settings of a foe's creatures. */
   orders(foe: FoeResource): FoeOrders {
     const { type: kind, restrained, team, infighting, spells } = foe;

@@ -374,6 +374,16 @@ describe('several foes', () => {
     expect([skeleton.ai.target === zombie.ai, zombie.ai.target === skeleton.ai]).toEqual([false, false]);
   });
 
+  it('leave a foe alone that waits for the player in a quest', () => {
+    const fight = testFight(5);
+    fight.host.infighting = true;
+    fight.player.feet[0] = 34;
+    const [orc, boar] = [fight.add(FOE.Orc, 0, -4), fight.add(FOE.Wereboar, 0, 4)];
+    boar.ai.isAwaited = true;
+    fight.pass(10);
+    expect([orc.ai.target, boar.ai.target]).toEqual([null, null]);
+  });
+
   it('of a feuding team fight their own kind, but not each other', () => {
     const fight = testFight(5);
     fight.player.feet[0] = 34;

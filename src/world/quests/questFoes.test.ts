@@ -81,7 +81,12 @@ test('a quest is notified of foes that die, but not of those that it killed itse
   await new Promise((done) => setTimeout(done));
   const [fallen, slain] = stage.foes;
   foeDied.emit(fallen!, false, null);
-  expect(handle.mock.calls).toEqual([[{ kind: 'killed', ...ORDERS.ref }]]);
+  expect(handle.mock.calls).toEqual([
+    [
+      { kind: 'injured', ...ORDERS.ref },
+      { kind: 'killed', ...ORDERS.ref },
+    ],
+  ]);
   foes.answers.killFoes(ORDERS.ref);
   foeDied.emit(slain!, false, null);
   expect(handle).toHaveBeenCalledTimes(1);

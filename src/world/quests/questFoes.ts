@@ -96,7 +96,7 @@ export class QuestFoes {
     combat.foeCall.answer('quest', ({ quest: ref }) => {
       const quest = ref && engine().getQuest(ref.uid);
       const foe = quest?.getFoe(ref?.symbol ?? '');
-      const name = foe ? quest?.ownNameOf(foe) : null;
+      const name = foe ? quest?.heardNameOf(foe) : null;
       return name ? { name, about: '' } : null;
     });
     combat.friendsFoe.answer('quest', (key) => this.#friendsFoe(key));
@@ -110,9 +110,8 @@ export class QuestFoes {
         if (this.#killedByQuest.has(foe)) return;
         // If a friend's game controls the foe, that one counts its death.
         const deaths = foe.ai.isPuppet ? [] : [{ kind: 'killed', ...ref } as const];
-        // The hit that kills also counts as an injury.
-        if (byPlayer) engine().handle({ kind: 'injured', ...ref }, ...deaths);
-        else engine().handle(...deaths);
+        // The hit that kills also counts as an injury: some foes get what they carry only then.
+        if (byPlayer || deaths.length > 0) engine().handle({ kind: 'injured', ...ref }, ...deaths);
       }),
     ];
   }
@@ -334,6 +333,7 @@ export class QuestFoes {
         if (group) {
           foe.entity.health = Math.ceil(foe.entity.maxHealth * (wounds[number] ?? 1));
           foe.ai.calmed = true;
+          foe.ai.isAwaited = true;
           this.#unaware.set(foe, UNAWARE_S);
         }
         foe.loot.push(...this.#placedOn(ref));
