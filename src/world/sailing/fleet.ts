@@ -443,6 +443,15 @@ export class Fleet {
     this.#views.get(boat)?.solidify(true, this.at(boat));
   }
 
+  /** Places the player on deck, facing the wheel. */
+  climbAboard(boat: Boat): void {
+    const { body, control } = this.world;
+    this.solidify(boat);
+    const [at, wheel] = [boat.hull.deck, boat.hull.helm].map((place) => this.deckPoint(boat, place));
+    body.place(at!);
+    control.face(Math.atan2(wheel![0] - at![0], wheel![2] - at![2]));
+  }
+
   /** Stops her, makes her deck solid and keeps waves from moving it, for a fight. */
   holdStill(boat: Boat): void {
     boat.motion.speed = 0;

@@ -23,7 +23,7 @@ import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
-import type { HarbourFerry } from './harbour/harbour';
+import type { HarbourFerry } from './harbour/ferry';
 import { HelmKeys, ORDERS } from './helmKeys';
 import { SailOrders } from './sailOrders';
 import { boatVolume, MOD } from './seaMod';
@@ -64,8 +64,6 @@ export class Helm implements BodyGuide {
   isWaiting = false;
   /** Moves the steered boat with the surf. Set by the sailing feature. */
   carry: (boat: Boat, seconds: number) => void = () => {};
-  /** Rowing boats of harbours. Set by the sailing feature. */
-  ferry: HarbourFerry | null = null;
   #boat: Boat | null = null;
   readonly #otherwise: BodyGuide | null;
   readonly #place: MutableVec3 = [0, 0, 0];
@@ -97,6 +95,7 @@ export class Helm implements BodyGuide {
   constructor(
     private readonly world: WorldRuntime,
     private readonly fleet: Fleet,
+    private readonly ferry: HarbourFerry,
   ) {
     this.canvas = new SailOrders(this.#wish, fleet.wind);
     this.#otherwise = world.body.guide;
@@ -404,7 +403,7 @@ export class Helm implements BodyGuide {
     if (ashore) body.place(ashore);
     else this.#standOn(boat, boat.hull.helm);
     const { leaveKey: leave } = this;
-    const port = this.ferry?.port(boat);
+    const port = this.ferry.passage(boat)?.port;
     if (ashore) hudText(t('sea.ashore'));
     else hudText(port ? t('sea.anchored.off', { leave, port }) : t('sea.anchored', { leave }));
   }
@@ -418,7 +417,7 @@ export class Helm implements BodyGuide {
       hudText(t('sea.ashore'));
       return;
     }
-    if (this.ferry?.port(boat)) {
+    if (this.ferry.passage(boat)) {
       this.ferry.row(boat);
       return;
     }

@@ -9,7 +9,6 @@ import { type MapPixel, mapPixelOrigin, metresFromUnits, middleOfPixel, type Vec
 import { hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import { registerModItems } from '../../rules/items/modItems';
-import { boardOrLeaveShip, type ShorePosition } from '../../rules/property/ships';
 import { isModSwitchOn, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -18,7 +17,7 @@ import { dateText } from '../../ui/journal/dates';
 import { hudText } from '../../ui/notify';
 import type { Company } from '../company/company';
 import type { Fights } from '../fights/fights';
-import { type Destination, isPort, onQuay } from '../landings';
+import { type Destination, onQuay } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { Halt } from '../subjects/sea';
 import type { WorldRuntime } from '../worldRuntime';
@@ -30,6 +29,7 @@ import { BOARDING_REACH } from './boatView';
 import { CoastWaves } from './coastWaves';
 import { returnToDeck, stowDeck } from './deckGoods';
 import { Fleet, MAX_BOATS } from './fleet';
+import { HarbourFerry } from './harbour/ferry';
 import { Harbour } from './harbour/harbour';
 import { PrivateerDesk } from './harbour/privateerDesk';
 import { type Port, SeaPorts } from './harbour/seaPorts';
@@ -63,17 +63,9 @@ const SAVED = savedForm('boats', {
 });
 
 /** A passage by rowing boat between a ship off the quay and the quay. */
-interface Ferry {
-  readonly to: 'aboard' | 'ashore';
-  readonly quay: Vec3;
-  readonly port: string;
-}
-
 /** Whether the player's current mode is to use things or to take them. */
 type Hand = 'use' | 'steal';
 
-/** Metres from a quay within which the harbour's rowing boats reach a ship. */
-const FERRY_DISTANCE = 600;
 /** A boat counts as moored within this many metres of the quay and below this speed in m/s. */
 const [MOORED_DISTANCE, MOORED_SPEED] = [320, 0.4];
 /** Metres within which an escorted ship counts as arrived with the player. */
@@ -100,12 +92,11 @@ export class Sailing {
   readonly book: ShipBook;
   readonly #dial: WindDial;
   readonly #panel: HelmPanel;
+  readonly #ferry: HarbourFerry;
   readonly #waves: CoastWaves;
   readonly #marks: SeaMarks;
   /** From a save: the player returns to this boat once she is in the scene. */
   #returning: Aboard | null = null;
-  /** Where the player stood ashore before they were rowed aboard. */
-  #cameFrom: ShorePosition | null = null;
   #waited = 0;
   /** True while the other actors on her deck are still being restored from a save. */
   #isRestoring = false;
@@ -121,7 +112,8 @@ export class Sailing {
     stage: HTMLElement,
   ) {
     this.fleet = new Fleet(world);
-    this.helm = new Helm(world, this.fleet);
+    this.#ferry = new HarbourFerry(world, this.fleet, () => this.helm.release());
+    this.helm = new Helm(world, this.fleet, this.#ferry);
     this.#dial = new WindDial(stage);
     this.#panel = new HelmPanel(stage);
     this.#waves = new CoastWaves(world, this.fleet);
@@ -140,15 +132,7 @@ export class Sailing {
     this.#packing = new Packing(world, this.fleet, this.desk.ports);
     this.fleet.onUse = (boat, verb, root) => this.#useBoat(boat, verb, root);
     this.fleet.isAwaited = ({ uid }) => this.#returning?.uid === uid;
-    this.helm.ferry = {
-      reaches: (boat) => this.#ferry(boat)?.to === 'aboard',
-      port: (boat) => {
-        const ferry = this.#ferry(boat);
-        return ferry?.to === 'ashore' ? ferry.port : null;
-      },
-      row: (boat) => this.goAboardOrAshore(boat),
-    };
-    this.harbour = new Harbour(world, this.fleet, this.desk, this.helm.ferry);
+    this.harbour = new Harbour(world, this.fleet, this.desk, this.#ferry);
     this.ships = new ShipWorld(world, this.fleet, this.helm, this.desk);
     this.#marks = new SeaMarks(world, this.fleet, this.ships.ships);
     this.boarding = new Boarding(world, fights, this.fleet, this.ships);
@@ -226,7 +210,7 @@ export class Sailing {
     const { contract, to, left } = voyage;
     const duty = { name: t('sea.card'), timeLeft: left, to: null };
     if (!aboard) {
-      const isOffQuay = this.#ferry(boat!) !== null;
+      const isOffQuay = this.#ferry.passage(boat!) !== null;
       return {
         ...duty,
         task: t(isOffQuay ? 'sea.card.rowed' : 'sea.card.board', { boat: hullName(boat!.hull) }),
@@ -248,7 +232,7 @@ export class Sailing {
     const isBarred = why !== null && boat !== helm.boat;
     // Those who fell overboard in a fight climb back on deck.
     if (isBarred && verb === 'helm' && this.fleet.underfoot() !== boat) {
-      this.#standOnDeck(boat);
+      this.fleet.climbAboard(boat);
       return;
     }
     pressBoatVerb<BoatVerb, SceneNode, (boat: Boat, hand: Hand) => void, Boat, Hand>({
@@ -461,81 +445,14 @@ export class Sailing {
     return this.fleet.boats.map((boat) => {
       const label = boatLabel(boat, this.fleet.boats);
       const where = this.#whereabouts(boat);
-      const ferry = this.#ferry(boat);
-      if (ferry) {
-        const act = () => this.goAboardOrAshore(boat);
-        return { label, note: where, value: t(`holdings.${ferry.to}`), act };
+      const passage = this.#ferry.passage(boat);
+      if (passage) {
+        const act = () => this.#ferry.row(boat);
+        return { label, note: where, value: t(`holdings.${passage.to}`), act };
       }
       const note = boat.due === null ? {} : { note: t('sea.hiredUntil', { when: dateText(boat.due) }) };
       return { label, value: where, ...note };
     });
-  }
-
-  /** The passage by rowing boat that the harbour offers for this ship, if there is one. */
-  #ferry(boat: Boat): Ferry | null {
-    const { world, fleet, helm } = this;
-    if (!hasDeed(boat.hull) || !fleet.isInScene(boat) || world.controller.mode !== 'exterior') return null;
-    const isAboard = helm.boat === boat || fleet.underfoot() === boat;
-    const away = isAboard ? fleet.at(boat) : world.body.pos;
-    for (const { plan } of world.towns()) {
-      if (!isPort(plan.location)) continue;
-      const { pixel, outside } = onQuay(world.data, plan.location.mapPixel);
-      const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);
-      const quay: Vec3 = [corner[0] + outside[0], corner[1], corner[2] + outside[2]];
-      const isNear = Math.hypot(quay[0] - away[0], quay[2] - away[2]) < FERRY_DISTANCE;
-      if (isNear) return { to: isAboard ? 'ashore' : 'aboard', quay, port: plan.location.name };
-    }
-    return null;
-  }
-
-  goAboardOrAshore(boat: Boat): void {
-    const { world, fleet, helm } = this;
-    const ferry = this.#ferry(boat);
-    if (!ferry) return;
-    if (world.combat.inBattle()) {
-      hudText(t('travel.enemies'));
-      return;
-    }
-    world.mount.dismount();
-    helm.release();
-    const plan = boardOrLeaveShip(
-      { mapPixel: fleet.pixelOf(boat), isAboard: ferry.to === 'ashore' },
-      { boardShipPosition: this.#cameFrom, position: this.#shorePosition() },
-    );
-    this.#cameFrom = plan?.boardShipPosition ?? null;
-    if (ferry.to === 'aboard') {
-      this.#standOnDeck(boat);
-      hudText(t('sea.goAboard', { name: hullName(boat.hull) }));
-      return;
-    }
-    // Back in the port where they came aboard, the player returns to where they stood; elsewhere to the quay.
-    const [x, , z] = (plan?.restore && this.#nearQuay(plan.restore, ferry.quay)) ?? ferry.quay;
-    world.body.place(world.freeGround(x, z));
-    hudText(t('sea.goAshore', { port: ferry.port }));
-  }
-
-  /** Places the player on deck, facing the wheel. */
-  #standOnDeck(boat: Boat): void {
-    const { fleet, world } = this;
-    fleet.solidify(boat);
-    const [at, wheel] = [boat.hull.deck, boat.hull.helm].map((place) => fleet.deckPoint(boat, place));
-    world.body.place(at!);
-    world.control.face(Math.atan2(wheel![0] - at![0], wheel![2] - at![2]));
-  }
-
-  #shorePosition(): ShorePosition {
-    const { streamer, body } = this.world;
-    const { x, y } = streamer.current;
-    const corner = streamer.pixelTranslation(x, y);
-    const [east, up, north] = body.pos;
-    return { mapPixel: { x, y }, at: [east - corner[0], up - corner[1], north - corner[2]] };
-  }
-
-  /** Scene position of a place ashore; null if it is too far from this quay. */
-  #nearQuay({ mapPixel, at }: ShorePosition, quay: Vec3): Vec3 | null {
-    const [x, y, z] = this.world.streamer.pixelTranslation(mapPixel.x, mapPixel.y);
-    const spot: Vec3 = [x + at[0], y + at[1], z + at[2]];
-    return Math.hypot(spot[0] - quay[0], spot[2] - quay[2]) < FERRY_DISTANCE ? spot : null;
   }
 
   /** The nearest place with a name, as text. */

@@ -20,6 +20,7 @@ import type { Boat } from '../boat';
 import { hullName } from '../boatNames';
 import type { Fleet } from '../fleet';
 import { MOD } from '../seaMod';
+import type { HarbourFerry } from './ferry';
 import { goodName, type PrivateerDesk } from './privateerDesk';
 import type { Port } from './seaPorts';
 import { yardDeals } from './shipyard';
@@ -31,15 +32,6 @@ const FORGOTTEN_PER_DAY = 4;
 
 /** Keyed by port and good. */
 const SAVED = savedForm('harbours', book(v.object({ pieces: v.number(), day: moment('worldDays') }), 2000));
-
-/** Rowing boats between the quay and ships that lie off it. */
-export interface HarbourFerry {
-  /** Whether the player can be rowed aboard. */
-  reaches(boat: Boat): boolean;
-  /** Where the player can be rowed ashore from a ship's deck or helm; null if no port is near. */
-  port(boat: Boat): string | null;
-  row(boat: Boat): void;
-}
 
 export class Harbour {
   /**
@@ -131,7 +123,7 @@ export class Harbour {
 
   #ferries(): readonly Deal[] {
     return this.fleet.boats
-      .filter((boat) => this.ferry.reaches(boat))
+      .filter((boat) => this.ferry.passage(boat)?.to === 'aboard')
       .map((boat) => {
         const name = hullName(boat.hull);
         return {
