@@ -7,7 +7,6 @@ import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { compareWorn } from '../../rules/items/compare';
 import type { ItemRecord } from '../../rules/items/item';
-import { makeByName } from '../../rules/items/makeItem';
 import { affixRow } from '../../rules/loot/affixes';
 import { isSettable } from '../../rules/loot/gems';
 import { setName, setOf } from '../../rules/loot/itemSets';
@@ -42,7 +41,7 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Codex } from './codex';
 import { Comparison } from './comparison';
-import { ItemPicture, itemId } from './itemRow';
+import { itemId } from './itemRow';
 import { sorted } from './itemTabs';
 import { itemLines, itemName, rarityShown } from './itemWords';
 import { PieceTile } from './pieceTile';
@@ -55,18 +54,6 @@ const REFORGE_PAGES = ['reforge', 'gems', 'hone', 'imprint', 'lift', 'salvage', 
 export type ReforgePage = (typeof REFORGE_PAGES)[number];
 export const REFORGE_GUILD_PAGES: readonly ReforgePage[] = ['reforge', 'imprint', 'lift', 'scry', 'codex'];
 export const REFORGE_SMITH_PAGES: readonly ReforgePage[] = ['reforge', 'gems', 'hone', 'salvage', 'codex'];
-
-/** An item whose picture stands for each page. */
-const PAGE_PICTURES: Readonly<Record<ReforgePage, string>> = {
-  reforge: 'Repair Hammer',
-  gems: 'Ruby',
-  hone: 'Whetstone',
-  imprint: 'Parchment',
-  lift: 'Quill and Ink',
-  salvage: 'Broken Blade',
-  scry: 'Bell Jar',
-  codex: 'Heavy Tome',
-};
 
 /** An action that a piece allows. */
 interface ReforgeAction {
@@ -264,7 +251,6 @@ function Bench(props: {
         list: pages.map((id) => ({
           id,
           label: t(`reforge.page.${id}`),
-          picture: <ItemPicture item={makeByName(PAGE_PICTURES[id])} />,
         })),
         active: page.value,
         onSelect: (id) => {
