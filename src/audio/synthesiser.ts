@@ -3,6 +3,8 @@
 import { DRUM_CHANNEL } from '../core/codes/instruments';
 import { frequencyOf, type Held, patchOf, renderDrum, renderStruck, type Struck } from './instruments';
 
+/** Samples per second of rendered notes, on all computers: strings fade sooner at a lower rate. */
+export const STRUCK_RATE = 44_100;
 /** Number of neighbouring notes that use the same rendered sample. */
 const NOTES_PER_RECORDING = 4;
 const HALL_SECONDS = 1.9;
@@ -76,14 +78,14 @@ export class Synthesiser {
   }
 
   #drum(drum: number): AudioBuffer {
-    return this.#recording(`drum ${drum}`, () => renderDrum(drum, this.#context.sampleRate));
+    return this.#recording(`drum ${drum}`, () => renderDrum(drum, STRUCK_RATE));
   }
 
   #recording(name: string, render: () => Float32Array<ArrayBuffer>): AudioBuffer {
     let buffer = this.#recordings.get(name);
     if (!buffer) {
       const samples = render();
-      buffer = this.#context.createBuffer(1, samples.length, this.#context.sampleRate);
+      buffer = this.#context.createBuffer(1, samples.length, STRUCK_RATE);
       buffer.copyToChannel(samples, 0);
       this.#recordings.set(name, buffer);
     }
@@ -93,7 +95,7 @@ export class Synthesiser {
   #playStruck(note: Note, patch: Struck): void {
     const recorded = Math.round(note.note / NOTES_PER_RECORDING) * NOTES_PER_RECORDING;
     const buffer = this.#recording(`${note.program} ${recorded}`, () =>
-      renderStruck(patch, recorded, this.#context.sampleRate),
+      renderStruck(patch, recorded, STRUCK_RATE),
     );
     const pitch = 2 ** ((note.note + note.bend - recorded) / 12);
     this.#playRecording(note, buffer, pitch, patch.volume, true);

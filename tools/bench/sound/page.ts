@@ -4,7 +4,7 @@ import { frequencyOf, patchOf, renderStruck, type Struck } from '../../../src/au
 import { limiter, MUSIC_LEVEL } from '../../../src/audio/output';
 import { WALL_VOLUME, wallFilter } from '../../../src/audio/room';
 import { notesOf } from '../../../src/audio/songPlayer';
-import { type Note, Synthesiser } from '../../../src/audio/synthesiser';
+import { type Note, STRUCK_RATE, Synthesiser } from '../../../src/audio/synthesiser';
 import { DRUM_CHANNEL, INSTRUMENT } from '../../../src/core/codes/instruments';
 import { listSounds, makeSong, makeSound } from '../../province/sound';
 import { loudestMoment, moments } from '../../province/sound/loudness';
@@ -140,10 +140,10 @@ export function measureStrings(): StringFigures {
     const patch = patchOf(INSTRUMENT[name]) as Struck;
     let before: number | null = null;
     for (let note = 60; note <= 88; note += 4) {
-      const wave = renderStruck(patch, note, RATE);
-      const loudness = moments([wave], RATE)[0]!;
-      worst.centsOff = Math.max(worst.centsOff, Math.abs(centsOff(wave, RATE, frequencyOf(note))));
-      worst.thump = Math.max(worst.thump, shareBetween(wave.subarray(0, 4096), RATE, 0, 100));
+      const wave = renderStruck(patch, note, STRUCK_RATE);
+      const loudness = moments([wave], STRUCK_RATE)[0]!;
+      worst.centsOff = Math.max(worst.centsOff, Math.abs(centsOff(wave, STRUCK_RATE, frequencyOf(note))));
+      worst.thump = Math.max(worst.thump, shareBetween(wave.subarray(0, 4096), STRUCK_RATE, 0, 100));
       if (before !== null) worst.step = Math.max(worst.step, Math.abs(loudness - before));
       before = loudness;
     }

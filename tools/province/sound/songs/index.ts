@@ -472,6 +472,7 @@ const SONGS: Record<SongName, Style> = {
     mode: 'dorian',
     root: 52,
     tempo: 58,
+    volume: 1.15,
     lead: I.MusicBox,
     second: I.Cello,
     backing: [pad, deep],
