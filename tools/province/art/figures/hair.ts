@@ -6,7 +6,8 @@ import { type Body, headUnit } from './body';
 export type Hair = 'bald' | 'short' | 'long' | 'bun' | 'tail' | 'wild' | 'fringe' | 'tonsure';
 export type Beard = 'short' | 'full' | 'long' | 'moustache';
 
-export function hair(body: Body, style: Hair, material: Material): Part[] {
+/** `soft` hair frames the face: it is parted, and strands fall beside the temples. */
+export function hair(body: Body, style: Hair, material: Material, soft = false): Part[] {
   if (style === 'bald') return [];
   const u = headUnit(body);
   const at = body.head;
@@ -43,6 +44,19 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
       material,
       { swell: 0.006 * u },
     );
+  /** From the parting to both temples, and a thin strand in front of each ear. */
+  const parted = soft
+    ? [1, -1].flatMap((side) => {
+        const temple = at.point(side * 0.07 * u, 0.036 * u, 0.03 * u);
+        return [
+          limb(at.point(0.014 * u, 0.1 * u, 0.05 * u), temple, 0.019 * u, 0.013 * u, material, {
+            swell: 0.005 * u,
+            at: 0.5,
+          }),
+          limb(temple, at.point(side * 0.071 * u, -0.045 * u, 0.026 * u), 0.012 * u, 0.003 * u, material),
+        ];
+      })
+    : [];
   switch (style) {
     case 'short':
       return [
@@ -50,6 +64,7 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
           0.02 * u,
           cap,
           brow,
+          ...parted,
           ball(at.move(0, -0.012 * u, -0.05 * u), [0.07 * u, 0.06 * u, 0.052 * u], material),
         ),
       ];
@@ -66,15 +81,18 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
         ),
       ];
     case 'long':
-      return [blend(0.025 * u, cap, brow, back(0.17, 0.082), lock(1, 0.1), lock(-1, 0.1))];
+      return [blend(0.025 * u, cap, brow, ...parted, back(0.17, 0.082), lock(1, 0.1), lock(-1, 0.1))];
     case 'bun':
-      return [blend(0.015 * u, cap, brow, ball(at.move(0, 0.075 * u, -0.085 * u), 0.042 * u, material))];
+      return [
+        blend(0.015 * u, cap, brow, ...parted, ball(at.move(0, 0.075 * u, -0.085 * u), 0.042 * u, material)),
+      ];
     case 'tail':
       return [
         blend(
           0.02 * u,
           cap,
           brow,
+          ...parted,
           limb(
             at.point(0, 0.045 * u, -0.1 * u),
             at.point(0, -0.14 * u, -0.125 * u),
@@ -88,15 +106,21 @@ export function hair(body: Body, style: Hair, material: Material): Part[] {
     case 'wild':
       return [
         blend(
-          0.03 * u,
+          0.018 * u,
           cap,
           brow,
+          ...parted,
           back(0.13, 0.095),
           lock(1, 0.07),
           lock(-1, 0.07),
-          ...[-0.07, -0.02, 0.04, 0.08].map((x, n) =>
-            ball(at.move(x * u, (0.075 + (n & 1) * 0.022) * u, -0.04 * u), 0.04 * u, material),
-          ),
+          // Curls all over the crown.
+          ...Array.from({ length: 13 }, (_, curl) => {
+            const turn = curl * 2.4;
+            const out = 0.03 + 0.05 * ((curl * 5) % 13) * 0.077;
+            const [x, z] = [Math.sin(turn) * out, Math.cos(turn) * out - 0.03];
+            const y = 0.034 + Math.sqrt(Math.max(0, 0.085 ** 2 - x * x - (z + 0.026) ** 2));
+            return ball(at.move(x * u, y * u, z * u), 0.019 * u, material);
+          }),
         ),
       ];
   }

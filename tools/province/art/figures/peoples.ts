@@ -173,7 +173,7 @@ export function headOf(people: People, body: Body, gender: Gender, number: numbe
     ...(mark && !(female && mark === 'patch') ? { mark } : {}),
   };
   const [style, chin] = MEN[number]!;
-  const crown = hair(body, female ? WOMEN[number]! : style, hairs);
+  const crown = hair(body, female ? WOMEN[number]! : style, hairs, female);
   return {
     parts: [...visage(body, face), ...crown, ...(female || chin === 'none' ? [] : beard(body, chin, hairs))],
     crown,

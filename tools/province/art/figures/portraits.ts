@@ -128,7 +128,7 @@ export function paintPortrait(look: Look): TextureRecord {
     ...face,
     ...(clothes.hat && (CLOSED_HATS.includes(clothes.hat[0]) || UNDER_HATS.includes(style))
       ? []
-      : hair(body, style, hairs)),
+      : hair(body, style, hairs, soft)),
     ...(look.face?.beard ? beard(body, look.face.beard, hairs) : []),
     ...(clothes.hat ? headgear(hatted(body), ...clothes.hat) : []),
   ];

@@ -23,9 +23,16 @@ export interface Visage {
   readonly mark?: 'scar' | 'paint' | 'freckles' | 'patch' | 'wrinkles';
 }
 
-export function visage(body: Body, face: Visage): Part[] {
+/** Deep shadows make a soft face look unshaven. */
+const SOFT_SHADING = 0.48;
+
+export function visage(body: Body, own: Visage): Part[] {
   const u = headUnit(body);
   const at = body.head;
+  const { shading = 1 } = own.skin;
+  const face: Visage = own.soft
+    ? { ...own, skin: { ...own.skin, shading: Math.min(shading, SOFT_SHADING) } }
+    : own;
   const { skin, long } = face;
   const p = (x: number, y: number, z: number) => at.point(x * u, y * u * long, z * u);
   const bone = (x: number, y: number, z: number, radii: readonly [number, number, number]): Solid =>
@@ -125,7 +132,7 @@ function eye(
     limb(
       p(0.014, 0.0315 + calm, 0.08),
       p(0.05, 0.036 + lift * 1.4, 0.068),
-      (soft ? 0.0046 : 0.006) * u * brow,
+      (soft ? 0.0038 : 0.006) * u * brow,
       (soft ? 0.0028 : 0.0034) * u * brow,
       {
         ...hair,
