@@ -46,6 +46,10 @@ const LOADING_SIZE = { ...SIZE, width: 160, height: 100 };
 /** Seconds for clouds, wet ground and raised hands to settle. */
 const SETTLES_S = 4;
 
+const HIDE_HUD = `document.head.append(
+  Object.assign(document.createElement('style'), { textContent: '.hud { display: none }' }),
+)`;
+
 /** Changes the clock and the weather, which then stays. */
 const setMoment = ({ hour, weather }: Moment): string => `(() => {
   const { clock, sky } = hands.world;
@@ -79,6 +83,7 @@ export async function writeViewSheet(folder: string, only = ''): Promise<readonl
       const { page } = window;
       await page.send('Emulation.setDeviceMetricsOverride', LOADING_SIZE);
       await app.loaded(window, 300);
+      await value(page, HIDE_HUD);
       if (DANGEROUS.includes(place)) await press(page, 'KeyZ');
       for (const moment of moments) {
         await value(page, setMoment(moment));
