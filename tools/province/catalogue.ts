@@ -251,5 +251,6 @@ export const EFFECTS = [
   'mark',
   'murk',
   'pit',
+  'plume',
 ] as const;
 export const MISSILES = ['fire', 'cold', 'poison', 'shock', 'magic', 'arrow', 'ball'] as const;

@@ -27,10 +27,10 @@ export const CAMP_FIRE: Flame = {
 };
 
 /** Smoke above burning roofs. */
-export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 9, w: 13, h: 34 };
+export const SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 13, w: 12, h: 44 };
 
 /** Smoke above the camp of a band, by which one finds or avoids it. */
-export const CAMP_SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 9, w: 4.5, h: 24 };
+export const CAMP_SMOKE: Flame = { archive: EFFECTS_ARCHIVE, record: 13, w: 7.5, h: 28 };
 
 const FRAMES_PER_SECOND = 10;
 /** Metres per second. */

@@ -1,8 +1,9 @@
 /** Paints all sprites of a figure: every pose from eight sides. */
 
-import { type Bitmap, MASK_INDEX, type TextureRecord } from '../../../../src/assets/records';
+import type { TextureRecord } from '../../../../src/assets/records';
 import { FIGURE_POSES, FIGURE_SIDES, type FigurePose } from '../../../../src/core/codes/textures';
 import { mix, smoothstep } from '../../../../src/core/maths/scalar';
+import { dissolve } from '../flat/dissolve';
 import { type Model, shoot } from '../solids/shoot';
 
 export interface Figure {
@@ -53,21 +54,11 @@ export function paintFigure(figure: Figure, record: number): TextureRecord {
     glows: figure.glows ?? false,
     trimBelow: figure.floats ?? false,
   });
-  return figure.dissolves ? { ...picture, frames: picture.frames.map(dissolve) } : picture;
+  return figure.dissolves
+    ? { ...picture, frames: picture.frames.map((frame) => dissolve(frame, holesAt)) }
+    : picture;
 }
 
-/** Thresholds that spread holes evenly. */
-const SPREAD = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5];
 /** Shares of holes at the head and at the lower end. */
 const HOLES = [0, 0.82] as const;
-
-/** Punches holes into a picture. */
-function dissolve(picture: Bitmap): Bitmap {
-  const { width, height, data } = picture;
-  const holed = data?.map((index, at) => {
-    const [x, y] = [at % width, Math.floor(at / width)];
-    const share = mix(HOLES[0], HOLES[1], smoothstep(0.3, 1, y / height));
-    return (SPREAD[(y % 4) * 4 + (x % 4)]! + 0.5) / 16 < share ? MASK_INDEX : index;
-  });
-  return { ...picture, data: holed ?? null };
-}
+const holesAt = (height: number): number => mix(HOLES[0], HOLES[1], smoothstep(0.3, 1, height));

@@ -5,6 +5,7 @@ import { type RandomSource, seededRandom } from '../../../../src/core/random';
 import type { EFFECTS, MISSILES } from '../../catalogue';
 import { arrowInFlight } from '../items/weapons';
 import { colour, RAMP, type Ramp } from '../palette';
+import { dissolve } from './dissolve';
 
 interface Spark {
   readonly x: number;
@@ -21,24 +22,23 @@ const SIZE = 48;
 const FRAMES = 8;
 
 /** `finer` multiplies the resolution, for what is seen from close by. */
-function draw(sparks: readonly Spark[], finer = 1): Bitmap {
-  const size = SIZE * finer;
-  const data = new Uint8Array(size * size).fill(MASK_INDEX);
+function draw(sparks: readonly Spark[], finer = 1, width = SIZE * finer, height = width): Bitmap {
+  const data = new Uint8Array(width * height).fill(MASK_INDEX);
   for (const spark of sparks) {
     const [x, y, radius] = [spark.x * finer, spark.y * finer, spark.radius * finer];
     for (let py = Math.floor(y - radius); py <= y + radius; py++) {
       for (let px = Math.floor(x - radius); px <= x + radius; px++) {
         const reach = Math.hypot(px - x, py - y) / Math.max(0.5, radius);
-        if (reach > 1 || px < 0 || py < 0 || px >= size || py >= size) continue;
+        if (reach > 1 || px < 0 || py < 0 || px >= width || py >= height) continue;
         // Lighter at the upper left of each spark.
-        data[py * size + px] = colour(
+        data[py * width + px] = colour(
           spark.ramp,
           spark.tone + (1 - reach) * 2 - ((px - x + py - y) / Math.max(1, radius)) * 0.7,
         );
       }
     }
   }
-  return { width: size, height: size, data, palette: null };
+  return { width, height, data, palette: null };
 }
 
 /** Sparks that fly outwards, fall according to `weight`, and shrink. */
@@ -272,7 +272,30 @@ const stars: Burst = (time, random) => {
   return [...ring(21 * out, 2 * (1 - time)), ...flash(time, RAMP.plum), ...circling.flat()];
 };
 
-const BURSTS: Record<(typeof EFFECTS)[number], Burst> = {
+/** Pixels of a column of smoke, its frames, and the puffs in it. */
+const PLUME = { width: 40, height: 150, frames: 16, puffs: 19 } as const;
+
+/** Smoke that rises without end: each puff takes the place of the next one above. */
+function plume(): TextureRecord {
+  const { width, height, frames, puffs } = PLUME;
+  const pictures = Array.from({ length: frames }, (_, frame) => {
+    const sparks = Array.from({ length: puffs }, (_, puff): Spark => {
+      const up = (puff + frame / frames) / puffs;
+      const bend = Math.sin(up * 7 + 1) * 4 * up + up * up * 7;
+      return {
+        x: width * 0.4 + bend + (puff % 2 === 0 ? -1 : 1) * up * 3.5 * Math.sin(up * Math.PI),
+        y: height - 3 - up * (height - 14),
+        radius: (2.2 + up * 9) * Math.min(1, up * 14) * Math.min(1, (1 - up) * 8),
+        ramp: RAMP.stone,
+        tone: 6.5 + up * 4.5,
+      };
+    });
+    return dissolve(draw(sparks.reverse(), 1, width, height), (at) => 0.85 - 0.65 * Math.min(1, at * 1.3));
+  });
+  return { frames: pictures, framesPerSecond: 10, worldWidth: 7.5, worldHeight: 28, glows: false };
+}
+
+const BURSTS: Record<Exclude<(typeof EFFECTS)[number], 'plume'>, Burst> = {
   blood: spray(22, 17, 16, 2.6, [
     [RAMP.red, 5],
     [RAMP.red, 3.5],
@@ -341,6 +364,7 @@ const isSpell = (name: string): boolean => name.startsWith('burst');
 const bright = (name: string): boolean => isSpell(name) || name === 'spark';
 
 export function paintEffect(name: (typeof EFFECTS)[number]): TextureRecord {
+  if (name === 'plume') return plume();
   const frames = Array.from({ length: FRAMES }, (_, frame) =>
     draw(BURSTS[name]((frame + 0.4) / FRAMES, seededRandom(name.length * 31)), isSpell(name) ? 2 : 1),
   );
