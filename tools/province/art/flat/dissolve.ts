@@ -1,4 +1,4 @@
-/** Pictures that one can see through. */
+/** Partly transparent pictures: every other pixel is left out. */
 
 import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
 
