@@ -228,10 +228,11 @@ export class Sailing {
     const { world, helm } = this;
     // The helm is barred while there is a fight on deck, and while another feature bars leaving (for example
     // with wounded companions).
-    const why = this.#isFoughtOn(boat) ? t('sea.fight.first') : world.doors.barredIn.first();
+    const isFoughtOn = this.#isFoughtOn(boat);
+    const why = isFoughtOn ? t('sea.fight.first') : world.doors.barredIn.first();
     const isBarred = why !== null && boat !== helm.boat;
     // Those who fell overboard in a fight climb back on deck.
-    if (isBarred && verb === 'helm' && this.fleet.underfoot() !== boat) {
+    if (isFoughtOn && verb === 'helm' && this.fleet.underfoot() !== boat) {
       this.fleet.climbAboard(boat);
       return;
     }
