@@ -40,6 +40,8 @@ export class SkyAbove {
   #hasPlace = true;
   /** 0 to 1: how near an approaching thunderstorm is. */
   #approachingStorm = 0;
+  /** The next update changes the air at once. */
+  #isSudden = false;
   /** Target of the gradual change. */
   readonly #target = airOf('sunny');
 
@@ -60,13 +62,13 @@ export class SkyAbove {
   /** Changes the weather at once, for example after a journey. */
   set(weather: Weather): void {
     this.weather = weather;
+    this.#isSudden = true;
     Object.assign(this.environment.air, airOf(weather));
   }
 
   /** Sets the current weather of a map pixel at once. */
   setFromMap(at: MapPixel): void {
     this.set(this.#weatherOver(at));
-    airOver(this.weather, this.data.maps.getClimateIndex(at.x, at.y), 0, this.environment.air);
   }
 
   /**
@@ -97,7 +99,9 @@ export class SkyAbove {
     }
     const climate = this.data.maps.getClimateIndex(at.x, at.y);
     const coming = airOver(this.weather, climate, this.omen, this.#target);
-    driftAir(environment.air, this.held ? coming : gatherStorm(coming, this.#approachingStorm), seconds);
+    if (!this.held) gatherStorm(coming, this.#approachingStorm);
+    driftAir(environment.air, coming, this.#isSudden ? Infinity : seconds);
+    this.#isSudden = false;
     if (this.hidesRain) for (const fall of FALLS) environment.air[fall] = 0;
     environment.minutes = clock.worldMinutes;
     environment.seconds += seconds;

@@ -24,6 +24,10 @@ export interface Air extends Record<Fall, number> {
   wind: number;
   /** Lightning strikes per hour of real time. */
   lightning: number;
+  /** Pale sand in the air, from 0 to 1. */
+  dust: number;
+  /** White mist that brightens the sky, from 0 to 1. */
+  damp: number;
 }
 
 interface WeatherRow {
@@ -41,7 +45,7 @@ interface WeatherRow {
     | { readonly sky: WeatherFeatureKind; readonly days: number; readonly frost?: boolean };
 }
 
-const DRY = { rain: 0, snow: 0, lightning: 0 } as const;
+const DRY = { rain: 0, snow: 0, lightning: 0, dust: 0, damp: 0 } as const;
 
 /** If several are possible, the first one occurs. The menu shows each as `menu.test.weather.<weather>`. */
 export const WEATHER = {
@@ -106,8 +110,19 @@ export const fallIn = (air: Readonly<Air>): number =>
 /** Whether people try to stay under a roof. */
 export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air) > 0;
 
-/** Maximum visibility in marshes, and in the light of a breach, in metres. */
-const FEN_VISIBILITY_M = 1500;
+/** Each climate's own air: the least cloud cover, and the greatest visibility. Mountains have the clearest. */
+const LAND_AIR: Readonly<Record<number, Partial<Readonly<Air>>>> = {
+  [CLIMATE.Sea]: { visibility: 20000, damp: 0.15 },
+  [CLIMATE.Desert]: { visibility: 8000, dust: 1 },
+  [CLIMATE.Badlands]: { visibility: 9500, dust: 0.75 },
+  [CLIMATE.Jungle]: { visibility: 2600, damp: 0.8 },
+  [CLIMATE.Marsh]: { visibility: 1500, damp: 1, cloudCover: 0.5 },
+  [CLIMATE.Steppe]: { visibility: 14000, dust: 0.4 },
+  [CLIMATE.Highlands]: { visibility: 18000, damp: 0.15, cloudCover: 0.45 },
+  [CLIMATE.Woodlands]: { visibility: 15000, damp: 0.3 },
+  [CLIMATE.Moor]: { visibility: 6500, damp: 0.55, cloudCover: 0.62 },
+};
+/** Maximum visibility in the light of a breach, in metres. */
 const OMEN_VISIBILITY_M = 900;
 /** Strikes per hour that are visible at the edge of a storm. */
 const EDGE_STRIKES_PER_HOUR = 110;
@@ -115,7 +130,11 @@ const EDGE_STRIKES_PER_HOUR = 110;
 /** Writes the air of a weather in a climate to `into`. `omen` is 1 at a breach. */
 export function airOver(weather: Weather, climate: number, omen: number, into: Air): Air {
   Object.assign(into, WEATHER[weather].air);
-  if (climate === CLIMATE.Marsh) into.visibility = Math.min(into.visibility, FEN_VISIBILITY_M);
+  const { visibility = Infinity, cloudCover = 0, dust = 0, damp = 0 } = LAND_AIR[climate] ?? {};
+  into.visibility = Math.min(into.visibility, visibility);
+  into.cloudCover = Math.max(into.cloudCover, cloudCover);
+  into.dust = dust;
+  into.damp = damp;
   if (omen <= 0) return into;
   into.cloudCover += (1 - into.cloudCover) * omen;
   into.cloudDarkness += (1 - into.cloudDarkness) * omen;

@@ -42,20 +42,20 @@ const HOURS: readonly SkyHour[] = [
   {
     sun: -0.16,
     zenith: [0.01, 0.017, 0.055],
-    away: [0.026, 0.032, 0.085],
-    towards: [0.17, 0.075, 0.095],
-    sunlight: [0, 0, 0],
-    fromAbove: [0.105, 0.118, 0.205],
-    fromBelow: [0.05, 0.052, 0.084],
+    away: [0.045, 0.042, 0.1],
+    towards: [0.42, 0.15, 0.11],
+    sunlight: [0.02, 0.01, 0.01],
+    fromAbove: [0.215, 0.172, 0.225],
+    fromBelow: [0.095, 0.074, 0.086],
   },
   {
     sun: -0.03,
     zenith: [0.035, 0.065, 0.19],
     away: [0.13, 0.105, 0.21],
     towards: [0.92, 0.31, 0.1],
-    sunlight: [0.1, 0.03, 0.01],
-    fromAbove: [0.18, 0.17, 0.27],
-    fromBelow: [0.085, 0.07, 0.085],
+    sunlight: [0.4, 0.16, 0.06],
+    fromAbove: [0.49, 0.345, 0.33],
+    fromBelow: [0.2, 0.13, 0.1],
   },
   {
     sun: 0.06,
@@ -63,16 +63,16 @@ const HOURS: readonly SkyHour[] = [
     away: [0.29, 0.24, 0.36],
     towards: [1.1, 0.55, 0.2],
     sunlight: [0.95, 0.42, 0.15],
-    fromAbove: [0.27, 0.27, 0.38],
-    fromBelow: [0.15, 0.115, 0.11],
+    fromAbove: [0.53, 0.41, 0.38],
+    fromBelow: [0.2, 0.14, 0.11],
   },
   {
     sun: 0.2,
     zenith: [0.055, 0.185, 0.54],
     away: [0.36, 0.44, 0.62],
     towards: [0.86, 0.66, 0.43],
-    sunlight: [1.06, 0.74, 0.43],
-    fromAbove: [0.29, 0.34, 0.46],
+    sunlight: [1.24, 0.8, 0.4],
+    fromAbove: [0.42, 0.39, 0.42],
     fromBelow: [0.19, 0.165, 0.14],
   },
   {
@@ -94,6 +94,10 @@ const HOURS: readonly SkyHour[] = [
     fromBelow: [0.24, 0.22, 0.18],
   },
 ];
+
+/** How the land's air tints the sky: at the horizon, and overhead. Relative to the horizon's brightness. */
+const DUSTY = { horizon: [1.28, 1.06, 0.8], zenith: [0.62, 0.74, 0.9], share: 0.8 } as const;
+const MISTY = { horizon: [1.04, 1.12, 1.14], zenith: [0.5, 0.74, 0.98], share: 0.7 } as const;
 
 const MASSER_COLOUR: MutableVec3 = [0.86, 0.62, 0.56];
 const SECUNDA_COLOUR: MutableVec3 = [0.62, 0.72, 0.95];
@@ -142,11 +146,25 @@ export class Daylight {
       this.fromAbove[i] = mix(from.fromAbove[i]!, to.fromAbove[i]!, share);
       this.fromBelow[i] = mix(from.fromBelow[i]!, to.fromBelow[i]!, share);
     }
+    this.#tint(DUSTY, air.dust);
+    this.#tint(MISTY, air.damp);
     this.source[0] = this.sun[0];
     this.source[1] = Math.max(this.sun[1], 0.05);
     this.source[2] = this.sun[2];
     if (height < -0.02) this.#addMoonlight(height);
     this.#cloud(air);
+  }
+
+  #tint({ horizon, zenith, share }: typeof DUSTY | typeof MISTY, amount: number): void {
+    if (amount <= 0) return;
+    const away = (this.away[0] + this.away[1] + this.away[2]) / 3;
+    const towards = (this.towards[0] + this.towards[1] + this.towards[2]) / 3;
+    for (let i = 0; i < 3; i++) {
+      this.away[i] = mix(this.away[i]!, away * horizon[i]!, amount * share);
+      // The sunset keeps most of its own colour.
+      this.towards[i] = mix(this.towards[i]!, towards * horizon[i]!, amount * share * 0.6);
+      this.zenith[i] = mix(this.zenith[i]!, away * zenith[i]!, amount * share * 0.75);
+    }
   }
 
   #addMoonlight(sunHeight: number): void {
