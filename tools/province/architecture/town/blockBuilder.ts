@@ -38,6 +38,7 @@ export class BlockBuilder {
   /** Thresholds of dungeon entrances, and their directions. */
   readonly #ways: { readonly at: Vec3; readonly yaw: number }[] = [];
   readonly #lots: { readonly name: DesignName; readonly area: readonly (readonly number[])[] }[] = [];
+  readonly #namesake: string;
   readonly name: string;
   readonly scenery: Stage;
 
@@ -47,8 +48,11 @@ export class BlockBuilder {
     name: string,
     readonly turns: Turns = 0,
     ground: GroundTile = GROUND.Grass,
+    /** Block whose houses have the same names. */
+    namesake = name,
   ) {
     this.name = blockName(land.manner, name);
+    this.#namesake = blockName(land.manner, namesake);
     this.scenery = new Stage(land.store);
     this.#ground.fill(ground);
   }
@@ -72,7 +76,7 @@ export class BlockBuilder {
       data: {
         // Derived from the block and the house's index, so that names stay the same.
         nameSeed:
-          ([...this.name].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) + running * 977) &
+          ([...this.#namesake].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) + running * 977) &
           0xffff,
         serviceTimeLimit: 0,
         unknown: 0,

@@ -6,9 +6,12 @@ import type { TownBlock } from '../../../../src/assets/records';
 import { FACTION } from '../../../../src/core/codes/factions';
 import { GROUND } from '../../../../src/core/codes/ground';
 import { BUILT_MONUMENT } from '../../../../src/core/codes/models';
+import { CLIMATE } from '../../../../src/core/codes/places';
 import { TILE_METRES } from '../../../../src/core/units';
 import type { DesignName, Land } from '../houses/designs';
+import type { Decor, Person } from '../stage';
 import { BlockBuilder, type Facing } from './blockBuilder';
+import type { Scenery } from './scenery';
 
 /** Lines of the house fronts on both sides of the two streets. */
 export const SOUTH_SIDE = 47;
@@ -17,8 +20,9 @@ const END = 102.4;
 /** House fronts are this far from the block's edge, which is the middle of a lane. */
 const LANE = 3.2;
 
-export function crossroads(land: Land, name: string): BlockBuilder {
-  const block = new BlockBuilder(land, name);
+/** `namesake` is the block whose houses have the same names. */
+export function crossroads(land: Land, name: string, namesake = name): BlockBuilder {
+  const block = new BlockBuilder(land, name, 0, GROUND.Grass, namesake);
   block.pave(GROUND.Cobbles, [7, 8], [0, 15]);
   block.pave(GROUND.Cobbles, [0, 15], [7, 8]);
   return block;
@@ -166,29 +170,149 @@ function shopsStreet(land: Land): TownBlock {
   return block.finish();
 }
 
-/** Goods around the market stalls. */
-const GOODS = [
-  ['crate', 58.6, 63.6],
-  ['crate', 58.4, 64.7],
-  ['basket', 59.2, 60.2],
-  ['sack', 58.8, 69.2],
-  ['sack', 59.5, 72.9],
-  ['basket', 58.5, 73.5],
-  ['barrel', 58.9, 78.4],
-  ['barrel', 58.6, 81.9],
-  ['urn', 60.2, 82.3],
-  ['hayBale', 69.6, 58.9],
-  ['basket', 74.4, 58.7],
-  ['sack', 81.6, 58.8],
-  ['crate', 86.3, 59],
-  ['barrel', 87.1, 60.1],
-  ['flowersVase', 70.1, 68.4],
-  ['pottedPlant', 78.2, 66],
-  ['pottedPlant', 69.8, 78.2],
-] as const;
+type Goods = readonly (readonly [thing: Decor, x: number, z: number])[];
 
-function market(land: Land): TownBlock {
-  const block = crossroads(land, 'MARKET01.RMB');
+/** Goods on the square, wherever the stalls are. */
+const GOODS: Goods = [
+  ['crate', 58.4, 64.7],
+  ['basket', 58.4, 60.2],
+  ['sack', 58.4, 69.2],
+  ['sack', 58.5, 72.9],
+  ['barrel', 58.5, 78.4],
+  ['urn', 60.2, 84.3],
+  ['hayBale', 69.6, 58.6],
+  ['basket', 74.4, 58.4],
+  ['sack', 81.6, 58.5],
+  ['crate', 88.3, 59],
+  ['barrel', 89.1, 60.1],
+];
+
+interface Market {
+  readonly block: string;
+  readonly stalls: readonly (readonly [x: number, z: number, yaw: number])[];
+  /** These take turns along the stalls. */
+  readonly awnings: readonly Scenery[];
+  readonly keepers: readonly Person[];
+  readonly wares: readonly (readonly [left: Decor, right: Decor])[];
+  /** What hangs or lies beside the stalls. */
+  readonly racks: readonly (readonly [name: Scenery, x: number, z: number, yaw: number])[];
+}
+
+const EAST = Math.PI / 2;
+const WEST = -EAST;
+const SOUTH = Math.PI;
+
+/** Each land trades in its own way: around the monument, along the street, or in a narrow lane. */
+const MARKETS = {
+  woods: {
+    block: 'MARKET01.RMB',
+    stalls: [
+      [61, 62, 0.2],
+      [61, 71, 0.1],
+      [61, 80, -0.1],
+      [72, 61, EAST],
+      [84, 61, EAST],
+      [78, 60.6, EAST],
+      [61.2, 66.6, 0.15],
+    ],
+    awnings: ['stallRed', 'stallGreen', 'stallBlue', 'stallGreen', 'stallRed', 'stallBlue', 'stallGreen'],
+    keepers: ['shopkeeperWoman', 'farmerMan', 'shopkeeperMan', 'farmerWoman', 'sailorMan', 'oldWoman'],
+    wares: [
+      ['bread', 'cheese'],
+      ['basket', 'sack'],
+      ['urn', 'jug'],
+      ['basket', 'hangingHerbs'],
+      ['bottles', 'goblet'],
+    ],
+    racks: [],
+  },
+  cold: {
+    block: 'MARKET02.RMB',
+    stalls: [
+      [60.4, 62.4, SOUTH],
+      [65, 62.2, SOUTH - 0.06],
+      [70.6, 62.4, SOUTH],
+      [76.6, 62.2, SOUTH + 0.08],
+      [82.4, 62.4, SOUTH],
+      [60.6, 70, EAST],
+      [60.6, 76, EAST + 0.1],
+    ],
+    awnings: ['stallHide', 'stallBlue', 'stallHide'],
+    keepers: ['fighterMan', 'farmerWoman', 'shopkeeperMan', 'oldMan', 'shopkeeperWoman'],
+    wares: [
+      ['hangingMeat', 'cheese'],
+      ['jug', 'bread'],
+      ['basket', 'hangingHerbs'],
+      ['hangingMeat', 'bottles'],
+    ],
+    racks: [
+      ['furRack', 73.6, 61.6, SOUTH],
+      ['furRack', 79.5, 61.6, SOUTH],
+      ['furRack', 60.2, 73.1, EAST],
+    ],
+  },
+  wet: {
+    block: 'MARKET03.RMB',
+    stalls: [
+      [63, 61.4, SOUTH + 0.5],
+      [60.8, 67.4, EAST + 0.2],
+      [60.6, 73.4, EAST - 0.15],
+      [61.6, 79.6, EAST - 0.4],
+      [72, 61, SOUTH],
+      [80, 60.6, SOUTH - 0.2],
+    ],
+    awnings: ['stallSail', 'stallGreen', 'stallSail'],
+    keepers: ['sailorWoman', 'farmerMan', 'alchemistWoman', 'sailorMan', 'farmerWoman'],
+    wares: [
+      ['bucket', 'basket'],
+      ['pottedPlant', 'hangingHerbs'],
+      ['urn', 'bottles'],
+      ['basket', 'bucket'],
+    ],
+    racks: [
+      ['fishRack', 67.8, 60.4, SOUTH],
+      ['fishRack', 76, 60.8, SOUTH],
+    ],
+  },
+  /** For southern towns: two rows that face each other across a lane. */
+  bazaar: {
+    block: 'MARKET01.RMB',
+    stalls: [
+      [60.4, 60.8, EAST],
+      [60.4, 65.2, EAST],
+      [60.4, 69.6, EAST],
+      [60.4, 74, EAST],
+      [66.6, 61.8, WEST],
+      [66.6, 70.4, WEST],
+      [66.6, 75.2, WEST],
+    ],
+    awnings: ['stallWhite', 'stallRed', 'stallWhite', 'stallBlue'],
+    keepers: ['shopkeeperMan', 'alchemistWoman', 'farmerMan', 'dancerWoman', 'bankerMan', 'shopkeeperWoman'],
+    wares: [
+      ['urn', 'jug'],
+      ['basket', 'sack'],
+      ['goblet', 'bottles'],
+      ['sack', 'basket'],
+    ],
+    racks: [
+      ['carpetRack', 72, 60.8, SOUTH],
+      ['carpetRack', 76.4, 60.8, SOUTH],
+      ['carpetRack', 60, 78.4, EAST],
+    ],
+  },
+} as const satisfies Readonly<Record<string, Market>>;
+
+const WET: readonly number[] = [CLIMATE.Sea, CLIMATE.Jungle, CLIMATE.Marsh];
+const COLD: readonly number[] = [CLIMATE.Mountains, CLIMATE.Highlands, CLIMATE.Moor];
+
+/** The market block for a northern town. Southern towns have only the first one. */
+export function marketBlock(climate: number): string {
+  return MARKETS[WET.includes(climate) ? 'wet' : COLD.includes(climate) ? 'cold' : 'woods'].block;
+}
+
+function market(land: Land, plan: Market): TownBlock {
+  // All markets have the same houses, with the same names.
+  const block = crossroads(land, plan.block, MARKETS.woods.block);
   lanes(block, HOMES, [0, 1, 2]);
   // The market square is in the north-eastern corner, open to both streets.
   block.pave(GROUND.Cobbles, [9, 14], [9, 14]);
@@ -203,28 +327,18 @@ function market(land: Land): TownBlock {
   block.house('townHall', 78, 88, Math.PI);
   block.row('west', 92, 60, 88, ['furnitureStore', 'townHouse']);
   block.at([74, 0, 72], 0, (stage) => stage.model(BUILT_MONUMENT, [0, 0, 0]));
-  const stalls = [
-    [61, 62, 0.2, 'stallRed', 'shopkeeperWoman'],
-    [61, 71, 0.1, 'stallGreen', 'farmerMan'],
-    [61, 80, -0.1, 'stallBlue', 'shopkeeperMan'],
-    [72, 61, Math.PI / 2, 'stallGreen', 'farmerWoman'],
-    [84, 61, Math.PI / 2, 'stallRed', 'sailorMan'],
-  ] as const;
-  stalls.forEach(([x, z, yaw, piece, keeper], index) => {
-    block.piece(piece, x, z, yaw);
+  block.piece('slabRing', 74, 72);
+  plan.stalls.forEach(([x, z, yaw], index) => {
+    const { awnings, keepers, wares } = plan;
+    block.piece(awnings[index % awnings.length]!, x, z, yaw);
     block.at([x, 0, z], yaw, (stage) => {
-      const wares = [
-        ['bread', 'cheese'],
-        ['basket', 'sack'],
-        ['urn', 'jug'],
-        ['basket', 'hangingHerbs'],
-        ['bottles', 'goblet'],
-      ] as const;
-      stage.flat('decor', wares[index]![0], [-0.8, 0.86, 0.5]);
-      stage.flat('decor', wares[index]![1], [0.7, 0.86, 0.5]);
-      stage.person(keeper, [0, 0, -0.4], 0, FACTION.Merchants);
+      const [left, right] = wares[index % wares.length]!;
+      stage.flat('decor', left, [-0.8, 0.86, 0.5]);
+      stage.flat('decor', right, [0.7, 0.86, 0.5]);
+      stage.person(keepers[index % keepers.length]!, [0, 0, -0.4], 0, FACTION.Merchants);
     });
   });
+  for (const [name, x, z, yaw] of plan.racks) block.piece(name, x, z, yaw);
   for (const [x, z, yaw] of [
     [78, 68, -0.9],
     [70, 76, 2.2],
@@ -253,7 +367,7 @@ function market(land: Land): TownBlock {
   block.piece('cart', 66.4, 57.6, 1.3);
   block.piece('trough', 88.6, 72, Math.PI / 2);
   block.flat('animal', 'goat', 87.4, 70.4);
-  block.flat('animal', 'hen', 65, 75.4);
+  block.flat('animal', 'hen', 65, 81.4);
   backYard(block, 15, 16, 1);
   backYard(block, 68, 16, 2);
   backYard(block, 15, 70, 0);
@@ -487,9 +601,13 @@ function palaceQuarter(land: Land, name: string, dungeon: boolean, palace: Desig
   return block.finish();
 }
 
+function marketsOf({ manner }: Land): readonly Market[] {
+  return manner === 'southern' ? [MARKETS.bazaar] : [MARKETS.woods, MARKETS.cold, MARKETS.wet];
+}
+
 export function buildDistricts(land: Land): TownBlock[] {
   return [
-    market(land),
+    ...marketsOf(land).map((plan) => market(land, plan)),
     shopsStreet(land),
     guilds(land),
     ...TEMPLES.map((_, index) => templeQuarter(land, index)),

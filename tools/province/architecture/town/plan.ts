@@ -5,7 +5,7 @@ import { pick, type RandomSource, seededRandom } from '../../../../src/core/rand
 import type { PlacePlan, PlaceRequest, Side } from '../../parts';
 import { blockName } from './blockBuilder';
 import { DELVES, FIRST_DOOR } from './delves';
-import { palaceBlock, TEMPLES, templeBlock } from './districts';
+import { marketBlock, palaceBlock, TEMPLES, templeBlock } from './districts';
 
 const SOUTHERN: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands, CLIMATE.Steppe];
 
@@ -45,7 +45,7 @@ function cityBlocks(request: PlaceRequest, random: RandomSource): string[] {
   const temple = templeBlock(Math.floor(random() * TEMPLES.length));
   const seat = request.capital || request.dungeonType !== null;
   return [
-    'MARKET01.RMB',
+    SOUTHERN.includes(request.climate) ? 'MARKET01.RMB' : marketBlock(request.climate),
     ...(seat ? [palaceBlock(request.seed, request.dungeonType !== null)] : []),
     temple,
     'GUILDS01.RMB',

@@ -45,6 +45,79 @@ function stall(cloth: Surface): Draw {
   };
 }
 
+/** Two posts with a rail, 2.4 m long. `hang` draws what hangs from it, at both sides. */
+function rack(hang: (b: MeshBuilder, side: number) => void): Draw {
+  return (b) => {
+    for (const x of [-1.2, 1.2]) post(b, 'woodDark', x, 0, 1.95, 0.05);
+    drawBox(b, 'woodDark', [-1.3, 1.8, -0.035], [1.3, 1.87, 0.035]);
+    for (const side of [0, Math.PI]) b.within([0, 0, 0], side, () => hang(b, side));
+  };
+}
+
+/** A cloth over the rail, from `left` to `right`. It hangs away from the rail at its foot. */
+function hanging(b: MeshBuilder, surface: Surface, left: number, right: number, foot: number): void {
+  const corners = [
+    [left, foot, 0.16],
+    [right, foot, 0.16],
+    [right, 1.9, 0.045],
+    [left, 1.9, 0.045],
+  ] as const;
+  b.face(surface, corners);
+  b.face(surface, [...corners].reverse());
+}
+
+const carpetRack = rack((b, side) => {
+  hanging(b, side ? 'carpetRed' : 'carpetBlue', -1.1, -0.06, 0.35);
+  hanging(b, side ? 'carpetBlue' : 'carpetRed', 0.06, 1.1, 0.5);
+});
+
+/** Each pelt is wide at the shoulders and ends in a point. */
+const furRack = rack((b) => {
+  for (const [x, foot] of [
+    [-0.75, 0.55],
+    [0, 0.75],
+    [0.72, 0.5],
+  ] as const) {
+    const outline = [
+      [x - 0.07, foot, 0.17],
+      [x + 0.07, foot, 0.17],
+      [x + 0.32, 1.1, 0.12],
+      [x + 0.24, 1.9, 0.05],
+      [x - 0.24, 1.9, 0.05],
+      [x - 0.3, 1.15, 0.12],
+    ] as const;
+    b.face('leather', outline);
+    b.face('leather', [...outline].reverse());
+  }
+});
+
+/** Fish, tied by their tails. */
+const fishRack = rack((b) => {
+  for (let fish = 0; fish < 7; fish++) {
+    const x = -0.96 + fish * 0.32;
+    const long = 0.5 + (fish % 3) * 0.14;
+    const outline = [
+      [x, 1.72 - long, 0.09],
+      [x + 0.08, 1.72 - long * 0.7, 0.09],
+      [x + 0.025, 1.72 - long * 0.16, 0.07],
+      [x + 0.08, 1.8, 0.06],
+      [x - 0.08, 1.8, 0.06],
+      [x - 0.025, 1.72 - long * 0.16, 0.07],
+      [x - 0.08, 1.72 - long * 0.7, 0.09],
+    ] as const;
+    for (const half of [outline.slice(0, 3).concat(outline.slice(5)), outline.slice(2, 6)]) {
+      b.face('iron', half);
+      b.face('iron', [...half].reverse());
+    }
+  }
+});
+
+/** Flat slabs and a dark gutter around the monument of a square. */
+function slabRing(b: MeshBuilder): void {
+  drawColumn(b, 'slate', [0, 0], -0.1, 0.02, 4.95, { sides: 16, capped: true });
+  drawColumn(b, 'flagstones', [0, 0], 0.02, 0.05, 4.6, { sides: 16, capped: true });
+}
+
 function well(b: MeshBuilder): void {
   drawColumn(b, 'fieldstone', [0, 0], -0.2, 0.85, 0.95, { sides: 10 });
   drawColumn(b, 'ashlar', [0, 0], 0.85, 0.97, 1.03, { sides: 10, capped: true });
@@ -303,6 +376,13 @@ export const SCENERY = {
   stallRed: stall('clothRed'),
   stallBlue: stall('clothBlue'),
   stallGreen: stall('clothGreen'),
+  stallWhite: stall('clothWhite'),
+  stallHide: stall('leather'),
+  stallSail: stall('sailcloth'),
+  carpetRack,
+  furRack,
+  fishRack,
+  slabRing,
   well,
   fountain,
   cart,
