@@ -98,7 +98,7 @@ export const PLAIN_LOOK: Look = {
   deepSky: false,
   haze: 1,
   falling: { fineRain: false, fineSnow: false, flakes: 3400, flakeSize: [0.032, 0.032], square: false },
-  sea: { sight: 34, surface: true, dark: false, clearAbove: 0.5, clearBelow: 0.25 },
+  sea: { sight: 60, surface: true, dark: false, clearAbove: 0.5, clearBelow: 0.25 },
 };
 
 /** Strength of bloom with the `calm` setting. */
@@ -193,7 +193,7 @@ export class Renderer implements PositionHolder {
     this.#models = this.#own(new Models(gpu, this.#sheets, this.#places));
     this.#flats = this.#own(new Flats(gpu, this.#flatAtlas, this.#sprites, this.#places));
     this.#people = this.#own(new Figures(gpu, this.#figureAtlas, this.#sprites));
-    this.#ground = this.#own(new GroundPass(gpu, this.#block, this.#archives));
+    this.#ground = this.#own(new GroundPass(gpu, this.#block, this.#archives, this.#noise));
     this.#bodies = this.#own(new Bodies(gpu, this.#ground));
     this.#farLand = this.#own(new FarLandPass(gpu));
     this.#prints = this.#own(new SnowPrints(gpu, this.#ground));
@@ -330,8 +330,13 @@ export class Renderer implements PositionHolder {
   }
 
   /** `plants` come with the ground; `archive` is the nature archive for its climate and season. */
-  createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
-    return this.#flats.createPlants(plants, archive, origin);
+  createPlants(
+    plants: Float32Array,
+    archive: number,
+    origin: () => Vec3,
+    snowyArchive = archive,
+  ): Steps<Standing> {
+    return this.#flats.createPlants(plants, archive, origin, snowyArchive);
   }
 
   /** A still water surface indoors: a rectangle from the origin to the east and north. */

@@ -115,10 +115,12 @@ export class LandWorkshop implements PixelWorkshop {
     foliage: Foliage,
   ): Promise<(corner: () => Vec3) => Steps<Standing>> {
     const { art } = this.stage;
-    const archive = plantArchive(this.#data.maps.getClimateIndex(px, py), foliage);
+    const climate = this.#data.maps.getClimateIndex(px, py);
+    const archive = plantArchive(climate, foliage);
+    const snowy = plantArchive(climate, 'winter');
     // Reeds along the shore come from the sea's plants.
     const shore = picture.wetSquares ? [plantArchive(CLIMATE.Sea, foliage)] : [];
-    await art.showArchives([archive, ...shore]);
-    return (corner) => art.renderer.createPlants(plants, archive, corner);
+    await art.showArchives([archive, snowy, ...shore]);
+    return (corner) => art.renderer.createPlants(plants, archive, corner, snowy);
   }
 }

@@ -105,7 +105,15 @@ export class Bodies {
   #empty: WebGLVertexArrayObject | null = null;
   readonly #first = new Float32Array(1);
   readonly #ground: Pick<GroundPass, 'pointAt'>;
-  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
+  readonly #point: GroundPoint = {
+    height: 0,
+    east: 0,
+    north: 0,
+    surface: 0,
+    climate: 0,
+    elevation: 0,
+    isSnowed: false,
+  };
 
   constructor(gpu: Gpu, ground: Pick<GroundPass, 'pointAt'>) {
     this.#gpu = gpu;

@@ -3,6 +3,7 @@
 import type { Steps } from '../../core/steps';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { PLANT_NUMBERS } from '../../land/ground/plants';
+import { MOSTLY_WHITE_M } from '../../land/ground/snowLine';
 import { CullableObject, CullingSet } from '../cullingSet';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
@@ -149,20 +150,29 @@ export class Flats {
   }
 
   /** The wild plants of a map pixel, from `GroundPicture`. Thinned out with distance. */
-  *createPlants(plants: Float32Array, archive: number, origin: () => Vec3): Steps<Standing> {
-    const records: AtlasRecord[] = [];
+  /** Plants in eternal snow are those of `snowyArchive`. */
+  *createPlants(
+    plants: Float32Array,
+    archive: number,
+    origin: () => Vec3,
+    snowyArchive = archive,
+  ): Steps<Standing> {
+    const green: AtlasRecord[] = [];
+    const white: AtlasRecord[] = [];
     const merger = new FlatMerger();
-    for (let at = 3; at < plants.length; at += PLANT_NUMBERS) {
-      const number = plants[at]!;
+    for (let at = 0; at < plants.length; at += PLANT_NUMBERS) {
+      const isWhite = plants[at + 1]! > MOSTLY_WHITE_M;
+      const records = isWhite ? white : green;
+      const number = plants[at + 3]!;
       // The first use of a record paints it.
       if (!records[number]) yield;
-      records[number] ??= this.#atlas.record(archive, number);
+      records[number] ??= this.#atlas.record(isWhite ? snowyArchive : archive, number);
       merger.expect(records[number]);
     }
     for (const tall of TALL_FIRST) {
       for (let at = 0, index = 0; at < plants.length; at += PLANT_NUMBERS, index++) {
         if (index % PLANTS_PER_STEP === 0) yield;
-        const record = records[plants[at + 3]!]!;
+        const record = (plants[at + 1]! > MOSTLY_WHITE_M ? white : green)[plants[at + 3]!]!;
         const scale = plants[at + 4]!;
         if (isTall(record, scale) !== tall) continue;
         merger.add(record, scale, plants, at, PLANT_FLAGS, plants[at + 5]!, plants[at + 6]!);

@@ -4,6 +4,7 @@ import { CLIMATE, CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/
 import type { Season } from '../../core/codes/textures';
 import { MAP_PIXEL_METRES, type MutableVec3, type Vec3 } from '../../core/units';
 import { FAR_LAND_SECTORS, FAR_LAND_VERTICES, type FarLand } from '../../land/ground/farLand';
+import { SNOW_LINE } from '../../land/ground/snowLine';
 import { describeVertices } from '../gl/describeVertices';
 import { DrawList } from '../gl/drawList';
 import type { Gpu } from '../gl/gpu';
@@ -79,7 +80,7 @@ void main() {
   // Woods and clearings, then bare rock, then snow.
   vec3 albedo = tint * (0.6 + 0.9 * patches);
   albedo = mix(albedo, vec3(0.17, 0.16, 0.15), smoothstep(0.93, 0.8, normal.y) * 0.8);
-  albedo = mix(albedo, vec3(0.74, 0.79, 0.88), smoothstep(0.0, 70.0, elevation - 520.0 - 170.0 * patches));
+  albedo = mix(albedo, vec3(0.74, 0.79, 0.88), smoothstep(0.0, 70.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches));
   vec3 light = skylightOn(normal) + sunlight.rgb * max(dot(normal, source.xyz), 0.0);
   vec3 colour = albedo * light;
   if (elevation <= 0.0) {

@@ -46,9 +46,38 @@ function holdsSand(x: number, z: number, elevation: number): boolean {
   return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
 }
 
-/** Climates whose bare earth has a few groups of tufts, far apart. */
+/** What grows or lies at a point. */
+type Cover = 'meadow' | 'dune' | 'pebble';
+/** Pebbles are the archive's smallest rocks, drawn smaller. */
+const KINDS_OF = { meadow: KINDS, dune: DUNE_KINDS, pebble: [16, 17] } as const;
+const STALK_KINDS = [0, 1] as const;
+/** Least and greatest size, compared with the record's own. */
+const PLANT_SIZES = [0.55, 1.05] as const;
+const PEBBLE_SIZES = [0.12, 0.45] as const;
+
+/** On bare ground tufts grow in groups, in dry lands far apart. Between them are single stones. */
 const DRY: readonly number[] = [CLIMATE.Desert, CLIMATE.Badlands];
-const holdsTufts = (x: number, z: number): boolean => noiseAt(x / 11, z / 11, 63) > 0.6;
+function coverOfBareGround(x: number, z: number, climate: number, dice: number): Cover | null {
+  const tufts = noiseAt(x / 11, z / 11, 63);
+  if (tufts > (DRY.includes(climate) ? 0.58 : 0.45)) return dice < (tufts - 0.4) * 3 ? 'meadow' : null;
+  return dice < 0.3 ? 'pebble' : null;
+}
+
+/** Fraction of the plants that stick out of eternal snow. */
+const IN_SNOW = 0.08;
+
+function coverAt(
+  x: number,
+  z: number,
+  { surface, climate, elevation, isSnowed }: GroundPoint,
+  dice: number,
+): Cover | null {
+  if (surface === GROUND.Earth && elevation < DUNE_HEIGHT_M)
+    return holdsSand(x, z, elevation) ? 'dune' : null;
+  if (isSnowed) return dice < IN_SNOW ? 'meadow' : null;
+  if (surface === GROUND.Grass) return 'meadow';
+  return surface === GROUND.Earth || surface === GROUND.Stone ? coverOfBareGround(x, z, climate, dice) : null;
+}
 
 /**
  * Metres from the origin at which all cells are planted again: farther away, single-precision positions are too
@@ -84,6 +113,7 @@ export class GrassField {
     surface: 0,
     climate: 0,
     elevation: 0,
+    isSnowed: false,
   };
   /** Origin of the plants' positions. Moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
@@ -208,18 +238,20 @@ export class GrassField {
       const pz = (z + hashPoint(x, z, salt + 1)) * CELL_M;
       const point = this.#ground.pointAt(px + this.#origin[0], pz + this.#origin[2], this.#point);
       if (!point) continue;
-      const isDune = point.surface === GROUND.Earth && point.elevation < DUNE_HEIGHT_M;
-      const archive = natureArchive(isDune ? CLIMATE.Sea : point.climate, this.#season);
+      const cover = coverAt(px, pz, point, hashPoint(z, x, salt + 1));
+      const season = point.isSnowed ? 'winter' : this.#season;
+      const archive = natureArchive(cover === 'dune' ? CLIMATE.Sea : point.climate, season);
       if (!this.#archives.has(archive)) continue;
       known = true;
       if (Math.hypot(point.east, point.north) > 0.7) continue;
       const dice = hashPoint(x, z, salt + 2);
-      const isDry = point.surface === GROUND.Earth && DRY.includes(point.climate);
-      const grows = isDry ? holdsTufts(px, pz) : point.surface === GROUND.Grass;
-      if (isDune ? !holdsSand(px, pz, point.elevation) : !grows) continue;
-      const kind = (isDune ? DUNE_KINDS : KINDS)[Math.floor(dice * (isDune ? DUNE_KINDS : KINDS).length)]!;
+      if (!cover) continue;
+      // Only dry stalks are taller than the snow.
+      const kinds = point.isSnowed ? STALK_KINDS : KINDS_OF[cover];
+      const kind = kinds[Math.floor(dice * kinds.length)]!;
       const record = this.#atlas.record(archive, kind);
-      const size = 0.55 + 0.5 * hashPoint(z, x, salt);
+      const [least, most] = cover === 'pebble' ? PEBBLE_SIZES : PLANT_SIZES;
+      const size = least + (most - least) * hashPoint(z, x, salt);
       this.#place[0] = px;
       this.#place[1] = point.height - this.#origin[1];
       this.#place[2] = pz;
@@ -231,7 +263,9 @@ export class GrassField {
         this.#size,
         record.frames[0]!,
         null,
-        SPRITE_FLAGS.sways | SPRITE_FLAGS.fades | (dice > 0.5 ? SPRITE_FLAGS.mirrored : 0),
+        (cover === 'pebble' ? 0 : SPRITE_FLAGS.sways) |
+          SPRITE_FLAGS.fades |
+          (dice > 0.5 ? SPRITE_FLAGS.mirrored : 0),
         leanByte(point.east),
         leanByte(point.north),
         WHITE,

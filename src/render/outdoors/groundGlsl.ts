@@ -1,6 +1,7 @@
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
 import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { SNOW_LINE } from '../../land/ground/snowLine';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { POINT_BITS } from './groundMesh';
 import { type LAND_KIND, pieceGlsl } from './groundPieces';
@@ -162,6 +163,59 @@ vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   return mix(body, heavensIn(bounced), mirror) + light * smoothstep(0.32, 0.5, ripple) * 0.18;
 }
 
+/** Long ridges that the wind has blown into the snow: bright on the side that faces the light. */
+vec3 windblown(vec2 region, vec3 normal, float grain) {
+  // Whole numbers, so that the ridges continue on the next map pixel.
+  vec2 along = vec2(region.x * 14.0 + region.y * 9.0, region.y * 83.0 - region.x * 52.0);
+  float fine = texture(noiseMap, along).r;
+  float ridge = fine - texture(noiseMap, along + vec2(0.0, source.z >= 0.0 ? 0.02 : -0.02)).r;
+  float near = 1.0 / (1.0 + dot(at, at) * 0.00005);
+  float towardsLight = smoothstep(0.0, 0.75, dot(normal, source.xyz));
+  vec3 tone = mix(vec3(0.42, 0.53, 0.74), vec3(0.63, 0.68, 0.78), towardsLight);
+  return tone * (0.82 + 0.16 * grain + 0.14 * fine + ridge * 1.6 * near);
+}
+
+/** Light of the lamps around, as a wet street mirrors it. */
+vec3 lampsIn(vec3 bounced) {
+  vec3 light = vec3(0.0);
+  int count = int(source.w);
+  for (int i = 0; i < count; i++) {
+    vec3 to = lights[i].xyz - at;
+    float squared = dot(to, to);
+    float near = max(0.0, 1.0 - squared / (lights[i].w * lights[i].w * 4.0));
+    float facing = max(dot(to, bounced) * inversesqrt(squared + 0.01), 0.0);
+    facing *= facing;
+    facing *= facing;
+    facing *= facing;
+    light += lightColours[i].rgb * (near * facing * facing * facing);
+  }
+  return light;
+}
+
+/** Rain makes the ground dark, and paving mirrors sky and lamps: in puddles most, and at flat angles. */
+vec3 rainedOn(vec3 colour, vec3 albedo, vec3 light, vec3 normal, vec2 region, float grain, bool isPaved) {
+  float puddle = smoothstep(0.6, 0.7, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
+  puddle *= smoothstep(0.97, 0.995, normal.y) * (isPaved ? 1.0 : 0.7);
+  vec3 ray = normalize(at);
+  float drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).r - texture(noiseMap, region.yx * 367.0 - eye.w * 0.31).r;
+  float rough = mix(0.1 + 0.25 * (albedo.g - grain * 0.3), 0.05, puddle);
+  vec3 bounced = reflect(ray, normalize(normal + vec3(drops, 0.0, -drops) * rough));
+  bounced.y = abs(bounced.y);
+  float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
+  grazing *= grazing;
+  float mirror = mix(isPaved ? 0.02 + 0.17 * grazing * grazing : 0.0, 0.08 + 0.55 * grazing, puddle);
+  vec3 soaked = colour * mix(0.66, 0.5, puddle);
+  return mix(colour, mix(soaked, heavensIn(bounced), mirror) + lampsIn(bounced) * (0.1 + mirror), min(1.0, weather.z * 1.6));
+}
+
+/** Sunlight that the waves gather into bright lines on the bed. */
+float caustics(vec2 region) {
+  float drift = eye.w * 0.011;
+  float waves = texture(noiseMap, region * 47.0 + drift).r - texture(noiseMap, region.yx * 53.0 - drift).r;
+  float line = max(0.0, 1.0 - abs(waves) * 7.0);
+  return line * line;
+}
+
 void main() {
   vec2 uv = place / TEXTURE_METRES;
   vec2 along = dFdx(uv);
@@ -206,7 +260,9 @@ void main() {
   float lush = wide.g * 0.6 + patches * 0.4;
   vec3 patchTint = mix(vec3(2.05, 1.8, 1.2), vec3(1.15, 1.38, 1.22), lush) * (0.8 + 0.4 * grain);
   // Snow stays white, and built surfaces keep their colour.
-  patchTint = surface < ${FIRST_LAID}u ? patchTint : vec3(1.2 + 0.25 * grain);
+  // On paving, dirt gathers in some places, and feet polish others.
+  vec3 worn = mix(vec3(0.88, 0.8, 0.68), vec3(1.3, 1.28, 1.24), smoothstep(0.25, 0.7, patches * 0.45 + fine.a * 0.55));
+  patchTint = surface < ${FIRST_LAID}u ? patchTint : worn + 0.2 * grain;
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
 
   if (farPrints.z > 0.0) {
@@ -223,14 +279,18 @@ void main() {
     }
   }
 
-  float snow = smoothstep(0.0, 45.0, elevation - 520.0 - 170.0 * patches) * smoothstep(0.62, 0.78, normal.y);
-  albedo = mix(albedo, vec3(0.78, 0.82, 0.9), snow);
+  float snow = smoothstep(0.0, ${SNOW_LINE.full}.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches) * smoothstep(0.62, 0.78, normal.y);
+  // In winter the texture itself is snow.
+  if (surface < ${FIRST_LAID}u) snow = max(snow, smoothstep(0.3, 0.5, min(own.r, own.b) * own.g));
+  if (snow > 0.0) albedo = mix(albedo, windblown(region, normal, grain), snow);
   float wet = smoothstep(0.9, 0.1, elevation);
   albedo *= 1.0 - 0.45 * wet;
 
   vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
+  if (haze.w > 0.5) light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;
   vec3 colour = albedo * light;
   if (surface == ${GROUND.Water}u && elevation > 0.9) colour = flowing(colour, light, region);
+  else if (weather.z > 0.0 && away.w > 0.5) colour = rainedOn(colour, albedo, light, normal, region, grain, surface >= ${FIRST_LAID}u);
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;

@@ -11,12 +11,14 @@ import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, type Vec3 } from '../../core/units';
 import { GROUND_SQUARES, type GroundPicture, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { SNOW_LINE } from '../../land/ground/snowLine';
 import { CullableObject, CullingSet } from '../cullingSet';
 import type { FrameUniforms } from '../frameBlock';
 import type { Gpu } from '../gl/gpu';
 import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
+import { NOISE_SIDE } from '../textures/noiseTexture';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Frustum, View } from '../view';
@@ -83,6 +85,8 @@ export interface GroundPoint {
   climate: number;
   /** Height above the sea. */
   elevation: number;
+  /** Whether eternal snow covers the point. */
+  isSnowed: boolean;
 }
 
 /** Footprints in the snow. Sets the uniform that says where they are. */
@@ -96,6 +100,7 @@ export class GroundPass {
   releasedCount = 0;
   readonly #gpu: Gpu;
   readonly #archives: Archives;
+  readonly #noise: Uint8Array;
   readonly #indices: Uint32Array;
   /** For each level, the distance up to which it is used on land of average slope. */
   readonly #upTo: Float32Array;
@@ -119,8 +124,10 @@ export class GroundPass {
   #colours: WebGLTexture | null = null;
   #samples = 4;
 
-  constructor(gpu: Gpu, block: FrameUniforms, archives: Archives) {
+  /** `noise` is the texture that the ground's program uses. */
+  constructor(gpu: Gpu, block: FrameUniforms, archives: Archives, noise: Uint8Array) {
     this.#gpu = gpu;
+    this.#noise = noise;
     this.#archives = archives;
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
@@ -229,9 +236,18 @@ export class GroundPass {
         SURFACE_MASK &
         picture.surfaces[Math.floor(row * 2 + v * 2) * SURFACE_SIDE + Math.floor(column * 2 + u * 2)]!;
       out.climate = picture.climates[4]!;
+      out.isSnowed = out.elevation > SNOW_LINE.from && this.#isSnowed(out.elevation, lx, lz);
       return out;
     }
     return null;
+  }
+
+  /** The same patches as in the ground's program. */
+  #isSnowed(elevation: number, x: number, z: number): boolean {
+    const column = Math.floor((x / MAP_PIXEL_METRES) * 5 * NOISE_SIDE) % NOISE_SIDE;
+    const row = Math.floor((z / MAP_PIXEL_METRES) * 5 * NOISE_SIDE) % NOISE_SIDE;
+    const patches = this.#noise[(row * NOISE_SIDE + column) * 4]! / 255;
+    return elevation > SNOW_LINE.from + SNOW_LINE.patches * patches + SNOW_LINE.full * 0.4;
   }
 
   get inSight(): Nearest<GroundPatch> {

@@ -95,7 +95,15 @@ export class SnowPrints {
   readonly #rings = new DeformationRings(TEXELS, TEXELS);
   readonly #near = new PrintArea(this.#rings.local, NEAR_TEXEL_M);
   readonly #far = new PrintArea(this.#rings.mid, FAR_TEXEL_M);
-  readonly #point: GroundPoint = { height: 0, east: 0, north: 0, surface: 0, climate: 0, elevation: 0 };
+  readonly #point: GroundPoint = {
+    height: 0,
+    east: 0,
+    north: 0,
+    surface: 0,
+    climate: 0,
+    elevation: 0,
+    isSnowed: false,
+  };
   readonly #beside: GroundPoint = { ...this.#point };
   #texture: WebGLTexture | null = null;
   #lastX = 0;
