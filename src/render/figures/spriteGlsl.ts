@@ -37,6 +37,10 @@ void main() {
   vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55);
   // Moonlight is weak: without this, leaves would be lit more than walls and ground.
   float facing = (dot(towardsEye, source.xyz) * 0.35 + 0.62) * mix(0.32, 1.0, sun.w);
+  // A low sun leaves the ground dark: low plants on it must not shine. Crowns of trees do.
+  if ((kind.y & ${SPRITE_FLAGS.sways}u) != 0u) {
+    facing *= mix(0.34, 1.0, max(smoothstep(0.0, 0.35, source.y), smoothstep(1.0, 4.0, size.y * up)));
+  }
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(body, towardsEye, 0.5) * 0.8;
   glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);

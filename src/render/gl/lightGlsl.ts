@@ -19,11 +19,18 @@ vec3 heavensIn(vec3 ray) {
   return grades.z > 0.5 ? mix(skyColour(ray), fromAbove.rgb * 0.9, fromAbove.w * 0.4) : fromAbove.rgb * 0.8;
 }
 
+/** The colour of deep water, as seen from below the surface: brighter above, dark below. */
+vec3 waterColour(vec3 ray) {
+  float up = ray.y * 0.5 + 0.5;
+  return away.rgb * (0.3 + 1.9 * up * up);
+}
+
 /** Colour of the haze in front of a point, and its opacity. Smooth enough to be calculated per vertex. */
 vec4 airBefore(vec3 position) {
   float far = length(position);
   float share = 1.0 - exp2(-far * haze.x);
   share = max(share, smoothstep(haze.y, haze.z, far));
+  if (haze.w > 0.5) return vec4(waterColour(position / far), share);
   return vec4(away.w > 0.5 ? skyColour(position / far) : away.rgb, share);
 }
 

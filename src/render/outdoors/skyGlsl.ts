@@ -52,6 +52,10 @@ float cloudsAt(vec2 place) {
 
 void main() {
   vec3 ray = normalize(towardsPoint);
+  if (haze.w > 0.5) {
+    shownColour = vec4(shown(waterColour(ray)), 1.0);
+    return;
+  }
   vec3 colour = skyColour(ray);
   if (grades.w < 0.5) {
     shownColour = vec4(shown(colour), 1.0);
