@@ -204,7 +204,8 @@ export class PlayerWindows {
     const { player } = this.world;
     const things = player.items.filter((item) => hasUse(item) && !isBroken(item));
     if (things.length === 0) {
-      hudText(t('gear.noMagic'));
+      const hasStrange = player.items.some(({ unidentified }) => unidentified);
+      hudText(t(hasStrange ? 'gear.onlyStrange' : 'gear.noMagic'));
       return;
     }
     const use = (index: number) => {
