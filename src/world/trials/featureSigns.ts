@@ -15,6 +15,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { kindleAny, putOut } from '../../rules/items/lights';
 import { makeArtifact, makeByName, makeItem } from '../../rules/items/makeItem';
 import { rollLoot } from '../../rules/loot/lootTables';
+import { switches } from '../../rules/switches';
 import type { Action } from '../../systems/input/actions';
 import { input } from '../../systems/input/input';
 import type { FeatureName } from '../../systems/settings/features';
@@ -345,7 +346,7 @@ export const SIGNS = {
   harbour: {
     enhancedWater: picture,
     waterQuality: picture,
-    nimbrelPuddleNoMore: ({ world }) => world.renderer.look.sea,
+    nimbrelPuddleNoMore: () => switches.gills,
   },
   tavern: {
     kingsGambit: async (eyes) => {
