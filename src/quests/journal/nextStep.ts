@@ -57,6 +57,8 @@ const asksForLevel = ({ deed }: Step): boolean => deed === 'rise';
 
 const isRewarding = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'GivePc' || typeName === 'GivePcNothing');
+/** The player keeps something that was part of the quest. */
+const isKeeping = ({ work }: QuestTask): boolean => work.some(({ typeName }) => typeName === 'MakePermanent');
 const startsAnother = ({ work }: QuestTask): boolean =>
   work.some(({ typeName }) => typeName === 'StartQuest');
 const isWorthWriting = ({ work }: QuestTask): boolean =>
@@ -85,7 +87,10 @@ class Search {
     const isPaidBefore = beginningOf(this.quest).some(isRewarding);
     const isGoal = (task: QuestTask) =>
       this.quest.raisesFlag(task) || isRewarding(task) || (isPaidBefore && this.#isGoodEnd(task));
-    const onward = this.#nearest(isGoal) ?? (this.#leadsOn ? this.#first(startsAnother) : null);
+    const onward =
+      this.#nearest(isGoal) ??
+      this.#nearest(isKeeping) ??
+      (this.#leadsOn ? this.#first(startsAnother) : null);
     const isElsewhere = this.quest.won || isStory(this.quest.definition.key);
     return onward ?? (isElsewhere ? null : this.#nextEntry());
   }
