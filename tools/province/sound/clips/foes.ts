@@ -1,6 +1,6 @@
 /** Three sounds for each foe: in the distance, nearby, and striking. */
 
-import { FIRST_HUMAN_FOE, FOE } from '../../../../src/core/codes/foes';
+import { FIRST_HUMAN_FOE, FOE, isWomanFoe } from '../../../../src/core/codes/foes';
 import { foeVoice } from '../../../../src/core/codes/sounds';
 import { seededRandom } from '../../../../src/core/random';
 import { creak, drop, fire, gravel, metal, stone, swish, thud, wood } from '../materials';
@@ -106,7 +106,6 @@ const squeaks = (pitch: number): Voices =>
       ),
   ) as unknown as Voices;
 
-const WOMEN: readonly number[] = [FOE.Sorceror, FOE.Healer, FOE.Acrobat, FOE.Assassin, FOE.Ranger];
 const SHOUTS: readonly (readonly Vowel[])[] = [
   ['e', 'a'],
   ['o', 'u', 'o'],
@@ -117,7 +116,7 @@ const SHOUTS: readonly (readonly Vowel[])[] = [
 
 /** Human foes shout. Each kind has a voice of its own: the properties below are spread evenly over all kinds. */
 const person = (foe: number): Voices => {
-  const female = WOMEN.includes(foe);
+  const female = isWomanFoe(foe);
   const kind = foe - FIRST_HUMAN_FOE;
   const spread = (step: number) => ((kind * step) % 18) / 17;
   const [pitch, size, growl, when] = [spread(11), spread(5), spread(7), spread(13)];
