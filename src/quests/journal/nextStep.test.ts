@@ -40,6 +40,33 @@ ${RETURN}`);
     expect(card(play)).toBe('Go back to Orla Fenn');
   });
 
+  it('leads to the person who marks a place on the map, and then to the place', () => {
+    const play = start(`place foe _beast_ at _cave_
+
+_word_ task:
+clicked npc _friend_
+reveal _cave_
+
+_done_ task:
+killed _beast_
+
+${RETURN}`);
+    expect(card(play)).toMatch(/^Speak to /);
+    play.click('_friend');
+    expect(card(play)).toMatch(/^Go to /);
+  });
+
+  it('goes on to what the player keeps after the thanks', () => {
+    const play = start(`place item _thing_ at _house_
+give pc nothing
+
+_found_ task:
+clicked item _thing_
+make _thing_ permanent
+`);
+    expect(card(play)).toMatch(/^Find /);
+  });
+
   it('calls a foe by its own name if the texts do', () => {
     const hunt = `place foe _beast_ at _house_
 

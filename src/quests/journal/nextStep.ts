@@ -402,10 +402,12 @@ class Search {
     return this.quest.getItem(item)?.record.name ?? '';
   }
 
-  /** Hidden until a message has mentioned it. */
+  /** Hidden until a message has mentioned it, or until it is marked on the map. */
   #isHidden(symbol: string): boolean {
     const { linked, known } = this.quest;
-    return !known.has(symbol) && (linked.has(symbol) || this.#isRevealed('RevealLocation', 'place', symbol));
+    if (known.has(symbol)) return false;
+    const marks = this.#linesAbout('RevealLocation', 'place', symbol);
+    return linked.has(symbol) || (marks.length > 0 && marks.every(({ isComplete }) => !isComplete));
   }
 
   /**
@@ -421,12 +423,13 @@ class Search {
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     // Nobody mentions it if only a step could have revealed it that is impossible now.
-    return isSpokenOf || !this.#isRevealed('AddDialog', operand, symbol) ? ask : null;
+    return isSpokenOf || this.#linesAbout('AddDialog', operand, symbol).length === 0 ? ask : null;
   }
 
-  #isRevealed(by: string, operand: 'place' | 'person', symbol: string): boolean {
-    const tells = ({ typeName, fields }: QuestAction) => typeName === by && fields[operand] === symbol;
-    return [...this.quest.tasks.values()].some(({ work }) => work.some(tells));
+  #linesAbout(typeName: string, operand: 'place' | 'person', symbol: string): readonly QuestAction[] {
+    return [...this.quest.tasks.values()].flatMap(({ work }) =>
+      work.filter((line) => line.typeName === typeName && line.fields[operand] === symbol),
+    );
   }
 
   #whatPeopleSay(): string {
