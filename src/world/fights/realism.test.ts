@@ -19,6 +19,7 @@ import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { featuresDefaults } from '../../systems/settings/featureTiles';
 import { writeModSetting } from '../../systems/settings/modSettings';
+import { playBySharedRules } from '../../systems/settings/sharedRules';
 import { watchRealism } from './realism';
 
 const [REALISM, ITEMS] = ['roleplayRealism', 'roleplayRealismItems'];
@@ -104,5 +105,16 @@ it.each<[string, string, string, boolean | number, () => unknown]>([
   expect(rule()).not.toEqual(usual);
   writeModSetting(mod, 'Enabled', false);
   expect(rule()).toEqual(usual);
+  stop();
+});
+
+it('together, each player still chooses how varied keepers look', () => {
+  const stop = watchRealism();
+  writeModSetting(REALISM!, 'variantNpcs', false);
+  expect(switches.variedKeepers).toBe(true);
+  playBySharedRules(true);
+  expect(switches.variedKeepers).toBe(false);
+  playBySharedRules(false);
+  expect(switches.variedKeepers).toBe(true);
   stop();
 });

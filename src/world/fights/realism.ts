@@ -12,6 +12,7 @@ import { burden } from '../../rules/items/weight';
 import type { LessonTerms } from '../../rules/shops/services';
 import { switches } from '../../rules/switches';
 import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isTogether } from '../../systems/settings/sharedRules';
 
 const REALISM = 'roleplayRealism';
 const REALISM_ITEMS = 'roleplayRealismItems';
@@ -125,7 +126,10 @@ function choose(): void {
   }
   const lent = readModSetting(REALISM, 'loanAmountPerLevel', 1000);
   registerFormulaOverride('loanPerLevel', isOn ? () => lent : null);
-  switches.variedKeepers = keeps(REALISM, 'variantNpcs');
+  // Together the mod is off for all players, but this is still each player's own.
+  switches.variedKeepers = isTogether()
+    ? readModSetting(REALISM, 'variantNpcs', true)
+    : keeps(REALISM, 'variantNpcs');
   switches.peopleAtHome = keeps(REALISM, 'variantResidents');
   switches.sleepsInBeds = keeps(REALISM, 'bedSleeping');
   switches.bandaging = keeps(REALISM, 'bandaging') && keeps(REALISM_ITEMS, 'bandaging');
