@@ -477,13 +477,17 @@ export class Renderer implements PositionHolder {
     this.#frame.begin(red, green, blue);
     this.#models.drawOpaque(view, this.#frame.height);
     this.#bodies.draw();
-    if (outdoors) this.#ground.draw(view, environment.season, this.#prints);
+    if (outdoors) {
+      const air = environment.submerged ? 'water' : environment.air.rain > 0.01 ? 'rain' : 'dry';
+      this.#ground.draw(view, environment.season, this.#prints, air);
+    }
     this.#drawContacts(view);
     this.#gpu.setDrawState(DRAW_STATES.thin);
     this.#flats.draw();
     if (outdoors) this.#grass.draw(view);
     this.#people.draw('picture');
-    if (outdoors && !environment.submerged) {
+    if (outdoors && environment.submerged) this.#sky.drawDome();
+    else if (outdoors) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
       this.#sky.draw(this.#light, environment.minutes, this.#step);
     }

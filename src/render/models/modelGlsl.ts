@@ -51,6 +51,8 @@ void main() {
   vec3 albedo = colour.rgb * colour.rgb * tint.rgb;
   float snow = shading.z * grounded * smoothstep(0.4, 0.72, normal.y);
   albedo = mix(albedo, vec3(0.66, 0.72, 0.82) + albedo * 0.25, snow);
+  // Rain darkens roofs, quays and slabs, as it does the streets.
+  albedo *= 1.0 - 0.45 * weather.z * grounded * smoothstep(0.3, 0.8, normal.y);
   float open = mix(1.0, 0.55 + 0.45 * smoothstep(-0.3, 2.6, height), grounded);
   vec3 light = skylightOn(normal) * open;
   float facingLight = dot(normal, source.xyz);

@@ -85,8 +85,56 @@ void main() {
   gl_Position = matrix * vec4(at, 1.0);
 }`;
 
+const RAIN_GLSL = `
+/** Light of the lamps around, as a wet street mirrors it. */
+vec3 lampsIn(vec3 bounced) {
+  vec3 light = vec3(0.0);
+  int count = int(source.w);
+  for (int i = 0; i < count; i++) {
+    vec3 to = lights[i].xyz - at;
+    float squared = dot(to, to);
+    float near = max(0.0, 1.0 - squared / (lights[i].w * lights[i].w * 4.0));
+    float facing = max(dot(to, bounced) * inversesqrt(squared + 0.01), 0.0);
+    facing *= facing;
+    facing *= facing;
+    facing *= facing;
+    light += lightColours[i].rgb * (near * facing * facing * facing);
+  }
+  return light;
+}
+
+/** Rain makes the ground dark, and paving mirrors sky and lamps: in puddles most, and at flat angles. */
+vec3 rainedOn(vec3 colour, vec3 albedo, vec3 normal, vec2 region, float grain, bool isPaved) {
+  float puddle = smoothstep(0.6, 0.7, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
+  puddle *= smoothstep(0.97, 0.995, normal.y) * (isPaved ? 1.0 : 0.7);
+  vec3 ray = normalize(at);
+  float drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).r - texture(noiseMap, region.yx * 367.0 - eye.w * 0.31).r;
+  float rough = mix(0.1 + 0.25 * (albedo.g - grain * 0.3), 0.05, puddle);
+  vec3 bounced = reflect(ray, normalize(normal + vec3(drops, 0.0, -drops) * rough));
+  bounced.y = abs(bounced.y);
+  float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
+  grazing *= grazing;
+  float mirror = mix(isPaved ? 0.02 + 0.17 * grazing * grazing : 0.0, 0.08 + 0.55 * grazing, puddle);
+  vec3 soaked = colour * mix(0.66, 0.5, puddle);
+  return mix(colour, mix(soaked, heavensIn(bounced), mirror) + lampsIn(bounced) * (0.1 + mirror), min(1.0, weather.z * 1.6));
+}
+`;
+
+const CAUSTICS_GLSL = `
+/** Sunlight that the waves gather into bright lines on the bed. */
+float caustics(vec2 region) {
+  float drift = eye.w * 0.011;
+  float waves = texture(noiseMap, region * 47.0 + drift).r - texture(noiseMap, region.yx * 53.0 - drift).r;
+  float line = max(0.0, 1.0 - abs(waves) * 7.0);
+  return line * line;
+}
+`;
+
+/** What lies over the ground. Each has its own program: a software renderer runs both sides of every `if`. */
+export type GroundAir = 'dry' | 'rain' | 'water';
+
 /** The border between two surfaces is irregular, and the climates of two map pixels blend in patches. */
-export const GROUND_FRAGMENT = `${LIGHT_GLSL}
+export const groundFragment = (air: GroundAir) => `${LIGHT_GLSL}
 uniform mediump sampler2DArray colourMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
@@ -163,59 +211,19 @@ vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   return mix(body, heavensIn(bounced), mirror) + light * smoothstep(0.32, 0.5, ripple) * 0.18;
 }
 
-/** Long ridges that the wind has blown into the snow: bright on the side that faces the light. */
+/** Long ridges that the wind has blown into the snow. */
 vec3 windblown(vec2 region, vec3 normal, float grain) {
   // Whole numbers, so that the ridges continue on the next map pixel.
   vec2 along = vec2(region.x * 14.0 + region.y * 9.0, region.y * 83.0 - region.x * 52.0);
-  float fine = texture(noiseMap, along).r;
-  float ridge = fine - texture(noiseMap, along + vec2(0.0, source.z >= 0.0 ? 0.02 : -0.02)).r;
+  vec2 blown = texture(noiseMap, along).rg;
+  float ridge = blown.r - blown.g;
   float near = 1.0 / (1.0 + dot(at, at) * 0.00005);
   float towardsLight = smoothstep(0.0, 0.75, dot(normal, source.xyz));
   vec3 tone = mix(vec3(0.42, 0.53, 0.74), vec3(0.63, 0.68, 0.78), towardsLight);
-  return tone * (0.82 + 0.16 * grain + 0.14 * fine + ridge * 1.6 * near);
+  return tone * (0.82 + 0.16 * grain + 0.14 * blown.r + ridge * 0.6 * near);
 }
 
-/** Light of the lamps around, as a wet street mirrors it. */
-vec3 lampsIn(vec3 bounced) {
-  vec3 light = vec3(0.0);
-  int count = int(source.w);
-  for (int i = 0; i < count; i++) {
-    vec3 to = lights[i].xyz - at;
-    float squared = dot(to, to);
-    float near = max(0.0, 1.0 - squared / (lights[i].w * lights[i].w * 4.0));
-    float facing = max(dot(to, bounced) * inversesqrt(squared + 0.01), 0.0);
-    facing *= facing;
-    facing *= facing;
-    facing *= facing;
-    light += lightColours[i].rgb * (near * facing * facing * facing);
-  }
-  return light;
-}
-
-/** Rain makes the ground dark, and paving mirrors sky and lamps: in puddles most, and at flat angles. */
-vec3 rainedOn(vec3 colour, vec3 albedo, vec3 light, vec3 normal, vec2 region, float grain, bool isPaved) {
-  float puddle = smoothstep(0.6, 0.7, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
-  puddle *= smoothstep(0.97, 0.995, normal.y) * (isPaved ? 1.0 : 0.7);
-  vec3 ray = normalize(at);
-  float drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).r - texture(noiseMap, region.yx * 367.0 - eye.w * 0.31).r;
-  float rough = mix(0.1 + 0.25 * (albedo.g - grain * 0.3), 0.05, puddle);
-  vec3 bounced = reflect(ray, normalize(normal + vec3(drops, 0.0, -drops) * rough));
-  bounced.y = abs(bounced.y);
-  float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
-  grazing *= grazing;
-  float mirror = mix(isPaved ? 0.02 + 0.17 * grazing * grazing : 0.0, 0.08 + 0.55 * grazing, puddle);
-  vec3 soaked = colour * mix(0.66, 0.5, puddle);
-  return mix(colour, mix(soaked, heavensIn(bounced), mirror) + lampsIn(bounced) * (0.1 + mirror), min(1.0, weather.z * 1.6));
-}
-
-/** Sunlight that the waves gather into bright lines on the bed. */
-float caustics(vec2 region) {
-  float drift = eye.w * 0.011;
-  float waves = texture(noiseMap, region * 47.0 + drift).r - texture(noiseMap, region.yx * 53.0 - drift).r;
-  float line = max(0.0, 1.0 - abs(waves) * 7.0);
-  return line * line;
-}
-
+${air === 'rain' ? RAIN_GLSL : ''}${air === 'water' ? CAUSTICS_GLSL : ''}
 void main() {
   vec2 uv = place / TEXTURE_METRES;
   vec2 along = dFdx(uv);
@@ -288,9 +296,9 @@ void main() {
 
   vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);
-  if (haze.w > 0.5) light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;
+  ${air === 'water' ? 'light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;' : ''}
   vec3 colour = albedo * light;
   if (surface == ${GROUND.Water}u && elevation > 0.9) colour = flowing(colour, light, region);
-  else if (weather.z > 0.0 && away.w > 0.5) colour = rainedOn(colour, albedo, light, normal, region, grain, surface >= ${FIRST_LAID}u);
+  ${air === 'rain' ? `else colour = rainedOn(colour, albedo, normal, region, grain, surface >= ${FIRST_LAID}u);` : ''}
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;

@@ -22,7 +22,7 @@ import { NOISE_SIDE } from '../textures/noiseTexture';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Frustum, View } from '../view';
-import { GROUND_FRAGMENT, GROUND_VERTEX, groundNumbers } from './groundGlsl';
+import { GROUND_VERTEX, type GroundAir, groundFragment, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
 import { GroundPieces, WHOLE_PIXEL } from './groundPieces';
 
@@ -116,7 +116,7 @@ export class GroundPass {
   /** First layers of climates whose grass texture is snow. */
   readonly #snowy = new Set<number>();
   #size: readonly [number, number] = [64, 64];
-  #program!: Program;
+  #programs!: Readonly<Record<GroundAir, Program>>;
   #indexBuffer!: WebGLBuffer;
   readonly #pieces: GroundPieces;
   /** Value of the `layers` uniform: layers from one climate to the next, and the first layer of the season. */
@@ -139,7 +139,9 @@ export class GroundPass {
 
   #setUp(): void {
     const { gl } = this.#gpu;
-    this.#program = new Program(gl, 'ground', GROUND_VERTEX, GROUND_FRAGMENT);
+    const programOf = (air: GroundAir) =>
+      new Program(gl, `ground ${air}`, GROUND_VERTEX, groundFragment(air));
+    this.#programs = { dry: programOf('dry'), rain: programOf('rain'), water: programOf('water') };
     this.#indexBuffer = gl.createBuffer();
     this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
@@ -272,10 +274,10 @@ export class GroundPass {
     this.#pieces.write();
   }
 
-  draw(view: View, season: Season, prints: Prints): void {
+  draw(view: View, season: Season, prints: Prints, air: GroundAir): void {
     if (season !== this.#season) this.#changeSeason(season);
     if (this.inSight.count === 0) return;
-    const program = this.#program;
+    const program = this.#programs[air];
     program.use();
     prints.place(program, view, season === 'winter');
     const seasonsBefore = SEASONS.indexOf(this.#season ?? season);

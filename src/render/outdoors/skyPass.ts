@@ -54,11 +54,16 @@ export class SkyPass {
   }
 
   draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
+    this.drawDome();
+    if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
+  }
+
+  /** The sky without stars. Under water it is the water in the distance. */
+  drawDome(): void {
     this.#gpu.bindVertexArray(this.#corners);
     this.#sky.use();
     // Indexed, as most draws: another kind of GL call costs more than this draw.
     this.#gpu.drawIndexed32(3, 0);
-    if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
   }
 
   #drawNight(light: Daylight, minutes: number, seconds: number): void {
