@@ -96,7 +96,7 @@ const HOURS: readonly SkyHour[] = [
 ];
 
 /** How the land's air tints the sky: at the horizon, and overhead. Relative to the horizon's brightness. */
-const DUSTY = { horizon: [1.28, 1.06, 0.8], zenith: [0.62, 0.74, 0.9], share: 0.8 } as const;
+const DUSTY = { horizon: [1.72, 1.46, 1.08], zenith: [0.72, 0.92, 1.1], share: 0.9 } as const;
 const MISTY = { horizon: [1.04, 1.12, 1.14], zenith: [0.5, 0.74, 0.98], share: 0.7 } as const;
 
 const MASSER_COLOUR: MutableVec3 = [0.86, 0.62, 0.56];

@@ -272,6 +272,9 @@ void main() {
   vec3 worn = mix(vec3(0.88, 0.8, 0.68), vec3(1.3, 1.28, 1.24), smoothstep(0.25, 0.7, patches * 0.45 + fine.a * 0.55));
   patchTint = surface < ${FIRST_LAID}u ? patchTint : worn + 0.2 * grain;
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
+  // Bright sand is pale in the sun, not yellow.
+  float glare = 0.6 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
+  albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.55, 0.46, 0.32), glare);
 
   if (farPrints.z > 0.0) {
     // The near prints are in the lower half of the texture, the others above.
