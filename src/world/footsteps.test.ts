@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { audio } from '../audio/audio';
 import { GROUND } from '../core/codes/ground';
-import { SOUND } from '../core/codes/sounds';
+import { SOUND, takesOf } from '../core/codes/sounds';
 import { Emitter } from '../core/emitter';
 import { Footsteps } from './footsteps';
 import * as openGround from './openGround';
@@ -33,6 +33,6 @@ it.each([
   world.mount.stepsHeard.answer('journey', () => true);
   new Footsteps(world);
   stepped.emit(2);
-  expect([0, 1].map((left) => heard + left)).toContain(played.mock.calls[0]?.[0]);
+  expect([0, 1].flatMap((left) => takesOf(heard + left))).toContain(played.mock.calls[0]?.[0]);
   vi.restoreAllMocks();
 });
