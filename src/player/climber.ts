@@ -18,7 +18,7 @@ import {
 const HANG_REACH_M = 1.95;
 /** Ledges up to this height are climbed immediately; higher ones are grabbed first. */
 const CHEST_M = 1.35;
-/** The same for a swimmer: the top of a quay above the feet. Nobody is caught in a harbour basin. */
+/** The same for a swimmer: the top of a quay above the feet. Harbour basins have no other way out. */
 const QUAY_M = 3.2;
 /** Height range of one ledge probe. */
 const BAND_M = 0.6;

@@ -108,8 +108,6 @@ export class PlayerArms3d {
       setHold(left, blendKeyframes(SHIELD_CARRIED, SHIELD_RAISED, shield.up));
       move(left, shield.x, shield.y);
     } else if (light) {
-      // A bow that is put away belongs to the same hand.
-      left.isEmpty = true;
       const name = templateOf(light.template)?.name ?? '';
       // A sheathed bow is also worn in this hand.
       left.isEmpty = true;

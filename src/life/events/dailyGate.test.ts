@@ -37,6 +37,14 @@ test.each([
   for (let day = 0; day < 30; day++) expect(breachSite({ x: 100, y: 200 }, day, alone)).toMatchObject(free);
 });
 
+test('a breach beyond its part does not move when the player comes nearer', () => {
+  const shore = { isFree: (px: number) => px >= 104, townNear: () => 'Westwick' };
+  for (let day = 0; day < 30; day++) {
+    const site = breachSite({ x: 100, y: 200 }, day, shore)!;
+    expect(breachSite({ x: site.px, y: site.py }, day, shore)).toEqual(site);
+  }
+});
+
 test.each([
   [8 * 60 + 59, 'coming', 'open', '0:05'],
   [9 * 60, 'open', 'seal', '45:00'],

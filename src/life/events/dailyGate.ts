@@ -31,31 +31,42 @@ export interface BreachLand {
  * one before it is sealed.
  */
 const PART_PIXELS = 8;
-/** Map pixels by which the search grows beyond the part while it finds no suitable ground. */
-const MARGINS = [0, 4, 8, 16];
-/** Visits the map pixels in a scattered order, each once: their number is never a multiple of this prime. */
+/** How many parts away the next breach may be, if a part has no suitable ground. */
+const MAX_PARTS_AWAY = 2;
+/** Visits the map pixels of a part in a scattered order, each once: their number is no multiple of this prime. */
 const STRIDE = 101;
 
 /** Changes whenever the player gets another breach: with the day, and with the part of the land. */
 export const breachPart = ({ x, y }: MapPixel, day: number): string =>
   `${day}:${Math.floor(x / PART_PIXELS)},${Math.floor(y / PART_PIXELS)}`;
 
-/** The breach of this part of the land on a day, the same for all players. Null if no suitable ground is near. */
+function siteInPart(west: number, north: number, day: number, land: BreachLand): DailyGateSite | null {
+  const pixels = PART_PIXELS * PART_PIXELS;
+  const first = Math.floor(lwRng('breach', west, north, day)() * pixels);
+  for (let tries = 0; tries < pixels; tries++) {
+    const at = (first + tries * STRIDE) % pixels;
+    const px = west * PART_PIXELS + (at % PART_PIXELS);
+    const py = north * PART_PIXELS + Math.floor(at / PART_PIXELS);
+    const place = land.isFree(px, py) ? land.townNear(px, py) : null;
+    if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
+  }
+  return null;
+}
+
+/**
+ * The breach of this part of the land on a day, the same for all players. A part without suitable ground has that of a
+ * part near by, so that the breach stays where it is while the player walks there. Null if there is none near.
+ */
 export function breachSite({ x, y }: MapPixel, day: number, land: BreachLand): DailyGateSite | null {
   const west = Math.floor(x / PART_PIXELS);
   const north = Math.floor(y / PART_PIXELS);
-  const random = lwRng('breach', west, north, day);
-  for (const margin of MARGINS) {
-    const side = PART_PIXELS + 2 * margin;
-    const first = Math.floor(random() * side * side);
-    for (let tries = 0; tries < side * side; tries++) {
-      const at = (first + tries * STRIDE) % (side * side);
-      const px = west * PART_PIXELS - margin + (at % side);
-      const py = north * PART_PIXELS - margin + Math.floor(at / side);
-      const place = land.isFree(px, py) ? land.townNear(px, py) : null;
-      if (place !== null) return Object.freeze({ key: `${day}:${px},${py}`, day, px, py, place });
-    }
-  }
+  for (let away = 0; away <= MAX_PARTS_AWAY; away++)
+    for (let dy = -away; dy <= away; dy++)
+      for (let dx = -away; dx <= away; dx++) {
+        const isNext = Math.max(Math.abs(dx), Math.abs(dy)) === away;
+        const site = isNext ? siteInPart(west + dx, north + dy, day, land) : null;
+        if (site) return site;
+      }
   return null;
 }
 

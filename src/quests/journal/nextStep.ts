@@ -417,7 +417,7 @@ class Search {
   #discovery(operand: 'place' | 'person', symbol: string): Need | null {
     this.#talk ??= this.#whatPeopleSay();
     const ask = step('ask', symbol, null);
-    // Nobody speaks of it before somebody marks it on the map.
+    // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
     const told = this.#brought(operand, symbol, ['AddDialog']);
     const isSpokenOf = this.#talk.includes(`${symbol}_`);

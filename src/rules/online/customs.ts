@@ -13,7 +13,7 @@ export interface Customs {
   readonly levelling: boolean;
   /** Places of its houses. Banks of the shared world do not buy these back. */
   readonly houses: readonly string[];
-  /** Number of its own ships. Nobody there buys these, either. */
+  /** Number of its own ships. They cannot be sold there, either. */
   readonly ships: number;
 }
 

@@ -23,7 +23,7 @@ const BEHIND_EYES_M = 0.2;
 const [FADE_FROM_M, HIDDEN_FROM_M] = [1.1, 0.5];
 
 /** Setting of what players see of themselves in first person. */
-const IN_FIRST_PERSON = 'Graphics.FirstPersonBillboard';
+export const IN_FIRST_PERSON = 'Graphics.FirstPersonBillboard';
 
 export class OwnBody {
   readonly #round: Person3d;

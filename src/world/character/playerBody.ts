@@ -11,7 +11,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
-import { OwnBody } from './ownBody';
+import { IN_FIRST_PERSON, OwnBody } from './ownBody';
 import { MOD, OwnFigure, setting } from './ownFigure';
 
 /** Occasions that can switch the view automatically, and their settings. */
@@ -168,7 +168,7 @@ export class PlayerBody {
     fights.weapon.arm.beside = [0, 0];
     if (outside) this.#followPlayer(seconds);
     else this.#view.begin();
-    const hasShade = setting<string>('Graphics.FirstPersonBillboard', 'never') !== 'never';
+    const hasShade = setting<string>(IN_FIRST_PERSON, 'never') !== 'never';
     const isThere = !isGone && setting('Graphics.Enable', true);
     this.#show(isThere && (outside || (enabled && hasShade && !world.mount.rides())), !outside, seconds);
   }

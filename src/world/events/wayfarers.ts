@@ -483,8 +483,10 @@ export class Wayfarers {
     if (this.#savedEscort) this.#resumeEscort(this.#savedEscort, minutes);
     const escort = this.#escort;
     if (!escort) return;
-    // A party in sight may be a little behind its time, because the player has stopped it.
-    if (this.#parties.has(escort.trip.key)) escort.until = minutes;
+    // A party in sight may be a little behind its time, because the player has stopped it. Hours that pass at once by
+    // day, for example while the player rests, are no time together.
+    const passed = walkingTime(minutes) - walkingTime(escort.until);
+    if (this.#parties.has(escort.trip.key) && passed < LOST_AFTER_MINUTES) escort.until = minutes;
     else {
       const corner = this.#landCorner();
       const [x, , z] = this.world.controller.outsidePosition;

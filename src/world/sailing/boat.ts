@@ -31,7 +31,7 @@ export interface Boat {
   expected: boolean;
   /** Taken at sea, so no bank has a deed for her. */
   prize: boolean;
-  /** Came from another world with the player: nobody buys the ship itself. */
+  /** Came from another world with the player: the ship itself brings no gold. */
   crossed: boolean;
   /** Number of sailors aboard. */
   crew: number;

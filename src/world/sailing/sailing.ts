@@ -62,7 +62,6 @@ const SAVED = savedForm('boats', {
   aboard: v.nullable(v.object({ uid: v.number(), at: v.nullable(v.tuple([DECK, DECK, DECK])) })),
 });
 
-/** A passage by rowing boat between a ship off the quay and the quay. */
 /** Whether the player's current mode is to use things or to take them. */
 type Hand = 'use' | 'steal';
 

@@ -113,10 +113,9 @@ export class Eyes {
   }
 
   /** Text of the window that an action opens. */
-  async window(action: Action, press = ''): Promise<string> {
+  window(action: Action, press = ''): Promise<string> {
     input.trigger(action);
-    const text = await this.textOf(press);
-    return text;
+    return this.textOf(press);
   }
 
   /** Text of the top window, which is then closed. `press` is a control to press before. */
