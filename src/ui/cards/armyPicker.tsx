@@ -18,11 +18,11 @@ import { RANGE } from '../../rules/cards/gambit/battle';
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
+import { Announced } from '../parts/notice';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 import { CardPicture } from './creatureCard';
 import './gambit.css';
-import { Announced } from '../parts/notice';
 
 const CHEAPEST = Math.min(...RECRUITS.map(({ cost }) => cost));
 

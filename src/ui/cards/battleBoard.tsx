@@ -27,13 +27,13 @@ import {
 import { cardName } from '../../rules/cards/nimbrel/cardSet';
 import { Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
+import { Announced } from '../parts/notice';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
 import { CardPicture } from './creatureCard';
 import { foldSection } from './foldSection';
 import './felt.css';
 import './gambit.css';
-import { Announced } from '../parts/notice';
 
 const GROUND: Readonly<Record<string, string>> = { '.': 'floor', '#': 'wall', o: 'pillar', '~': 'water' };
 

@@ -6,13 +6,13 @@ import { type TablePlayer, YOU } from '../../rules/cards/cardTable';
 import { handKind, handValue } from '../../rules/cards/deck';
 import { choicesOf, type Hand, type Move, potOf } from '../../rules/cards/holdem';
 import { Button } from '../parts/button';
+import { Announced } from '../parts/notice';
 import { focusFirst } from '../parts/window';
 import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { PlayingCard } from './playingCard';
 import './felt.css';
 import './cardTable.css';
-import { Announced } from '../parts/notice';
 
 interface Sight {
   readonly hand: Hand;

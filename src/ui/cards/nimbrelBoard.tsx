@@ -20,12 +20,12 @@ import {
 } from '../../rules/cards/nimbrel/game';
 import { cardGameResultText } from '../../rules/cards/nimbrel/resultText';
 import { Button } from '../parts/button';
+import { Announced } from '../parts/notice';
 import { vars } from '../parts/vars';
 import { focusFirst } from '../parts/window';
 import { t } from '../words';
 import { CardFace, CardPicture } from './creatureCard';
 import './nimbrel.css';
-import { Announced } from '../parts/notice';
 
 export const [YOU, FOE]: readonly [Side, Side] = [0, 1];
 /** Milliseconds for which the effect of a card is shown. */

@@ -21,9 +21,9 @@ import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import { attributeName } from './characterWords';
 import { DerivedFigures } from './derivedFigures';
+import { PointsLeft } from './pointsLeft';
 import { statFeedback } from './statFeedback';
 import './character.css';
-import { PointsLeft } from './pointsLeft';
 
 interface LevelUpProps {
   readonly entity: Entity;

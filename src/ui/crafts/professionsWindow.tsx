@@ -25,6 +25,7 @@ import { gatheredToday, greatToday, type PathId, type WorkRecord } from '../../r
 import { readSetting, writeSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
 import { dateText } from '../journal/dates';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -33,7 +34,6 @@ import { coinName } from './stationWords';
 import { StoresPage } from './storesPage';
 import type { WorkPagesHost } from './workPagesHost';
 import './work.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 const RANKS_NAMED = 6;
 const RAILS = ['professions', 'stores'] as const;

@@ -33,6 +33,7 @@ import { readSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, FoldedRows, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -53,7 +54,6 @@ import { TemperingRows } from './tempering';
 import { useDelay } from './useDelay';
 import '../inventory/inventory.css';
 import './work.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface StationHost {
   /** The stations at this place. */

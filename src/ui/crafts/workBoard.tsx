@@ -22,6 +22,7 @@ import { isTogether } from '../../systems/settings/sharedRules';
 import { askAmount } from '../inventory/askAmount';
 import { itemName } from '../inventory/itemWords';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -42,7 +43,6 @@ import {
 } from './stationWords';
 import { showWorkSheet } from './workSheet';
 import './work.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface WorkBoardHost extends OfficesHost {
   readonly posted: readonly PostedWork[];

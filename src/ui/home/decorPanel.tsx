@@ -13,13 +13,13 @@ import {
 } from '../../rules/property/retextureSets';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { ChoiceRow } from '../parts/choiceRow';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section, SliderRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { Catalogue, type CatalogueHost } from './catalogue';
 import './home.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 /** The placed piece that the player is looking at. */
 export interface ChosenPiece {

@@ -5,10 +5,10 @@ import { render } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { FIGURE_POSES, foeArchive } from '../../core/codes/textures';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { announce } from '../announce';
 import { hudText } from '../notify';
 import { Picture } from '../parts/picture';
 import './newsCard.css';
-import { announce } from '../announce';
 
 export interface News {
   /** Kind of the foe whose picture it shows. */

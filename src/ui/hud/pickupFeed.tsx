@@ -4,10 +4,10 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { announce } from '../announce';
 import { ItemPicture } from '../inventory/itemRow';
 import { itemName, rarityShown } from '../inventory/itemWords';
 import './pickupFeed.css';
-import { announce } from '../announce';
 
 export interface HaulEntry {
   readonly key: string;

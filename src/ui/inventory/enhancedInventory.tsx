@@ -21,6 +21,7 @@ import { QuickKeyButton } from '../hud/quickKeys';
 import { say } from '../notify';
 import { Button } from '../parts/button';
 import { KeyButton, KeyPrompt } from '../parts/keyPrompt';
+import { NoticeLine } from '../parts/notice';
 import { Bar } from '../parts/pieces';
 import type { Tab } from '../parts/tabs';
 import { Window } from '../parts/window';
@@ -35,7 +36,6 @@ import { PaperDoll } from './paperDoll';
 import { SplitButton } from './splitButton';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
-import { NoticeLine } from '../parts/notice';
 
 /** No component: it would not be drawn again when the item, or what is worn, has changed in place. */
 const detailsOf = (item: ItemRecord, wearer: Entity) => (

@@ -35,6 +35,7 @@ import { nameOf } from '../../rules/tableNames';
 import { messageBox } from '../notify';
 import { KeyButton } from '../parts/keyPrompt';
 import { yesNo } from '../parts/messageBox';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -48,7 +49,6 @@ import { PieceTile } from './pieceTile';
 import { gemWords, lineWords } from './setGem';
 import './inventory.css';
 import './reforge.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 const REFORGE_PAGES = ['reforge', 'gems', 'hone', 'imprint', 'lift', 'salvage', 'scry', 'codex'] as const;
 export type ReforgePage = (typeof REFORGE_PAGES)[number];

@@ -1,6 +1,7 @@
 /** A cutscene: text and a picture while the player only watches. */
 
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { announce } from '../announce';
 import { Button } from '../parts/button';
 import { Picture, type PictureLayer } from '../parts/picture';
 import { onBack } from '../parts/uiKeys';
@@ -8,7 +9,6 @@ import { focusFirst } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import './cutscene.css';
-import { announce } from '../announce';
 
 export interface Cutscene {
   readonly title: string;

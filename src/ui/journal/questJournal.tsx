@@ -6,11 +6,11 @@ import type { ActiveEntry, FinishedEntry, JournalModel } from '../../quests/jour
 import { paragraphsOf } from '../../quests/talk/paragraphs';
 import { PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { dateText, timeLeftText } from './dates';
 import './journal.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 /** A note that a quest added to the notebook. */
 export interface Note {

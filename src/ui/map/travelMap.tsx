@@ -8,6 +8,7 @@ import type { MapFilter } from '../../rules/travel/mapFilters';
 import { useWindowImage } from '../classic/artWindow';
 import { hasClassicLook, PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
+import { useAnnounced } from '../parts/notice';
 import { ActionRow, SwitchRow } from '../parts/rows';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -17,7 +18,6 @@ import { MapKeys, MapLegend, PlaceSearch } from './mapParts';
 import { findPlaces, type MapPlace, type PlaceKind } from './mapPlaces';
 import { PROVINCE_VIEW, SheetMap } from './sheetMap';
 import './map.css';
-import { useAnnounced } from '../parts/notice';
 
 export interface TravelMapHost {
   readonly here: MapPixel;

@@ -5,6 +5,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
 import type { Death } from '../../systems/worldStart';
 import { Button } from '../parts/button';
+import { Announced } from '../parts/notice';
 import { onShortcut } from '../parts/uiKeys';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -12,7 +13,6 @@ import { agoText } from './ago';
 import { type MenuHost, pickSave } from './menuActions';
 import { showLoadWindow } from './savesWindow';
 import './deathScreen.css';
-import { Announced } from '../parts/notice';
 
 /** Milliseconds between checks for friends, who may come or leave while the player waits. */
 const HELPER_INTERVAL_MS = 1000;

@@ -18,6 +18,7 @@ import { renownLevel, renownProgress } from '../../rules/online/renown';
 import { currentLanguage } from '../../text/textManager';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section, SwitchRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -25,7 +26,6 @@ import { t } from '../words';
 import { type Agreed, Agreement, NOT_AGREED } from './agreement';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 /** Sends one request at a time. Shows a refusal and returns null. */
 type Ask = <Granted extends { readonly ok: true }>(

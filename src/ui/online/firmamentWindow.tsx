@@ -16,12 +16,12 @@ import {
 import { attributeName } from '../character/characterWords';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { useMounted } from './useMounted';
 import './firmament.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface FirmamentHost {
   readonly service: AccountService;

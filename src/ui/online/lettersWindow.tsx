@@ -15,6 +15,7 @@ import {
 } from '../../rules/online/letters';
 import { Button } from '../parts/button';
 import { draftOf, forgetDraft } from '../parts/drafts';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -22,7 +23,6 @@ import { t } from '../words';
 import { GuestNote, useIsGuest } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 interface LettersHost {
   readonly service: AccountService;

@@ -32,6 +32,7 @@ import { ItemPicture } from '../inventory/itemRow';
 import { itemLabel, itemName, rarityShown } from '../inventory/itemWords';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -43,7 +44,6 @@ import { askOrder, groupName } from './orderForm';
 import { useMounted } from './useMounted';
 import '../inventory/inventory.css';
 import './market.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 /** Milliseconds without a key until a search is sent. */
 const SEARCH_DELAY_MS = 400;

@@ -14,6 +14,7 @@ import { readSave, type Save, type SlotEntry } from '../../systems/saves/saveSlo
 import type { WorldStart } from '../../systems/worldStart';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section } from '../parts/rows';
 import { focusFirst, Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -22,7 +23,6 @@ import { showAccountCard } from './accountCard';
 import { GuestNote } from './guestNote';
 import { useMounted } from './useMounted';
 import './onlineWindow.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface OnlineHost {
   play(start: WorldStart): void;

@@ -3,6 +3,7 @@
 import type { Emitter } from '../../core/emitter';
 import type { PartyState } from '../../net/account/party';
 import { Button } from '../parts/button';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
@@ -10,7 +11,6 @@ import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { AskRow } from './askRow';
 import './onlineWindow.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 export interface PartyHost {
   readonly changed: Emitter;

@@ -15,6 +15,7 @@ import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
 import { hudText } from '../notify';
 import { Button } from '../parts/button';
+import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { useChanges } from '../parts/useChanges';
 import { Window } from '../parts/window';
@@ -23,7 +24,6 @@ import { t } from '../words';
 import { moneyText } from './money';
 import '../inventory/inventory.css';
 import './tradeWindow.css';
-import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 
 export interface TradeHost {
   readonly name: string;

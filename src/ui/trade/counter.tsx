@@ -5,13 +5,13 @@ import { SkinWindow } from '../classic/artWindow';
 import { BANK_ART } from '../classic/bankArt';
 import { ClassicCounter } from '../classic/classicCounter';
 import { PieceView } from '../home/pieceView';
+import { NoticeLine } from '../parts/notice';
 import { Figures } from '../parts/pieces';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { type CounterHost, cannot, useCounter } from './useCounter';
 import './trade.css';
-import { NoticeLine } from '../parts/notice';
 
 export type { Deal } from './useCounter';
 

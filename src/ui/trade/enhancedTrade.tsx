@@ -13,6 +13,7 @@ import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWo
 import { SplitButton } from '../inventory/splitButton';
 import { Button } from '../parts/button';
 import { ChoosePrompt, KeyButton } from '../parts/keyPrompt';
+import { NoticeLine, useAnnounced } from '../parts/notice';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
@@ -21,7 +22,6 @@ import { type RepairHost, useRepairs } from './useRepairs';
 import { type TradeHost, useTrade } from './useTrade';
 import '../inventory/inventory.css';
 import './trade.css';
-import { NoticeLine, useAnnounced } from '../parts/notice';
 
 function Trade({ desk }: { readonly desk: Desk }) {
   const { customer, notice, staged, focused, own, shelves, sum, toggle, some, all, deal, leave } = desk;

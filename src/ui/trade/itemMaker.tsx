@@ -17,13 +17,13 @@ import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { ChoiceRow } from '../parts/choiceRow';
 import { KeyButton } from '../parts/keyPrompt';
+import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, FoldedRows, StepRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import '../inventory/inventory.css';
-import { NoticeLine, useAnnounced, useNotice } from '../parts/notice';
 
 const PAGES = ['thing', 'powers', 'drawbacks'] as const;
 type Page = (typeof PAGES)[number];

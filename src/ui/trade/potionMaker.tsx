@@ -10,6 +10,7 @@ import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
 import { KeyButton } from '../parts/keyPrompt';
+import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -17,7 +18,6 @@ import { playUiSound } from '../skin/uiSounds';
 import { t } from '../words';
 import '../inventory/inventory.css';
 import './trade.css';
-import { NoticeLine, useNotice } from '../parts/notice';
 
 const MAX_INGREDIENTS = 8;
 

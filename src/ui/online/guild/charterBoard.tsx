@@ -17,6 +17,7 @@ import {
 import { mayDo, PRICES } from '../../../rules/online/guilds/guild';
 import { formatEventTime } from '../../../rules/online/letters';
 import { messageBox } from '../../notify';
+import { NoticeLine, useNotice } from '../../parts/notice';
 import { ActionRow, Section } from '../../parts/rows';
 import { Window } from '../../parts/window';
 import { showWindow } from '../../parts/windowStack';
@@ -24,7 +25,6 @@ import { t } from '../../words';
 import { useMounted } from '../useMounted';
 import { ArmsPicture } from './armsPicture';
 import '../onlineWindow.css';
-import { NoticeLine, useNotice } from '../../parts/notice';
 
 export interface CharterHost extends Pick<Seat, 'name' | 'tier' | 'kingdom'> {
   readonly service: AccountService;

@@ -3,6 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { VNode } from 'preact';
 import { mayDo } from '../../../rules/online/guilds/guild';
+import { NoticeLine } from '../../parts/notice';
 import { Window } from '../../parts/window';
 import { showWindow } from '../../parts/windowStack';
 import { t } from '../../words';
@@ -11,7 +12,6 @@ import { type GuildHost, useGuildDesk } from './guildDesk';
 import { StoresPage, TreasuryPage, VaultPage } from './hoardPages';
 import { ArmsPage, MembersPage, OverviewPage, type PageProps, rankName, SettingsPage } from './memberPages';
 import '../onlineWindow.css';
-import { NoticeLine } from '../../parts/notice';
 
 const PAGES = {
   overview: OverviewPage,
