@@ -34,7 +34,6 @@ export interface AllocationNode {
   readonly children: readonly AllocationNode[];
 }
 
-/** Command name: [parameters, result]. */
 /** An element as a screen reader sees it. */
 export interface AccessibilityNode {
   readonly ignored: boolean;
@@ -42,6 +41,7 @@ export interface AccessibilityNode {
   readonly name?: { readonly value: string };
 }
 
+/** Command name: [parameters, result]. */
 export interface Commands {
   'Accessibility.getFullAXTree': [Nothing, { nodes: readonly AccessibilityNode[] }];
   'Browser.close': [Nothing, Nothing];

@@ -13,4 +13,6 @@ it('a chosen install folder gives only the data folder in it, and not a mixture 
   const required = ['MAPS.QBA', 'WOODS.WLD'];
   expect(findFolder(named(files), required)).toEqual(named(['a/KELTH2/maps.qba', 'a/KELTH2/Woods.wld']));
   expect(findFolder(named(['MAPS.QBA']), required)).toEqual(named(['MAPS.QBA']));
+  const withBook = named([...files, 'a/KELTH2/BOOKS/BOK00001.TXT']);
+  expect(findFolder(withBook, required)).toContain(withBook.at(-1));
 });

@@ -12,8 +12,8 @@ export function normalizeName(name: string): string {
 }
 
 /**
- * The files of the one folder that has all `required` files, as a chosen folder may also have installers, backups or a
- * second copy of the game. All files if there is no such folder.
+ * The files of the one folder that has all `required` files, and of its sub-folders, as a chosen folder may also have
+ * installers, backups or a second copy of the game. All files if there is no such folder.
  */
 export function findFolder<File extends { readonly name: string }>(
   files: readonly File[],
@@ -30,7 +30,11 @@ export function findFolder<File extends { readonly name: string }>(
     const names = new Set(own.map(({ name }) => normalizeName(name)));
     return required.every((name) => names.has(name));
   };
-  return [...folders.values()].find(isComplete) ?? files;
+  const [folder, own] = [...folders].find(([, inside]) => isComplete(inside)) ?? [];
+  if (folder === undefined || !own) return files;
+  const below = files.filter((file) => file.name.startsWith(folder) && folderOf(file) !== folder);
+  // If a name occurs twice, the archive keeps the last file.
+  return [...below, ...own];
 }
 
 export function makeLooseArchive(

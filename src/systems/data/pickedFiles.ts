@@ -84,10 +84,12 @@ interface NamedBlob {
   readonly blob: Blob;
 }
 
-/** The data folder among the files, which may be in zip archives. */
+/** The data folder among the files. Zip archives are opened only without one: others may be large or damaged. */
 async function archiveOf(files: readonly NamedBlob[]): Promise<LooseArchive> {
-  const all = await unpackArchives(files);
-  return makeLooseArchive(findFolder(all.slice(0, MAX_FILES), REQUIRED_KELTH2));
+  const few = files.slice(0, MAX_FILES);
+  const folder = findFolder(few, REQUIRED_KELTH2);
+  const isMissing = folder === few;
+  return makeLooseArchive(isMissing ? findFolder(await unpackArchives(few), REQUIRED_KELTH2) : folder);
 }
 
 async function unpackArchives(files: readonly NamedBlob[]): Promise<readonly NamedBlob[]> {
