@@ -18,7 +18,7 @@ test('pirates wait for a cargo on the open sea, and not for a rowboat', () => {
   const wayOf = (name: string, from: number) =>
     ambushOn(
       world,
-      { contractToRaid: (_, at) => ((at?.x ?? 0) >= from ? ({} as never) : null) },
+      { hunted: [], contractToRaid: (_, at) => ((at?.x ?? 0) >= from ? ({} as never) : null) },
       launch(1, HULLS.find((hull) => hull.name === name)!, { x, z, yaw: 0 }),
       { x: 30, y: 50 },
     );

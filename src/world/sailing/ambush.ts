@@ -17,11 +17,13 @@ export interface Ambush {
 /** Where they wait on the open sea between a boat and a harbour. Null if none are after her cargo. */
 export function ambushOn(
   { data }: Uses<'data'>,
-  desk: Pick<PrivateerDesk, 'contractToRaid'>,
+  desk: Pick<PrivateerDesk, 'contractToRaid' | 'hunted'>,
   boat: Boat,
   harbour: MapPixel,
 ): Ambush | null {
-  if (!readSetting('Naval', 'NavalCombat') || !robberFor(boat.hull, () => true)) return null;
+  // Pirates with a bounty do not come for a cargo.
+  const robber = robberFor(boat.hull, ({ name }) => !desk.hunted.includes(name));
+  if (!readSetting('Naval', 'NavalCombat') || !robber) return null;
   const isOpen = ({ x, y }: MapPixel) =>
     [-1, 0, 1].every((dx) =>
       [-1, 0, 1].every((dy) => data.maps.getClimateIndex(x + dx, y + dy) === CLIMATE.Sea),
