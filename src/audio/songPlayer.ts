@@ -207,8 +207,10 @@ export class SongPlayer {
     const own = await packFile('music', song.name);
     if (this.#song !== song) return;
     const now = this.context.currentTime;
-    const known = this.#bookmarks.get(song.name);
-    const bookmark = known && now - known.at < RESUME_WITHIN_S ? known : null;
+    // They keep the notes of their songs.
+    for (const [name, { at }] of this.#bookmarks)
+      if (now - at >= RESUME_WITHIN_S) this.#bookmarks.delete(name);
+    const bookmark = this.#bookmarks.get(song.name);
     if (own) {
       this.#recording = new Recording(own, this.context, this.out, hasPauses, bookmark?.seconds ?? 0);
       return;

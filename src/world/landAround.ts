@@ -6,6 +6,7 @@ import { runInSlices, type Steps } from '../core/steps';
 import type { MapPixel, Vec3 } from '../core/units';
 import { FAR_CLIMATES_SIDE, FAR_LAND_REACH } from '../land/ground/farLand';
 import type { Ground } from '../land/ground/ground';
+import { SNOW_LINE } from '../land/ground/snowLine';
 import { roadMasksAt } from '../land/roads/roadMasks';
 import { type Foliage, plantArchive } from '../life/wilds/foliage';
 import type { Standing } from '../render/types';
@@ -117,7 +118,7 @@ export class LandWorkshop implements PixelWorkshop {
     const { art } = this.stage;
     const climate = this.#data.maps.getClimateIndex(px, py);
     const archive = plantArchive(climate, foliage);
-    const snowy = plantArchive(climate, 'winter');
+    const snowy = picture.highest > SNOW_LINE.from ? plantArchive(climate, 'winter') : archive;
     // Reeds along the shore come from the sea's plants.
     const shore = picture.wetSquares ? [plantArchive(CLIMATE.Sea, foliage)] : [];
     await art.showArchives([archive, snowy, ...shore]);

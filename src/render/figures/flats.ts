@@ -149,8 +149,10 @@ export class Flats {
     this.#program = program;
   }
 
-  /** The wild plants of a map pixel, from `GroundPicture`. Thinned out with distance. */
-  /** Plants in eternal snow are those of `snowyArchive`. */
+  /**
+   * The wild plants of a map pixel, from `Ground`. Thinned out with distance. Plants in eternal snow are those of
+   * `snowyArchive`.
+   */
   *createPlants(
     plants: Float32Array,
     archive: number,

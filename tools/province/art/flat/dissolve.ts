@@ -1,4 +1,4 @@
-/** Partly transparent pictures: every other pixel is left out. */
+/** Makes pictures partly transparent by leaving out single pixels. */
 
 import { type Bitmap, MASK_INDEX } from '../../../../src/assets/records';
 
