@@ -37,7 +37,7 @@ import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { FarLandPass } from './outdoors/farLandPass';
 import { GrassField } from './outdoors/grassField';
-import { GroundPass } from './outdoors/groundPass';
+import { GroundPass, newGroundPoint } from './outdoors/groundPass';
 import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
 import { SnowPrints } from './outdoors/snowPrints';
@@ -344,9 +344,9 @@ export class Renderer implements PositionHolder {
     return this.#water.createPool(width, depth, origin);
   }
 
-  /** Whether the land around a point is covered with snow. */
+  /** Whether there is snow on the ground at a point: in winter, or on high land. */
   isSnowyAt(x: number, z: number): boolean {
-    return this.#ground.isSnowyAt(x, z);
+    return this.#ground.isSnowyAt(x, z) || this.#ground.pointAt(x, z, newGroundPoint())?.isSnowed === true;
   }
 
   createLight(position: Vec3, colour: Vec3, radius: number, flickers: boolean): Light {

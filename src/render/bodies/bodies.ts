@@ -10,7 +10,7 @@ import type { MutableVec3 } from '../../core/units';
 import { CONTACT_FRAGMENT } from '../figures/spriteGlsl';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program, programsReady, TEXTURE_UNIT } from '../gl/program';
-import type { GroundPass, GroundPoint } from '../outdoors/groundPass';
+import { type GroundPass, newGroundPoint } from '../outdoors/groundPass';
 import type { Body, BodyMesh } from '../types';
 import type { View } from '../view';
 import {
@@ -105,15 +105,7 @@ export class Bodies {
   #empty: WebGLVertexArrayObject | null = null;
   readonly #first = new Float32Array(1);
   readonly #ground: Pick<GroundPass, 'pointAt'>;
-  readonly #point: GroundPoint = {
-    height: 0,
-    east: 0,
-    north: 0,
-    surface: 0,
-    climate: 0,
-    elevation: 0,
-    isSnowed: false,
-  };
+  readonly #point = newGroundPoint();
 
   constructor(gpu: Gpu, ground: Pick<GroundPass, 'pointAt'>) {
     this.#gpu = gpu;

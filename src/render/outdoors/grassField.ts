@@ -18,7 +18,7 @@ import type { InstancePositions } from '../gl/instancePositions';
 import type { Archives } from '../textures/archives';
 import { Atlas, type AtlasFilter } from '../textures/atlas';
 import type { View } from '../view';
-import type { GroundPass, GroundPoint } from './groundPass';
+import { type GroundPass, type GroundPoint, newGroundPoint } from './groundPass';
 
 /** Side of a cell in metres, and the number of cells from the eye's own to the farthest. */
 const CELL_M = 6.4;
@@ -106,15 +106,7 @@ export class GrassField {
   readonly #place = new Float32Array(3);
   readonly #size = Float32Array.of(0, 0, 1);
   readonly #zeros = new Uint8Array(MAX_PER_CELL * SPRITE.bytes * 4);
-  readonly #point: GroundPoint = {
-    height: 0,
-    east: 0,
-    north: 0,
-    surface: 0,
-    climate: 0,
-    elevation: 0,
-    isSnowed: false,
-  };
+  readonly #point = newGroundPoint();
   /** Origin of the plants' positions. Moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   readonly #inSight = new DrawList();

@@ -89,6 +89,17 @@ export interface GroundPoint {
   isSnowed: boolean;
 }
 
+/** For `GroundPass.pointAt` to write into. */
+export const newGroundPoint = (): GroundPoint => ({
+  height: 0,
+  east: 0,
+  north: 0,
+  surface: 0,
+  climate: 0,
+  elevation: 0,
+  isSnowed: false,
+});
+
 /** Footprints in the snow. Sets the uniform that says where they are. */
 interface Prints {
   place(program: Program, view: View, shown: boolean): void;

@@ -8,7 +8,7 @@ import { type DeformationRing, DeformationRings } from '../../land/ground/deform
 import type { Gpu } from '../gl/gpu';
 import { type Program, TEXTURE_UNIT } from '../gl/program';
 import type { View } from '../view';
-import type { GroundPass, GroundPoint } from './groundPass';
+import { type GroundPass, newGroundPoint } from './groundPass';
 
 const TEXELS = 320;
 /** Metres per texel close to the player, and in the wider area around. */
@@ -95,16 +95,8 @@ export class SnowPrints {
   readonly #rings = new DeformationRings(TEXELS, TEXELS);
   readonly #near = new PrintArea(this.#rings.local, NEAR_TEXEL_M);
   readonly #far = new PrintArea(this.#rings.mid, FAR_TEXEL_M);
-  readonly #point: GroundPoint = {
-    height: 0,
-    east: 0,
-    north: 0,
-    surface: 0,
-    climate: 0,
-    elevation: 0,
-    isSnowed: false,
-  };
-  readonly #beside: GroundPoint = { ...this.#point };
+  readonly #point = newGroundPoint();
+  readonly #beside = newGroundPoint();
   #texture: WebGLTexture | null = null;
   #lastX = 0;
   #lastZ = 0;
