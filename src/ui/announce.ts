@@ -3,19 +3,16 @@
  * a region that appears together with its text is often not read, and one below another window never is.
  */
 
-const ID = 'announcements';
 /** Time for the empty region to be noticed, so that the same text again counts as a change. */
 const EMPTY_MS = 60;
 let region: HTMLElement | null = null;
-let owner: Document | null = null;
 
 /** Null if there is no page. */
-export function liveRegion(page: Document | null | undefined): HTMLElement | null {
+function liveRegion(): HTMLElement | null {
+  const page = globalThis.document;
   if (!page?.createElement || !page.body) return null;
-  if (region && owner === page && page.body.contains(region)) return region;
+  if (region && page.body.contains(region)) return region;
   region = page.createElement('div');
-  owner = page;
-  region.id = ID;
   region.className = 'announcements';
   // Not `display: none`, as screen readers skip that.
   region.style.cssText = 'position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
@@ -29,7 +26,7 @@ const waiting: string[] = [];
 
 /** Texts that come at the same time are read one after the other. */
 export function announce(text: string): void {
-  const place = text ? liveRegion(globalThis.document) : null;
+  const place = text ? liveRegion() : null;
   if (!place) return;
   waiting.push(text);
   if (waiting.length > 1) return;

@@ -67,8 +67,6 @@ const powerPrice = (power: Enchantment) => Math.max(0, powerPoints(power)) * (PO
 
 export interface ItemMakerLabels {
   readonly itemName: string;
-  readonly availableGold: string;
-  readonly goldCost: string;
   readonly enchantmentCost: string;
 }
 
@@ -105,12 +103,9 @@ export class ItemMaker {
   }
 
   labels(): ItemMakerLabels {
-    const availableGold = String(this.customer.gold);
-    if (!this.item) return { itemName: '', availableGold, goldCost: '', enchantmentCost: '' };
+    if (!this.item) return { itemName: '', enchantmentCost: '' };
     return {
       itemName: this.item.name,
-      availableGold,
-      goldCost: String(this.goldCost),
       enchantmentCost: fillPlaces('{0}/{1}', this.pointsUsed, this.pointsOffered),
     };
   }

@@ -48,7 +48,7 @@ export interface SaveInfo extends SaveSummary {
   readonly byItself?: true;
   /** Written by the quick-save key. In slot 0, saves of earlier versions are quick saves without this mark. */
   readonly quick?: true;
-  /** Must not be replaced automatically, because some of its data could not be read. */
+  /** Must not be replaced automatically: it is from another computer, or some of its data could not be read. */
   readonly kept?: true;
   /** The player's name for the save. */
   readonly title?: string;

@@ -11,7 +11,7 @@ import {
   type FeatureKind,
   type FeatureName,
 } from './features';
-import { isTurnedOn, modCatalogue, readControl, resetControl, resetMod, writeControl } from './modSettings';
+import { isTurnedOn, readControl, resetControl, resetMod, writeControl } from './modSettings';
 import { resetOption } from './settings';
 import { sharedRule } from './sharedRules';
 import { getPref, setPref } from './uiPrefs';
@@ -64,10 +64,6 @@ export const tileFor = (name: FeatureName): FeatureTile => TILES.get(name)!;
 export const FEATURE_TILES: readonly FeatureTile[] = [...TILES.values()].filter(
   ({ group }) => group !== 'settings',
 );
-
-/** The settings that enable a mod's modules. */
-export const modModuleKeys = (vendor: string): readonly string[] =>
-  Object.keys(modCatalogue[vendor]?.keys ?? {}).filter((key) => key.startsWith('Modules.'));
 
 export const tileState = ({ name }: FeatureTile): boolean => isTurnedOn(name);
 export const setTile = ({ control }: FeatureTile, value: Json): void => writeControl(control, value);

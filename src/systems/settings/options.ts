@@ -32,14 +32,22 @@ export const choice = <const Values extends readonly string[]>(initial: Values[n
   ({ kind: 'choice', initial, values }) as const;
 
 /** Possible actions of the touch buttons at the lower right. */
-const TOUCH_ACTIONS = ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'] as const;
+export const TOUCH_ACTIONS = ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'] as const;
 
 /** Which houses have colours on a town's map: all, only those with a service, or none. */
 export const TOWN_VIEWS = ['all', 'services', 'plan'] as const;
 export type TownView = (typeof TOWN_VIEWS)[number];
-const MAP_COLOURS = [
-  ...(['green', 'blue', 'purple', 'red', 'orange'] as const),
-  ...(['brown', 'teal', 'pink', 'grey', 'black'] as const),
+export const MAP_COLOURS = [
+  'green',
+  'blue',
+  'purple',
+  'red',
+  'orange',
+  'brown',
+  'teal',
+  'pink',
+  'grey',
+  'black',
 ] as const;
 export type MapColour = (typeof MAP_COLOURS)[number];
 

@@ -54,12 +54,9 @@ function MoveSavesWindow({ close }: { close(): void }) {
       return;
     }
     try {
-      const name = only
-        ? nameOf(only)
-            .replace(/[^\p{L}\p{N} ]+/gu, ' ')
-            .trim()
-        : 'Saves';
-      if (await saveFile(`${name}.zip`, writeZip(files))) notice.say(t('menu.transfer.exported'));
+      const name = only ? nameOf(only).replace(/[^\p{L}\p{N} ]+/gu, ' ') : '';
+      if (await saveFile(`${name.trim() || 'Saves'}.zip`, writeZip(files)))
+        notice.say(t('menu.transfer.exported'));
     } catch (error) {
       console.error('[save] the saves could not be handed out:', error);
       notice.refuse(t('menu.transfer.exportFailed'));

@@ -124,6 +124,10 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => focusFirst(body.current), [address, session?.token]);
 
+  const refused = (why: string): null => {
+    notice.refuse(why);
+    return null;
+  };
   /** Runs one request at a time, and shows its message or error. */
   const act = async (work: () => Promise<string | null>) => {
     if (busy.value) return;
@@ -131,17 +135,17 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
     notice.say();
     const told = await work().catch((error: unknown) => {
       console.warn('[online] the shared world could not be asked:', error);
-      return t('account.refusal.server');
+      return refused(t('account.refusal.server'));
     });
     if (!alive.current) return;
     busy.value = false;
-    notice.say(told ?? '');
+    if (told !== null) notice.say(told);
     await look();
   };
   const play = ({ id }: OnlineCharacter) =>
     act(async () => {
       const opened = await openCharacter(service, id);
-      if ('ok' in opened) return refusalText(opened);
+      if ('ok' in opened) return refused(refusalText(opened));
       // The player closed the window while waiting, and may be in another game.
       if (!alive.current) return null;
       close();
@@ -157,15 +161,15 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
       const answer = await service.ask(what === 'undo' ? 'undoBring' : 'delete', { id });
       return answer.ok
         ? t(`menu.realm.${what === 'undo' ? 'undone' : 'deleted'}`, { name })
-        : refusalText(answer);
+        : refused(refusalText(answer));
     });
   };
   const copy = ({ id, name }: OnlineCharacter) =>
     act(async () => {
       const answer = await service.ask('copy', { id });
-      if (!answer.ok) return refusalText(answer);
+      if (!answer.ok) return refused(refusalText(answer));
       const read = readSave(JSON.stringify(answer['save']));
-      if (!read.ok) return t(`menu.save.${read.fault}`);
+      if (!read.ok) return refused(t(`menu.save.${read.fault}`));
       saveGame.slots.put(saveGame.slots.freeSlot(), read.save);
       return t('menu.realm.copied', { name });
     });
@@ -189,7 +193,7 @@ function OnlineWindow({ host, close }: { readonly host: OnlineHost; close(): voi
         save: read.save,
         origin: await originOf(read.save),
       });
-      return answer.ok ? t('menu.realm.broughtIn', { name }) : refusalText(answer);
+      return answer.ok ? t('menu.realm.broughtIn', { name }) : refused(refusalText(answer));
     });
   };
 

@@ -51,15 +51,15 @@ export async function addTarnwickFiles(files: readonly File[]): Promise<void> {
 /** Sorts dropped files into packs by their names. */
 export async function addDroppedFiles(dropped: readonly File[]): Promise<void> {
   hudText(t('menu.packs.reading'));
-  const files = await unpackFiles(dropped);
-  const mods = files.filter(isCorvmod);
-  if (mods.length > 0) await addCorvmods(mods);
-  const bodies = files.filter(isTarnwickFile);
-  if (bodies.length > 0) await addTarnwickFiles(bodies);
-  const others = files.filter((file) => !isCorvmod(file) && !isTarnwickFile(file));
-  if (others.length === 0) return;
-  let taken = 0;
   try {
+    const files = await unpackFiles(dropped);
+    const mods = files.filter(isCorvmod);
+    if (mods.length > 0) await addCorvmods(mods);
+    const bodies = files.filter(isTarnwickFile);
+    if (bodies.length > 0) await addTarnwickFiles(bodies);
+    const others = files.filter((file) => !isCorvmod(file) && !isTarnwickFile(file));
+    if (others.length === 0) return;
+    let taken = 0;
     for (const pack of Object.keys(PACK_FILES) as Pack[]) taken += await storePack(pack, others);
     await messageBox(t(taken > 0 ? 'menu.packs.attached' : 'menu.packs.dropped.none'));
   } catch (error) {

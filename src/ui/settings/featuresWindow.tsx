@@ -18,7 +18,6 @@ import {
   featuresAllOff,
   featuresDefaults,
   featuresRestore,
-  modModuleKeys,
   setTile,
 } from '../../systems/settings/featureTiles';
 import { anySettingChanged, isActive } from '../../systems/settings/modSettings';
@@ -77,7 +76,7 @@ function Switch({ tile }: { readonly tile: FeatureTile }) {
 function DialsButton({ tile: { name, title } }: { readonly tile: FeatureTile }) {
   const settings = furtherSettings(name);
   const keys = settings.filter(([, { kind }]) => kind === 'key').length;
-  const modules = modModuleKeys(name).length;
+  const modules = settings.filter(([, { part }]) => part === 'modules').length;
   const n = settings.length + (FEATURES[name].options?.length ?? 0);
   if (n === 0) return null;
   const counts = [

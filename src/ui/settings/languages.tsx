@@ -24,7 +24,12 @@ function Languages({ close }: { close(): void }) {
   const shares = useSignal<Readonly<Record<string, string>>>({});
   useEffect(() => {
     for (const code of LANGUAGES.filter(isMachineMade))
-      void offerTexts(code).then(({ share }) => (shares.value = { ...shares.value, [code]: share }));
+      offerTexts(code).then(
+        ({ share }) => {
+          shares.value = { ...shares.value, [code]: share };
+        },
+        (error: unknown) => console.warn(`[language] the texts in ${code} cannot be read:`, error),
+      );
   }, []);
   return (
     <Window title={t('settings.language.name')} size="large" onClose={close}>

@@ -1,6 +1,7 @@
 /** Text keys of options: `options.<section>.<key>`, except for those in the table below. */
 
 import type { Json } from '../../core/saveSection';
+import { MAP_COLOURS, TOUCH_ACTIONS } from '../../systems/settings/options';
 import { hasText } from '../../text/textManager';
 
 interface Words {
@@ -10,16 +11,8 @@ interface Words {
   readonly values?: Readonly<Record<string, string>>;
 }
 
-const TOUCH_ACTIONS = Object.fromEntries(
-  ['swingWeapon', 'jump', 'readyWeapon', 'castSpell', 'crouch'].map((name) => [name, `keys.action.${name}`]),
-);
-
-const MAP_COLOURS = Object.fromEntries(
-  ['green', 'blue', 'purple', 'red', 'orange', 'brown', 'teal', 'pink', 'grey', 'black'].map((name) => [
-    name,
-    `options.map.colour.${name}`,
-  ]),
-);
+const touchActions = Object.fromEntries(TOUCH_ACTIONS.map((name) => [name, `keys.action.${name}`]));
+const mapColours = Object.fromEntries(MAP_COLOURS.map((name) => [name, `options.map.colour.${name}`]));
 
 const OWN_WORDS: Readonly<Record<string, Words>> = {
   'world.horseCare': {
@@ -90,15 +83,15 @@ const OWN_WORDS: Readonly<Record<string, Words>> = {
     label: 'menu.touch.gyroSensitivity',
     note: 'menu.touch.gyroSensitivityNote',
   },
-  'touch.cornerButton': { label: 'menu.touch.slot1', note: 'menu.touch.slotNote', values: TOUCH_ACTIONS },
-  'touch.secondButton': { label: 'menu.touch.slot2', values: TOUCH_ACTIONS },
-  'touch.thirdButton': { label: 'menu.touch.slot3', values: TOUCH_ACTIONS },
-  'map.tavern': { label: 'map.legend.tavern', values: MAP_COLOURS },
-  'map.temple': { label: 'map.legend.temple', values: MAP_COLOURS },
-  'map.guild': { label: 'map.legend.guild', values: MAP_COLOURS },
-  'map.palace': { label: 'map.legend.palace', values: MAP_COLOURS },
-  'map.shop': { label: 'map.legend.shop', values: MAP_COLOURS },
-  'map.house': { label: 'map.legend.house', values: MAP_COLOURS },
+  'touch.cornerButton': { label: 'menu.touch.slot1', note: 'menu.touch.slotNote', values: touchActions },
+  'touch.secondButton': { label: 'menu.touch.slot2', values: touchActions },
+  'touch.thirdButton': { label: 'menu.touch.slot3', values: touchActions },
+  'map.tavern': { label: 'map.legend.tavern', values: mapColours },
+  'map.temple': { label: 'map.legend.temple', values: mapColours },
+  'map.guild': { label: 'map.legend.guild', values: mapColours },
+  'map.palace': { label: 'map.legend.palace', values: mapColours },
+  'map.shop': { label: 'map.legend.shop', values: mapColours },
+  'map.house': { label: 'map.legend.house', values: mapColours },
   'pad.stickRun': {
     label: 'menu.pad.stickRun',
     values: { auto: 'menu.pad.auto', hold: 'menu.pad.hold', toggle: 'menu.pad.toggle' },
