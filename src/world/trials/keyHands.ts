@@ -380,7 +380,9 @@ export class KeyHands {
     this.#stuck = 0;
     if (++this.#timesStuck % STUCK_LIMIT > 0) return;
     this.#strayLeft = STRAY_S;
-    this.#strayYaw = Math.random() * Math.PI * 2;
+    // Straight ahead, a jump may lead onto a wall, such as a quay.
+    const [x, , z] = this.#way(to);
+    this.#strayYaw = Math.random() < 0.5 ? Math.atan2(x - pos[0], z - pos[2]) : Math.random() * Math.PI * 2;
   }
 
   /** Turns towards a point, or past what is in the way. */
