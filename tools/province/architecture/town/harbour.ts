@@ -124,7 +124,8 @@ function harbour(land: Land, turns: Turns): TownBlock {
   block.piece('cart', 15, 44, 0.6);
   block.piece('harbourCrane', 54, 38, Math.PI);
   for (const x of [6, 26, 44, 62, 82, 98]) block.lamp(x, 46.5);
-  for (const x of [0, END]) block.piece('cornerTower', x, 26);
+  // In the water: the streets beside the basin are narrow.
+  for (const x of [5, END - 5]) block.piece('harbourTower', x, 10);
 
   block.row('south', NORTH_SIDE, 0.5, SOUTH_SIDE, ['alehouse', 'warehouse', 'townHouse']);
   block.row('south', NORTH_SIDE, NORTH_SIDE, END - 0.5, ['warehouse', 'tavern', 'generalStore']);

@@ -373,6 +373,8 @@ export const SCENERY = {
   curtainWall,
   watchTower: (b) => drawTower(b, 'castleStone', [0, 0], 3.2, 9, null),
   cornerTower: (b) => drawTower(b, 'castleStone', [0, 0], 4.2, 11, 'slate', -0.8),
+  /** Stands on the sea bed. */
+  harbourTower: (b) => drawTower(b, 'castleStone', [0, 0], 4.2, 11, 'slate', -8),
   stallRed: stall('clothRed'),
   stallBlue: stall('clothBlue'),
   stallGreen: stall('clothGreen'),
