@@ -245,9 +245,11 @@ export class SeaHands {
     const { fleet, helm } = sailing;
     let left = seconds;
     let isHunted = false;
+    world.skipsDrawing = world.windowsPause;
     const hasEscaped = await new Promise<boolean>((resolve) => {
       const stop = world.played.on((passed) => {
         left -= passed;
+        world.stepsPerFrame = STEPS_PER_FRAME;
         const { boat } = helm;
         const ship = this.#hunter;
         if (!boat || (isHunted && !ship) || left <= 0) {
@@ -266,6 +268,8 @@ export class SeaHands {
         this.#steer(boat, [boat.x + Math.sin(course) * 400, boat.z + Math.cos(course) * 400]);
       });
     });
+    world.stepsPerFrame = 0;
+    world.skipsDrawing = false;
     this.#letGo();
     return hasEscaped;
   }
