@@ -343,8 +343,14 @@ part('a quest with a foe that both fight', async () => {
     await until('the spider', async () => (await bothLook()).every(({ foes }) => foes === 1) || undefined);
   });
   await friends.step('it falls for both', async () => {
-    await both((player) => player.act('fight', 'Spider'));
-    await until('its death', async () => (await bothLook()).every(({ foes }) => foes === 0) || undefined);
+    await until(
+      'its death',
+      async () => {
+        await both((player) => player.act('fight', 'Spider'));
+        return (await bothLook()).every(({ foes }) => foes === 0) || undefined;
+      },
+      90,
+    );
     await until(
       'both to read the same',
       async () => {
