@@ -234,6 +234,10 @@ export const takesOf = (sound: number): readonly number[] =>
     ? [sound, sound + SECOND_TAKE]
     : [sound];
 
+/** The first take of a recording. */
+export const firstTakeOf = (sound: number): number =>
+  takesOf(sound - SECOND_TAKE).includes(sound) ? sound - SECOND_TAKE : sound;
+
 /** Voices of foes, animals and people. */
 export const isVoice = (sound: number): boolean =>
   sound >= 10000 ||

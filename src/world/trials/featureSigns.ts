@@ -6,6 +6,7 @@
 import { audio } from '../../audio/audio';
 import { FACTION } from '../../core/codes/factions';
 import { FOE } from '../../core/codes/foes';
+import { firstTakeOf } from '../../core/codes/sounds';
 import { seededRandom } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import { effectiveness } from '../../rules/combat/overhaul';
@@ -159,8 +160,8 @@ export class Eyes {
     audio.playOneShot = (id) => void heard.push(id);
     for (let step = 0; step < 4; step++) this.world.control.bob.stepped.emit(3);
     audio.playOneShot = playOneShot;
-    // Left and right foot have recordings of their own.
-    return heard.map((id) => id - (id % 2));
+    // Left and right foot have recordings of their own, with a random choice of takes.
+    return heard.map((id) => firstTakeOf(id)).map((id) => id - (id % 2));
   }
 
   /** Whether this text stands on the HUD, or what it has of an element. */
