@@ -42,7 +42,7 @@ export interface Feature<Name extends string> {
   readonly mod?: { readonly title: string; readonly starts: boolean };
   /** The value that counts as off, unless it is `false` or `off`. */
   readonly off?: string;
-  /** Features without which this one has no effect. */
+  /** Dependencies: this feature has no effect while one of them is off. */
   readonly needs?: readonly Name[];
   /** Features that replace this one while they are on. */
   readonly replacedBy?: readonly Name[];

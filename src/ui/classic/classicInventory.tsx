@@ -13,10 +13,9 @@ import { QuickKeys } from '../hud/quickKeys';
 import { Comparison } from '../inventory/comparison';
 import { sorted } from '../inventory/itemTabs';
 import { buyersText, itemLines, itemName, kilograms } from '../inventory/itemWords';
+import { SplitButton, TakeAllButton } from '../inventory/moveButtons';
 import { PaperDoll } from '../inventory/paperDoll';
-import { SplitButton } from '../inventory/splitButton';
 import { type InventoryHost, useInventory } from '../inventory/useInventory';
-import { KeyButton } from '../parts/keyPrompt';
 import { t } from '../words';
 import { ArtButton, ArtWindow, Place } from './artWindow';
 import { SHELVES_ART } from './folderArt';
@@ -107,13 +106,7 @@ export function ClassicInventory({
       <Place art={SHELVES_ART} part="weight" class="paper line">
         {t('gear.burdenOf', { kg: kilograms(carriedWeight(entity)), most: entityMaxEncumbrance(entity) })}
         <SplitButton item={shown} onPress={some} />
-        <KeyButton
-          does="all"
-          also={host.looting ? 'KeyE' : null}
-          disabled={other.items.length === 0}
-          label={t('gear.takeAll')}
-          onPress={takeAll}
-        />
+        <TakeAllButton looting={host.looting} items={other.items} onPress={takeAll} />
       </Place>
       <Place art={SHELVES_ART} part="otherName" class="paper line">
         {other.title}

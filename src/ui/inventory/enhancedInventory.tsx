@@ -32,8 +32,8 @@ import { beginDrag, type DragHandlers } from './dragGhost';
 import { ItemPicture, ItemRow, itemId } from './itemRow';
 import { ITEM_TABS, TAB_PICTURES, tabOf } from './itemTabs';
 import { buyersText, itemLines, itemName, kilograms, rarityShown, strengthText } from './itemWords';
+import { SplitButton, TakeAllButton } from './moveButtons';
 import { PaperDoll } from './paperDoll';
-import { SplitButton } from './splitButton';
 import { type Filter, type InventoryHost, type Side, useInventory } from './useInventory';
 import './inventory.css';
 
@@ -176,16 +176,7 @@ function Inventory({ host, close }: { readonly host: InventoryHost; readonly clo
             <KeyButton does="use" label={t('gear.use')} onPress={() => did(host.use(at.item))} />
           )}
           <QuickKeyButton shelf={host.quick} thing={isOwn ? at.item : null} showMessage={did} />
-          {hasOther && (
-            <KeyButton
-              does="all"
-              // The key that opens a container takes everything from it, too.
-              also={host.looting ? 'KeyE' : null}
-              disabled={other.items.length === 0}
-              label={t('gear.takeAll')}
-              onPress={takeAll}
-            />
-          )}
+          {hasOther && <TakeAllButton looting={host.looting} items={other.items} onPress={takeAll} />}
           <NoticeLine of={notice} />
         </>
       }

@@ -10,7 +10,7 @@ import { SHELVES_ART } from '../classic/folderArt';
 import { Comparison } from '../inventory/comparison';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLines, itemName, kilograms, rarityShown } from '../inventory/itemWords';
-import { SplitButton } from '../inventory/splitButton';
+import { SplitButton } from '../inventory/moveButtons';
 import { Button } from '../parts/button';
 import { ChoosePrompt, KeyButton } from '../parts/keyPrompt';
 import { NoticeLine, useAnnounced } from '../parts/notice';
