@@ -291,7 +291,8 @@ export class LivingTown {
     const witnesses = this.witnesses(body.feet, res.id);
     slay?.(res, this.now, witnesses.length > 0);
     if (isRecognised) {
-      for (const { id } of this.#housematesOf(res)) relations?.note(id, 'slain', day);
+      const mourners = [...this.#housematesOf(res).map(({ id }) => id), ...(res.kin ?? [])];
+      for (const id of mourners) relations?.note(id, 'slain', day);
       for (const { id } of witnesses) relations?.note(id, 'crime', day);
     }
     this.#lent.delete(res.id);

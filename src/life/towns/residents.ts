@@ -39,6 +39,8 @@ export interface Resident extends Person {
   readonly visits?: number;
   /** Name of the town from which they are visiting. */
   readonly from?: string;
+  /** Keys of a visitor's family at home. */
+  readonly kin?: readonly string[];
   /** Their figure in the data of a building's interior. */
   readonly place?: { readonly building: number; readonly flat: number };
 }

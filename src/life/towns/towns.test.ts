@@ -246,10 +246,16 @@ test('people from nearby towns visit for a few days, sleep at an inn, and are re
   const others = runToEnd(visitorsOf(9, [1], around, 0, isGone)).flatMap(({ members }) => members);
   expect(others.map(({ id }) => id)).not.toContain(first[0]!.id);
 
-  const here = town([somebody('smith')], { crews: () => [{ members: first, lodging: 1 }] });
+  const mourning: string[] = [];
+  const here = town([somebody('smith')], {
+    crews: () => [{ members: first, lodging: 1 }],
+    relations: { note: (person) => mourning.push(person) },
+  });
   expect(here.people()).toHaveLength(1 + first.length);
   here.slain({ feet: [0, 0, 0], living: { res: first[0]!, town: here } });
   expect(here.find(first[0]!.id)).toBeNull();
+  const family = residents.filter(({ id }) => id !== name);
+  expect(mourning).toEqual(family.map(({ id }) => `${from}/${id}`));
 });
 
 test('a quest whose building is gone gets a similar one, and always the same', () => {

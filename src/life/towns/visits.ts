@@ -3,7 +3,7 @@
 import { pick, type RandomSource, seededRandom } from '../../core/random';
 import type { Steps } from '../../core/steps';
 import type { Crew } from './livingTown';
-import type { Resident } from './residents';
+import { personKey, type Resident } from './residents';
 
 export interface Neighbour {
   readonly mapId: number;
@@ -30,13 +30,18 @@ export function* visitorsOf(
     const random = seededRandom(mapId * 8191 + home * 131 + Math.floor(day / STAY_DAYS));
     const count = Math.floor(random() * (MAX_PER_TOWN + 1));
     if (count === 0) continue;
-    const travellers = (yield* residents()).filter(
+    const people = yield* residents();
+    const travellers = people.filter(
       ({ job, id }) => (job === 'hand' || job === 'guest') && !isGone(home, id),
     );
+    // Others live among guests or colleagues.
+    const kinOf = (who: Resident) =>
+      who.job === 'hand' ? people.filter((one) => one.home === who.home && one.id !== who.id) : [];
     const lodging = pick(random, inns);
     const members = draw(random, travellers, count).map(
       ({ work: _, place: __, ...who }): Resident => ({
         ...who,
+        kin: kinOf(who).map((one) => personKey(home, one)),
         id: `${home}/${who.id}`,
         job: 'guest',
         home: lodging,
