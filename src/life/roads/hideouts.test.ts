@@ -36,18 +36,18 @@ test.each([
   ['orcs of region 70 instead of 7', orcs, orcSighting(70, 'a'), 720, false],
   ['orcs from elsewhere', orcs, orcSighting(null, 'a'), ORC_SIGHTING_DELAY * 3, true],
 ])('people know a sighting of a band: %s', (_, band, key, age, isKnown) => {
-  const seen = lastBandSighting(band, new Map([[key, { t: 100_000, who: 'a miller' }]]), 100_000 + age);
-  expect(seen).toEqual(isKnown ? { t: 100_000, who: 'a miller' } : null);
+  const seen = lastBandSighting(band, new Map([[key, { t: 100_000, to: 'Eskvale' }]]), 100_000 + age);
+  expect(seen).toEqual(isKnown ? { t: 100_000, to: 'Eskvale' } : null);
 });
 
 test('returns the last of several sightings', () => {
   const key = (trip: string) => bandSighting(robbers, trip);
   const sightings = new Map([
-    [key('a'), { t: 10 }],
-    [key('b'), { t: 30 }],
-    [key('c'), { t: 20 }],
+    [key('a'), { t: 10, to: '' }],
+    [key('b'), { t: 30, to: '' }],
+    [key('c'), { t: 20, to: '' }],
   ]);
-  expect(lastBandSighting(robbers, sightings, 50)).toEqual({ t: 30, who: '' });
+  expect(lastBandSighting(robbers, sightings, 50)).toEqual({ t: 30, to: '' });
   expect(lastBandSighting(robbers, null, 50)).toBeNull();
 });
 

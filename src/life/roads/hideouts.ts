@@ -102,10 +102,10 @@ export function captivesOf({ key, giants }: Band, minutes: number): Captives | n
 export interface Sighting {
   /** Game minute. */
   readonly t: number;
-  /** Who reported it; empty if the player saw it. */
-  readonly who: string;
+  /** Town to which the road leads where the band was; empty at its camp. */
+  readonly to: string;
 }
-export type Sightings = ReadonlyMap<string, { readonly t: number; readonly who?: string }>;
+export type Sightings = ReadonlyMap<string, Sighting>;
 
 const SIGHTING_LIFETIME_MINUTES = 30 * MINUTES_PER_DAY;
 /**
@@ -118,21 +118,22 @@ export const bandSighting = ({ key }: Band, trip: string): string => `band:${key
 export const orcSighting = (region: number | null, trip: string): string =>
   `orcs:${(region ?? -1) >>> 0}@${trip}`;
 
-/** Records that the player sees a band now, and deletes old sightings. */
-export function noteSighting(sightings: Map<string, Sighting>, key: string, now: number): void {
-  for (const [old, { t }] of sightings) if (now - t > SIGHTING_LIFETIME_MINUTES) sightings.delete(old);
-  sightings.set(key, { t: now, who: '' });
+/** Records that the player sees a band, and deletes old sightings. */
+export function noteSighting(sightings: Map<string, Sighting>, key: string, seen: Sighting): void {
+  for (const [old, { t }] of sightings) if (seen.t - t > SIGHTING_LIFETIME_MINUTES) sightings.delete(old);
+  sightings.set(key, seen);
 }
 
 export function lastBandSighting(band: Band, sightings: Sightings | null, now: number): Sighting | null {
   let last: Sighting | null = null;
   const own = band.orcs ? orcSighting(band.hideout.region, '') : bandSighting(band, '');
-  for (const [key, { t, who = '' }] of sightings ?? []) {
+  for (const [key, seen] of sightings ?? []) {
+    const { t } = seen;
     const isOwn = key.startsWith(own);
     if (!isOwn && !(band.orcs && key.startsWith('orcs:'))) continue;
     const known = t + (band.orcs ? (isOwn ? OWN_ORC_SIGHTING_DELAY : ORC_SIGHTING_DELAY * 3) : 0);
     if (known > now || now - t > SIGHTING_LIFETIME_MINUTES || (last && last.t >= t)) continue;
-    last = { t, who };
+    last = seen;
   }
   return last;
 }

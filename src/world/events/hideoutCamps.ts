@@ -3,6 +3,7 @@
  * one is cleared.
  */
 
+import * as v from 'valibot';
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { Emitter } from '../../core/emitter';
@@ -25,6 +26,7 @@ import {
   ridersAt,
   type Sighting,
 } from '../../life/roads/hideouts';
+import type { Trip } from '../../life/roads/wayfarers';
 import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
@@ -85,7 +87,9 @@ export function bandOfCamp(
 export const capital = (line: string) => line.charAt(0).toLocaleUpperCase() + line.slice(1);
 
 const BANDS = list(text(60), 1000);
-const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(moment('minutes'), 1000) });
+/** The time alone, if the band was at its camp. */
+const SEEN = v.union([moment('minutes'), v.object({ t: moment('minutes'), to: text(80) })]);
+const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(SEEN, 1000) });
 
 export class HideoutCamps {
   /** Fires when the last member has died in a camp. */
@@ -172,10 +176,11 @@ export class HideoutCamps {
     const { x, y } = this.world.streamer.current;
     const { px, py } = band.hideout;
     const told = this.#rumourAbout(band, wayTo(px - x, y - py), random);
-    const seen = lastBandSighting(band, this.#sightings, this.world.clock.ownMinutes);
+    const now = this.world.clock.ownMinutes;
+    const seen = lastBandSighting(band, this.#sightings, now);
     if (!seen) return told;
-    const days = Math.floor((this.world.clock.ownMinutes - seen.t) / MINUTES_PER_DAY);
-    return `${told} ${days < 1 ? t('band.seenToday') : t('band.seen', { days })}`;
+    const days = Math.floor((now - seen.t) / MINUTES_PER_DAY);
+    return `${told} ${t(seen.to ? 'band.seen' : 'band.seenCamp', { days, to: seen.to })}`;
   }
 
   #rumourAbout(band: Band, way: ReturnType<typeof wayTo>, random: RandomSource): string {
@@ -239,10 +244,10 @@ export class HideoutCamps {
     return band !== null && ridersAt(band, this.world.clock.worldMinutes);
   }
 
-  bandOfRobbers(trip: string): string | null {
+  bandOfRobbers({ key, road: { to } }: Trip): string | null {
     const band = this.#robbers;
     if (!band) return null;
-    noteSighting(this.#sightings, bandSighting(band, trip), this.world.clock.ownMinutes);
+    noteSighting(this.#sightings, bandSighting(band, key), { t: this.world.clock.ownMinutes, to });
     return this.nameOf(band);
   }
 
@@ -284,7 +289,7 @@ export class HideoutCamps {
       this.#lastSeen = band.key;
       noteBand(this.bandKeys.heard, band);
       const sighting = band.orcs ? orcSighting(band.hideout.region, band.key) : bandSighting(band, 'camp');
-      noteSighting(this.#sightings, sighting, this.world.clock.ownMinutes);
+      noteSighting(this.#sightings, sighting, { t: this.world.clock.ownMinutes, to: '' });
       const name = this.nameOf(band);
       hudText(t('band.found', { name }));
       this.world.events.campNoticed.emit(x, z);
@@ -320,14 +325,14 @@ export class HideoutCamps {
     write: () => ({
       heard: [...this.bandKeys.heard],
       looted: [...this.bandKeys.looted],
-      seen: Object.fromEntries([...this.#sightings].map(([key, { t: minute }]) => [key, minute])),
+      seen: Object.fromEntries([...this.#sightings].map(([key, seen]) => [key, seen.to ? seen : seen.t])),
     }),
     load: ({ heard, looted, seen }) => {
       this.bandKeys.heard = new Set(heard);
       this.bandKeys.looted = new Set(looted);
       refill(
         this.#sightings,
-        Object.entries(seen).map(([key, minute]) => [key, { t: minute, who: '' }]),
+        Object.entries(seen).map(([key, one]) => [key, typeof one === 'number' ? { t: one, to: '' } : one]),
       );
     },
   });

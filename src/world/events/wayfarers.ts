@@ -301,7 +301,7 @@ export class Wayfarers {
     const robs = trip.row.key === 'robbers';
     if (robs && away < WARNING_DISTANCE && !this.#warned.has(trip.key)) {
       this.#warned.add(trip.key);
-      const name = this.camps.bandOfRobbers(trip.key);
+      const name = this.camps.bandOfRobbers(trip);
       if (name !== null) hudText(t('lw.raid.seen', { name }));
     }
     if (away > (robs ? ROBBERY_DISTANCE : GREETING_DISTANCE)) return;
@@ -343,7 +343,7 @@ export class Wayfarers {
     }
     const gold = Math.ceil(player.gold * TOLL_FRACTION);
     const buttons = [t('road.pay', { gold }), t('road.refuse')];
-    const title = this.camps.bandOfRobbers(party.trip.key) ?? t('road.robbers');
+    const title = this.camps.bandOfRobbers(party.trip) ?? t('road.robbers');
     const answer = await messageBox(t('road.halt', { gold }), { title, buttons });
     this.#markDone(party.trip);
     if (answer === 0 && pay(player, gold)) hudText(t('road.robbed'));
