@@ -218,6 +218,7 @@ export const SOUND = {
   BirdWren: 494,
   BirdOriole: 495,
 } as const;
+export type SoundName = keyof typeof SOUND;
 
 /** Birds that sing by day. */
 export const BIRDS: readonly number[] = Object.entries(SOUND).flatMap(([name, sound]) =>

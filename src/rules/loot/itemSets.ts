@@ -1,7 +1,8 @@
 /** Sets of legendary items, and the bonuses for wearing several pieces. */
 
 import setsSource from '../../../data/tables/sets.json';
-import { type Cell, list, whole } from '../../core/table';
+import { SOUND, type SoundName } from '../../core/codes/sounds';
+import { type Cell, list, oneOf, whole } from '../../core/table';
 import { t, translate } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { powerType } from '../items/artifacts';
@@ -15,6 +16,7 @@ const power: Cell<Enchantment> = (cell) => {
   return { type: powerType(key), param: whole(strength) };
 };
 const powers = list(power);
+const soundName = oneOf(Object.keys(SOUND) as SoundName[]);
 
 export interface SetTier {
   /** Number of worn pieces that activates the tier. */
@@ -26,6 +28,8 @@ export interface SetTier {
   readonly brief: string;
   /** Cooldown of a recurring effect in seconds. */
   readonly recover: number | null;
+  /** Played when the tier becomes active. */
+  readonly sound: SoundName;
 }
 
 /** A piece by its index in the set. */
@@ -49,9 +53,10 @@ export const ITEM_SETS: readonly ItemSet[] = setsSource.sets.map((set) =>
     pieces: set.pieces,
     tiers: set.tiers.map(
       (
-        tier: { powers: string[]; recover?: number } & Record<'key' | 'name' | 'text' | 'brief', string> & {
-            at: number;
-          },
+        tier: { at: number; powers: string[]; recover?: number } & Record<
+          'key' | 'name' | 'text' | 'brief' | 'sound',
+          string
+        >,
       ) =>
         Object.freeze({
           at: tier.at,
@@ -61,6 +66,7 @@ export const ITEM_SETS: readonly ItemSet[] = setsSource.sets.map((set) =>
           text: tier.text,
           brief: tier.brief,
           recover: tier.recover ?? null,
+          sound: soundName(tier.sound),
         }),
     ),
   }),
@@ -155,12 +161,14 @@ export function setBonusLines(item: ItemRecord, wearer: Entity | null): string[]
   ];
 }
 
-/** Enchantments of all active tiers that an entity wears. */
-export function setPowers(entity: Entity): readonly Enchantment[] {
+/** The active tiers of all sets that an entity wears. */
+export function activeTiers(entity: Entity): readonly SetTier[] {
   if (!switches.lootRarity) return [];
   return ITEM_SETS.flatMap((set) => {
     const worn = wornPieces(entity, set);
-    if (worn.length === 0 || worn.some(isBroken)) return [];
-    return set.tiers.filter(({ at }) => worn.length >= at).flatMap(({ values }) => values);
+    return worn.some(isBroken) ? [] : set.tiers.filter(({ at }) => worn.length >= at);
   });
 }
+
+export const setPowers = (entity: Entity): readonly Enchantment[] =>
+  activeTiers(entity).flatMap(({ values }) => values);

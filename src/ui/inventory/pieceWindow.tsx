@@ -2,7 +2,7 @@
 
 import type { Entity } from '../../rules/entity';
 import { compareWorn } from '../../rules/items/compare';
-import { equipItem, slotsFor, wearRefusal } from '../../rules/items/equip';
+import { slotsFor, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { Button } from '../parts/button';
 import { Window } from '../parts/window';
@@ -12,6 +12,7 @@ import { t } from '../words';
 import { Comparison } from './comparison';
 import { ItemPicture } from './itemRow';
 import { itemLines, itemName, rarityShown } from './itemWords';
+import { wearItem } from './wearItem';
 import './inventory.css';
 import './pieceWindow.css';
 
@@ -34,7 +35,7 @@ function Piece({ item, owner, close }: Props) {
   const canWear =
     slotsFor(item).length > 0 && typeof item.equipSlot !== 'number' && !wearRefusal(owner, item);
   const wear = () => {
-    equipItem(owner, item);
+    wearItem(owner, item);
     playUiSound('EquipMaceOrHammer');
     close();
   };

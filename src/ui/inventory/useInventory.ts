@@ -3,7 +3,7 @@
 import { useSignal } from '@preact/signals';
 import type { Entity } from '../../rules/entity';
 import { planCarryTransfer, planWagonTransfer } from '../../rules/items/carry';
-import { displacedBy, equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { displacedBy, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { makeGold } from '../../rules/items/makeItem';
 import { dropGold, MAX_HELD, pickUp, putAway } from '../../rules/items/pack';
@@ -20,6 +20,7 @@ import { askAmount } from './askAmount';
 import { type ItemTab, sorted, tabOf } from './itemTabs';
 import { displacedText, itemName, refusalText } from './itemWords';
 import { askGemPlace, gemPlaces } from './setGem';
+import { wearItem } from './wearItem';
 
 /** The other container: remains, a chest, or the ground. */
 export interface OtherStore {
@@ -100,7 +101,7 @@ export function useInventory(host: InventoryHost, close: () => void) {
       return;
     }
     const displaced = displacedBy(entity, item);
-    equipItem(entity, item);
+    wearItem(entity, item);
     tell('worn', item);
     playUiSound(wearSound(item));
     did(displacedText(displaced));

@@ -1,8 +1,8 @@
 import { audio } from '../../audio/audio';
-import { SOUND } from '../../core/codes/sounds';
+import { SOUND, type SoundName } from '../../core/codes/sounds';
 
 /** Plays a sound of the interface. Errors are ignored. */
-export function playUiSound(name: keyof typeof SOUND): void {
+export function playUiSound(name: SoundName): void {
   try {
     audio.playOneShot(SOUND[name], 1);
   } catch {

@@ -14,7 +14,7 @@ import {
 import { isDead } from '../../rules/character/vitals';
 import type { SpellRecord } from '../../rules/entity';
 import { isArrow } from '../../rules/items/condition';
-import { displacedBy, equipItem, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
+import { displacedBy, slotsFor, unequipItem, wearRefusal } from '../../rules/items/equip';
 import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { burningLight } from '../../rules/items/lights';
@@ -29,6 +29,7 @@ import { QuickBar, type QuickBarView, type QuickView } from '../../ui/hud/quickB
 import { type QuickShelf, quickAction, quickKeyName } from '../../ui/hud/quickKeys';
 import { showQuickWheel } from '../../ui/hud/quickWheel';
 import { displacedText, itemName, refusalText } from '../../ui/inventory/itemWords';
+import { wearItem } from '../../ui/inventory/wearItem';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
@@ -125,7 +126,7 @@ export class QuickSlots implements QuickShelf {
       return;
     }
     const displaced = displacedText(displacedBy(player, item));
-    equipItem(player, item);
+    wearItem(player, item);
     if (displaced) hudText(displaced);
     if (!isWeapon) return;
     arm.usingRightHand = item.equipSlot === SLOT.RightHand || isBow(item);
