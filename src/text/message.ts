@@ -1,6 +1,7 @@
 /** Parses and fills messages of the string tables: text with named placeholders, plurals and selects. */
 
-export type MessageArgs = Readonly<Record<string, string | number>>;
+/** A list is joined as in the language's sentences: "a, b, and c". */
+export type MessageArgs = Readonly<Record<string, string | number | readonly string[]>>;
 
 type Piece =
   | string
@@ -92,18 +93,25 @@ function readPlaceholder(reader: Reader, inBranch: boolean): Piece {
   return { kind, name, branches };
 }
 
-/** Number and plural rules of one language. */
+/** How one language writes numbers and lists, and its plural rules. */
 export interface Grammar {
   readonly number: (value: number) => string;
   readonly category: (value: number) => string;
+  readonly list: (words: readonly string[]) => string;
+  /** Without "and", for labels: "a, b, c". */
+  readonly shortList: (words: readonly string[]) => string;
 }
 
 export function grammarOf(language: string): Grammar {
   const format = new Intl.NumberFormat(language);
   const rules = new Intl.PluralRules(language);
+  const lists = new Intl.ListFormat(language);
+  const shortLists = new Intl.ListFormat(language, { style: 'narrow' });
   return {
     number: cached((value) => format.format(value)),
     category: cached((value) => rules.select(value)),
+    list: (words) => lists.format(words),
+    shortList: (words) => shortLists.format(words),
   };
 }
 
@@ -143,6 +151,7 @@ export function formatMessage(
       missing(piece.name);
       return '';
     }
+    if (typeof value === 'object') return grammar.list(value);
     if (piece.kind === 'value') return String(value);
     // An amount with its unit is a text already.
     if (piece.kind === 'number') return typeof value === 'number' ? grammar.number(value) : String(value);

@@ -2,6 +2,7 @@
 
 import english from '../../data/strings/en.csv?raw';
 import type { RandomSource } from '../core/random';
+import { firstLetter } from './graphemes';
 import {
   formatMessage,
   type Grammar,
@@ -104,9 +105,24 @@ function cacheTranslation(key: string, text: string, inEnglish: () => string): v
 
 function englishArgs(args: MessageArgs): MessageArgs {
   if (args === NO_ARGS) return args;
-  const back = (value: MessageArgs[string]) =>
-    typeof value === 'string' ? (recentTranslations.get(value)?.inEnglish() ?? value) : value;
-  return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, back(value)]));
+  return Object.fromEntries(
+    Object.entries(args).map(([name, value]) => {
+      if (typeof value === 'number') return [name, value];
+      return [name, typeof value === 'string' ? backToEnglish(value) : value.map(backToEnglish)];
+    }),
+  );
+}
+
+const backToEnglish = (text: string): string => recentTranslations.get(text)?.inEnglish() ?? text;
+
+/** Words in a row without "and", for labels and notes. Within a sentence give `t` the words themselves. */
+export function listText(words: readonly string[]): string {
+  const text = (current?.grammar ?? ENGLISH_GRAMMAR).shortList(words);
+  if (current && words.length > 1) {
+    const english = words.map(backToEnglish);
+    cacheTranslation(text, text, () => ENGLISH_GRAMMAR.shortList(english));
+  }
+  return text;
 }
 
 /** As `t`, with the English text given by the caller. */
@@ -164,8 +180,10 @@ export function currentLanguage(): string {
 }
 
 /** For words that also occur within sentences, such as "the palace", where they are a title or an entry. */
-export const capitalised = (words: string): string =>
-  words.charAt(0).toLocaleUpperCase(currentLanguage()) + words.slice(1);
+export function capitalised(words: string): string {
+  const first = firstLetter(words);
+  return first.toLocaleUpperCase(currentLanguage()) + words.slice(first.length);
+}
 
 /** Switches the language. Without texts it is English. */
 export function setLanguage(code: string, texts?: LanguageTexts): void {

@@ -2,7 +2,7 @@
 
 import specialisationsSource from '../../../data/tables/specialisations.csv?raw';
 import { oneOf, readTable, text } from '../../core/table';
-import { t, translate } from '../../text/textManager';
+import { listText, t, translate } from '../../text/textManager';
 import { type Entity, SKILLS, type Skill } from '../entity';
 import { foeKind } from '../foes/foeTable';
 import { SLOT } from '../items/equipSlots';
@@ -155,7 +155,7 @@ export function specialisationOpenLines(open: readonly Pick<Specialisation, 'nam
     t('schools.open.title'),
     '',
     t('schools.open.count', { n: open.length }),
-    open.map(({ name }) => name).join(', '),
+    listText(open.map(({ name }) => name)),
     '',
     t('schools.open.where'),
   ];

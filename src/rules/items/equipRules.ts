@@ -38,6 +38,6 @@ export function wornArmour(entity: Entity): WornArmour {
   });
   return {
     figure,
-    title: t('gear.armourTip', { figure, parts: parts.join(', '), all: struckBodyPartTable.length }),
+    title: t('gear.armourTip', { figure, parts, all: struckBodyPartTable.length }),
   };
 }

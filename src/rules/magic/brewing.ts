@@ -1,6 +1,6 @@
 /** Brewing potions from ingredients. */
 
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import type { ItemRecord } from '../items/item';
 import { makeItem } from '../items/makeItem';
@@ -29,7 +29,7 @@ export const recipesOf = ({ items }: Entity): readonly Potion[] =>
   POTIONS.filter((potion) => items.some((item) => recipeOn(item) === potion));
 
 export const ingredientNames = (ingredients: readonly number[]): string =>
-  ingredients.map((index) => thingName(templateOf(index)?.name ?? '')).join(', ');
+  listText(ingredients.map((index) => thingName(templateOf(index)?.name ?? '')));
 
 /**
  * Brews a potion from one of each item in `offered`, which may name a stack several times. The ingredients

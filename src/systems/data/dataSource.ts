@@ -133,7 +133,7 @@ export async function ensureKelth2(): Promise<Kelth2State> {
 /** The error message for the player, in one sentence. */
 export function incompleteKelth2Text(state: Exclude<Kelth2State, { state: 'ready' }>): string {
   return state.state === 'missing'
-    ? t('data.missing', { files: state.files.join(', ') })
+    ? t('data.missing', { files: state.files })
     : t('data.unknown', { file: state.file });
 }
 

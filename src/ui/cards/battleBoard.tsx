@@ -325,7 +325,7 @@ function fighterText(
     `${t('cards.kingsGambit.info.health', { hp: health, max: unit.health })}.`,
     `${t(`cards.kingsGambit.info.${reach}`, { level, attack, range: RANGE })}.`,
     t('cards.kingsGambit.info.moves', { move: MOVE }),
-    isMine && t('cards.kingsGambit.info.foes', { n: targets.length, names: targets.map(nameOf).join(', ') }),
+    isMine && t('cards.kingsGambit.info.foes', { n: targets.length, names: targets.map(nameOf) }),
     unit === KING && isMine && t('cards.kingsGambit.info.kingMine'),
     unit === KING && !isMine && t('cards.kingsGambit.info.kingTheirs', { name: names[side] }),
   ]

@@ -127,8 +127,8 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
       {GAMES.map(([game, title]) => {
         const seated = host.playersAt(game);
         const note = () => {
-          if (seated.length > 0) return t('cards.table.seated', { names: seated.join(', ') });
-          return here.length > 0 ? t('cards.table.here', { names: here.join(', ') }) : t('cards.table.free');
+          if (seated.length > 0) return t('cards.table.seated', { names: seated });
+          return here.length > 0 ? t('cards.table.here', { names: here }) : t('cards.table.free');
         };
         return <ActionRow key={game} label={t(title)} note={note()} onPress={() => withOthers(game)} />;
       })}
@@ -152,7 +152,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
           if (others.length === 0) return t('cards.holdem.nobodySoRich');
           return poor
             ? t('cards.holdem.tooPoor', { gold: least })
-            : t('cards.holdem.with', { names: others.join(', ') });
+            : t('cards.holdem.with', { names: others });
         };
         return (
           <ActionRow

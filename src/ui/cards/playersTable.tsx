@@ -14,6 +14,7 @@ import type { TableGame } from '../../rules/cards/online/game';
 import { GRANDMASTER } from '../../rules/online/honours';
 import type { PeerLook } from '../../rules/online/looks';
 import { crownsOf, type TableSeat as StateSeat, type TableState } from '../../rules/online/tables';
+import { listText } from '../../text/textManager';
 import { Face } from '../inventory/paperDoll';
 import { messageBox } from '../notify';
 import { useIsGuest } from '../online/guestNote';
@@ -170,7 +171,7 @@ function lossOf(game: TableGame, state: TableState | null): { text: string; pres
 function nextText(game: TableGame, { seats, you }: TableState): string {
   const own = you === null ? null : seats[you];
   const others = seats.flatMap((seat, at) => (seat && at !== you ? [seat] : []));
-  const name = others.map((one) => one.name).join(', ');
+  const name = listText(others.map((one) => one.name));
   const waiting = others.find(({ ready }) => ready);
   const isBoard = game === 'gambit';
   if (!own) {
@@ -461,7 +462,7 @@ function Game(props: {
         after={again}
       />
     );
-  const awaited = due.map((seat) => names[seat] ?? '').join(', ');
+  const awaited = listText(due.map((seat) => names[seat] ?? ''));
   return (
     <HoldemTable
       view={view}

@@ -3,11 +3,12 @@
 import { ABILITIES, hasAbility, spellPointMultiplier } from '../../rules/character/careerBits';
 import { skillName } from '../../rules/character/skills';
 import type { Attribute, Career, Skill } from '../../rules/entity';
+import { listText } from '../../text/textManager';
 import { t } from '../words';
 
 export { skillName };
 export const attributeName = (attribute: Attribute): string => t(`sheet.attribute.${attribute}`);
-export const skillNames = (skills: readonly Skill[]): string => skills.map(skillName).join(', ');
+export const skillNames = (skills: readonly Skill[]): string => listText(skills.map(skillName));
 
 export const signed = (value: number): string => (value > 0 ? `+${value}` : value < 0 ? `−${-value}` : '0');
 
@@ -26,7 +27,7 @@ export function careerTraits(career: Career): Record<'pools' | 'gifts' | 'burden
         : [[how, t(`sheet.tolerance.${how}`, { what: t(`sheet.against.${what}`) })] as const],
     ),
   ];
-  const things = career.forbids.map((thing) => t(`sheet.thing.${thing}`)).join(', ');
+  const things = listText(career.forbids.map((thing) => t(`sheet.thing.${thing}`)));
   const linesOf = (isBurden: boolean) =>
     traits.filter(([kind]) => BURDENS.includes(kind) === isBurden).map(([, line]) => line);
   return {

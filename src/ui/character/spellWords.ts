@@ -5,6 +5,7 @@ import type { Entity, SpellEffect, SpellRecord } from '../../rules/entity';
 import { chanceAt, durationAt, EFFECTS, effectName, magnitudeAt } from '../../rules/magic/effects';
 import { spellPointCost } from '../../rules/magic/spellCost';
 import { nameOf } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { t } from '../words';
 import { skillName } from './characterWords';
 
@@ -31,7 +32,7 @@ export function effectLine(caster: Entity, effect: SpellEffect, element?: number
     ...(/[cs]/.test(figures) ? [`${chanceAt(effect, caster.level)}%`] : []),
     ...(minutes > 0 ? [lastingText(minutes)] : []),
   ];
-  return `${nameOf('effect', effectName(effect, element))}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}`;
+  return `${nameOf('effect', effectName(effect, element))}${parts.length > 0 ? `: ${listText(parts)}` : ''}`;
 }
 
 /** How the figures of an effect grow with the caster's level. */

@@ -3,6 +3,7 @@ import { reputationWith } from '../../rules/guilds/factions';
 import { affiliationRows, GUILDS } from '../../rules/guilds/guilds';
 import { wornItems } from '../../rules/items/worn';
 import { nameOf } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { itemName } from '../inventory/itemWords';
 import { Figures } from '../parts/pieces';
 import { Section } from '../parts/rows';
@@ -31,16 +32,19 @@ const prospects = ({ entity: member, owedBy }: SheetHost, now: number, highest: 
 
 /** Reputation with each temple that has heard of the character. */
 const templesOf = (entity: Entity): string =>
-  GUILDS.flatMap(({ kind, name, faction }) => {
-    const reputation = kind === 'divine' ? reputationWith(entity, faction) : 0;
-    return reputation === 0 ? [] : [`${nameOf('guild', name)} ${signed(reputation)}`];
-  }).join(', ');
+  listText(
+    GUILDS.flatMap(({ kind, name, faction }) => {
+      const reputation = kind === 'divine' ? reputationWith(entity, faction) : 0;
+      return reputation === 0 ? [] : [`${nameOf('guild', name)} ${signed(reputation)}`];
+    }),
+  );
 
 const clothesOf = (entity: Entity): string =>
-  wornItems(entity)
-    .filter(({ group }) => group === 'MensClothing' || group === 'WomensClothing')
-    .map(itemName)
-    .join(', ');
+  listText(
+    wornItems(entity)
+      .filter(({ group }) => group === 'MensClothing' || group === 'WomensClothing')
+      .map(itemName),
+  );
 
 /** Reputation, memberships and the character's background. */
 export function StandingPage({ host }: SheetPageProps) {

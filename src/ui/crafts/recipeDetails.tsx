@@ -27,6 +27,7 @@ import { templateNamed, templateOf } from '../../rules/items/templates';
 import { makePotion } from '../../rules/magic/potions';
 import { foodOf } from '../../rules/survival/food';
 import { thingName } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { ItemPicture } from '../inventory/itemRow';
 import { buyersText } from '../inventory/itemWords';
 import { t } from '../words';
@@ -45,22 +46,23 @@ const nameAt = (index: number): string => thingName(templateOf(index)?.name ?? '
 
 /** "Iron Bar x2": what is missing for a recipe. */
 export const missingText = (recipe: Recipe, bench: Bench): string =>
-  needsOf(recipe, bench.work)
-    .map(({ index, count }) => ({ name: nameAt(index), n: count - reachable(bench, index) }))
-    .flatMap(({ name, n }) => (n > 0 ? [t('prof.page.work.out', { name, n })] : []))
-    .join(', ');
+  listText(
+    needsOf(recipe, bench.work)
+      .map(({ index, count }) => ({ name: nameAt(index), n: count - reachable(bench, index) }))
+      .flatMap(({ name, n }) => (n > 0 ? [t('prof.page.work.out', { name, n })] : [])),
+  );
 
 /** What a recipe takes, or what is missing for it. */
 export function stateText(recipe: Recipe, bench: Bench, { refusal, before }: Plan): string {
   if (refusal === 'needs') return t('prof.page.craft.lacks', { stuff: missingText(recipe, bench) });
   const isAble = refusal === null || refusal === 'fee';
   if (isAble && before.length > 0) return t('prof.page.craft.fromRaw');
-  const inputs = needsOf(recipe, bench.work)
-    .map(({ index, count }) => {
+  const inputs = listText(
+    needsOf(recipe, bench.work).map(({ index, count }) => {
       const args = { n: count, name: nameAt(index), held: reachable(bench, index) };
       return t(isAble ? 'prof.page.work.out' : 'prof.page.work.input', args);
-    })
-    .join(', ');
+    }),
+  );
   return isAble ? inputs : t('prof.page.work.insRank', { inputs, rank: recipe.rank });
 }
 
@@ -72,7 +74,7 @@ function beforeText({ work, fee }: Bench, plan: Plan): string {
     const times = before.filter((other) => other === step).length;
     return t('prof.page.work.out', { name: thingName(step.makes.name), n: countMade(step, work) * times });
   });
-  return t('prof.page.craft.before', { stuff: stuff.join(', '), fee: plan.fee - fee });
+  return t('prof.page.craft.before', { stuff, fee: plan.fee - fee });
 }
 
 /** Leather and clothes have their own specialisations. */

@@ -14,6 +14,7 @@ import { templateOf } from '../../rules/items/templates';
 import { POTIONS } from '../../rules/magic/potions';
 import { nameOf, thingName } from '../../rules/tableNames';
 import { isTogether } from '../../systems/settings/sharedRules';
+import { listText } from '../../text/textManager';
 import { t } from '../words';
 
 /** Text keys below `prof.page`: the button's label, and the text while the work goes on. */
@@ -121,11 +122,11 @@ export function goalText(goal: Goal, seat: string, begins: boolean): string {
 
 /** "Plain 80%, Fine 18%": the possible qualities, best last. */
 export const oddsText = (margin: number, steps: number): string =>
-  oddsOf(margin, steps)
-    .flatMap((percent, place) =>
+  listText(
+    oddsOf(margin, steps).flatMap((percent, place) =>
       percent > 0 ? [t('prof.odds', { quality: t(`prof.quality.${QUALITIES[place]}`), percent })] : [],
-    )
-    .join(', ');
+    ),
+  );
 
 export const qualityText = (quality: number): string => t(`prof.quality.${QUALITIES[quality] ?? 'plain'}`);
 

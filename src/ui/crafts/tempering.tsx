@@ -6,6 +6,7 @@ import type { StationId } from '../../rules/crafts/stations';
 import { type Tempering, temper, temperable } from '../../rules/crafts/temper';
 import { templateOf } from '../../rules/items/templates';
 import { thingName } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { itemId } from '../inventory/itemRow';
 import { itemName } from '../inventory/itemWords';
 import { ActionRow, Section } from '../parts/rows';
@@ -43,11 +44,11 @@ export function TemperingRows(props: {
           key={itemId(piece.item)}
           label={itemName(piece.item)}
           note={t('prof.temper.takes', {
-            stuff: piece.needs
-              .map(({ index, count }) =>
+            stuff: listText(
+              piece.needs.map(({ index, count }) =>
                 t('prof.page.work.out', { n: count, name: thingName(templateOf(index)?.name ?? '') }),
-              )
-              .join(', '),
+              ),
+            ),
             fee: piece.fee,
           })}
           value={qualityOf(piece)}

@@ -6,6 +6,7 @@ import { RECIPES, type Recipe } from '../../rules/crafts/recipes';
 import { stationOf } from '../../rules/crafts/stations';
 import type { PostedWork } from '../../rules/crafts/writs';
 import { templateNamed } from '../../rules/items/templates';
+import { listText } from '../../text/textManager';
 import { Figures } from '../parts/pieces';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
@@ -71,7 +72,7 @@ function makingText(recipe: Recipe): string {
   const needs = recipe.needs.map(({ index, count }) =>
     t('prof.page.work.out', { name: materialName(index), n: count }),
   );
-  const asked = t('prof.page.work.insRank', { inputs: needs.join(', '), rank: recipe.rank });
+  const asked = t('prof.page.work.insRank', { inputs: listText(needs), rank: recipe.rank });
   return `${asked}. ${t(`prof.page.${station}.away`, { fee })}`;
 }
 

@@ -1,5 +1,7 @@
 /** Icons drawn with lines. Each fills a unit square around the origin; y points down. */
 
+import { firstLetter, splitGraphemes } from '../../text/graphemes';
+
 export type GlyphPainter = (context: CanvasRenderingContext2D) => void;
 
 type Point = readonly [x: number, y: number];
@@ -267,9 +269,12 @@ export function initialsBadge(name?: string | null): string {
     .filter(Boolean);
   const [first] = parts;
   if (first === undefined) return '?';
-  if (parts.length === 1) return first.charAt(0).toUpperCase() + first.charAt(1).toLowerCase();
+  if (parts.length === 1) {
+    const [capital = '', next = ''] = splitGraphemes(first);
+    return capital.toUpperCase() + next.toLowerCase();
+  }
   return parts
     .slice(0, 3)
-    .map((part) => part.charAt(0).toUpperCase())
+    .map((part) => firstLetter(part).toUpperCase())
     .join('');
 }

@@ -4,6 +4,7 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import type { ItemRecord } from '../../rules/items/item';
 import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { listText } from '../../text/textManager';
 import { announce } from '../announce';
 import { ItemPicture } from '../inventory/itemRow';
 import { itemName, rarityShown } from '../inventory/itemWords';
@@ -69,9 +70,9 @@ export function showPickupFeedCards(haul: readonly HaulEntry[]): boolean {
   try {
     mount();
     announce(
-      entries
-        .map(({ haul: item, count }) => `${item ? itemName(item) : ''} ${count > 1 ? count : ''}`)
-        .join(', '),
+      listText(
+        entries.map(({ haul: item, count }) => `${item ? itemName(item) : ''} ${count > 1 ? count : ''}`),
+      ),
     );
     waiting.push(...entries.map((entry) => ({ ...entry, id: nextId++ })));
     showWaiting();

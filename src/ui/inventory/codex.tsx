@@ -7,6 +7,7 @@ import { GEMS } from '../../rules/loot/gems';
 import { ITEM_SETS, setName, tierWord } from '../../rules/loot/itemSets';
 import { powerWords } from '../../rules/magic/enchanting';
 import { nameOf, thingName } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { Section } from '../parts/rows';
 import { t } from '../words';
 
@@ -55,7 +56,7 @@ export const Codex = () => (
     {ITEM_SETS.map((set) => (
       <section key={set.key}>
         <Section title={setName(set)} />
-        <p class="plain">{set.pieces.map((piece) => thingName(piece.replace(':', ' '))).join(', ')}</p>
+        <p class="plain">{listText(set.pieces.map((piece) => thingName(piece.replace(':', ' '))))}</p>
         <ul class="lines">
           {set.tiers.map((tier) => (
             <li key={tier.key}>

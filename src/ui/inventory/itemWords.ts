@@ -67,7 +67,7 @@ export const refusalText = (refusal: WearRefusal, item: ItemRecord): string =>
 
 /** Tells that wearing something else has taken these out of the hands; null if there are none. */
 export const displacedText = (items: readonly ItemRecord[]): string | null =>
-  items.length > 0 ? t('gear.displaced', { name: items.map(itemName).join(', ') }) : null;
+  items.length > 0 ? t('gear.displaced', { name: items.map(itemName) }) : null;
 
 export const itemLabel = (item: ItemRecord): string =>
   countOf(item) > 1 ? `${itemName(item)} (${countOf(item)})` : itemName(item);
@@ -90,7 +90,7 @@ function drinkText(drinker: Entity, effect: SpellEffect): string {
 /** The shops that buy an item; empty if none does. */
 export function buyersText(item: ItemRecord): string {
   const shops = buyersOf(item).map((building) => t(`world.building.${building}`));
-  return shops.length > 0 ? t('gear.buyers', { shops: shops.join(', ') }) : '';
+  return shops.length > 0 ? t('gear.buyers', { shops }) : '';
 }
 
 function damageOf(item: ItemRecord): { readonly min: number; readonly max: number } {

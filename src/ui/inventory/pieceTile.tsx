@@ -2,6 +2,7 @@
 
 import type { ItemRecord } from '../../rules/items/item';
 import { templateOf } from '../../rules/items/templates';
+import { firstLetter } from '../../text/graphemes';
 import { ItemPicture } from './itemRow';
 import { itemName, rarityShown } from './itemWords';
 
@@ -11,7 +12,7 @@ export const pieceInitials = (name: string): string =>
     .trim()
     .split(/\s+/)
     .slice(0, 2)
-    .map((word) => word.charAt(0).toUpperCase())
+    .map((word) => firstLetter(word).toUpperCase())
     .join('');
 
 export const PieceTile = ({ item }: { readonly item: ItemRecord }) => (

@@ -124,9 +124,7 @@ function Active(props: { readonly entry: ActiveEntry; readonly host: JournalHost
           {find && <i> {find}</i>}
         </p>
       ))}
-      {companions.length > 0 && (
-        <p class="author">{t('quest.journal.companions', { names: companions.join(', ') })}</p>
-      )}
+      {companions.length > 0 && <p class="author">{t('quest.journal.companions', { names: companions })}</p>}
       {timeLeft !== null && <p class="author">{timeLeftText(timeLeft)}</p>}
       <div class="buttons">
         <Button onPress={act(() => void host.pin(isPinned ? null : id))}>

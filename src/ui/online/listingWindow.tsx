@@ -8,6 +8,7 @@ import { countOf } from '../../rules/items/stacks';
 import { powerWords } from '../../rules/magic/enchanting';
 import { afterTax, leastBid } from '../../rules/online/market';
 import { conditionOf, fits } from '../../rules/online/wanted';
+import { listText } from '../../text/textManager';
 import { askAmount } from '../inventory/askAmount';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { itemLabel, itemLines } from '../inventory/itemWords';
@@ -62,20 +63,19 @@ export function qualityText(item: ItemRecord): string {
     item.made ? t(`prof.quality.${QUALITIES[item.made.quality]}`) : '',
     conditionOf(item) < 100 ? t(`gear.condition.${conditionWord(item)}`) : '',
   ].filter((word) => word !== '');
-  return words.join(', ') || t('market.whole');
+  return listText(words) || t('market.whole');
 }
 
 /** What a buy order asks for beside the kind of ware. */
 export function wishText({ wanted }: Listing): string {
   if (!wanted) return '';
   const { item, quality, condition } = wanted;
-  return [
+  const words = [
     ...(item.enchantments ?? []).map(powerWords),
     quality > 0 ? t('market.leastQuality', { quality: t(`prof.quality.${QUALITIES[quality]}`) }) : '',
     condition > 0 ? t('market.leastCondition', { n: condition }) : '',
-  ]
-    .filter((word) => word !== '')
-    .join(', ');
+  ];
+  return listText(words.filter((word) => word !== ''));
 }
 
 interface WindowProps {

@@ -27,6 +27,7 @@ import {
 } from '../../rules/online/market';
 import { readDeals } from '../../rules/online/trade';
 import { thingName } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { leftText } from '../crafts/stationWords';
 import { ItemPicture } from '../inventory/itemRow';
 import { itemLabel, itemName, rarityShown } from '../inventory/itemWords';
@@ -113,14 +114,12 @@ const coinName = (currency: Currency): string => t(`online.trade.${currency}`);
 
 /** The chosen filters, for the button that changes them. */
 const filterText = ({ currency, family, tier, material }: Filters): string =>
-  [
+  listText([
     coinName(currency),
-    family === '' ? '' : groupName(family),
-    tier === null ? '' : `${t('market.tier')} ${tier}`,
-    material === null ? '' : thingName(MATERIALS_OF_WORK.get(material)?.name ?? ''),
-  ]
-    .filter((word) => word !== '')
-    .join(', ');
+    ...(family === '' ? [] : [groupName(family)]),
+    ...(tier === null ? [] : [`${t('market.tier')} ${tier}`]),
+    ...(material === null ? [] : [thingName(MATERIALS_OF_WORK.get(material)?.name ?? '')]),
+  ]);
 
 /** Changes apply at once. */
 function FilterWindow({ filters, close }: { readonly filters: Signal<Filters>; close(): void }) {

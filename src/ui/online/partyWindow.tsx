@@ -2,6 +2,7 @@
 
 import type { Emitter } from '../../core/emitter';
 import type { PartyState } from '../../net/account/party';
+import { listText } from '../../text/textManager';
 import { Button } from '../parts/button';
 import { NoticeLine, useNotice } from '../parts/notice';
 import { ActionRow, Section } from '../parts/rows';
@@ -67,11 +68,11 @@ function PartyWindow({ host, close }: { readonly host: PartyHost; close(): void 
         {state?.members.map(({ id, name, level }) => (
           <div class="character" key={id}>
             <ActionRow
-              label={[
+              label={listText([
                 name,
                 t('menu.save.level', { level }),
                 ...(id === state.leader ? [t('party.leads')] : []),
-              ].join(', ')}
+              ])}
               note={id === self ? undefined : (host.placeOf(id) ?? t('party.away'))}
               value={isThere(id) ? t('party.travelTo') : ''}
               disabled={!isThere(id)}

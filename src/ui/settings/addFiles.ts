@@ -41,7 +41,7 @@ export async function addTarnwickFiles(files: readonly File[]): Promise<void> {
   try {
     const missing = await storeTarnwickFiles(files);
     await messageBox(
-      missing.length > 0 ? t('menu.tarn.missing', { files: missing.join(', ') }) : t('menu.packs.attached'),
+      missing.length > 0 ? t('menu.tarn.missing', { files: missing }) : t('menu.packs.attached'),
     );
   } catch (error) {
     await messageBox(t('menu.packs.notWorking', { error: errorText(error) }));

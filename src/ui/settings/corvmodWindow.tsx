@@ -106,7 +106,7 @@ function CorvmodWindow({ mod, close }: { readonly mod: Corvmod; close(): void })
         <p class="message">
           {t('menu.packs.unknownForm', {
             n: reach.unknown.length,
-            names: reach.unknown.slice(0, MAX_TEXTURES).join(', '),
+            names: reach.unknown.slice(0, MAX_TEXTURES),
           })}
         </p>
       )}

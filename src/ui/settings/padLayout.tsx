@@ -4,6 +4,7 @@ import { useState } from 'preact/hooks';
 import { ACTIONS, DEFAULT_KEYS } from '../../systems/input/actions';
 import { type Bindings, readBindings, storeBindings } from '../../systems/input/bindings';
 import { actionName, buttonText } from '../../systems/input/controlsConfig';
+import { listText } from '../../text/textManager';
 import { Button } from '../parts/button';
 import { padGlyph } from '../parts/padGlyphsHD';
 import { Window } from '../parts/window';
@@ -58,7 +59,7 @@ function PadLayout({ close }: { close(): void }) {
           <span class="label">
             <kbd class="key">{padGlyph(code) ?? buttonText(code)}</kbd>
           </span>
-          <span class="value">{deedsOf(code).join(', ') || '–'}</span>
+          <span class="value">{listText(deedsOf(code)) || '–'}</span>
         </div>
       ))}
     </Window>

@@ -33,7 +33,7 @@ function lineOf(trouble: TarnwickProblem): string {
     case 'noBody': {
       const race = peopleName(trouble.race);
       return trouble.found.length > 0
-        ? t('menu.tarn.noBody', { race, found: trouble.found.map(peopleName).join(', ') })
+        ? t('menu.tarn.noBody', { race, found: trouble.found.map(peopleName) })
         : t('menu.tarn.noBodyNone', { race });
     }
     case 'third':

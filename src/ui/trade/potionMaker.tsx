@@ -6,6 +6,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { countOf } from '../../rules/items/stacks';
 import { brew, ingredientNames, isIngredient, recipesOf } from '../../rules/magic/brewing';
 import { nameOf } from '../../rules/tableNames';
+import { listText } from '../../text/textManager';
 import { ItemRow, itemId } from '../inventory/itemRow';
 import { sorted } from '../inventory/itemTabs';
 import { itemName } from '../inventory/itemWords';
@@ -108,7 +109,7 @@ function PotionMaker({ entity, close }: { readonly entity: Entity; readonly clos
             {recipes.length === 0 && <p class="nothing">{t('brew.noRecipes')}</p>}
           </div>
         </div>
-        <p class="wares">{cauldron.value.map(itemName).join(', ') || t('brew.hint')}</p>
+        <p class="wares">{listText(cauldron.value.map(itemName)) || t('brew.hint')}</p>
       </div>
     </Window>
   );

@@ -49,7 +49,7 @@ export function useRepairs({ title, smith, customer, now }: RepairHost, close: (
     const refusal = refusals.find((one) => one !== null);
     if (refusals.includes(null)) playUiSound('PickUp');
     if (refusal) notice.refuse(t(refusal === 'tooHeavy' ? 'gear.tooHeavy' : 'repair.inWork'));
-    else notice.say(t('repair.fetched', { things: items.map(itemName).join(', ') }));
+    else notice.say(t('repair.fetched', { things: items.map(itemName) }));
   };
   const toggle = (item: ItemRecord) => {
     if (isLeft(item)) {

@@ -17,7 +17,7 @@ import { liveVampirism } from '../../rules/magic/vampirism';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
 import { nameOf } from '../../rules/tableNames';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import { purposeLines } from '../../ui/inventory/itemPurpose';
 import { itemName } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
@@ -55,7 +55,7 @@ export function usePlayerItem(
     return (
       gainText(before, player) ||
       spellNotice(outcome, { player, target: player, name: '' }) ||
-      outcome.hits.map(({ name }) => nameOf('effect', name)).join(', ')
+      listText(outcome.hits.map(({ name }) => nameOf('effect', name)))
     );
   }
   if (isWaterskin(item)) {
@@ -87,15 +87,16 @@ export function usePlayerItem(
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent
     ? t('gear.spent', { name: itemName(item) })
-    : used.needed.map(({ name }) => nameOf('spell', name)).join(', ') || null;
+    : listText(used.needed.map(({ name }) => nameOf('spell', name))) || null;
 }
 
 /** "+24 health": the points that a drink has restored. */
 const gainText = (before: Entity, after: Entity): string =>
-  (['health', 'fatigue', 'magicka'] as const)
-    .map((pool) => [pool, Math.round(after[pool] - before[pool])] as const)
-    .flatMap(([pool, points]) => (points > 0 ? [t(`gear.gives.${pool}`, { points })] : []))
-    .join(', ');
+  listText(
+    (['health', 'fatigue', 'magicka'] as const)
+      .map((pool) => [pool, Math.round(after[pool] - before[pool])] as const)
+      .flatMap(([pool, points]) => (points > 0 ? [t(`gear.gives.${pool}`, { points })] : [])),
+  );
 
 /** Adds the place to the travel map and uses up the paper. */
 function readMap(world: WorldRuntime, item: ItemRecord): string {

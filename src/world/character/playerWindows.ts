@@ -59,7 +59,7 @@ const asHaul = (item: ItemRecord): Haul => ({ key: item.name, haul: item, count:
 /** Shows what was taken: as cards at the side, or as a line of text. */
 function showHaul(taken: readonly Haul[]): void {
   if (taken.length > 0 && !showPickupFeedCards(taken))
-    hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)).join(', ') }));
+    hudText(t('combat.taken', { things: taken.map(({ haul }) => itemName(haul)) }));
 }
 
 export class PlayerWindows {

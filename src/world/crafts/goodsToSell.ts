@@ -41,7 +41,7 @@ export class GoodsToSell {
       );
       if (best === undefined) break;
       const things = takes(best).map(({ item }) => itemLabel(item));
-      lines.push(t('prof.toSell.shop', { shop: this.#shopName(best), things: things.join(', ') }));
+      lines.push(t('prof.toSell.shop', { shop: this.#shopName(best), things }));
       left = left.filter(({ buyers }) => !buyers.includes(best));
     }
     return lines.length > 0

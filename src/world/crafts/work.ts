@@ -60,7 +60,7 @@ import { input } from '../../systems/input/input';
 import { modEnabled } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import { showWorkPages } from '../../ui/crafts/professionsWindow';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
@@ -164,7 +164,7 @@ export class Work {
     const { x, y } = pixel;
     const all = veinsOn(x, y, data.maps.getClimateIndex(x, y));
     const open = others.isProven(pixel) ? all : all.filter((kind) => !isPrecious(kind));
-    const ores = open.map(({ node }) => t(`prof.node.${node}`)).join(', ') || t('prof.noVeins');
+    const ores = listText(open.map(({ node }) => t(`prof.node.${node}`))) || t('prof.noVeins');
     const text = t('prof.veins', { ores });
     return open.length < all.length ? `${text} ${t('prof.unproven')}` : text;
   }
@@ -296,7 +296,7 @@ export class Work {
     restoreFatigue(player, -FATIGUE);
     countGathered(record, profession, this.worldDay, isGreat);
     const learnt = learn(record.practice, profession, xp);
-    const things = found.map(({ index, count }) => itemLabel(makeItem(index, count))).join(', ');
+    const things = found.map(({ index, count }) => itemLabel(makeItem(index, count)));
     const lesson = craftResultText(null, { xp: learnt }, t(`prof.name.${profession}`));
     hudText(`${t('prof.gathered', { things })} ${lesson}`);
     if (carriesGoods() && piecesOn(record.goods.bag) >= BAG_CAPACITY) hudText(t('prof.bagFull'));

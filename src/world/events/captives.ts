@@ -65,7 +65,7 @@ export class CagedPeople {
       cages.isHeard = true;
       const { captives } = cages;
       if (captives.alive) hudText(t('lw.giants.cry', { n: captives.count }));
-      else hudText(t('lw.giants.eaten', { names: captiveNames(captives).join(', ') }));
+      else hudText(t('lw.giants.eaten', { names: captiveNames(captives) }));
     }
   }
 
@@ -98,7 +98,7 @@ export class CagedPeople {
     const { player } = this.world;
     player.gold += captives.count * THANKS.gold;
     changeSocialReputation(player, 'commoners', THANKS.reputation);
-    hudText(t('lw.giants.freed', { names: captiveNames(captives).join(', ') }));
+    hudText(t('lw.giants.freed', { names: captiveNames(captives) }));
   }
 
   #removeCages(): void {

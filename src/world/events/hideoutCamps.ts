@@ -31,7 +31,7 @@ import { encounterPlaceOf } from '../../rules/foes/encounters';
 import { changeSocialReputation } from '../../rules/guilds/factions';
 import { WILD_KEY, type WildStage } from '../../scenes/exterior/wildStage';
 import type { Foe } from '../../scenes/foes/foe';
-import { t, tAny } from '../../text/textManager';
+import { capitalised, t, tAny } from '../../text/textManager';
 import type { CompassMark } from '../../ui/hud/compass';
 import type { MapPlace } from '../../ui/map/mapPlaces';
 import { hudText } from '../../ui/notify';
@@ -82,9 +82,6 @@ export function bandOfCamp(
   const [px = 0, py = 0] = key.slice(WILD_KEY.length).split(',').map(Number);
   return bandAt(world, { layoutName: site.layoutName, px, py }, ago);
 }
-
-/** Sentences may begin with a band's name, which begins with an article in lower case. */
-export const capital = (line: string) => line.charAt(0).toLocaleUpperCase() + line.slice(1);
 
 const BANDS = list(text(60), 1000);
 /** The time alone, if the band was at its camp. */
@@ -189,14 +186,14 @@ export class HideoutCamps {
     const caged = captivesOf(band, minutes);
     if (caged?.alive) {
       const when = t(`lw.wind.when.${AGO[caged.days] ?? 'days'}`, { n: caged.days });
-      return t('lw.wind.caged', { who: captiveNames(caged)[0] ?? '', when, band: capital(name), ...way });
+      return t('lw.wind.caged', { who: captiveNames(caged)[0] ?? '', when, band: capitalised(name), ...way });
     }
     const place = this.dungeonBeside(band)?.name;
     const news = this.#newsOf(band);
-    if (news) return capital(t(news, { band: name, place: place ?? '', ...way }));
+    if (news) return capitalised(t(news, { band: name, place: place ?? '', ...way }));
     const dives = place !== undefined && diveOf(band, minutes) !== null;
     if (place !== undefined && !dives) return t('band.rumourBeside', { name, where: way.dir, place });
-    const told = capital(
+    const told = capitalised(
       tAny(`lw.rumor.${band.orcs ? 'orcs' : band.giants ? 'giants' : 'outlaws'}`, random, { name, ...way }),
     );
     return dives ? `${told} ${t('lw.rumor.diving', { place })}` : told;
@@ -317,7 +314,7 @@ export class HideoutCamps {
     noteBand(this.bandKeys.looted, band);
     const { player } = this.world;
     changeSocialReputation(player, 'commoners', CLEARED_REPUTATION);
-    hudText(t('band.cleared', { name: capital(this.nameOf(band)) }));
+    hudText(t('band.cleared', { name: capitalised(this.nameOf(band)) }));
     this.cleared.emit(band);
   }
 

@@ -7,11 +7,11 @@ import { refill, savedForm, section } from '../../core/saveSection';
 import { book, flag, moment, text } from '../../core/schema';
 import { type Band, folkOf } from '../../life/roads/hideouts';
 import type { Foe } from '../../scenes/foes/foe';
-import { t } from '../../text/textManager';
+import { capitalised, t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { type Fights, isNearTown } from '../fights/fights';
 import type { Uses } from '../uses';
-import { capital, type HideoutCamps } from './hideoutCamps';
+import type { HideoutCamps } from './hideoutCamps';
 
 /** Game minutes until the player hears of it, and until the hunters come. */
 const WARNING_DELAY_MIN = 10 * 60;
@@ -106,7 +106,7 @@ export class Vengeance {
       if (foe) camps.folk.nameMember(foe, band);
       isThere ||= foe !== null;
     }
-    if (isThere) hudText(t('lw.hunt.come', { name: capital(camps.nameOf(band)) }));
+    if (isThere) hudText(t('lw.hunt.come', { name: capitalised(camps.nameOf(band)) }));
   }
 
   readonly section = section(SAVED, {

@@ -1,7 +1,7 @@
 /** Lines about goods that came or went without a request, such as the money for a sale. */
 
 import type { Deal, DealNote } from '../../rules/online/trade';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import { moneyText } from '../../ui/online/money';
 
@@ -26,11 +26,11 @@ export function dealText({ gets, note }: Deal, regionName: (region: string) => s
     gets.silver > 0 ? moneyText(gets.silver, 'silver') : '',
     gets.gold + gold > 0 ? moneyText(gets.gold + gold, 'gold') : '',
   ].filter((sum) => sum !== '');
-  const what = [...gets.items.map(itemLabel), ...money].join(', ');
+  const what = listText([...gets.items.map(itemLabel), ...money]);
   if (why === 'came' && what === '') return '';
   const args = {
     item: item ? itemLabel(item) : '',
-    money: money.join(', '),
+    money: listText(money),
     region: regionName(region),
     name: who,
     min: minutes,

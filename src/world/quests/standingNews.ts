@@ -68,7 +68,7 @@ export function standingLines(
       ...(lost > 0 ? [t('chapters.standing.full', { name, max: MAX_REPUTATION })] : []),
     ];
   });
-  return [...(list.length > 0 ? [t('chapters.standing.line', { list: list.join(', ') })] : []), ...held];
+  return [...(list.length > 0 ? [t('chapters.standing.line', { list })] : []), ...held];
 }
 
 /** Returns a function to call before each change. All changes of one tick are shown together. */

@@ -6,6 +6,7 @@ import { isWet } from '../../land/weather/weather';
 import type { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
 import type { StandingPerson } from '../../scenes/scene';
+import { firstLetter } from '../../text/graphemes';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { Uses } from '../uses';
@@ -38,7 +39,7 @@ export function askAfter(
         },
       });
       if (people.length <= MAX_LIST) return people.map(topic);
-      const letters = new Set(people.map(({ name }) => name.charAt(0)));
+      const letters = new Set(people.map(({ name }) => firstLetter(name)));
       return [...letters].map((letter) => ({
         label: letter,
         topics: () => people.filter(({ name }) => name.startsWith(letter)).map(topic),
@@ -61,7 +62,7 @@ export function askWhoLodges(
         const lodgers = world.peopleOf(site.location).lodgersAt(site.key, world.minutes());
         const names = lodgers.map(({ name, from }) => (from ? t('talk.lodger.from', { name, from }) : name));
         return names.length > 0
-          ? t('talk.lodgers.some', { names: names.slice(0, MAX_LODGERS).join(', ') })
+          ? t('talk.lodgers.some', { names: names.slice(0, MAX_LODGERS) })
           : t('talk.lodgers.none');
       },
     },

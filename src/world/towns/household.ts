@@ -246,7 +246,7 @@ export class Household {
     living.noteDeed(town, 'wed', who);
     void this.#tell('family.wedding', who, [
       guests.length > 0
-        ? t('family.wedding.bell', { guests: guests.map(({ name }) => name).join(', ') })
+        ? t('family.wedding.bell', { guests: guests.map(({ name }) => name) })
         : t('family.wedding.alone'),
       t('family.wedding.words', { name: who.name }),
       t('family.wedding.gift', { gold }),

@@ -31,7 +31,7 @@ import { racialSuppressCrime } from '../../rules/magic/lycanthropy';
 import { pay } from '../../rules/shops/services';
 import type { Creature } from '../../scenes/people/creatures';
 import { saveGame } from '../../systems/saves/saveGame';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import type { LawLine } from '../../ui/character/sheetHost';
 import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText, messageBox } from '../../ui/notify';
@@ -247,7 +247,7 @@ export class Law {
 
   #chargesIn(region: number): string {
     const { charges } = standingIn(this.world.player, region);
-    return [...new Set(charges)].map(crimeName).join(', ');
+    return listText([...new Set(charges)].map(crimeName));
   }
 
   #resist(region: number): void {
@@ -347,7 +347,7 @@ export class Law {
     const rusty = getOutOfPractice(player, days).map(skillName);
     const rows = [
       t('law.inCell'),
-      ...(rusty.length > 0 ? [t('law.rusty', { skills: rusty.join(', ') })] : []),
+      ...(rusty.length > 0 ? [t('law.rusty', { skills: rusty })] : []),
       t('law.released', { days }),
     ];
     await showCutscene({

@@ -44,7 +44,7 @@ import {
 import { stockShop } from '../../rules/shops/stock';
 import { nameOf } from '../../rules/tableNames';
 import type { BuildingSite, StandingPerson } from '../../scenes/scene';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import { missingForRank } from '../../ui/character/guildWords';
 import { spellLine } from '../../ui/character/spellWords';
 import { itemName } from '../../ui/inventory/itemWords';
@@ -443,10 +443,7 @@ const chairWords = (): string => {
 };
 
 const servicesFrom = ({ services }: GuildRow, wanted: number): string =>
-  services
-    .filter(({ rank }) => rank === wanted)
-    .map(({ name }) => t(`guild.service.${name}`))
-    .join(', ');
+  listText(services.filter(({ rank }) => rank === wanted).map(({ name }) => t(`guild.service.${name}`)));
 
 /** Text about the services that a rank adds, and the next rank with new ones. */
 function rankBrings(row: GuildRow, rank: number, highest: number): readonly string[] {

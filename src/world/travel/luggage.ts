@@ -1,16 +1,15 @@
 /** Tells the player before a journey what comes along, and what stays. */
 
 import type { MapPixel } from '../../core/units';
-import { capitalised, currentLanguage, t } from '../../text/textManager';
+import { capitalised, t } from '../../text/textManager';
 import type { Uses } from '../uses';
 
 /** Empty if the player has nothing with them. */
 export function luggageText({ journeys }: Uses<'journeys'>, sailsTo: MapPixel | null): string {
   const all = journeys.luggage.all(sailsTo).flat();
   const said = (key: string, comes: boolean) => {
-    const names = all.filter((one) => one.comes === comes).map(({ name }) => name);
-    const things = new Intl.ListFormat(currentLanguage()).format(names);
-    return names.length > 0 ? capitalised(t(key, { things, n: names.length })) : '';
+    const things = all.filter((one) => one.comes === comes).map(({ name }) => name);
+    return things.length > 0 ? capitalised(t(key, { things, n: things.length })) : '';
   };
   return [said('travel.along', true), said('travel.stays', false)].filter(Boolean).join(' ');
 }

@@ -3,7 +3,7 @@
  * rank. The two highest ranks are chairs, which go to the members with the most Merit each week.
  */
 
-import { currentLanguage, t, translate } from '../../../text/textManager';
+import { capitalised, t, translate } from '../../../text/textManager';
 import { GUILDS, guildNameKey } from '../../guilds/guilds';
 
 /** The highest rank of a review, the rank of a chapter's council, and that of its Master. */
@@ -23,8 +23,6 @@ export function guildDisplayName(guild: string): string | null {
   return row ? translate(guildNameKey(row), row.name) : null;
 }
 
-const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1);
-
 /** A note that the highest ranks of these guilds need Merit; null if there is no classic guild among them. */
 export function chapterRanksNote(guilds: readonly string[]): string | null {
   const names = [...new Set(guilds)].flatMap((guild) => {
@@ -32,12 +30,13 @@ export function chapterRanksNote(guilds: readonly string[]): string | null {
     return name === null ? [] : [t('chapters.the', { name })];
   });
   if (names.length === 0) return null;
-  const list = capital(new Intl.ListFormat(currentLanguage()).format(names));
-  return t('chapters.ranks', {
-    list,
-    n: names.length,
-    council: COUNCIL,
-    master: HEAD,
-    most: MAX_REVIEW_RANK,
-  });
+  return capitalised(
+    t('chapters.ranks', {
+      list: names,
+      n: names.length,
+      council: COUNCIL,
+      master: HEAD,
+      most: MAX_REVIEW_RANK,
+    }),
+  );
 }

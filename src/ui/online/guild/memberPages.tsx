@@ -17,6 +17,7 @@ import {
 } from '../../../rules/online/guilds/guild';
 import { FIRST_ARMS } from '../../../rules/online/guilds/heraldry';
 import { formatEventTime } from '../../../rules/online/letters';
+import { listText } from '../../../text/textManager';
 import { messageBox } from '../../notify';
 import { Button } from '../../parts/button';
 import { pickFromList } from '../../parts/pickFromList';
@@ -70,7 +71,7 @@ export function OverviewPage({ desk, guild, showMembers }: PageProps) {
         {(Object.keys(GUILD_DEEDS) as GuildDeed[]).map((deed) => (
           <div key={deed}>
             <dt>{t(`guilds.deed.${deed}`)}</dt>
-            <dd>{ranksHoldingPower(GUILD_DEEDS[deed], guild.grants).map(rankName).join(', ')}</dd>
+            <dd>{listText(ranksHoldingPower(GUILD_DEEDS[deed], guild.grants).map(rankName))}</dd>
           </div>
         ))}
       </dl>

@@ -92,7 +92,7 @@ export class Standing implements StandingLimit {
       const isOwn = paid > 0 && membershipIn(player, guild.key) !== null;
       return isOwn ? [standingText(player, guild, { by: 0, paid, owed, lost: 0 })] : [];
     });
-    if (words.length > 0) hudText(t('chapters.standing.line', { list: words.join(', ') }));
+    if (words.length > 0) hudText(t('chapters.standing.line', { list: words }));
   }
 
   #thank(): void {

@@ -69,7 +69,7 @@ export class Instances {
     const owners = [...new Set([...inside.keys(), ...(isClosed || isOfQuest ? [] : [null]), own])];
     const buttons = owners.map((owner) => {
       const names = inside.get(owner);
-      if (names) return t('instance.door.follow', { names: names.join(', ') });
+      if (names) return t('instance.door.follow', { names });
       return t(
         owner === null ? 'instance.door.public' : isAlone ? 'instance.door.alone' : 'instance.door.mine',
       );

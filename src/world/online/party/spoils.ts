@@ -43,7 +43,7 @@ export class Spoils {
     if ((gold === 0 && things.length === 0) || !party.line.send('spoils', { to, gold, things })) return;
     if (gold === 0) return;
     world.player.gold -= gold * to.length;
-    const names = to.map((id) => party.nameOf(id)).join(', ');
+    const names = to.map((id) => party.nameOf(id));
     hudText(t('party.shares', { names, gold }));
   }
 
@@ -54,7 +54,7 @@ export class Spoils {
     if (!mates.around(SHARE_RANGE_M * 2).includes(from)) return;
     world.player.gold += gold;
     const who = party.nameOf(from);
-    if (things.length > 0) hudText(t('party.takes', { who, things: things.join(', ') }));
+    if (things.length > 0) hudText(t('party.takes', { who, things }));
     if (gold > 0) hudText(t('party.yourShare', { who, gold }));
   }
 

@@ -37,7 +37,7 @@ import {
 import { piecesIn, stow, weightOf } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
-import { type MessageArgs, t } from '../../../text/textManager';
+import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { Uses } from '../../uses';
 import type { Boat } from '../boat';
@@ -54,10 +54,11 @@ const MAX_OVERLOAD = 2;
 /** A boat within this many metres of the player counts as moored at the quay. */
 const QUAY_DISTANCE = 260;
 
+type LineArgs = Readonly<Record<string, string | number>>;
 interface Line {
   readonly at: number;
   readonly key: string;
-  readonly args: MessageArgs;
+  readonly args: LineArgs;
 }
 
 const MAX_SEEN = 40;
@@ -352,12 +353,12 @@ export class PrivateerDesk {
 
   // --- The log
 
-  #addLogLine(key: string, args: MessageArgs): void {
+  #addLogLine(key: string, args: LineArgs): void {
     this.#log.push({ at: this.#now, key, args });
     if (this.#log.length > MAX_LOG_LINES) this.#log.shift();
   }
 
-  #announce(key: string, args: MessageArgs): void {
+  #announce(key: string, args: LineArgs): void {
     this.#addLogLine(key, args);
     hudText(t(key, args));
   }
