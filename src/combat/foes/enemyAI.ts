@@ -11,12 +11,7 @@ import { clamp, mix } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { isAffected } from '../../rules/character/attributes';
-import {
-  blowStrikes,
-  type TacticalState,
-  type TelegraphedBlow,
-  type TellingFoe,
-} from '../../rules/combat/tells';
+import { blowStrikes, type TelegraphedBlow, type TellingFoe } from '../../rules/combat/tells';
 import type { Entity } from '../../rules/entity';
 import { type Battlefield, type FightCollider, type Fighter, isDown, type Leader } from '../battlefield';
 import { ATTACK_YAW_DEG, BLOW_SWING_LATE, BOW_SHOT_CHANCE, EnemyAttack } from './enemyAttack';
@@ -122,10 +117,6 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   get rank(): number {
     return this.entity.rank ?? 0;
   }
-  readonly _tac: TacticalState = { blow: null, dash: null, state: '' };
-  _blowN = 0;
-  _blowHold = false;
-  _blowWind = false;
   publishedBlow: TelegraphedBlow | null = null;
 
   /** Fights for the player, as a guard or companion. */
@@ -173,7 +164,6 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   set seat(seat: Seat | null) {
     this.#seat = seat;
-    this._tac.puppet = seat !== null;
     this.attack.cancel();
     this.caster.cancel();
   }
@@ -205,7 +195,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   override offsetOrigin(dx: number, dz: number): void {
     super.offsetOrigin(dx, dz);
     this.#track.offsetOrigin(dx, dz);
-    if (this._tac.blow) shiftPoint(this._tac.blow.origin, dx, 0, dz);
+    if (this.publishedBlow) shiftPoint(this.publishedBlow.origin, dx, 0, dz);
     if (this.#intent.kind === 'fight') shiftPoint(this.#intent.lastSeen, dx, 0, dz);
   }
 
@@ -370,7 +360,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.caster.busy || !this.attack.bow) return;
     const inRange = distance > SHOOTING_RANGE[0] && distance < SHOOTING_RANGE[1];
     if (!inRange || !this.faces(target.feet, AIMS_WITHIN_DEG) || field.random() >= BOW_SHOT_CHANCE) return;
-    if (clearPathToShootSpell(this, target, field)) this.attack.beginShot(field);
+    if (clearPathToShootSpell(this, target, field)) this.attack.beginShot();
   }
 
   #forget(): void {
@@ -447,6 +437,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     this.#fled = true;
     this.turnOn = null;
     this.attack.cancel();
+    this.caster.cancel();
     this.#intent = { kind: 'flee', from, secondsLeft: FLEEING.seconds };
   }
 
@@ -545,7 +536,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     if (this.#leapAt(target)) return;
     const isLate =
       attack.phase === 'after' || (attack.phase === 'windup' && attack.progress > BLOW_SWING_LATE);
-    if (!isLate && !this._blowHold) this.turnTo(target.feet, seconds, 0.6);
+    if (!isLate && !this.publishedBlow) this.turnTo(target.feet, seconds, 0.6);
     this.stop(seconds, field);
   }
 

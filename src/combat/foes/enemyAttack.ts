@@ -3,16 +3,12 @@
 import { yawBetween } from '../../core/maths/scalar';
 import type { RandomSource } from '../../core/random';
 import {
-  BLOW_TUNING,
+  announceBlow,
   type BlowGuard,
   type BlowShape,
   blowStrikes,
-  buildBlow,
   type FoeAction,
-  publishBlow,
   RING_BLOW_SHAPE,
-  startRingBlow,
-  type TacticalState,
   type TelegraphedBlow,
   type TellingFoe,
   tellWindup,
@@ -24,7 +20,7 @@ import { SLOT } from '../../rules/items/equipSlots';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { isBow } from '../../rules/items/weapons';
-import { type Battlefield, type Fighter, isDown } from '../battlefield';
+import { type Battlefield, type FightCollider, type Fighter, isDown } from '../battlefield';
 import { ARROW_DROP } from '../missiles';
 import { enemyBasics } from './enemyBasics';
 import { enemyArrowOrigin, isHitInMark, missileAimDirection } from './enemyTargets';
@@ -58,8 +54,10 @@ const HEAVY_SWEEP = 2.4;
 const RING_BLOW_MIN_LEVEL = 11;
 
 interface StrikingFoe extends Fighter, TellingFoe {
-  readonly _tac: TacticalState;
+  readonly yaw: number;
+  readonly collider: FightCollider;
   action: FoeAction | null;
+  publishedBlow: TelegraphedBlow | null;
 }
 
 export type AttackPhase = 'ready' | 'windup' | 'after';
@@ -131,27 +129,24 @@ export class EnemyAttack {
     const { random } = field;
     const seconds = field.enhanced ? tellWindup(windup, foe, { roll: random() }) : windup * 0.75;
     // The mark of a telegraphed blow would stay where the leap begins.
-    if (!field.enhanced || !BLOW_TUNING.enabled || leaps) {
-      this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
+    if (!field.enhanced || leaps) {
+      this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds });
       return;
     }
     const isStrong = foe.entity.level >= RING_BLOW_MIN_LEVEL;
     const behind = Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) > 1.2;
     const telegraph = (does: 'sweep' | 'ring', guard: BlowGuard) =>
-      this.play(
-        {
-          does,
-          guard,
-          yaw: foe.yaw,
-          seconds: tellWindup(HEAVY_WINDUP * windup, foe, { guard, roll: random() }),
-        },
-        field,
-      );
+      this.play({
+        does,
+        guard,
+        yaw: foe.yaw,
+        seconds: tellWindup(HEAVY_WINDUP * windup, foe, { guard, roll: random() }),
+      });
     if (isStrong && random() < (behind ? 0.8 : 0.12)) {
       telegraph('ring', 'iron');
       field.cry(foe, 1);
     } else if (random() < HEAVY_CHANCE) telegraph('sweep', isStrong && random() < 0.3 ? 'iron' : 'poise');
-    else this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds }, field);
+    else this.play({ does: 'strike', guard: 'poise', yaw: foe.yaw, seconds });
   }
 
   get #sweep(): BlowShape {
@@ -160,32 +155,26 @@ export class EnemyAttack {
   }
 
   /** Starts drawing the bow. */
-  beginShot(field: Battlefield): void {
-    this.play({ does: 'shoot', guard: 'poise', yaw: this.foe.yaw, seconds: DRAW_SECONDS }, field);
+  beginShot(): void {
+    this.play({ does: 'shoot', guard: 'poise', yaw: this.foe.yaw, seconds: DRAW_SECONDS });
   }
 
   /** Starts an attack that was chosen here, or by the game that controls the foe. */
-  play(action: FoeAction, field: Pick<Battlefield, 'seconds'>): void {
+  play(action: FoeAction): void {
     const { foe } = this;
     const { does, guard, seconds } = action;
-    this.#withdraw();
     foe.action = action;
     this.phase = 'windup';
     this.time = 0;
     this.length = seconds;
     this.#does = does;
-    if (does === 'ring') {
-      // Puppets start none, but repeat those that other games have started.
-      if (!startRingBlow(foe, this, FORCE.ring, field.seconds))
-        buildBlow(foe, foe._tac, 'ring', RING_BLOW_SHAPE, guard, FORCE.ring, field.seconds);
-    } else if (does === 'sweep') {
-      buildBlow(foe, foe._tac, 'arc', this.#sweep, guard, FORCE.sweep, field.seconds);
-    }
+    const shape = does === 'ring' ? RING_BLOW_SHAPE : does === 'sweep' ? this.#sweep : null;
+    foe.publishedBlow = shape ? announceBlow(foe, shape, guard) : null;
   }
 
   /** A blow that nothing stops. */
   get isIron(): boolean {
-    return this.phase === 'windup' && this.foe._tac.blow?.guard === 'iron';
+    return this.phase === 'windup' && this.foe.publishedBlow?.guard === 'iron';
   }
 
   /** Interrupts the current action; false if that is not possible. */
@@ -197,20 +186,10 @@ export class EnemyAttack {
   }
 
   cancel(): void {
-    this.#withdraw();
+    this.foe.publishedBlow = null;
     if (this.phase === 'windup') this.foe.action = null;
     this.phase = 'ready';
     this.time = 0;
-  }
-
-  #withdraw(): void {
-    const { foe } = this;
-    if (!foe._tac.blow) return;
-    publishBlow(foe, null);
-    foe._tac.blow = null;
-    foe._tac.state = '';
-    foe._blowHold = false;
-    foe._blowWind = false;
   }
 
   /** Advances the time. Returns true in the step in which a blow or shot ends. */
@@ -237,13 +216,13 @@ export class EnemyAttack {
 
   #strike(target: Fighter | null, field: Battlefield): void {
     const { foe } = this;
-    const { blow } = foe._tac;
+    const blow = foe.publishedBlow;
     const hit = blow
       ? [...this.#standingIn(blow, target, field)]
       : target && this.reaches(target) && Math.abs(yawBetween(foe.yaw, yawTo(foe, target))) < 0.62
         ? [target]
         : [];
-    this.#withdraw();
+    foe.publishedBlow = null;
     field.cry(foe, 2);
     const dealt = { weapon: this.weapon, force: FORCE[this.#does] };
     if (hit.length === 0) field.strike(foe, null, dealt);

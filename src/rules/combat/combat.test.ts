@@ -29,7 +29,7 @@ import {
   setPlayerAttackHook,
   setPlayerGuard,
 } from './registry';
-import { BLOW_TUNING, blowStrikes, startRingBlow, type TellingFoe, tellWindup } from './tells';
+import { announceBlow, BLOW_TUNING, blowStrikes, RING_BLOW_SHAPE, tellWindup } from './tells';
 import { secondsBetweenBlows } from './tempo';
 import { wound } from './wound';
 
@@ -284,39 +284,16 @@ describe('a telegraphed blow', () => {
     expect(tellWindup(base, who, options)).toBeCloseTo(windup);
   });
 
-  const roaring = (fields: Partial<TellingFoe> = {}): TellingFoe => ({
-    feet: [0, 0, 0],
-    yaw: 0,
-    key: 'orc',
+  it('stops at walls', () => {
     // A wall one metre ahead; open in all other directions.
-    collider: { raycast: (_: Vec3, direction: Vec3) => (direction[2] > 0.9 ? 1 : Number.POSITIVE_INFINITY) },
-    _tac: { blow: null, dash: {}, state: '' },
-    ...fields,
-  });
-
-  it('replaces the last one, has a one-byte number and stops at walls', () => {
-    const orc = roaring({ _blowN: 254 });
-    startRingBlow(orc, {}, 0, 5);
-    const first = orc.publishedBlow;
-    expect(startRingBlow(orc, {}, 0, 6)).toBe(true);
-    expect([first?.n, orc.publishedBlow?.n, orc._tac?.state, orc._tac?.dash]).toEqual([
-      255,
-      0,
-      'windup',
-      null,
-    ]);
-    const strikes = (feet: Vec3) => blowStrikes(orc.publishedBlow!, feet);
+    const raycast = (_: Vec3, direction: Vec3) => (direction[2] > 0.9 ? 1 : Number.POSITIVE_INFINITY);
+    const blow = announceBlow({ feet: [0, 0, 0], yaw: 0, collider: { raycast } }, RING_BLOW_SHAPE, 'iron');
+    const strikes = (feet: Vec3) => blowStrikes(blow, feet);
     expect([strikes([0, 0, 2]), strikes([0, 0, 0.9]), strikes([2, 0, 0]), strikes([9, 0, 0])]).toEqual([
       false,
       true,
       true,
       false,
     ]);
-  });
-
-  it('does not start for a puppet, without a target or without a tactical state', () => {
-    const puppet = roaring({ _tac: { puppet: true, blow: null, dash: null, state: 'idle' } });
-    expect([startRingBlow(puppet, {}, 0, 0), startRingBlow(roaring(), null, 0, 0)]).toEqual([false, false]);
-    expect([startRingBlow(roaring({ _tac: null }), {}, 0, 0), puppet._tac?.state]).toEqual([false, 'idle']);
   });
 });

@@ -32,61 +32,32 @@ export interface BlowShape {
 export const BLOW_TUNING = {
   /** Minimum windup in seconds: a shorter one would leave no time to react. */
   TELL_MIN_WINDUP: 0.45,
-  WINDUP_VARY: [0.9, 1.15] as readonly [low: number, high: number],
+  WINDUP_VARY: [0.9, 1.15],
   WINDUP_ELITE: 0.85,
   WINDUP_RANK: 0.05,
   IRON_EXTRA: 0.35,
-  /** Whether foes telegraph blows at all; a setting turns it off. */
-  enabled: true,
-};
+} as const;
 
 export const RING_BLOW_SHAPE: BlowShape = Object.freeze({ inner: 0, outer: 4 });
 
 export interface TelegraphedBlow {
-  readonly shape: 'ring' | 'arc';
   /** Centre of the mark, on the ground. */
   readonly origin: MutableVec3;
   readonly yaw: number;
-  readonly startedAt: number;
-  readonly params: BlowShape;
+  readonly shape: BlowShape;
   readonly guard: BlowGuard;
-  /** Data of the caller. */
-  readonly value: unknown;
   /** Metres to the next wall, limited to `outer`, in each eighth of the circle. */
-  reach: readonly number[];
-  chain: number;
-  trackedAt: number;
-  roar: boolean;
-  n: number;
-  key: unknown;
+  readonly reach: readonly number[];
 }
 
-/** State of a foe that can telegraph blows. */
+/** What changes the windup of a foe. */
 export interface TellingFoe {
-  readonly feet: Vec3;
-  readonly yaw: number;
-  readonly collider: Pick<ColliderQueries, 'raycast'>;
-  readonly key?: unknown;
   readonly elite?: boolean;
   readonly rank?: number;
   readonly revenant?: {
     readonly edge?: { readonly wind?: readonly [number, number] };
     readonly p2?: { readonly windup?: number };
   };
-  _tac?: TacticalState | null;
-  _blowN?: number;
-  _blowHold?: boolean;
-  _blowWind?: boolean;
-  /** The blow that is shown to players. */
-  publishedBlow?: TelegraphedBlow | null;
-}
-
-export interface TacticalState {
-  /** Controlled by another player's game, which also starts its blows. */
-  puppet?: boolean;
-  blow: TelegraphedBlow | null;
-  dash: unknown;
-  state: string;
 }
 
 export interface WindupOptions {
@@ -97,11 +68,7 @@ export interface WindupOptions {
 }
 
 /** Windup time of a foe's blow, in the unit of `base`. */
-export function tellWindup(
-  base: number,
-  foe?: Pick<TellingFoe, 'elite' | 'rank' | 'revenant'> | null,
-  options: WindupOptions = {},
-): number {
+export function tellWindup(base: number, foe?: TellingFoe | null, options: WindupOptions = {}): number {
   const { guard = 'poise', floor = BLOW_TUNING.TELL_MIN_WINDUP } = options;
   const roll = options.roll === undefined ? Math.random() : options.roll;
   const [low, high] = foe?.revenant?.edge?.wind ?? BLOW_TUNING.WINDUP_VARY;
@@ -115,92 +82,41 @@ export function tellWindup(
   return Math.max(floor, windup);
 }
 
+interface Striker {
+  readonly feet: Vec3;
+  readonly yaw: number;
+  readonly collider: Pick<ColliderQueries, 'raycast'>;
+}
+
 const SECTORS = 8;
 /** Metres above the ground at which walls are measured, so that stones and steps do not count. */
 const WALL_CHECK_HEIGHT_M = 0.5;
 
-/** Cuts a blow's mark off at walls, so that it shows the area that will be hit. */
-export function fitBlow(blow: TelegraphedBlow, collider: Pick<ColliderQueries, 'raycast'>): TelegraphedBlow {
-  const [x, y, z] = blow.origin;
-  blow.reach = Array.from({ length: SECTORS }, (_, sector) => {
-    const angle = blow.yaw + (sector * 2 * Math.PI) / SECTORS;
+/** A blow at the position and in the direction of a foe. Walls cut its mark off, so that it shows what will be hit. */
+export function announceBlow(
+  { feet, yaw, collider }: Striker,
+  shape: BlowShape,
+  guard: BlowGuard,
+): TelegraphedBlow {
+  const [x, y, z] = feet;
+  const reach = Array.from({ length: SECTORS }, (_, sector) => {
+    const angle = yaw + (sector * 2 * Math.PI) / SECTORS;
     const direction = [Math.sin(angle), 0, Math.cos(angle)] as const;
-    const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, blow.params.outer);
-    return Number.isFinite(free) ? free : blow.params.outer;
+    const free = collider.raycast([x, y + WALL_CHECK_HEIGHT_M, z], direction, shape.outer);
+    return Number.isFinite(free) ? free : shape.outer;
   });
-  return blow;
-}
-
-/** Sets the blow that players see; null removes it. */
-export function publishBlow(foe: TellingFoe, blow: TelegraphedBlow | null): void {
-  foe.publishedBlow = blow;
+  return { origin: [x, y, z], yaw, shape, guard, reach };
 }
 
 /** Whether a position is inside a blow's mark. */
-export function blowStrikes(blow: TelegraphedBlow, feet: Vec3): boolean {
-  const dx = feet[0] - blow.origin[0];
-  const dz = feet[2] - blow.origin[2];
+export function blowStrikes({ origin, yaw, shape, reach }: TelegraphedBlow, feet: Vec3): boolean {
+  const dx = feet[0] - origin[0];
+  const dz = feet[2] - origin[2];
   const distance = Math.hypot(dx, dz);
-  const angle = Math.atan2(dx, dz) - blow.yaw;
+  const angle = Math.atan2(dx, dz) - yaw;
   // Comparing cosines works in both directions and across full turns.
-  if (blow.params.sweep !== undefined && Math.cos(angle) < Math.cos(blow.params.sweep / 2)) return false;
+  if (shape.sweep !== undefined && Math.cos(angle) < Math.cos(shape.sweep / 2)) return false;
   const turn = angle / ((2 * Math.PI) / SECTORS);
   const sector = ((Math.round(turn) % SECTORS) + SECTORS) % SECTORS;
-  return distance >= blow.params.inner && distance <= (blow.reach[sector] ?? blow.params.outer);
-}
-
-/** Numbers are sent as one byte, so that peers can ignore old messages. */
-const BLOW_NUMBERS = 256;
-
-/** Starts a telegraphed blow at the foe's position and direction. Replaces a pending one. */
-export function buildBlow(
-  foe: TellingFoe,
-  state: TacticalState,
-  shape: TelegraphedBlow['shape'],
-  params: BlowShape,
-  guard: BlowGuard,
-  value: unknown,
-  now: number,
-): TelegraphedBlow {
-  if (state.blow) {
-    publishBlow(foe, null);
-    state.blow = null;
-  }
-  state.dash = null;
-  const n = ((foe._blowN ?? 0) + 1) % BLOW_NUMBERS;
-  foe._blowN = n;
-  const blow = fitBlow(
-    {
-      shape,
-      origin: [...foe.feet],
-      yaw: foe.yaw,
-      startedAt: now,
-      params,
-      guard,
-      value,
-      reach: [],
-      chain: 0,
-      trackedAt: now,
-      roar: shape === 'ring',
-      n,
-      key: foe.key,
-    },
-    foe.collider,
-  );
-  state.blow = blow;
-  publishBlow(foe, blow);
-  state.state = 'windup';
-  foe._blowHold = true;
-  foe._blowWind = true;
-  return blow;
-}
-
-/**
- * Starts a ring-shaped blow around the foe; false if it cannot. `target` is the attacker that provoked it.
- */
-export function startRingBlow(foe: TellingFoe, target: unknown, value: unknown, now: number): boolean {
-  const { _tac } = foe;
-  if (!_tac || _tac.puppet || !target || !BLOW_TUNING.enabled) return false;
-  buildBlow(foe, _tac, 'ring', RING_BLOW_SHAPE, 'iron', value, now);
-  return true;
+  return distance >= shape.inner && distance <= (reach[sector] ?? shape.outer);
 }

@@ -415,7 +415,7 @@ describe('several foes', () => {
     warlord.ai.struckBy(player, 0, stage);
     // Some blows miss.
     for (let blow = 0; blow < 9; blow++) {
-      warlord.ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 }, stage);
+      warlord.ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 });
       fight.pass(4, () => !warlord.ai.attack.busy);
     }
     expect(bodies.map(({ health }) => health < 900)).toEqual([true, true, true, false]);
@@ -427,7 +427,7 @@ describe('several foes', () => {
     const { ai } = add(FOE.OrcWarlord, 0, 2);
     const [x, , z] = ai.feet;
     ai.struckBy(player, 0, stage);
-    ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 }, stage);
+    ai.attack.play({ does: 'ring', guard: 'iron', yaw: 0, seconds: 1 });
     const blow = ai.publishedBlow;
     pass(0.5);
     ai.push(5, 1, 0);

@@ -37,13 +37,13 @@ export class FoeSigns {
 
   #mark({ publishedBlow, attack }: EnemyAI): void {
     if (!publishedBlow) return;
-    const { origin, yaw, params, guard, reach } = publishedBlow;
+    const { origin, yaw, shape, guard, reach } = publishedBlow;
     this.#marks.push({
       position: origin,
       yaw,
-      reach: params.outer,
+      reach: shape.outer,
       reaches: reach,
-      sweep: params.sweep ?? Math.PI * 2,
+      sweep: shape.sweep ?? Math.PI * 2,
       progress: attack.progress,
       iron: guard === 'iron',
     });

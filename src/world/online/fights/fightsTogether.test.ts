@@ -40,7 +40,7 @@ test('a telegraphed blow is marked in both games, and hits all who stand in the 
   let both = 0;
   for (let blow = 0; blow < 12 && both === 0; blow++) {
     await pass(20, () => foe.ai.publishedBlow !== null && puppet.ai.publishedBlow !== null);
-    expect(puppet.ai.publishedBlow?.params).toEqual(foe.ai.publishedBlow?.params);
+    expect(puppet.ai.publishedBlow?.shape).toEqual(foe.ai.publishedBlow?.shape);
     for (const { player } of [ann, ben]) player.entity.health = player.entity.maxHealth;
     await pass(5, () => foe.ai.publishedBlow === null && puppet.ai.publishedBlow === null);
     both += Number(isHurt(ann) && isHurt(ben));

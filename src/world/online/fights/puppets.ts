@@ -108,7 +108,7 @@ export class Puppets {
     foe.ai.yaw = yaw;
     const action = { ...act, does, seconds: Math.max(MIN_WINDUP_S, act.seconds) };
     if (does === 'cast') caster.play(action);
-    else attack.play(action, this.stage);
+    else attack.play(action);
   }
 
   #mayAttack({ owner, seat }: Puppet, now: number): boolean {
