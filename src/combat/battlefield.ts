@@ -70,6 +70,8 @@ export interface WayFinder {
 
 export interface Battlefield {
   readonly collider: FightCollider;
+  /** What blocks sight and missiles: walls, and with `enhanced` also trees and rocks. */
+  readonly cover: Pick<ColliderQueries, 'raycast'>;
   readonly random: RandomSource;
   readonly player: Noticeable;
   /** All living foes and companions. */

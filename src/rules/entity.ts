@@ -121,13 +121,12 @@ export type SpellPower =
   | { readonly kind: 'mastery'; readonly less: number; readonly low: number }
   | { readonly kind: 'school'; readonly less: number; readonly school: Skill };
 
-/** Stacks that an elementalist gains by changing elements. Only time removes them. */
+/** Stacks that an elementalist gains by changing elements. Only time removes them: see `passTime`. */
 export interface Conflux {
   conflux: number;
   /** Game minute at which the stacks expire. */
   confluxUntil: number;
   element: number;
-  castAt: number;
 }
 
 /** A character's means for reforging rare items. */

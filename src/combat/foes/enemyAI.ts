@@ -301,7 +301,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
     const { seen = SIGHT_FACTORS.others, heard = 0 } = candidate;
     const awake = this.detected ? SIGHT_FACTORS.awake : 1;
     const sight = this.detected ? Math.max(SIGHT_RADIUS, this.sightRadius) : this.sightRadius;
-    if (canSeeTarget(field.collider, this, candidate, sight * seen * awake)) return true;
+    if (canSeeTarget(field.cover, this, candidate, sight * seen * awake)) return true;
     return heard > 0 && canHearTarget(field.collider, this, candidate, heard * awake);
   }
 

@@ -45,7 +45,7 @@ const helps = (spell: SpellRecord): boolean =>
 
 /** Whether neither a wall nor another fighter is in the way of a projectile. */
 export function clearPathToShootSpell(foe: Fighter, target: Fighter, field: Battlefield): boolean {
-  if (!hasLineOfSight(field.collider, foe, target)) return false;
+  if (!hasLineOfSight(field.cover, foe, target)) return false;
   const dx = target.feet[0] - foe.feet[0];
   const dz = target.feet[2] - foe.feet[2];
   const distance = Math.hypot(dx, dz) || 1;

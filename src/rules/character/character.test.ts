@@ -27,6 +27,7 @@ import {
   takeLevel,
 } from './levelling';
 import { masterSkill, masteryConfirmLines, setMasterSkills } from './masterSkills';
+import { passTime } from './passTime';
 import { getOutOfPractice, practise, raiseSkill, takeRisenSkills } from './practise';
 import { RACES } from './races';
 import { loadCharacter, writeCharacter } from './savedCharacter';
@@ -348,7 +349,11 @@ describe('skill mastery', () => {
       [3, 4],
     ] as const)
       gatherConflux(adept, element, now);
-    expect([4, 11, 12].map((now) => specialisationBonusPct(adept, null, now))).toEqual([16, 16, 0]);
+    const later = (now: number) => {
+      passTime(adept, 4, now);
+      return specialisationBonusPct(adept, null);
+    };
+    expect([4, 11, 12].map(later)).toEqual([16, 16, 0]);
     const restored = (trap: object) => {
       const binder = testCharacter({ specialisation: 'soulbinder', magicka: 0, race: '', maxMagicka: 100 });
       const orc = createFoe(FOE.Orc, 1, seededRandom(1));

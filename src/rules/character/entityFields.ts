@@ -2,7 +2,7 @@
 
 import * as v from 'valibot';
 import { isRecord } from '../../core/loose';
-import { list, moment, partly, prepared, type Schema, whole } from '../../core/schema';
+import { list, moment, partly, prepared, retired, type Schema, whole } from '../../core/schema';
 import {
   ATTRIBUTES,
   type Attributes,
@@ -24,6 +24,8 @@ import { savedSpell } from '../magic/spellRecord';
 const any = v.pipe(v.number(), v.finite());
 const number = v.optional(any, 0);
 const minute = v.optional(moment('minutes'), 0);
+/** Without it, `ensureSurvival` takes the present time: since minute 0 everybody would have starved. */
+const needsMinute = v.optional(moment('minutes'), Number.NaN);
 const text = v.optional(v.string(), '');
 const flag = v.optional(v.boolean(), false);
 const skill = v.picklist(SKILLS);
@@ -163,7 +165,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   maxMagicka: any,
   activeEffects: v.array(effect),
   specialisation: v.string(),
-  conflux: v.object({ conflux: number, confluxUntil: minute, element: number, castAt: minute }),
+  conflux: v.object({ conflux: number, confluxUntil: minute, element: number, castAt: retired }),
   masterSkills: v.object({ on: flag, mastered: v.array(skill) }),
   racialOverride: v.object({
     kind: v.picklist(['vampire', 'werewolf', 'wereboar']),
@@ -195,11 +197,11 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
   }),
   revenants: v.array(revenant),
   survival: v.object({
-    lastAte: minute,
+    lastAte: needsMinute,
     thirst: number,
     wet: number,
     sleepDebt: number,
-    awakeSince: minute,
+    awakeSince: needsMinute,
     exposure: number,
     fed: number,
     drunk: number,

@@ -27,6 +27,7 @@ export interface Passed {
 export function passTime(entity: Entity, from: number, to: number): Passed {
   const alive = !isDead(entity);
   const over = passMinutes(entity, from, to);
+  if (entity.conflux && to >= entity.conflux.confluxUntil) delete entity.conflux;
   applyDiseases(entity, from, to);
   const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));

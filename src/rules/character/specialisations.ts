@@ -79,7 +79,7 @@ export function gatherConflux(caster: Entity, element: number, now: number): voi
   const last = caster.conflux;
   const live = last !== undefined && now < last.confluxUntil;
   const stacks = live ? Math.min(MAX_STACKS, last.conflux + (element === last.element ? 0 : 1)) : 0;
-  caster.conflux = { conflux: stacks, confluxUntil: now + STACK_MINUTES, element, castAt: now };
+  caster.conflux = { conflux: stacks, confluxUntil: now + STACK_MINUTES, element };
 }
 
 const holdsBlade = ({ equip }: Entity) =>
@@ -90,7 +90,7 @@ const isUnseen = (caster: Entity) =>
 const bloodLost = (caster: Entity) => (1 - caster.health / Math.max(1, caster.maxHealth)) * 100;
 
 /** Percent that the caster's specialisation adds to a spell against a target. */
-export function specialisationBonusPct(caster: Entity, target: Entity | null, now = 0): number {
+export function specialisationBonusPct(caster: Entity, target: Entity | null): number {
   const perks = SPECIALISATION_PERKS;
   switch (caster.specialisation) {
     case 'battlemage':
@@ -100,9 +100,7 @@ export function specialisationBonusPct(caster: Entity, target: Entity | null, no
     case 'bloodmage':
       return Math.min(perks.sanguine.most, bloodLost(caster));
     case 'elementalist':
-      return caster.conflux && now < caster.conflux.confluxUntil
-        ? perks.conflux.pct * caster.conflux.conflux
-        : 0;
+      return perks.conflux.pct * (caster.conflux?.conflux ?? 0);
     case 'lightbringer':
       return target && ['undead', 'daedra'].includes(foeKind(target)) ? perks.dawnsWard.pct : 0;
     default:

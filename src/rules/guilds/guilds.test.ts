@@ -4,9 +4,7 @@ import { testCharacter } from '../testCharacter';
 import { changeReputation, reputationWith } from './factions';
 import {
   affiliationRows,
-  GUILD_SERVICE_RULES,
   GUILDS,
-  guildOf,
   guildOfCalling,
   guildServiceAllowed,
   isOwnHall,
@@ -29,21 +27,13 @@ it.each<[string, number | null, string, boolean]>([
   ['Dragon', 0, 'Repair', true],
   ['Dragon', 9, 'Teleport', false],
 ])('%s lets rank %j use %s: %j', (guild, rank, service, allowed) => {
-  expect(guildServiceAllowed(guildOf(row(guild)), rank === null ? null : member(rank), service)).toBe(
-    allowed,
-  );
-});
-
-it("a guild's own rule overrides its table, unless it gives no answer", () => {
-  GUILD_SERVICE_RULES['Weavers'] = (_, service) => (service === 'Weaving' ? true : undefined);
-  const asked = (service: string) => guildServiceAllowed({ name: 'Weavers' }, member(0), service);
-  expect([asked('Weaving'), asked('Repair')]).toEqual([true, false]);
+  expect(guildServiceAllowed(row(guild), rank === null ? null : member(rank), service)).toBe(allowed);
 });
 
 it('accepts and promotes characters who qualify, and lists their guilds', () => {
   const ada = testCharacter();
   const none = affiliationRows(ada);
-  expect(none).toEqual([{ cells: [{ text: 'You have no affiliations.', x: 0 }], center: true }]);
+  expect(none).toEqual([['You have no affiliations.', '']]);
   expect(joinGuild(ada, row('MagesGuild'), 0)).toBeNull();
   joinGuild(ada, row('FightersGuild'), 0);
   expect([joinGuild(ada, row('FightersGuild'), 0), promote(ada, row('FightersGuild'), 0)]).toEqual([
@@ -57,7 +47,7 @@ it('accepts and promotes characters who qualify, and lists their guilds', () => 
   ).toEqual([true, false]);
   changeReputation(ada, row('FightersGuild').faction, 50);
   expect(promote(ada, row('FightersGuild'), 0)).toBe('Guard');
-  expect(affiliationRows(ada).map(({ cells }) => cells.map(({ text }) => text))).toEqual([
+  expect(affiliationRows(ada)).toEqual([
     ['Affiliation', 'Rank'],
     ['Fighters Guild', 'Guard (rep:50)'],
   ]);

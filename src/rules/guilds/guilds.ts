@@ -63,43 +63,23 @@ export const SECRET_GUILDS: readonly string[] = ['ThievesGuild', 'DarkBrotherhoo
 export const guildNameKey = ({ text }: GuildRow): string => `chapters.guild.${text}`;
 export const titleKey = ({ key }: GuildRow, rank: number): string => `guild.${key}.title${rank}`;
 
-/** The part of a guild that decides about services. */
-export interface Guild {
-  readonly name: string;
-  readonly divine?: boolean;
-  readonly order?: boolean;
-}
-
-const rowOf = (guild: Pick<Guild, 'name'>) => GUILDS.find(({ key }) => key === guild.name);
-
-export function guildOf(row: GuildRow): Guild {
-  return { name: row.key, divine: row.kind === 'divine', order: row.kind === 'order' };
-}
-
 export function membershipIn(character: Entity, guild: string): Membership | null {
   return character.guilds?.find((membership) => membership.guild === guild) ?? null;
 }
 
-/** A guild's own rule for services; undefined leaves the decision to the table. */
-export type ServiceRule = (membership: Membership | null, service: string) => boolean | undefined;
-export const GUILD_SERVICE_RULES: Record<string, ServiceRule> = {};
-
-/** The table's rule: a service is open to everybody, or from a rank on. */
-function byRank(guild: Guild, membership: Membership | null, wanted: string): boolean {
-  const row = rowOf(guild)?.services.find(({ name }) => name === wanted);
+/**
+ * Whether a guild lets a character use a service: its table has the rank that is needed. Only temples train people who
+ * do not belong to them.
+ */
+export function guildServiceAllowed(guild: GuildRow, membership: Membership | null, wanted: string): boolean {
+  if (!membership && wanted === 'Training') return guild.kind === 'divine';
+  const row = guild.services.find(({ name }) => name === wanted);
   return row !== undefined && (membership?.rank ?? -1) >= row.rank;
-}
-
-/** Whether a guild lets a character use a service. */
-export function guildServiceAllowed(guild: Guild, membership: Membership | null, wanted: string): boolean {
-  if (!membership) return wanted === 'Training' ? guild.divine === true : byRank(guild, null, wanted);
-  if (guild.divine || guild.order) return byRank(guild, membership, wanted);
-  return GUILD_SERVICE_RULES[guild.name]?.(membership, wanted) ?? byRank(guild, membership, wanted);
 }
 
 /** The same for a character in a hall of this guild. */
 export const mayUse = (character: Entity, guild: GuildRow, wanted: GuildService): boolean =>
-  guildServiceAllowed(guildOf(guild), membershipIn(character, guild.key), wanted);
+  guildServiceAllowed(guild, membershipIn(character, guild.key), wanted);
 
 /** Skill needed for each rank: by the best guild skill, and less (`SECOND_SKILL_BELOW`) by the second best. */
 const SKILL_FOR_RANK = [20, 25, 32, 40, 48, 56, 65, 75, 85, 95] as const;
@@ -194,44 +174,20 @@ export function promote(character: Entity, guild: GuildRow, now: number, highest
   return guild.titles[membership.rank] ?? null;
 }
 
-export interface ListCell {
-  readonly text: string;
-  /** Left edge in window units. */
-  readonly x: number;
-}
-export interface AffiliationRow {
-  readonly cells: readonly ListCell[];
-  readonly highlight?: boolean;
-  readonly center?: boolean;
-}
-
-const RANK_COLUMN = 125;
-const NO_AFFILIATIONS_RECORD = 19;
-
-/** A character's guilds as table rows. `textRecord` reads a text of the data folder by its number. */
-export function affiliationRows(
-  character: Entity,
-  textRecord?: (id: number) => readonly AffiliationRow[] | null | undefined,
-): readonly AffiliationRow[] {
+/** A character's guilds with their ranks, below a heading. */
+export function affiliationRows(character: Entity): readonly (readonly [guild: string, rank: string])[] {
   const memberships = character.guilds ?? [];
-  if (memberships.length === 0) {
-    const none = engineText('noAffiliations', 'You have no affiliations.');
-    return textRecord?.(NO_AFFILIATIONS_RECORD) ?? [{ cells: [{ text: none, x: 0 }], center: true }];
-  }
-  const line = (left: string, right: string) => [
-    { text: left, x: 0 },
-    { text: right, x: RANK_COLUMN },
-  ];
+  if (memberships.length === 0) return [[engineText('noAffiliations', 'You have no affiliations.'), '']];
   const format = engineText('affiliationFormatString', '{0} (rep:{1})');
   return [
-    { cells: line(engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')), highlight: true },
+    [engineText('affiliation', 'Affiliation'), engineText('rank', 'Rank')],
     ...memberships.map(({ guild, rank, onProbation }) => {
-      const row = rowOf({ name: guild });
-      const reputation = row ? reputationWith(character, row.faction) : 0;
-      if (!row) return { cells: line(guild, fillPlaces(format, '', reputation)) };
+      const row = GUILDS.find(({ key }) => key === guild);
+      if (!row) return [guild, fillPlaces(format, '', 0)] as const;
       const rankTitle = translate(titleKey(row, rank), row.titles[rank] ?? '');
       const title = onProbation ? t('pause.guilds.probation', { title: rankTitle }) : rankTitle;
-      return { cells: line(translate(guildNameKey(row), row.name), fillPlaces(format, title, reputation)) };
+      const reputation = reputationWith(character, row.faction);
+      return [translate(guildNameKey(row), row.name), fillPlaces(format, title, reputation)] as const;
     }),
   ];
 }

@@ -2,7 +2,7 @@
 
 import type { ActiveEffect, Entity } from '../entity';
 import { endEffects } from './activeEffects';
-import { type CureOptions, cureLycanthropy } from './lycanthropy';
+import { cureLycanthropy } from './lycanthropy';
 import { cureVampirism } from './vampirism';
 
 export interface CureResult {
@@ -31,11 +31,7 @@ export function cleanseBlood(character: Entity): number {
 export const hasBloodInfection = ({ activeEffects }: Entity): boolean =>
   activeEffects.some((effect) => !effect.ended && isBloodInfection(effect));
 
-export function cureInfections(character: Entity, options: CureOptions = {}): CureResult {
-  const { nowMinutes = 0, advanceMinutes, refreshHead } = options;
+export function cureInfections(character: Entity): CureResult {
   const blood = cleanseBlood(character);
-  const asked = { ...(advanceMinutes ? { advanceMinutes } : {}) };
-  const were = cureLycanthropy(character, { nowMinutes, ...asked, ...(refreshHead ? { refreshHead } : {}) });
-  const vampire = cureVampirism(character, asked);
-  return { vampire, were, blood };
+  return { blood, were: cureLycanthropy(character), vampire: cureVampirism(character) };
 }

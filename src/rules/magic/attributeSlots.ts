@@ -59,7 +59,10 @@ export const hasLostAttributes = (entity: Entity): boolean => lowered(entity).le
 export function restoreAttributes(entity: Entity): boolean {
   const slots = lowered(entity);
   for (const slot of slots) slot.write(0);
-  endEffects(entity, ({ kind, magnitude }) => kind === 'drainAttribute' && magnitude === 0);
+  endEffects(
+    entity,
+    ({ kind, magnitude }) => (kind === 'drainAttribute' || kind === 'transferAttribute') && magnitude === 0,
+  );
   refreshMaxima(entity);
   return slots.length > 0;
 }

@@ -226,7 +226,7 @@ function reachWith(
   const element = ELEMENTS[spell.element] ?? 'magic';
   const share = row.helps || caster === target ? 1 : damageFactor(target, element, random);
   if (share === 0) return hit(0, 'immune');
-  const power = row.helps ? 1 : 1 + specialisationBonusPct(caster, target, caster.conflux?.castAt) / 100;
+  const power = row.helps ? 1 : 1 + specialisationBonusPct(caster, target) / 100;
   const points = row.figures.includes('m') ? Math.max(1, Math.round(rolled * share * power)) : rolled;
   const lasts =
     durationAt(effect, caster.level) * (row.key === 'paralyze' || row.key === 'silence' ? share : 1);

@@ -237,26 +237,13 @@ export function grantLycanthropySpell(
   return true;
 }
 
-export interface CureOptions {
-  readonly nowMinutes?: number;
-  /** Advances the time while the cured character sleeps. */
-  readonly advanceMinutes?: (minutes: number) => void;
-  /** Redraws the portrait. */
-  readonly refreshHead?: () => void;
-}
-
-const SLEEPS_IT_OFF = 8 * 60;
-
 /** Ends the curse; false if there was none. */
-export function cureLycanthropy(character: Entity, options: CureOptions = {}): boolean {
+export function cureLycanthropy(character: Entity): boolean {
   const curse = liveLycanthropy(character);
   if (!curse) return false;
-  const wasOut = curse.transformed === true;
   curse.ended = true;
   curse.transformed = false;
   lycanthropeAdvantages(character);
   character.spells = character.spells.filter(({ tag }) => tag !== LYCANTHROPY_SPELL_TAG);
-  if (wasOut) options.advanceMinutes?.(SLEEPS_IT_OFF);
-  options.refreshHead?.();
   return true;
 }

@@ -6,7 +6,7 @@ import { hurt, refreshMaxima } from '../character/vitals';
 import type { Attribute, Entity, RacialOverride, Skill } from '../entity';
 import { FACTIONS, type Faction } from '../guilds/factions';
 import { endEffects } from './activeEffects';
-import { type CureOptions, createLycanthropyCurse, endOldLifeEffects } from './lycanthropy';
+import { createLycanthropyCurse, endOldLifeEffects } from './lycanthropy';
 
 const SOURCE = 'vampirism';
 const GIFTS: readonly Attribute[] = [
@@ -80,12 +80,11 @@ export function standInSun(character: Entity, minutes: number): boolean {
   return liveVampirism(character) !== null && hurt(character, lost);
 }
 
-export function cureVampirism(character: Entity, options: Pick<CureOptions, 'advanceMinutes'> = {}): boolean {
+export function cureVampirism(character: Entity): boolean {
   const curse = liveVampirism(character);
   if (!curse) return false;
   curse.ended = true;
   endEffects(character, ({ source }) => source === SOURCE);
-  options.advanceMinutes?.(MINUTES_PER_DAY);
   return true;
 }
 

@@ -1,6 +1,5 @@
-/** Rest, loitering, meditation and camping: whether they are possible, a preview, and the end. */
+/** Rest, waiting and meditation: whether they are possible, a preview, and how long the character slept. */
 
-import { t } from '../../text/textManager';
 import type { Entity } from '../entity';
 import { type RestPlace, type RestTerms, restRate } from './recovery';
 
@@ -66,122 +65,27 @@ export function restPreview(
   };
 }
 
-type Refusal = 'inTown' | 'noPoint';
-const refusal = (why: Refusal) => [t(`rest.refusal.${why}`)];
+export type RestKind = 'rest' | 'loiter' | 'meditate';
 
 /** A rest of at least this many hours counts as a night. */
 const NIGHT_HOURS = 6;
 
-export interface ActRequest {
-  readonly meditate?: boolean;
-  /** Position of the camp; null if there is no suitable one nearby. */
-  readonly point?: unknown;
-  readonly night?: boolean;
-}
-
-export interface EndReport {
-  readonly died?: boolean;
-  readonly rentExpired?: boolean;
-  readonly text?: string;
-  readonly extra?: string;
-  readonly textId?: number | string;
-}
-
-/** Optional functions of the world. */
-export interface RestHooks {
-  readonly camp?: { open(night: boolean): void; settle(): void };
-  readonly restPlace?: () => RestPlace | null;
-  readonly vitals?: () => Vitals | null;
-  /** Starts the rest at a position; false if that is refused. */
-  readonly start?: (point: unknown) => boolean;
-  readonly restChannelOpen?: () => void;
-  readonly onRentExpired?: () => void;
-  readonly onNightSlept?: () => void;
-  readonly endLines?: (textId: number | string | undefined) => readonly string[] | null;
-  readonly onRestFinished?: () => void;
-}
-
-export type RestMode = 'rest' | 'loiter' | 'act';
-export type RestState = 'menu' | 'resting' | 'channel' | 'refused' | 'ended' | 'closed';
-
+/** A rest under way. The caller advances the time. */
 export class RestSession {
-  mode: RestMode = 'rest';
-  state: RestState = 'menu';
-  session: { totalHours: number } | null = null;
-  /** Meditation does not count as sleep. */
-  meditates = false;
-  endLines: readonly string[] | null = null;
-  _refusalLines: readonly string[] | null = null;
-  _loiterOffer = false;
-  _actHealth = 0;
+  #hours = 0;
 
-  constructor(readonly deps: RestHooks) {}
+  constructor(readonly kind: RestKind) {}
 
-  /** Starts a normal rest or loitering, hour by hour. */
-  begin(mode: 'rest' | 'loiter'): void {
-    this.mode = mode;
-    this.session = { totalHours: 0 };
-    this.state = 'resting';
-  }
-
-  /** Starts a meditation or a rest in a camp. */
-  startAct({ meditate = false, point = null, night = false }: ActRequest): void {
-    this.meditates = meditate;
-    if (meditate) {
-      this.mode = 'act';
-      this.state = 'channel';
-      return;
-    }
-    this._loiterOffer = true;
-    if (this.deps.restPlace?.()?.inTownOutside) this.refuse('inTown');
-    else if (point === null || point === undefined) this.refuse('noPoint');
-    else if (this.deps.start?.(point) ?? true) {
-      this._loiterOffer = false;
-      this.session = { totalHours: 0 };
-      this.mode = 'act';
-      this.state = 'channel';
-      this._actHealth = this.deps.vitals?.()?.health ?? 0;
-      this.deps.restChannelOpen?.();
-      this.deps.camp?.open(night);
-    }
-  }
-
-  private refuse(why: Refusal): void {
-    this._refusalLines = refusal(why);
-    this.state = 'refused';
-  }
-
-  get sleptHours(): number {
-    return this.mode === 'loiter' ? 0 : (this.session?.totalHours ?? 0);
-  }
-
-  /** Counts an hour. The caller has advanced the time. */
   hourPassed(): void {
-    if (this.session) this.session.totalHours += 1;
+    this.#hours += 1;
   }
 
-  _end(report: EndReport): void {
-    const { deps } = this;
-    deps.camp?.settle();
-    if (report.rentExpired) deps.onRentExpired?.();
-    if (this.sleptHours >= NIGHT_HOURS) deps.onNightSlept?.();
-    this.endLines = this.linesFor(report);
-    if (report.died || !this.endLines) this.close();
-    else this.state = 'ended';
+  /** Waiting and meditating are no sleep. */
+  get sleptHours(): number {
+    return this.kind === 'rest' ? this.#hours : 0;
   }
 
-  private linesFor({ died, text, extra, textId }: EndReport): readonly string[] | null {
-    if (died) return null;
-    if (text !== undefined) return extra ? [text, extra] : [text];
-    return this.deps.endLines?.(textId) ?? null;
-  }
-
-  /** After the player has read the end lines, or if there are none. */
-  close(): void {
-    this.state = 'closed';
-    this.session = null;
-    this.deps.onRestFinished?.();
+  get wasNight(): boolean {
+    return this.sleptHours >= NIGHT_HOURS;
   }
 }
-
-export const restSession = (deps: RestHooks): RestSession => new RestSession(deps);

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { BUILDING } from '../../core/codes/places';
+import { loadCharacter } from '../character/savedCharacter';
 import { extraLootCount } from '../crafts/foragingLaw';
 import type { Entity } from '../entity';
 import { makeByName } from '../items/makeItem';
@@ -8,7 +9,7 @@ import { poisonWarning } from '../magic/poisons';
 import { testCharacter } from '../testCharacter';
 import { bandage } from './bandage';
 import { recoverHour } from './recovery';
-import { type RestHooks, RestSession, restPreview } from './rest';
+import { RestSession, restPreview } from './rest';
 import { ensureSurvival } from './survivalRecord';
 
 describe('a rest', () => {
@@ -34,63 +35,15 @@ describe('a rest', () => {
     expect([ada.health, ada.fatigue, ada.magicka]).toEqual([ada.maxHealth, ada.maxFatigue, ada.maxMagicka]);
   });
 
-  function listening(hooks: RestHooks = {}): { session: RestSession; calls: string[] } {
-    const calls: string[] = [];
-    const note = (name: string) => () => void calls.push(name);
-    const session = new RestSession({
-      camp: { open: (night) => calls.push(`open ${night}`), settle: note('settle') },
-      onRentExpired: note('rent'),
-      onNightSlept: note('night'),
-      onRestFinished: note('finished'),
-      vitals: () => testCharacter({ health: 9 }),
-      ...hooks,
-    });
-    return { session, calls };
-  }
-
-  it.each<[string, RestHooks, object, string, boolean]>([
-    [
-      'in the street of a town',
-      { restPlace: () => ({ inTownOutside: true }) },
-      { point: 1 },
-      'refused',
-      true,
-    ],
-    ['away from any camp', {}, {}, 'refused', true],
-    ['where the camp refuses', { start: () => false }, { point: 1 }, 'menu', true],
-    [
-      'as a meditation, even in town',
-      { restPlace: () => ({ inTownOutside: true }) },
-      { meditate: true },
-      'channel',
-      false,
-    ],
-    ['at a camp', {}, { point: 1 }, 'channel', false],
-  ])('%s begins or not', (_, hooks, request, state, loiterOffered) => {
-    const { session, calls } = listening(hooks);
-    session.startAct(request);
-    expect([session.state, session._loiterOffer]).toEqual([state, loiterOffered]);
-    expect(calls).toEqual(state === 'channel' && !('meditate' in request) ? ['open false'] : []);
-  });
-
-  it.each<[string, 'rest' | 'loiter', number, object, string[], string]>([
-    ['a night', 'rest', 6, { text: 'You wake.' }, ['settle', 'night'], 'ended'],
-    ['a nap without a word', 'rest', 5, {}, ['settle', 'finished'], 'closed'],
-    ['a day in a doorway', 'loiter', 8, { text: 'Enough.' }, ['settle'], 'ended'],
-    [
-      'a death',
-      'rest',
-      7,
-      { died: true, rentExpired: true, text: 'x' },
-      ['settle', 'rent', 'night', 'finished'],
-      'closed',
-    ],
-  ])('ends %s', (_, mode, hours, report, heard, state) => {
-    const { session, calls } = listening();
-    session.begin(mode);
+  it.each([
+    ['rest', 6, true],
+    ['rest', 5, false],
+    ['loiter', 8, false],
+    ['meditate', 8, false],
+  ] as const)('as %s of %i hours counts as a night: %j', (kind, hours, wasNight) => {
+    const session = new RestSession(kind);
     for (let hour = 0; hour < hours; hour++) session.hourPassed();
-    session._end(report);
-    expect([calls, session.state]).toEqual([heard, state]);
+    expect(session.wasNight).toBe(wasNight);
   });
 });
 
@@ -119,6 +72,12 @@ it('repairs the record of needs field by field', () => {
   expect(ensureSurvival(ada, 900)).toMatchObject({ thirst: 0, wet: 7, lastAte: 500, notes });
   (ada as { survival: unknown }).survival = 3;
   expect(ensureSurvival(ada, 900).lastAte).toBe(900);
+  const saved = JSON.parse(
+    JSON.stringify({ survival: { ...fresh, lastAte: undefined, awakeSince: null, wet: 3 } }),
+  );
+  const loaded = loadCharacter(saved)!;
+  // Time 0 would mean that nobody has eaten since the game began.
+  expect(ensureSurvival(loaded, 900)).toMatchObject({ lastAte: 900, awakeSince: 900, wet: 3 });
 });
 
 it('a bandage heals once, and only if it is in the pack', () => {

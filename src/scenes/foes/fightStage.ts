@@ -25,6 +25,7 @@ import { lwRng } from '../../core/maths/seed';
 import { pick, type RandomSource } from '../../core/random';
 import type { Vec3 } from '../../core/units';
 import type { SolidWorld } from '../../physics/solidWorld';
+import type { SoftBody } from '../../player/playerMotor';
 import { specialisationKillRestore } from '../../rules/character/specialisations';
 import { hurt, isDead } from '../../rules/character/vitals';
 import type { Blow } from '../../rules/combat/blow';
@@ -43,6 +44,7 @@ import { catchSoul } from '../../rules/magic/soulVessels';
 import { t } from '../../text/textManager';
 import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
+import { Cover } from './cover';
 import type { FightGround } from './fightGround';
 import { Foe, type FoeEntry } from './foe';
 import { openDoorBefore } from './foeDoors';
@@ -71,6 +73,8 @@ export interface FightHost extends MercyHost, SpellHost {
   sparksAt(middle: Vec3): Vec3 | null;
   say(line: string): void;
   foeName(foe: Entity): string;
+  /** Adds the trees and rocks around the player. */
+  addCover(to: SoftBody[]): void;
   /** Whether words may calm a foe. */
   mayParley(foe: Foe): boolean;
   openPile(pile: ItemPile): void;
@@ -99,6 +103,7 @@ const DODGE_SPEED = 3.4;
 
 export class FightStage implements FightGround, PositionHolder {
   readonly collider: FightCollider;
+  readonly cover: Cover;
   readonly piles: ItemPiles;
   readonly bursts: Bursts;
   readonly missiles = new Missiles((owner, target) => mayHarm(owner, target, this));
@@ -135,6 +140,7 @@ export class FightStage implements FightGround, PositionHolder {
     this.collider = stage.collider;
     this.#effectsUntil = host.minutes();
     this.#solid = stage.collider;
+    this.cover = new Cover(stage.collider, (to) => host.enhanced && host.addCover(to));
     this.bursts = new Bursts(stage.art.renderer);
     this.mercy = new Mercy(this, host);
     this.#spells = new SpellWork(this, host, (target, caster, lost) =>
@@ -225,6 +231,7 @@ export class FightStage implements FightGround, PositionHolder {
 
   update(seconds: number): void {
     this.seconds += seconds;
+    this.cover.update(seconds);
     const from = this.#effectsUntil;
     this.#effectsUntil = this.host.minutes();
     for (const foe of this.foes) {
@@ -285,7 +292,7 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   readonly #surface = (from: Vec3, direction: Vec3, distance: number) =>
-    this.#solid.raycastHit(from, direction, distance);
+    this.cover.raycastHit(from, direction, distance);
 
   // --- Blows
 
@@ -566,6 +573,7 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   offsetOrigin(dx: number, dz: number): void {
+    this.cover.offsetOrigin();
     this.missiles.offsetOrigin(dx, dz);
     this.#stains.offsetOrigin(dx, dz);
   }

@@ -216,6 +216,22 @@ describe('a foe', () => {
     expect([behindWall.ai.detected, turned.ai.detected]).toEqual([false, false]);
   });
 
+  it.each([true, false])(
+    'is hidden by a tree, which also stops arrows; only with cleverer enemies: %j',
+    (on) => {
+      const fight = testFight();
+      fight.host.enhanced = on;
+      fight.trees.push({ feet: [0, 0, 7], radius: 0.3, height: 4, dead: false });
+      const { ai } = fight.add(FOE.GiantRat, 0, 14);
+      fight.pass(3, () => ai.detected);
+      expect(ai.detected).toBe(!on);
+      const target = fight.add(FOE.Zombie, 0, 9, 0);
+      fight.stage.cast(fight.player, null, spellOf(16)!, [0, 1.2, 0.5], [0, 0, 1]);
+      fight.pass(1);
+      expect(target.entity.health < target.entity.maxHealth).toBe(!on);
+    },
+  );
+
   it('has a windup that leaves enough time to step out of reach', () => {
     const fight = testFight();
     const rat = fight.add(FOE.GiantRat, 0, 3);

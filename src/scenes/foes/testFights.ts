@@ -6,7 +6,7 @@ import { FloatingOrigin } from '../../core/floatingOrigin';
 import { seededRandom } from '../../core/random';
 import type { MutableVec3, Vec3 } from '../../core/units';
 import { SolidWorld } from '../../physics/solidWorld';
-import { PlayerMotor } from '../../player/playerMotor';
+import { PlayerMotor, type SoftBody } from '../../player/playerMotor';
 import type { Renderer } from '../../render/renderer';
 import type { BillboardBatch, Figure, Light } from '../../render/types';
 import type { Entity } from '../../rules/entity';
@@ -56,6 +56,7 @@ export interface TestFight {
   readonly host: { -readonly [field in 'enhanced' | 'infighting']: boolean };
   /** All calls of the host in order, to compare fights. */
   readonly log: string[];
+  readonly trees: SoftBody[];
   add(id: number, x: number, z: number, yaw?: number): Foe;
   /** Advances the time in frames of 1/60 s, until a condition holds. */
   pass(seconds: number, until?: () => boolean): number;
@@ -70,6 +71,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
   addBox('floor', [-60, -1, -60], [60, 0, 60]);
   for (const [index, [from, to]] of walls.entries()) addBox(`wall${index}`, from, to);
   const log: string[] = [];
+  const trees: SoftBody[] = [];
   const nothing = () => {};
   const figure = (archive: number): Figure => ({
     archive,
@@ -128,6 +130,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     minutes: () => 0,
     say: nothing,
     foeName: (foe: Entity) => foe.name,
+    addCover: (to: SoftBody[]) => void to.push(...trees),
     mayParley: () => true,
     openPile: nothing,
     pileSign: () => '',
@@ -147,6 +150,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     player,
     host,
     log,
+    trees,
     add(id, x, z, yaw = Math.atan2(-x, -z)) {
       return stage.add(createFoe(id, 3, random), {
         feet: [x, 0, z],

@@ -2,7 +2,7 @@
 
 import { useSignal } from '@preact/signals';
 import { useEffect, useMemo } from 'preact/hooks';
-import type { RestPreview } from '../../rules/survival/rest';
+import type { RestKind, RestPreview } from '../../rules/survival/rest';
 import { PlayerWindow } from '../classic/playerWindow';
 import { Bar } from '../parts/pieces';
 import { ActionRow, SliderRow } from '../parts/rows';
@@ -32,7 +32,6 @@ export interface RestHost {
 const HOUR_MS = 220;
 const MAX_HOURS = 24;
 
-export type RestKind = 'rest' | 'loiter' | 'meditate';
 type Plan = { readonly mode: RestKind; readonly hours: number; readonly untilHealed: boolean };
 
 const POOLS = ['health', 'magicka', 'fatigue'] as const;

@@ -68,9 +68,7 @@ export function StandingPage({ host }: SheetPageProps) {
             ])}
         />
         <Section title={t('pause.guilds.title')} />
-        <Figures
-          rows={affiliationRows(host.entity).map(({ cells: [guild, rank] }) => [guild?.text, rank?.text])}
-        />
+        <Figures rows={affiliationRows(host.entity)} />
         {prospects(host, host.minutes(), host.highestRank()).map((line) => (
           <p key={line} class="plain">
             {line}

@@ -20,7 +20,7 @@ import {
   restedFor,
   restRate,
 } from '../../rules/survival/recovery';
-import { type RestSession, restGate, restPreview, restSession } from '../../rules/survival/rest';
+import { RestSession, restGate, restPreview } from '../../rules/survival/rest';
 import { switches } from '../../rules/switches';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { type Thing, USE_REACH } from '../../scenes/things';
@@ -40,12 +40,13 @@ import type { PlayerLife } from './playerLife';
 
 const BEDROLL = templateNamed('Bedroll').index;
 const TENT = templateNamed('Tent').index;
-const [NIGHT_FALLS, DAY_BREAKS] = [20, 6];
 /** Hour of the day at which "until morning" ends, shortly before shops open. */
 const WAKE_HOUR = 7;
 /** Metres within which the compass no longer marks the bed. */
 const BED_MARK_FROM_M = 2.5;
 const NONE: readonly CompassMark[] = [];
+/** The closing line of a rest that nothing interrupted. */
+const DONE = { rest: 'done', loiter: 'waited', meditate: 'still' } as const;
 
 export class Resting {
   readonly #camp: Camp;
@@ -172,62 +173,55 @@ export class Resting {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;
     }
-    const place = this.#place(inOwnBed);
-    const session = restSession({
-      ...(this.#isCamping && !inOwnBed ? { camp: this.#camp } : {}),
-      restPlace: () => place,
-      vitals: () => player,
-      onNightSlept: () => {
-        const kind = player.timeToBecomeVampireOrWerebeast > 0 ? player.racialOverridePending : undefined;
-        if (!kind) return;
-        hudText(t(kind === 'vampire' ? 'vampirism.dream' : 'lycanthropy.dream'));
-        hudText(t('life.infected'));
-      },
-      endLines: (why) => [t(`rest.end.${why ?? 'done'}`)],
-    });
-    showRestWindow(this.#hostOf(session, place), () => this.finished(), hours);
+    showRestWindow(this.#hostOf(this.#place(inOwnBed)), () => this.finished(), hours);
     return true;
   }
 
+  /** An infected character learns of it in a dream. */
+  #dream(): void {
+    const { player } = this.world;
+    const kind = player.timeToBecomeVampireOrWerebeast > 0 ? player.racialOverridePending : undefined;
+    if (!kind) return;
+    hudText(t(kind === 'vampire' ? 'vampirism.dream' : 'lycanthropy.dream'));
+    hudText(t('life.infected'));
+  }
+
   /** Connects the rest window to the world. */
-  #hostOf(session: RestSession, place: RestPlace): RestHost {
+  #hostOf(place: RestPlace): RestHost {
     const { life, world } = this;
     const { player, clock } = world;
     const terms = this.#terms();
     const rate = restRate(place, terms);
     const camps = this.#isCamping && !place.bed;
     const tired = hoursToSleepOff(player, clock.ownMinutes);
+    let session = new RestSession('rest');
     return {
       preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
       hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
       hoursUntilMorning: () => Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
       noSleep: this.#sleepRefusal(place),
-      begin: (mode, hours) => {
-        if (mode === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
-        life.needs.byFire = camps && mode === 'rest';
-        if (mode === 'meditate') session.startAct({ meditate: true });
-        // Elsewhere the player rests without a bed or camp.
-        else if (mode === 'rest' && (place.bed || camps))
-          session.startAct({ point: place, night: this.#isNight });
-        else session.begin(mode);
+      begin: (kind, hours) => {
+        session = new RestSession(kind);
+        if (kind === 'rest' && (place.bed || camps)) world.events.liesDown.emit(hours);
+        life.needs.byFire = camps && kind === 'rest';
+        if (life.needs.byFire) this.#camp.open();
       },
       hour: () => {
         const wakesIn = this.arena.wakesIn;
         const minutes = Math.min(60, wakesIn);
-        const sleeps = !session.meditates && session.mode !== 'loiter';
+        const sleeps = session.kind === 'rest';
         clock.advance(minutes);
         // Sleep causes no tiredness.
         if (sleeps) life.needs.slept(minutes / 60);
         life.catchUp();
-        if (session.meditates) meditateHour(player);
+        if (session.kind === 'meditate') meditateHour(player);
         else if (sleeps) recoverHour(player, rate);
         session.hourPassed();
         const why = wakesIn <= 60 ? 'called' : this.#interruption(session, place);
         return why && this.#end(session, why);
       },
       healed: () => isRested(player) && session.sleptHours >= tired,
-      finish: () =>
-        this.#end(session, session.meditates ? 'still' : session.mode === 'loiter' ? 'waited' : 'done'),
+      finish: () => this.#end(session, DONE[session.kind]),
       vitals: () => ({
         health: player.health / player.maxHealth,
         fatigue: player.fatigue / Math.max(1, player.maxFatigue),
@@ -240,13 +234,10 @@ export class Resting {
   /** Returns the closing lines for the window. */
   #end(session: RestSession, why: string): readonly string[] {
     this.life.needs.byFire = false;
-    session._end({ textId: why, died: isDead(this.world.player), rentExpired: why === 'rent' });
-    return session.endLines ?? [];
-  }
-
-  get #isNight(): boolean {
-    const { hour } = this.world.clock;
-    return hour >= NIGHT_FALLS || hour < DAY_BREAKS;
+    this.#camp.settle();
+    if (isDead(this.world.player)) return [];
+    if (session.wasNight) this.#dream();
+    return [t(`rest.end.${why}`)];
   }
 
   /** Why the rest must end early, or null. */
@@ -256,7 +247,7 @@ export class Resting {
     // The change itself follows when the window is closed.
     if (isCalledByMoon(world)) return 'moon';
     if (fights.enemiesNearby) return 'enemies';
-    if (session.mode === 'loiter') return null;
+    if (session.kind === 'loiter') return null;
     // Not awaited: foes that appear interrupt the next hour.
     void fights.disturbSleep();
     const { site } = world.controller.scene;

@@ -6,10 +6,12 @@ import { hurtVoice } from '../../combat/weapon/voices';
 import { missVfxPosition } from '../../combat/weapon/weaponRig';
 import { SOUND } from '../../core/codes/sounds';
 import { HANDS_VIEW_ARCHIVE, WEAPON_VIEW_ARCHIVE } from '../../core/codes/textures';
+import { FIRST_ROCK } from '../../core/codes/trees';
 import { Emitter } from '../../core/emitter';
 import { seededRandom } from '../../core/random';
 import { section } from '../../core/saveSection';
 import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
+import type { SoftBody } from '../../player/playerMotor';
 import { foesLevelFor } from '../../rules/character/masterSkills';
 import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
@@ -38,6 +40,7 @@ import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
 import { Navigation } from '../navigation';
+import { Trunks } from '../streaming/trunks';
 import type { FoeCall } from '../subjects/combat';
 import type { Uses } from '../uses';
 import type { WorldRuntime } from '../worldRuntime';
@@ -56,6 +59,8 @@ const AMBUSH_CHANCE = 0.07;
 /** Fraction of hits with a cry of pain, and the speed in m/s of a knockback. */
 const CRY_CHANCE = 0.5;
 const KNOCKBACK_SPEED = 5;
+/** Metres around the player within which trees and rocks hide fighters. */
+const COVER_WITHIN_M = 60;
 /** Strength of the camera shake at an execution. */
 const EXECUTION_SHAKE = 1.4;
 
@@ -84,6 +89,7 @@ export class Fights implements FightHost, OwnFight {
   #hunt: StreetHunt | null = null;
   #sceneKey = '';
   readonly #memory: FoeMemory;
+  readonly #plants: Trunks;
   #foe: Fighter | null = null;
   #foeLeft = 0;
   #sinceNotice = VISIBILITY_INTERVAL_S;
@@ -103,6 +109,7 @@ export class Fights implements FightHost, OwnFight {
     );
     this.weapon = new PlayerWeapon(world, this);
     this.#memory = new FoeMemory(world);
+    this.#plants = new Trunks(world.streamer, FIRST_ROCK);
     combat.harmPlayer.answer('fights', (points, by) => {
       if (this.#stage) (by === 'fire' ? showFlames : showDarts)(this.#stage, control.camera.yaw);
       this.harmPlayer(points, 'trap');
@@ -401,6 +408,11 @@ export class Fights implements FightHost, OwnFight {
   #labelOf(entity: Entity): FoeCall {
     const foe = this.#stage?.foes.find((one) => one.entity === entity);
     return (foe && this.world.combat.foeCall.first(foe)) ?? { name: nameOf('foe', entity.name), about: '' };
+  }
+
+  addCover(to: SoftBody[]): void {
+    const { controller, body } = this.world;
+    if (controller.mode === 'exterior') this.#plants.addNear(body.pos, COVER_WITHIN_M, to);
   }
 
   mayParley(foe: Foe): boolean {

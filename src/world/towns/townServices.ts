@@ -11,7 +11,6 @@ import {
   GUILD_SERVICES,
   GUILDS,
   type GuildRow,
-  guildOf,
   guildServiceAllowed,
   joinGuild,
   mayUse,
@@ -374,7 +373,7 @@ export class TownServices {
     const membership = membershipIn(this.world.player, row.key);
     if (!membership || !sellsSteps() || mayUse(this.world.player, row, 'Teleport')) return [];
     const highest = { ...membership, rank: row.titles.length - 1 };
-    return guildServiceAllowed(guildOf(row), highest, 'Teleport') ? [this.#teleport(TELEPORT_PRICE)] : [];
+    return guildServiceAllowed(row, highest, 'Teleport') ? [this.#teleport(TELEPORT_PRICE)] : [];
   }
 
   #membership(row: GuildRow): TalkTopic {
