@@ -7,8 +7,7 @@ const art: FireArt = { getFrameCount: () => 3, getSize: () => ({ width: 50, heig
 it('every camp gets its fire once the texture is loaded, whether it was lit before or after', async () => {
   const drawn = stage();
   const load = vi.fn(async () => art);
-  const register = vi.fn();
-  const fires = new CampFires(drawn, load, register);
+  const fires = new CampFires(drawn, load);
   const putOut = fires.add([1, 0, 0]);
   fires.add([2, 0, 0])();
   expect(drawn.createBillboards).not.toHaveBeenCalled();
@@ -19,7 +18,6 @@ it('every camp gets its fire once the texture is loaded, whether it was lit befo
     [archive, record, { w: 1, h: 2 }, [[1, 0, 0]]],
     [archive, record, { w: 1, h: 2 }, [[3, 0, 0]]],
   ]);
-  expect(register.mock.calls.map((call) => call[2])).toEqual([0, 1, 2]);
   putOut();
   expect([load.mock.calls.length, drawn.destroyBillboards.mock.calls.length]).toEqual([1, 1]);
 });

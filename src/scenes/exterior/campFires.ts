@@ -37,8 +37,7 @@ export class CampFires<Batch> {
 
   constructor(
     readonly stage: FireStage<Batch>,
-    readonly loadArchive?: (archive: number) => FireArt | null | Promise<FireArt | null>,
-    readonly registerFrame?: (archive: number, record: number, frame: number) => void,
+    readonly loadArchive: (archive: number) => FireArt | null | Promise<FireArt | null>,
   ) {}
 
   get frames(): number {
@@ -60,14 +59,13 @@ export class CampFires<Batch> {
 
   /** Loads the texture once. After an error it does not try again. */
   async load(): Promise<void> {
-    if (this.#asked || !this.loadArchive) return;
+    if (this.#asked) return;
     this.#asked = true;
     const { archive, record } = CAMP_FIRE_FLAT;
     try {
       const art = await this.loadArchive(archive);
       if (!art) return;
       const count = art.getFrameCount?.(record) ?? 1;
-      for (let frame = 0; frame < count; frame++) this.registerFrame?.(archive, record, frame);
       const { width, height } = art.getSize(record);
       this.#art = { count, size: { w: width * METRES_PER_PIXEL, h: height * METRES_PER_PIXEL } };
       for (const camp of this.#camps) this.#light(camp);
