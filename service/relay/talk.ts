@@ -20,6 +20,12 @@ const NEW_GUEST_MS = 10 * 60_000;
 /** Channels that reach all relays. */
 const WORLD_CHANNELS: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
 
+/** Clients show what is said in the language channel only to players of the same language. */
+const channelFields = (ch: ChatChannel | undefined, lang: string | undefined) => ({
+  ...(ch === undefined ? {} : { ch }),
+  ...(ch === 'lang' ? { lang } : {}),
+});
+
 export class Talk {
   /** Channels that a character has joined. Its client joins them again in each room. */
   readonly #joined = new Map<string, Set<string>>();
@@ -83,21 +89,15 @@ export class Talk {
     if (!this.#mayTalk(member, ch)) return false;
     if (this.#isSilenced(member, ch)) return true;
     const line = { t: 'chat', from: member.id, name: member.player.name, text };
-    return this.#spread(member, {
-      ...line,
-      ...(ch === undefined ? {} : { ch }),
-      ...(me ? { me } : {}),
-      // Clients show it to players of the same language.
-      ...(ch === 'lang' ? { lang } : {}),
-    });
+    return this.#spread(member, { ...line, ...(me ? { me } : {}), ...channelFields(ch, lang) });
   }
 
-  roll(member: Member, { roll, ch }: Body<'roll'>): boolean {
+  roll(member: Member, { roll, ch, lang }: Body<'roll'>): boolean {
     if (!this.#mayTalk(member, ch)) return false;
     if (this.#isSilenced(member, ch)) return true;
     const dice = Array.from({ length: roll.n }, () => randomInt(1, roll.m + 1));
     const told = { t: 'roll', from: member.id, name: member.player.name, ...roll, dice };
-    return this.#spread(member, ch === undefined ? told : { ...told, ch });
+    return this.#spread(member, { ...told, ...channelFields(ch, lang) });
   }
 
   channel(member: Member, { id, on }: Body<'channel'>): void {

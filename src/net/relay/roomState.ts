@@ -37,6 +37,9 @@ export interface FrameFailure {
 
 const MAX_LOGGED_FAILURES = 32;
 
+/** From the channel of players with another language. */
+const isForeign = ({ ch, lang }: UnknownRecord): boolean => ch === 'lang' && lang !== currentLanguage();
+
 export class RoomState {
   /** The player's own peer id. */
   id = '';
@@ -145,7 +148,7 @@ export class RoomState {
 
   #receiveLine(from: string, frame: UnknownRecord): void {
     const text = normalizeChatText(frame['text']);
-    if (text === '' || (frame['ch'] === 'lang' && frame['lang'] !== currentLanguage())) return;
+    if (text === '' || isForeign(frame)) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     this.line.emit({ from, name: this.#nameOf(from, frame), text, channel, emote: frame['me'] === true });
   }
@@ -153,7 +156,13 @@ export class RoomState {
   #receiveRoll(from: string, frame: UnknownRecord): void {
     const roll = readStrict(ROLL, frame);
     const { dice } = frame;
-    if (!roll || !Array.isArray(dice) || dice.some((face) => intUpTo(face, roll.m) === null)) return;
+    if (
+      !roll ||
+      isForeign(frame) ||
+      !Array.isArray(dice) ||
+      dice.some((face) => intUpTo(face, roll.m) === null)
+    )
+      return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     const name = this.#nameOf(from, frame);
     this.rolled.emit({ ...roll, from, name, dice: dice.filter(isNumber), channel });

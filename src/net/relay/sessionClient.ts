@@ -111,6 +111,11 @@ const FINAL_ERRORS: readonly SessionTrouble[] = [
 ];
 const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
+const channelFields = (ch: ChatChannel | undefined) => ({
+  ...(ch === undefined ? {} : { ch }),
+  ...(ch === 'lang' ? { lang: currentLanguage() } : {}),
+});
+
 export class RareziSessionClient extends RoomState {
   status: SessionStatus = 'closed';
   /** The last error; null once it is over. */
@@ -456,14 +461,13 @@ export class RareziSessionClient extends RoomState {
   ): boolean {
     const text = normalizeChatText(line);
     if (text === '' || !this.#mayUse(ch) || (me && !this.emoteOk)) return false;
-    const lang = ch === 'lang' ? { lang: currentLanguage() } : {};
-    return this.#ask('chat', { text, me, ...(ch === undefined ? {} : { ch }), ...lang });
+    return this.#ask('chat', { text, me, ...channelFields(ch) });
   }
 
   /** The relay rolls, and all players see the same dice. */
   sendRoll(roll: Roll, { ch }: { readonly ch?: ChatChannel | undefined } = {}): boolean {
     if (!this.rollOk || !this.#mayUse(ch)) return false;
-    return this.#ask('roll', { roll, ...(ch === undefined ? {} : { ch }) });
+    return this.#ask('roll', { roll, ...channelFields(ch) });
   }
 
   /** Tells the relay that the player's renown has risen. */

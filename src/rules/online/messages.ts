@@ -406,6 +406,8 @@ export const MESSAGES = {
 } as const satisfies Readonly<Record<string, Message>>;
 
 const channel = v.exactOptional(v.picklist(CHAT_CHANNELS));
+/** For the channel of players with the same language. */
+const lang = v.exactOptional(text(12));
 const table = v.pipe(
   text(60),
   v.check((name) => gameOfTable(name) !== null),
@@ -451,12 +453,11 @@ export const RELAY_REQUESTS = {
       ),
       ch: channel,
       me: flag(),
-      /** For the channel of players with the same language. */
-      lang: v.exactOptional(text(12)),
+      lang,
     }),
     rate: [5, 0.7],
   },
-  roll: { body: v.object({ roll: ROLL, ch: channel }), rate: [4, 0.5] },
+  roll: { body: v.object({ roll: ROLL, ch: channel, lang }), rate: [4, 0.5] },
   channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
   mute: {
     /** Without minutes, the mute ends. */

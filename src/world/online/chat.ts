@@ -42,6 +42,10 @@ const HELP_FOR = {
   report: 'chat.help.report',
 } as const;
 
+/** The relay sends the language channel to everybody, so the game hides it if the player has not chosen it. */
+const isOff = (channel: ChatChannel | null): boolean =>
+  channel === 'lang' && !readSetting('Chat', 'Language');
+
 type Say = Extract<ChatWish, { do: 'say' }>;
 
 export interface ChatDeps {
@@ -76,11 +80,13 @@ export class Chat {
     );
     const { party } = fellowship;
     const hear = ({ name, text, channel, emote, from }: ReceivedLine) => {
+      if (isOff(channel)) return;
       const named = from !== client.id && text.toLowerCase().includes(`@${ownName.toLowerCase()}`);
       this.#box.add({ tab: channel ?? 'local', name, text, emote, named });
       if (named && readSetting('Chat', 'Ping')) playUiSound('CoinsDrop');
     };
     const hearRoll = ({ name, channel, dice, n, m, k }: ReceivedRoll) => {
+      if (isOff(channel)) return;
       const added = k === 0 ? '' : k > 0 ? `+${k}` : String(k);
       const args = { name, dice: `${n}d${m}${added}`, faces: dice.join(' '), sum: rollSum({ dice, k }) };
       this.#box.add({ tab: channel ?? 'local', name: '', text: t('chat.rolled', args) });
@@ -210,6 +216,7 @@ export class Chat {
       this.#tellOutside(id);
       return;
     }
+    if (isOff(channel)) writeSetting('Chat', 'Language', true);
     const ch: ChatChannel | undefined = channel ?? undefined;
     if (!this.#lineOf(channel).sendChat(text, { ch, me: emote })) this.tell(t('chat.unsent'));
   }
