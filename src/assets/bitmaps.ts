@@ -1,6 +1,6 @@
 /** Operations on paletted images before they are drawn. */
 
-import type { Bitmap } from './records';
+import { type Bitmap, MASK_INDEX } from './records';
 
 /** The image with other palette indices. Drops its true colours, which would no longer match. */
 export const withIndices = ({ width, height, palette }: Bitmap, data: Uint8Array): Bitmap => ({
@@ -31,4 +31,22 @@ export function inSizeOf({ width, height }: Bitmap, picture: Bitmap): Bitmap {
     palette,
     ...(own && { colours: own }),
   };
+}
+
+/** A line of one colour around the visible part of a picture. `colour` has red, green and blue from 0 to 1. */
+export function outlineOf(picture: Bitmap, colour: readonly number[]): Bitmap {
+  const { width, height, data } = picture;
+  const isDrawn = (x: number, y: number) =>
+    x >= 0 && x < width && y >= 0 && y < height && (data?.[y * width + x] ?? MASK_INDEX) !== MASK_INDEX;
+  const line = new Uint8Array(width * height).fill(MASK_INDEX);
+  const colours = new Uint8Array(line.length * 4);
+  for (let pixel = 0; pixel < line.length; pixel++) {
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    const isBeside = isDrawn(x - 1, y) || isDrawn(x + 1, y) || isDrawn(x, y - 1) || isDrawn(x, y + 1);
+    if (!isBeside || isDrawn(x, y)) continue;
+    line[pixel] = 0;
+    for (const channel of [0, 1, 2]) colours[pixel * 4 + channel] = 255 * (colour[channel] ?? 0);
+    colours[pixel * 4 + 3] = 255;
+  }
+  return { ...withIndices(picture, line), colours };
 }

@@ -5,6 +5,7 @@ import type { Entity } from '../rules/entity';
 import type { ItemRecord } from '../rules/items/item';
 import { makeItem } from '../rules/items/makeItem';
 import { templateNamed } from '../rules/items/templates';
+import { clanOf } from '../rules/magic/vampirism';
 import { convertSaveForJoin, convertSaveForLeaving } from '../rules/online/convertSaveForJoin';
 import { duelHindrance, duellist, sheetOf } from '../rules/online/duel';
 import type { Pose } from '../rules/online/frames';
@@ -105,6 +106,15 @@ describe('converting a save for the shared world and back', () => {
       holdings: { homes: [{ crossed: false }] },
       boats: { boats: [{ crossed: false }] },
     });
+  });
+
+  test('a vampire of an older save keeps the clan that followed from a time', () => {
+    const racialOverride = { kind: 'vampire', since: 903, fedAt: 900 };
+    const old = { ...save, sections: { ...save.sections, character: { racialOverride } } } as unknown as Save;
+    const known = new Map([['character', { minutes: ['racialOverride.since'] }]]);
+    const joined = convertSaveForJoin(old, 51_000, known).sections['character'] as unknown as Entity;
+    expect(clanOf(joined)).toEqual(clanOf({ racialOverride } as unknown as Entity));
+    expect(joined.racialOverride?.since).not.toBe(903);
   });
 
   test('changes nothing without a valid time', () => {

@@ -58,6 +58,10 @@ describe('the arena ladder', () => {
     expect(readArenaProgress(JSON.parse(JSON.stringify(progress)))).toEqual(progress);
   });
 
+  it('is read back with each champion in its own tier, even if one cannot be read', () => {
+    expect(readArenaProgress({ champs: ['yes', true] }).champs.slice(0, 2)).toEqual([false, true]);
+  });
+
   it.each([
     { stored: { won: 5, paid: 1 }, read: { won: 3, paid: 3 } },
     { stored: { won: 2 }, read: { won: 2, paid: 2 } },

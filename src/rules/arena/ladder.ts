@@ -2,7 +2,7 @@
 
 import * as v from 'valibot';
 import arenaSource from '../../../data/tables/arena.csv?raw';
-import { count, flag, list, part, readSaved, type Value } from '../../core/schema';
+import { count, flag, list, part, readBy, readSaved, type Value } from '../../core/schema';
 import { readTable, list as several, whole } from '../../core/table';
 
 export const TIERS = readTable('arena', arenaSource, {
@@ -46,7 +46,11 @@ export const SAVED_PROGRESS = v.object({
   tier: COUNT,
   won: COUNT,
   paid: COUNT,
-  champs: list(v.boolean(), TIERS.length),
+  /** By tier: an entry that cannot be read must not move the others. */
+  champs: list(
+    readBy((raw) => raw === true),
+    TIERS.length,
+  ),
   grand: flag(),
   record: part({ bouts: COUNT, wins: COUNT, losses: COUNT, champions: COUNT, gold: COUNT }),
 });

@@ -20,10 +20,11 @@ export const bodyLayer = (race: string, gender: Entity['gender'], face = 0): Pic
   frame: face,
 });
 
-/** Worn items from the innermost layer outwards. */
+/** Worn items from the innermost layer outwards. `glowOf` returns the colour of an outline. */
 export const wornLayers = (
   gender: Entity['gender'],
   wornOn: (slot: number) => ItemRecord | null | undefined,
+  glowOf: (slot: number) => PictureLayer['outline'] = () => undefined,
 ): readonly PictureLayer[] =>
   DRAWING_ORDER.flatMap((slot) => {
     const item = wornOn(slot);
@@ -33,6 +34,7 @@ export const wornLayers = (
       record: drawnAs(item),
       frame: item.variant,
       dye: itemDyeColor(item),
+      outline: glowOf(slot),
     };
   });
 

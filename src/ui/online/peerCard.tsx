@@ -1,6 +1,7 @@
 /** Another player's card: appearance, equipment, and possible interactions. */
 
 import type { Emitter } from '../../core/emitter';
+import { PALE_COAT } from '../../life/towns/coats';
 import { CLASSES, className } from '../../rules/character/classes';
 import { raceName, raceOf } from '../../rules/character/races';
 import type { Entity } from '../../rules/entity';
@@ -8,6 +9,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import type { GuildBadge } from '../../rules/online/guilds/guild';
 import type { Honours } from '../../rules/online/honours';
 import type { ItemLook, PeerLook } from '../../rules/online/looks';
+import { readSetting } from '../../systems/settings/settings';
 import { bodyLayer, wornLayers } from '../inventory/paperDoll';
 import { Picture } from '../parts/picture';
 import { ActionRow } from '../parts/rows';
@@ -56,6 +58,16 @@ const wornItem = ({ templateIndex, group, material, dye, variant }: ItemLook): I
   ...(variant === undefined ? {} : { variant }),
 });
 
+const wornIn = ({ worn }: PeerCardFacts, slot: number): ItemLook | undefined =>
+  worn.find(({ equipSlot }) => equipSlot === slot);
+
+/** The player's own setting decides whether enchanted weapons glow. */
+function glowColour(worn: ItemLook | undefined): readonly number[] | undefined {
+  if (!worn?.glow || !readSetting('Gameplay', 'WeaponGlow')) return undefined;
+  const { colour, strength } = worn.glow;
+  return colour.map((part) => part * strength);
+}
+
 function kindText({ race, career, level }: PeerLook): string {
   const people = raceOf({ race });
   const known = CLASSES.find(({ name }) => name === career);
@@ -82,11 +94,18 @@ function PeerCard({ host, close }: { readonly host: PeerCardHost; close(): void 
           <Picture
             class="doll"
             layers={[
-              bodyLayer(look.race.toLowerCase(), facts.gender, look.face),
-              ...wornLayers(facts.gender, (slot) => {
-                const worn = facts.worn.find(({ equipSlot }) => equipSlot === slot);
-                return worn ? wornItem(worn) : null;
-              }),
+              {
+                ...bodyLayer(look.race.toLowerCase(), facts.gender, look.face),
+                coat: look.isPale ? PALE_COAT : 0,
+              },
+              ...wornLayers(
+                facts.gender,
+                (slot) => {
+                  const worn = wornIn(facts, slot);
+                  return worn ? wornItem(worn) : null;
+                },
+                (slot) => glowColour(wornIn(facts, slot)),
+              ),
             ]}
             label={name}
           />

@@ -1,6 +1,7 @@
 /** An image of the data folder in a window, or several of the same size as layers. */
 
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { outlineOf } from '../../assets/bitmaps';
 import type { Bitmap } from '../../assets/records';
 import { inCoat } from '../../life/towns/coats';
 import { dyePicture } from '../../rules/items/dyes';
@@ -14,15 +15,18 @@ export interface PictureLayer {
   readonly dye?: number | undefined;
   /** The index of a townsperson's coat colour. */
   readonly coat?: number;
+  /** Colour of an outline. */
+  readonly outline?: readonly number[] | undefined;
 }
 
-function bitmapOf({ archive, record, frame = 0, dye, coat = 0 }: PictureLayer): Bitmap[] {
+function bitmapsOf({ archive, record, frame = 0, dye, coat = 0, outline }: PictureLayer): Bitmap[] {
   const file = knownArchive(archive);
   if (!file || record >= file.recordCount) return [];
   const { frames } = file.getRecord(record);
   const bitmap = frames[frame % frames.length];
   if (!bitmap) return [];
-  return [dye === undefined ? inCoat(bitmap, coat) : dyePicture(bitmap, dye)];
+  const coloured = dye === undefined ? inCoat(bitmap, coat) : dyePicture(bitmap, dye);
+  return outline ? [outlineOf(bitmap, outline), coloured] : [coloured];
 }
 
 export function Picture(props: {
@@ -36,7 +40,7 @@ export function Picture(props: {
   useLayoutEffect(() => {
     let wanted = true;
     const paint = () => {
-      const image = wanted && compositeLayers(layers.flatMap(bitmapOf));
+      const image = wanted && compositeLayers(layers.flatMap(bitmapsOf));
       if (!image || !canvas.current) return;
       canvas.current.width = image.width;
       canvas.current.height = image.height;

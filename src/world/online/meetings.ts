@@ -3,7 +3,10 @@
 import { Emitter } from '../../core/emitter';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
-import { type ItemLook, validateItemLook } from '../../rules/online/looks';
+import type { ItemRecord } from '../../rules/items/item';
+import { weaponGleam } from '../../rules/magic/weaponGleam';
+import { type Glow, type ItemLook, validateItemLook } from '../../rules/online/looks';
+import { ELEMENT_COLOURS } from '../../scenes/foes/missileSprites';
 import { t } from '../../text/textManager';
 import { type PeerCardFacts, type PeerCardView, type PeerRow, showPeerCard } from '../../ui/online/peerCard';
 import type { Uses } from '../uses';
@@ -18,6 +21,13 @@ interface Shown {
   sent: boolean;
   card: PeerCardView['card'];
   renown: number | null;
+}
+
+/** The glow of an enchanted weapon. */
+function glowOf(item: ItemRecord): Glow | null {
+  const gleam = item.group === 'Weapons' ? weaponGleam(item) : null;
+  const [red = 1, green = 1, blue = 1] = ELEMENT_COLOURS[gleam?.element ?? 0] ?? [];
+  return gleam && { colour: [red, green, blue], strength: gleam.strength };
 }
 
 export class Meetings {
@@ -89,7 +99,7 @@ export class Meetings {
   #ownProfile(): PeerCardFacts {
     const { gender, equip } = this.world.player;
     const worn = equip.slots.flatMap((item, equipSlot): ItemLook[] => {
-      const look = item && validateItemLook({ ...item, equipSlot });
+      const look = item && validateItemLook({ ...item, equipSlot, glow: glowOf(item) });
       return look ? [look] : [];
     });
     return { gender, worn };
