@@ -118,7 +118,7 @@ export function wornPieces(entity: Entity, set: ItemSet): readonly ItemRecord[] 
 
 export function setState(item: ItemRecord, wearer: Entity | null): SetState | null {
   const set = setOf(item);
-  if (!set || item.unidentified) return null;
+  if (!set || item.unidentified || !switches.lootRarity) return null;
   const worn = wearer ? wornPieces(wearer, set) : [];
   const asleep = worn.some(isBroken);
   const tiers = set.tiers.map((tier) => ({

@@ -17,6 +17,7 @@ import {
   membershipIn,
   promote,
 } from '../../rules/guilds/guilds';
+import { lootRarityOn } from '../../rules/loot/rarity';
 import { SPELLS } from '../../rules/magic/spells';
 import {
   CHAIR_ACCOUNT_DAYS,
@@ -184,7 +185,7 @@ export class TownServices {
     const { buildingType, quality } = site.building.data;
     return [
       this.trade(site, t('serve.trade')),
-      ...(REPAIRS.includes(buildingType) ? [this.#repairs(site), this.#bench(REFORGE_SMITH_PAGES)] : []),
+      ...(REPAIRS.includes(buildingType) ? [this.#repairs(site), ...this.#bench(REFORGE_SMITH_PAGES)] : []),
       ...(buildingType === BUILDING.PawnShop ? [this.#naming(quality)] : []),
     ];
   }
@@ -206,15 +207,13 @@ export class TownServices {
     };
   }
 
-  /** Reforging of rare items, with the pages that this person can do. */
-  #bench(pages: readonly ReforgePage[]): TalkTopic {
-    return {
-      label: t('reforge.title'),
-      answer: () => {
-        mountReforgeWindow(this.world.player, pages);
-        return null;
-      },
+  /** Reforging of rare items, with the pages that this person can do. None if rarity is switched off. */
+  #bench(pages: readonly ReforgePage[]): readonly TalkTopic[] {
+    const answer = () => {
+      mountReforgeWindow(this.world.player, pages);
+      return null;
     };
+    return lootRarityOn() ? [{ label: t('reforge.title'), answer }] : [];
   }
 
   #naming(quality: number): TalkTopic {
@@ -266,7 +265,7 @@ export class TownServices {
       CureDisease: () => (mayUse(player, row, 'Healing') ? [] : [this.#healing(row)]),
       Blessing: () => [this.#blessing(row)],
       BuySpells: () => [this.#spells(quality)],
-      Identify: () => [this.#naming(quality), this.#bench(REFORGE_GUILD_PAGES)],
+      Identify: () => [this.#naming(quality), ...this.#bench(REFORGE_GUILD_PAGES)],
       Repair: () => [this.#repairs(site)],
       Training: () => [this.#training(row.skills, quality)],
       Teleport: () => [this.#teleport()],
