@@ -188,7 +188,7 @@ async function buildWorld(
   const journey = features.add(new RoadJourney(world, fights, stage));
   const ownMark = features.add(new OwnMark(world));
   const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark, work));
-  services.openTeleportMap = (price) => maps.openTeleportMap(price);
+  services.openTeleportMap = (pays) => maps.openTeleportMap(pays);
   const law = features.add(new Law(world, fights, life, arena));
   const gates = features.add(new NightWatch(world, fights));
   const soundscape = features.add(new Soundscape(world));

@@ -27,6 +27,7 @@ const PURPOSES: ReadonlyMap<number, string> = new Map(
     Tinderbox: 'tinderbox',
     'Wagon Repair Kit': 'wagonKit',
     Waterskin: 'waterskin',
+    Waystone: 'waystone',
   }).map(([name, text]) => [templateNamed(name).index, `gear.does.${text}`]),
 );
 

@@ -6,8 +6,8 @@ import type { Shelf } from '../../rules/crafts/stores';
 import type { ItemRecord } from '../../rules/items/item';
 
 export class Crafts {
-  /** The player uses a tool. Returns the message. */
-  readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging');
+  /** The player uses a tool, or another item that is for one feature only. Returns the message. */
+  readonly useTool = query<[item: ItemRecord], string>()('ownFire', 'boat', 'work', 'foraging', 'maps');
   /** Fires outdoors, for cooking and warmth. */
   readonly fires = query<[], readonly Vec3[]>()('places', 'openFires');
   /** The player's Materials Bag. */

@@ -92,8 +92,8 @@ const STALL_THINGS = 8;
 export class TownServices {
   /** Topics for other buildings, keyed by building type. Set by their features. */
   readonly counters = new Map<number, (site: BuildingSite) => readonly TalkTopic[]>();
-  /** Lets the player choose a destination and takes them there. */
-  openTeleportMap: (price: number) => void = () => {};
+  /** See `PlayerMaps.openTeleportMap`. */
+  openTeleportMap: (pays: () => boolean) => string | null = () => null;
 
   readonly guilds: GuildServices;
 
@@ -360,9 +360,9 @@ export class TownServices {
     return {
       label: price > 0 ? t('serve.teleportFor', { gold: price }) : t('serve.teleport'),
       answer: () => {
-        if (this.world.player.gold < price) return t('trade.refuse.tooPoor');
-        this.openTeleportMap(price);
-        return null;
+        const { player } = this.world;
+        if (player.gold < price) return t('trade.refuse.tooPoor');
+        return this.openTeleportMap(() => pay(player, price));
       },
     };
   }

@@ -9,6 +9,9 @@ import { type MapPixel, TOWN_BLOCK_METRES } from '../../core/units';
 import { areGatesLocked } from '../../life/towns/openingHours';
 import { factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
+import type { ItemRecord } from '../../rules/items/item';
+import { takeFromList } from '../../rules/items/stacks';
+import { templateNamed } from '../../rules/items/templates';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { pay } from '../../rules/shops/services';
@@ -43,6 +46,7 @@ import { harbourOverLand } from './overland';
 import type { OwnMark } from './ownMark';
 import type { RoadJourney } from './roadJourney';
 
+const WAYSTONE = templateNamed('Waystone').index;
 const EXPLORE_INTERVAL_S = 0.5;
 /** Number of explored dungeons and houses that a save keeps. The most recently visited ones stay. */
 const MAX_MAPS = 200;
@@ -83,6 +87,9 @@ export class PlayerMaps {
     world.deferWork(() => {
       this.#atlas ??= this.#drawAtlas();
     });
+    world.crafts.useTool.answer('maps', (item) =>
+      item.templateIndex === WAYSTONE ? this.#useWaystone(item) : null,
+    );
     this.#undo = [
       world.played.on((seconds) => this.#explore(seconds)),
       input.onPressed('automap', () => this.openAutomap()),
@@ -208,13 +215,23 @@ export class PlayerMaps {
     return this.#openLandMap();
   }
 
-  /** Opens the travel map for teleportation. The price is paid when a place is chosen. */
-  openTeleportMap(price: number): void {
-    if (this.fights.enemiesNearby) hudText(t('travel.enemies'));
-    else if (this.world.mayLeave())
+  /**
+   * Opens the travel map for teleportation, or returns why the player cannot leave. `pays` is called when a
+   * place is chosen; if it returns false, the player stays.
+   */
+  openTeleportMap(pays: () => boolean): string | null {
+    const why = this.fights.enemiesNearby ? t('travel.enemies') : this.world.doors.barredIn.first();
+    if (why === null)
       void this.#openLandMap((to) => {
-        if (this.#isLand(to.pixel) && pay(this.world.player, price)) void this.#teleport(to);
+        if (this.#isLand(to.pixel) && pays()) void this.#teleport(to);
       });
+    return why;
+  }
+
+  #useWaystone(stone: ItemRecord): string {
+    const { items, wagonItems = [] } = this.world.player;
+    const from = items.includes(stone) ? items : wagonItems;
+    return this.openTeleportMap(() => takeFromList(from, stone, 1) !== null) ?? t('gear.waystone');
   }
 
   async #teleport({ name, pixel }: MapPlace): Promise<void> {

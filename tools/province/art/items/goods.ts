@@ -372,6 +372,11 @@ const table: Record<string, (look: number) => readonly Part[]> = {
   ],
   Basket: () => basket(FOOT, 0.5),
   Whetstone: () => [box(FOOT, [0.34, 0.07, 0.12], { ramp: RAMP.stone, tone: 7, grain: 'stone' }, 0.03)],
+  Waystone: () => [
+    ball(FOOT, [0.32, 0.2, 0.26], { ramp: RAMP.stone, tone: 6, shine: 0.4 }),
+    ring(FOOT.move(0, 0.13, 0), 0.17, 0.03, glowing(RAMP.teal, 12)),
+    ball(FOOT.move(0, 0.18, 0), 0.05, glowing(RAMP.teal, 14)),
+  ],
   Firewood: () =>
     [
       [-0.12, 0, 0],
