@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { UnknownRecord } from '../../core/loose';
 import { partKeyFrom, readPois } from './poi';
 
 const placeWith = (...keys: readonly string[]) => ({ parts: keys.map((key) => ({ key })) });
@@ -32,13 +33,13 @@ test('a damaged list keeps everything valid, and pieces that are not in the cata
     ],
     lights: [{ at: [0, 2, 0], reach: 1e9, hue: 'ultraviolet' }, 7],
   };
-  const read = readPois([
-    place,
-    { ...place, name: 'Twice' },
-    { ...place, id: 'off', pixel: { x: 1e6, y: 0 } },
-    null,
-  ]);
+  const off = { ...place, id: 'off', pixel: { x: 1e6, y: 0 } };
+  const unread: UnknownRecord[] = [];
+  const read = readPois([place, { ...place, name: 'Twice' }, off, null], unread);
   expect(read).toHaveLength(1);
+  expect(unread).toEqual([off]);
+  expect(readPois(read, [])).toEqual(read);
+  expect(read[0]?.unread).toEqual(place.parts.slice(2));
   expect(read[0]?.parts).toEqual([
     { key: 'a', at: [1, 0, 2], turn: 10, size: 4, kind: 'piece', piece: 'flyingCarpet' },
     { key: 'a-2', at: [1, 0, 2], turn: 10, size: 4, kind: 'portal', exit: null },

@@ -3,7 +3,15 @@
  * They belong to the computer's user, not to a character, so they are not part of a save.
  */
 
-import { clampedNumber, isNumber, numberOf, recordOf, recordsOf, textOf } from '../../core/loose';
+import {
+  clampedNumber,
+  isNumber,
+  numberOf,
+  recordOf,
+  recordsOf,
+  textOf,
+  type UnknownRecord,
+} from '../../core/loose';
 import { isBeyondMap, isOnMap, type MapPixel, type Vec3 } from '../../core/units';
 
 /** Metres east of the place's centre, above the ground there, and north. */
@@ -42,6 +50,8 @@ export interface Poi {
   readonly middle: readonly [east: number, north: number];
   parts: PoiPart[];
   lights: PoiLight[];
+  /** Stored parts that this version cannot read. They stay with the place. */
+  readonly unread?: readonly UnknownRecord[];
 }
 
 /** A place in the editor. */
@@ -133,8 +143,8 @@ function lightOf(raw: Readonly<Record<string, unknown>>): PoiLight | null {
   return at && { at, hue, reach: clampedNumber(raw['reach'], POI_REACH.min, POI_REACH.max, 8) };
 }
 
-/** Reads a stored list and leaves out entries that cannot be repaired. */
-export function readPois(raw: unknown): Poi[] {
+/** Reads a stored list. Places that cannot be read are added to `unread`, so that they can be stored again. */
+export function readPois(raw: unknown, unread: UnknownRecord[]): Poi[] {
   const known = new Set<string>();
   return recordsOf(raw).flatMap((record) => {
     const { x, y } = recordOf(record['pixel']);
@@ -142,7 +152,11 @@ export function readPois(raw: unknown): Poi[] {
     const id = textOf(record['id']);
     const pixel = { x: numberOf(x, Number.NaN), y: numberOf(y, Number.NaN) };
     const isThere = isOnMap(pixel.x, pixel.y) || isBeyondMap(pixel.x, pixel.y);
-    if (!id || known.has(id) || !isThere || !isNumber(east) || !isNumber(north)) return [];
+    if (known.has(id)) return [];
+    if (!id || !isThere || !isNumber(east) || !isNumber(north)) {
+      unread.push(record);
+      return [];
+    }
     known.add(id);
     const poi: Poi = {
       id,
@@ -152,10 +166,12 @@ export function readPois(raw: unknown): Poi[] {
       parts: [],
       lights: recordsOf(record['lights']).flatMap((light) => lightOf(light) ?? []),
     };
-    for (const part of recordsOf(record['parts'])) {
+    const others: UnknownRecord[] = [];
+    for (const part of [...recordsOf(record['parts']), ...recordsOf(record['unread'])]) {
       const read = partOf(part, poi);
       if (read) poi.parts.push(read);
+      else others.push(part);
     }
-    return poi;
+    return others.length > 0 ? { ...poi, unread: others } : poi;
   });
 }
