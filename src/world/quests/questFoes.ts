@@ -240,8 +240,8 @@ export class QuestFoes {
     if (deck && deck.length > 0) {
       const { pos } = this.world.body;
       const free = deck.filter((place) => !this.#isTaken(place));
-      // The quest tries again later.
-      if (free.length === 0) return false;
+      // The quest tries again later, when there is room for all.
+      if (free.length < Math.min(count, deck.length)) return false;
       this.#bring(orders, count, (number) => {
         const at = free[number % free.length]!;
         return { at, yaw: Math.atan2(pos[0] - at[0], pos[2] - at[2]) };
