@@ -24,6 +24,7 @@ function makeShell(port: PagePort): CorvelShell {
     platform: start.platform,
     versions: Object.freeze(start.versions),
     savesPath: start.savesPath,
+    links: Object.freeze(start.links),
     relockPointer: () => post('relock-pointer'),
     toggleFullScreen: () => post('full-screen'),
     startAnew: () => post('start-anew'),

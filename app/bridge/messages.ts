@@ -12,6 +12,7 @@ export interface GameStart {
   readonly framesLifted: boolean;
   /** Whether this copy includes a province. */
   readonly province: boolean;
+  readonly links: Readonly<Record<string, string>>;
   readonly storage: StorageSnapshot;
 }
 

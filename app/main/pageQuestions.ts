@@ -7,6 +7,7 @@ import type { GameStart } from '../bridge/messages';
 import { type StorageSnapshot, staysOnDisk } from '../bridge/snapshot';
 import { createFileStorage, type FileStorage, SAVES_DIR } from '../lib/fileStorage';
 import { applyGameLanguage } from './language';
+import { gameLinks } from './links';
 import type { Shell } from './shell';
 
 export function takeSnapshot(storage: FileStorage): StorageSnapshot {
@@ -36,6 +37,7 @@ export function pageQuestions(shell: Shell): (question: string, key: string, val
           savesPath: path.join(shell.storageRoot, SAVES_DIR),
           framesLifted: shell.frameSwitches.length > 0,
           province: shell.province !== null,
+          links: gameLinks(shell.env),
           storage: takeSnapshot(storage),
         };
         return JSON.stringify(start);

@@ -2,7 +2,8 @@
 
 import type { Song, SongEvent } from '../assets/records';
 import { packFile } from '../systems/packs/packs';
-import { hallBefore, type Note, Synthesiser } from './synthesiser';
+import { chosenMidiOutput, MidiInstrument, midiChanged } from './midiOutput';
+import { hallBefore, type Instrument, type Note, Synthesiser } from './synthesiser';
 
 export interface ChannelState {
   program: number;
@@ -99,6 +100,10 @@ function endOf(song: Song, index: number, on: SongEvent & { readonly type: 'note
 const AHEAD_S = 1.6;
 const WAKE_MS = 250;
 const FADE_S = 1.8;
+/** Silence before a song. */
+const LEAD_S = 1;
+/** A MIDI device plays one song at a time: the next one waits until the last one has faded. */
+const MIDI_LEAD_S = FADE_S + 0.2;
 
 /** Silence between two rounds of a song, so that it does not play all day. */
 const PAUSE_S = { least: 40, most: 120 } as const;
@@ -176,11 +181,14 @@ interface Bookmark {
 
 export class SongPlayer {
   #song: Song | null = null;
-  #synthesiser: Synthesiser | null = null;
+  #instrument: Instrument | null = null;
   #recording: Recording | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
   #score: Score | null = null;
   readonly #bookmarks = new Map<string, Bookmark>();
+  #unsubscribe: (() => void) | undefined;
+  /** Counts the songs that were left, as one may still be loading. */
+  #left = 0;
 
   constructor(
     private readonly context: AudioContext,
@@ -199,13 +207,21 @@ export class SongPlayer {
     if (song?.name === this.#song?.name) return;
     this.#leave();
     this.#song = song;
-    if (song) void this.#begin(song, hasPauses);
+    if (!song) return;
+    // Another device goes on with the song.
+    this.#unsubscribe = midiChanged.on(() => {
+      this.#leave();
+      this.play(song, hasPauses);
+    });
+    void this.#begin(song, hasPauses);
   }
 
   /** Uses the player's own recording if there is one. */
   async #begin(song: Song, hasPauses: boolean): Promise<void> {
+    const left = this.#left;
     const own = await packFile('music', song.name);
-    if (this.#song !== song) return;
+    const device = own ? null : await chosenMidiOutput();
+    if (this.#left !== left) return;
     const now = this.context.currentTime;
     // They keep the notes of their songs.
     for (const [name, { at }] of this.#bookmarks)
@@ -215,21 +231,26 @@ export class SongPlayer {
       this.#recording = new Recording(own, this.context, this.out, hasPauses, bookmark?.seconds ?? 0);
       return;
     }
-    this.#synthesiser = new Synthesiser(this.context, this.out);
+    this.#instrument = device
+      ? new MidiInstrument(this.context, device)
+      : new Synthesiser(this.context, this.out);
+    const lead = device ? MIDI_LEAD_S : LEAD_S;
     if (bookmark?.score) {
       const { score, at } = bookmark;
       // Continues with the next note, or in the middle of a pause.
       const wait = score.next ? Math.max(0, score.begun + score.next.at - at - AHEAD_S) : 0;
-      this.#score = { ...score, begun: now + 1 + wait - (score.next?.at ?? 0) };
+      this.#score = { ...score, begun: now + lead + wait - (score.next?.at ?? 0) };
     } else {
       const notes = notesOf(song, hasPauses ? pauseSeconds : undefined);
-      this.#score = { notes, next: notes.next().value ?? null, begun: now + 1 };
+      this.#score = { notes, next: notes.next().value ?? null, begun: now + lead };
     }
     this.#timer = setInterval(() => this.#playAhead(), WAKE_MS);
   }
 
   #leave(): void {
+    this.#left++;
     clearInterval(this.#timer);
+    this.#unsubscribe?.();
     if (this.#song && (this.#score || this.#recording)) {
       this.#bookmarks.set(this.#song.name, {
         at: this.context.currentTime,
@@ -240,8 +261,9 @@ export class SongPlayer {
     this.#score = null;
     this.#recording?.fade();
     this.#recording = null;
-    const old = this.#synthesiser;
-    this.#synthesiser = null;
+    this.#song = null;
+    const old = this.#instrument;
+    this.#instrument = null;
     if (!old) return;
     old.fade(0, FADE_S);
     setTimeout(() => old.close(), (FADE_S + AHEAD_S) * 1000);
@@ -255,7 +277,7 @@ export class SongPlayer {
       // After the computer slept, the song continues where it was.
       const late = currentTime - (score.begun + score.next.at);
       if (late > 0.05) score.begun += late + 0.1;
-      this.#synthesiser?.play({ ...score.next, at: score.begun + score.next.at });
+      this.#instrument?.play({ ...score.next, at: score.begun + score.next.at });
       score.next = score.notes.next().value ?? null;
     }
   }

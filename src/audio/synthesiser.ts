@@ -25,6 +25,14 @@ export interface Note {
   readonly seconds: number;
 }
 
+/** Plays the notes of a song. They arrive some time before they sound. */
+export interface Instrument {
+  play(note: Note): void;
+  /** Fades the volume of all notes. */
+  fade(to: number, seconds: number): void;
+  close(): void;
+}
+
 /** Building a reverb takes longer than a frame, so all songs with the same destination share one. */
 const halls = new WeakMap<AudioNode, ConvolverNode>();
 
@@ -57,7 +65,7 @@ function buildEcho(context: BaseAudioContext): AudioBuffer {
   return echo;
 }
 
-export class Synthesiser {
+export class Synthesiser implements Instrument {
   readonly #context: BaseAudioContext;
   readonly #out: GainNode;
   readonly #recordings = new Map<string, AudioBuffer>();
@@ -175,7 +183,6 @@ export class Synthesiser {
     return gain;
   }
 
-  /** Fades the volume of all notes. */
   fade(to: number, seconds: number): void {
     this.#out.gain.setTargetAtTime(to, this.#context.currentTime, seconds / 3);
   }

@@ -22,6 +22,8 @@ export interface CorvelShell {
   readonly platform: string;
   readonly versions: Readonly<Record<string, string>>;
   readonly savesPath: string;
+  /** Addresses of the project's pages by their names. Missing in older shells. */
+  readonly links?: Readonly<Record<string, string>>;
   relockPointer(): void;
   /** Toggles full screen. Missing in older shells. */
   toggleFullScreen?(): void;

@@ -38,7 +38,7 @@ export interface AppWindowStart {
  * Permissions that the game uses: writing to the clipboard, persistent storage, and the list of installed
  * fonts. All others are denied.
  */
-const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFonts'];
+const GAME_PERMISSIONS = ['clipboardSanitizedWrite', 'durableStorage', 'localFonts', 'midi'];
 
 /** A browser that has not ended after this time is killed. */
 const CLOSE_MS = 3000;

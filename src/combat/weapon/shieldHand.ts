@@ -30,9 +30,10 @@ export interface ShieldStyle {
   readonly stretched: boolean;
   /** Condition in percent below which it looks worn, and battered. */
   readonly worn: readonly [worn: number, battered: number];
-  /** Which blows shake it, how far, and how fast it recovers. */
+  /** Which blows shake it, how far, how far to the right of that, and how fast it recovers. */
   readonly rocks: ReadonlySet<ShieldMet>;
   readonly rockSize: number;
+  readonly rockAside: number;
   readonly rockSpeed: number;
 }
 
@@ -48,6 +49,7 @@ export const USUAL_SHIELD: ShieldStyle = {
   worn: [0, 0],
   rocks: new Set(['hitOnShield']),
   rockSize: 1,
+  rockAside: 0,
   rockSpeed: 1,
 };
 
@@ -115,7 +117,12 @@ export class ShieldHand {
   held(shield: ItemRecord | null): HeldShield | null {
     if (!this.#shows(shield)) return null;
     const rocked = this.#knocked * MAX_SHAKE * this.style.rockSize;
-    return { x: this.#at[0] + this.sway.x * 0.8, y: this.#at[1] + this.sway.y - rocked, up: this.#up };
+    const aside = rocked * this.style.rockAside;
+    return {
+      x: this.#at[0] + this.sway.x * 0.8 + aside,
+      y: this.#at[1] + this.sway.y - rocked,
+      up: this.#up,
+    };
   }
 
   draw(shield: ItemRecord | null, { aspect }: RigView, show: (picture: OverlayPicture) => void): void {
@@ -131,7 +138,7 @@ export class ShieldHand {
     hand.frame = frame;
     const slides = this.#rises ? !style.jumps.up : !style.jumps.down;
     const rocked = this.#knocked * MAX_SHAKE * style.rockSize;
-    const across = x + this.sway.x * 0.8 - Math.sin(this.#knocked * Math.PI * 2) * rocked;
+    const across = x + this.sway.x * 0.8 + (style.rockAside - Math.sin(this.#knocked * Math.PI * 2)) * rocked;
     const busy = arm.busy || arm.raised < 1;
     hand.x = 0.5 - (0.5 - HALF_WIDTH / aspect) * 0.6 + style.aside + this.sway.snap(across, busy) / aspect;
     hand.y =

@@ -9,7 +9,7 @@ import { controlOf, FEATURE_NAMES, FEATURES, type FeatureControl, type FeatureNa
 import { MOD_SETTING_ROWS, type ModSettingRow } from './modTable';
 import type { KeySpec, OptionSpec } from './options';
 import { RecordStore } from './recordStore';
-import { onSettingChanged, readOption, resetOption, writeOption } from './settings';
+import { onSettingChanged, readOption, resetOption, unreadOptions, writeOption } from './settings';
 import { rulesChanged, sharedRule } from './sharedRules';
 import { getPref, onPrefChanged, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
 
@@ -88,6 +88,12 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
   const value = known.get(setting) ?? fallback;
   return (typeof value === typeof fallback ? value : fallback) as Value;
 }
+
+/** Everything stored that this version does not read. It stays in the player's files. */
+export const unreadSettings = () => [
+  ...unreadOptions(),
+  ...store.pairs().filter(([mod, setting]) => !Object.hasOwn(entryOf(mod)?.keys ?? {}, setting)),
+];
 
 export function writeModSetting(mod: string, setting: string, value: Json | undefined): void {
   store.set([mod, setting], value);

@@ -1,7 +1,8 @@
 /** Complete looks of the game: each sets several preferences and options. */
 
 import { readSetting, writeSetting } from './settings';
-import { getPref, setPref, type UiPrefs } from './uiPrefs';
+import { getPref, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
+import { LOOK_WINDOWS, lookOf } from './windowLooks';
 
 interface Overhaul {
   readonly skin: UiPrefs['skin'];
@@ -22,6 +23,7 @@ export const OVERHAUL_NAMES = Object.keys(OVERHAULS) as readonly OverhaulName[];
 export function applyOverhaul(name: OverhaulName): void {
   const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
   setPref('skin', skin);
+  resetPrefs(['windowLooks']);
   setPref('foeBar', foeBar);
   setPref('cursor', cursor);
   writeSetting('Video', 'RetroPicture', retroPicture);
@@ -43,6 +45,7 @@ export const currentOverhaul = (): OverhaulName | undefined =>
     const { skin, foeBar, cursor, retroPicture } = OVERHAULS[name];
     return (
       getPref('skin') === skin &&
+      LOOK_WINDOWS.every((window) => lookOf(window) === skin) &&
       getPref('foeBar') === foeBar &&
       getPref('cursor') === cursor &&
       readSetting('Video', 'RetroPicture') === retroPicture

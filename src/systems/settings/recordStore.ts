@@ -35,6 +35,13 @@ export class RecordStore {
     return at;
   }
 
+  /** All values with their paths of two names. */
+  pairs(): readonly (readonly [section: string, key: string, value: Json])[] {
+    return Object.entries(this.load()).flatMap(([section, values]) =>
+      isBranch(values) ? Object.entries(values).map(([key, value]) => [section, key, value] as const) : [],
+    );
+  }
+
   /** Stores a value; `undefined` removes it. */
   set(path: readonly string[], value: Json | undefined): void {
     if (this.get(path) === value) return;

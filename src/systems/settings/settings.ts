@@ -76,6 +76,9 @@ export function specOf(section: string, key: string): OptionSpec {
 export const onSettingChanged = (changed: (path: readonly string[]) => void): (() => void) =>
   store.changed.on(changed);
 
+/** Stored values of options that this version does not have. They stay in the file. */
+export const unreadOptions = () => store.pairs().filter(([section, key]) => !SPECS.has(`${section}.${key}`));
+
 /** Whether the player's value differs from the default. */
 export const isChanged = (section: string, key: string): boolean =>
   readOption(section, key) !== specOf(section, key).initial;

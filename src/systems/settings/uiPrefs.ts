@@ -7,7 +7,8 @@ import { choice, type OptionSpec, onOff, type SpecValue } from './options';
 import { RecordStore } from './recordStore';
 
 /** Section of the settings window, and of its Restore button. */
-export type PrefGroup = 'look' | 'hud' | 'night' | 'picture';
+export const PREF_GROUPS = ['look', 'hud', 'sound', 'night', 'picture'] as const;
+export type PrefGroup = (typeof PREF_GROUPS)[number];
 
 /** The settings window creates its row; `optionWords` has its texts. */
 const shown = <const Spec extends OptionSpec>(group: PrefGroup, spec: Spec) => ({
@@ -26,6 +27,8 @@ const scale = (min: number, max: number) =>
 const PREFS = {
   /** Windows made of page elements, or of the data folder's images. */
   skin: shown('look', choice('enhanced', ['enhanced', 'classic'])),
+  /** Windows with another look than `skin`: see windowLooks.ts. */
+  windowLooks: own('look', {} as Readonly<Record<string, 'enhanced' | 'classic'>>),
   /** Colour of headings. */
   uiColour: shown('look', choice('ember', ['ember', 'forest', 'sea', 'plum'])),
   textSize: shown('look', scale(0.8, 1.4)),
@@ -52,6 +55,8 @@ const PREFS = {
   /** Shows the values of the three bars as numbers. */
   barNumbers: shown('hud', onOff(false)),
 
+  /** Name of the MIDI device that plays the songs; empty for the game's own instruments. */
+  midiOutput: own('sound', '' as string),
   nightCrickets: shown('night', onOff(true)),
   distantHowl: shown('night', onOff(true)),
 

@@ -185,7 +185,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
       </Shown>
     );
   };
-  return <SkinWindow art={BANK_ART} classic={sheet(true)} enhanced={sheet(false)} />;
+  return <SkinWindow window="character" art={BANK_ART} classic={sheet(true)} enhanced={sheet(false)} />;
 }
 
 const ITEMS_MOD = 'roleplayRealismItems';

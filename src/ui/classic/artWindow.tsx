@@ -8,7 +8,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import layout from '../../../data/layouts/windows.csv?raw';
 import { readTable, text, whole } from '../../core/table';
 import type { Action } from '../../systems/input/actions';
-import { enhancedSkinOn } from '../../systems/settings/uiPrefs';
+import { type LookWindow, lookOf } from '../../systems/settings/windowLooks';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
 import { knownWindowImage, readWindowImage } from './folderArt';
@@ -49,10 +49,11 @@ export function SkinWindow(props: {
   readonly art: string;
   readonly classic: ComponentChildren;
   readonly enhanced: ComponentChildren;
-  /** By default the player's choice. */
+  /** The player's choice for this window, unless `isClassic` says more. */
+  readonly window: LookWindow;
   readonly isClassic?: boolean;
 }) {
-  const { art, classic, enhanced, isClassic = !enhancedSkinOn() } = props;
+  const { art, classic, enhanced, isClassic = lookOf(props.window) === 'classic' } = props;
   const image = useWindowImage(isClassic ? art : null);
   if (isClassic && image === undefined) return null;
   return isClassic && image ? classic : enhanced;

@@ -108,8 +108,7 @@ export function ClassicWindow<Id extends string = string>(props: ClassicWindowPr
 }
 
 /** Maps can use the classic look in either skin. */
-export const hasClassicLook = (isMap: boolean): boolean =>
-  !enhancedSkinOn() || (isMap && !readSetting('Interface', 'EnhancedMap'));
+export const hasClassicMap = (): boolean => !enhancedSkinOn() || !readSetting('Interface', 'EnhancedMap');
 
 export function PlayerWindow<Id extends string = string>(props: PlayerWindowProps<Id>) {
   const { list, aside, next, isMap, ...window } = { ...props, ...(props.isMap && { size: 'map' as const }) };
@@ -132,7 +131,8 @@ export function PlayerWindow<Id extends string = string>(props: PlayerWindowProp
       art={ART}
       classic={<ClassicWindow {...props} main={{ label: actionName(next), onPress: toNext }} />}
       enhanced={sheet}
-      isClassic={hasClassicLook(isMap === true)}
+      window="character"
+      {...(isMap && { isClassic: hasClassicMap() })}
     />
   );
 }

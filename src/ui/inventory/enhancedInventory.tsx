@@ -268,6 +268,7 @@ export function mountEnhancedInventory(host: InventoryHost): () => void {
   return showWindow(
     (close) => (
       <SkinWindow
+        window="inventory"
         art={SHELVES_ART}
         classic={<ClassicInventory host={host} close={close} />}
         enhanced={<Inventory host={host} close={close} />}

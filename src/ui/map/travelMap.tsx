@@ -6,7 +6,7 @@ import { PROVINCE_SHEET } from '../../land/places/mapSheets';
 import { type JourneyChoices, type JourneyPlan, journeyText } from '../../rules/travel/journey';
 import type { MapFilter } from '../../rules/travel/mapFilters';
 import { useWindowImage } from '../classic/artWindow';
-import { hasClassicLook, PlayerWindow } from '../classic/playerWindow';
+import { hasClassicMap, PlayerWindow } from '../classic/playerWindow';
 import { Button } from '../parts/button';
 import { useAnnounced } from '../parts/notice';
 import { ActionRow, SwitchRow } from '../parts/rows';
@@ -126,7 +126,7 @@ function TravelMapWindow({ host, close }: { readonly host: TravelMapHost; readon
   const walkGoal = useComputed(() => chosen.value && host.walk && host.walkGoal(chosen.value)).value;
   const walkNote = walkGoal ? (walkGoal === chosen.value ? 'walk.note' : 'walk.toHarbour') : 'walk.noWay';
   // Null if the data folder lacks the classic map's pictures, or if the player wants the other map.
-  const province = useWindowImage(hasClassicLook(true) ? PROVINCE_SHEET.name : null);
+  const province = useWindowImage(hasClassicMap() ? PROVINCE_SHEET.name : null);
   const view = useSignal(PROVINCE_VIEW);
   const filters = (Object.keys(SIGNS) as MapFilter[]).filter((filter) => {
     const wish = LINE_SETTINGS[filter];

@@ -2,13 +2,18 @@
 
 import { useSignal } from '@preact/signals';
 import { isMachineMade, languageName } from '../../systems/language/language';
-import { getPref } from '../../systems/settings/uiPrefs';
+import { modCatalogue, readModSetting } from '../../systems/settings/modSettings';
+import { OPTIONS, type Section as OptionSection } from '../../systems/settings/options';
+import { isChanged } from '../../systems/settings/settings';
+import { changedPrefs, getPref, PREF_GROUPS, prefsIn } from '../../systems/settings/uiPrefs';
 import { currentLanguage } from '../../text/textManager';
 import { ActionRow, Section } from '../parts/rows';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
+import { lastUpdateLine } from '../updateLine';
 import { t } from '../words';
 import { builtOn, type Credit, mods } from './credits';
+import { quitGame } from './quitGame';
 
 const TABS = ['about', 'credits'] as const;
 type Tab = (typeof TABS)[number];
@@ -22,6 +27,19 @@ function Fact({ label, value }: { readonly label: string; readonly value: string
   );
 }
 
+/** The number of all settings, and how many differ from their defaults. */
+function countSettings(): { readonly n: number; readonly changed: number } {
+  const options = Object.keys(OPTIONS).flatMap((section) =>
+    Object.keys(OPTIONS[section as OptionSection]).map((key) => isChanged(section, key)),
+  );
+  const ofMods = Object.values(modCatalogue).flatMap(({ id, keys }) =>
+    Object.entries(keys).map(([key, { initial }]) => readModSetting(id, key, initial) !== initial),
+  );
+  const prefs = prefsIn(PREF_GROUPS);
+  const all = [...options, ...ofMods];
+  return { n: all.length + prefs.length, changed: all.filter(Boolean).length + changedPrefs(prefs) };
+}
+
 /** `testRoom` is undefined while a game is running. */
 function About({ testRoom }: { readonly testRoom: (() => void) | undefined }) {
   const version = window.corvelShell?.versions['app'];
@@ -32,8 +50,13 @@ function About({ testRoom }: { readonly testRoom: (() => void) | undefined }) {
         label={t('menu.about.build')}
         value={version ? t('menu.about.version', { version }) : t('menu.about.devBuild')}
       />
+      {version && (
+        <Fact label={t('menu.about.update')} value={lastUpdateLine() ?? t('menu.about.upToDate')} />
+      )}
       <Fact label={t('menu.about.interface')} value={t(`options.prefs.skin.${getPref('skin')}`)} />
+      <Fact label={t('menu.rail.settings')} value={t('menu.settings.tabStatus', countSettings())} />
       {testRoom && <ActionRow label={t('menu.rail.test')} onPress={testRoom} />}
+      <ActionRow label={t('menu.rail.exit')} onPress={() => void quitGame()} />
     </>
   );
 }

@@ -16,6 +16,7 @@ import { showAbout } from './aboutWindow';
 import { agoText } from './ago';
 import { createBrandMark } from './brandMark';
 import { showClassicStart } from './classicStart';
+import { HomeLinks, SupportLinks } from './homeLinks';
 import { type MenuHost, pickSave, pickStart } from './menuActions';
 import { playMenuMusic } from './menuMusic';
 import { showNightScene } from './nightScene';
@@ -124,7 +125,9 @@ function Home({ onAction }: MenuHost) {
         />
         <Entry aside label={t('menu.rail.screenshots')} onPress={showScreenshots} />
         <Entry aside label={t('menu.rail.about')} onPress={() => showAbout('about', testRoom)} />
+        <HomeLinks />
       </section>
+      <SupportLinks />
       {version && <p class="build">{`${t('menu.foot.build')} ${version}`}</p>}
     </nav>
   );

@@ -3,21 +3,36 @@
  * menu.
  */
 
+import { effect } from '@preact/signals';
+import { audio } from '../../audio/audio';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { anyWindowOpen } from '../parts/windowStack';
 import { reducedMotion } from '../skin/enhancedStyle';
 import { t } from '../words';
+import { menuMusic } from './menuMusic';
 
 /** Length of the animation in milliseconds. */
 const ANIMATION_MS = 5200;
 
-export type IntroPhase = 'preparing' | 'ready' | 'opening' | 'menu';
+/** `paused`: the player looked away from the animation, and can see it again. */
+export type IntroPhase = 'preparing' | 'ready' | 'opening' | 'paused' | 'menu';
 
 let end: (() => void) | undefined;
 
 /** Removes the title and shows the menu. Further calls do nothing. */
 export function endIntro(): void {
   end?.();
+}
+
+function lineFor(phase: IntroPhase): string {
+  if (phase === 'preparing') return t('menu.intro.preparing');
+  if (phase === 'paused') return t('menu.intro.resumeHint');
+  // A pad's button starts the animation, but browsers do not let it start the sound.
+  if (phase === 'opening')
+    return t(`menu.intro.${menuMusic.value === 'blocked' ? 'enableSound' : 'opening'}`);
+  if (menuMusic.value === 'failed') return t('menu.intro.musicFailed');
+  if (matchMedia('(pointer: coarse)').matches) return t('menu.intro.tapContinue');
+  return t(reducedMotion() ? 'menu.intro.readyReduced' : 'menu.intro.ready');
 }
 
 /**
@@ -38,8 +53,16 @@ export function showIntro(menu: HTMLElement): Promise<void> {
   const stop = new AbortController();
   const { signal } = stop;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const enter = (phase: IntroPhase) => {
+  let phase: IntroPhase = 'preparing';
+  const showLine = () => {
+    line.textContent = lineFor(phase);
+  };
+  const enter = (next: IntroPhase) => {
+    clearTimeout(timer);
+    phase = next;
     menu.dataset['intro'] = phase;
+    showLine();
+    if (phase === 'opening') timer = setTimeout(endIntro, ANIMATION_MS);
   };
   const front = menu.querySelector<HTMLElement>('.front');
   if (front) front.inert = true;
@@ -47,7 +70,6 @@ export function showIntro(menu: HTMLElement): Promise<void> {
   return new Promise((done) => {
     end = () => {
       end = undefined;
-      clearTimeout(timer);
       stop.abort();
       screen.remove();
       enter('menu');
@@ -61,37 +83,43 @@ export function showIntro(menu: HTMLElement): Promise<void> {
       if (anyWindowOpen()) return;
       event.preventDefault();
       event.stopImmediatePropagation();
+      const enablesSound = phase === 'opening' && menuMusic.value === 'blocked' && event.type !== 'pad';
+      // The event does not reach the listener that usually does this.
+      void audio.context?.resume().catch(() => {});
       const skips = event instanceof KeyboardEvent ? event.code === 'Escape' : event.target === skip;
-      if (menu.dataset['intro'] !== 'ready' || skips || reducedMotion()) {
-        endIntro();
-        return;
-      }
-      enter('opening');
-      line.textContent = t('menu.intro.opening');
-      timer = setTimeout(endIntro, ANIMATION_MS);
+      const starts = phase === 'ready' || phase === 'paused';
+      if (skips || (starts && reducedMotion())) endIntro();
+      else if (starts) enter('opening');
+      else if (!enablesSound) endIntro();
     };
     enter('preparing');
-    line.textContent = t('menu.intro.preparing');
     void document.fonts.ready.then(() => {
-      if (signal.aborted) return;
-      enter('ready');
-      const touches = matchMedia('(pointer: coarse)').matches;
-      const ready = reducedMotion() ? 'menu.intro.readyReduced' : 'menu.intro.ready';
-      line.textContent = t(touches ? 'menu.intro.tapContinue' : ready);
+      if (phase === 'preparing' && !signal.aborted) enter('ready');
     });
+    const stopLine = effect(() => {
+      void menuMusic.value;
+      showLine();
+    });
+    signal.addEventListener('abort', stopLine);
     window.addEventListener('keydown', go, { signal, capture: true });
     screen.addEventListener('click', go, { signal });
+    const pause = () => {
+      if (document.hidden && phase === 'opening') enter('paused');
+    };
+    document.addEventListener('visibilitychange', pause, { signal });
     watchPad(go, signal);
   });
 }
 
-/** A pad's button starts the animation like a key. */
+/** A pad's button works like a key. */
 function watchPad(go: (event: Event) => void, signal: AbortSignal): void {
+  let was = false;
   const look = () => {
     if (signal.aborted) return;
     const isPressed = navigator.getGamepads().some((pad) => pad?.buttons[0]?.pressed);
-    if (isPressed && !anyWindowOpen()) go(new Event('pad'));
-    else requestAnimationFrame(look);
+    if (isPressed && !was) go(new Event('pad'));
+    was = isPressed;
+    requestAnimationFrame(look);
   };
   requestAnimationFrame(look);
 }

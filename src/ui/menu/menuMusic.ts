@@ -1,5 +1,6 @@
 /** The main menu's music from the player's data folder; silence without one. */
 
+import { signal } from '@preact/signals';
 import { SONGS_FILE, SongFile } from '../../assets/classic/songFile';
 import { SOUNDS_FILE, SoundFile } from '../../assets/classic/soundFile';
 import { audio } from '../../audio/audio';
@@ -7,11 +8,18 @@ import { SongPlayer } from '../../audio/songPlayer';
 import { SONG_MOODS } from '../../core/codes/songs';
 import { getBytes } from '../../systems/data/dataSource';
 
+/** `blocked`: the browser waits for a key or click. */
+export const menuMusic = signal<'loading' | 'blocked' | 'playing' | 'failed'>('loading');
+
 /** Starts after the first key or click, because browsers require one. Returns the function that stops it. */
 export function playMenuMusic(): () => void {
   let player: SongPlayer | undefined;
   const stop = new AbortController();
-  void open().catch(() => {});
+  menuMusic.value = 'loading';
+  open().catch((error: unknown) => {
+    console.warn('[audio] the menu has no music:', error);
+    menuMusic.value = 'failed';
+  });
   return () => {
     stop.abort();
     player?.stop();
@@ -23,9 +31,11 @@ export function playMenuMusic(): () => void {
     if (stop.signal.aborted) return;
     audio.start((id) => clips.readSound(id));
     const { context, music } = audio;
-    if (!context || !music) return;
+    if (!context || !music) throw new Error('there is no sound here');
     const begin = () => {
-      if (player || stop.signal.aborted || context.state !== 'running') return;
+      if (stop.signal.aborted) return;
+      menuMusic.value = context.state === 'running' ? 'playing' : 'blocked';
+      if (player || context.state !== 'running') return;
       player = new SongPlayer(context, music);
       player.play(songs.getSong(SONG_MOODS.menu[0]));
     };

@@ -1,16 +1,19 @@
 /** Rows that do not map to a single option: presets, full screen, and motion. */
 
 import { useEffect, useState } from 'preact/hooks';
+import { midiOutputs } from '../../audio/midiOutput';
 import {
   applyGraphicsPreset,
   currentPreset,
   GRAPHICS_PRESETS,
   type GraphicsPreset,
 } from '../../systems/settings/graphicsPresets';
+import { unreadSettings } from '../../systems/settings/modSettings';
 import { onSettingChanged } from '../../systems/settings/settings';
 import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { ChoiceRow } from '../parts/choiceRow';
-import { SwitchRow } from '../parts/rows';
+import { pickFromList } from '../parts/pickFromList';
+import { ActionRow, FoldedRows, SwitchRow } from '../parts/rows';
 import { t } from '../words';
 
 export function PresetRow() {
@@ -85,5 +88,47 @@ export function MotionRow() {
       choices={MOTIONS.map(([value, name]) => ({ value, label: t(`options.motion.${name}`) }))}
       onChange={(value) => setPref('techniqueMotion', value)}
     />
+  );
+}
+
+/** The device that plays the songs. Says why there is none to choose. */
+export function MidiRow() {
+  const [device, setDevice] = useState(() => getPref('midiOutput'));
+  const [fault, setFault] = useState<'away' | 'denied' | 'empty' | null>(null);
+  useEffect(() => watchPref('midiOutput', setDevice), []);
+  const choose = async () => {
+    const found = await midiOutputs();
+    const names = typeof found === 'string' ? [] : found.map(({ name }) => name ?? '');
+    setFault(typeof found === 'string' ? found : names.length === 0 ? 'empty' : null);
+    if (names.length === 0 && device === '') return;
+    const label = t('options.midi.name');
+    const chosen = (at: number) => setPref('midiOutput', names[at - 1] ?? '');
+    pickFromList([t('options.midi.none'), ...names], chosen, label, names.indexOf(device) + 1);
+  };
+  return (
+    <ActionRow
+      opens
+      label={t('options.midi.name')}
+      note={t(`options.midi.${fault ?? 'note'}`)}
+      value={device || t('options.midi.none')}
+      onPress={() => void choose()}
+    />
+  );
+}
+
+/** Settings that no part of this version reads, from another version or a mod that is not here. */
+export function StoredRows() {
+  const [unread] = useState(unreadSettings);
+  if (unread.length === 0) return null;
+  return (
+    <FoldedRows label={t('menu.settings.storedTitle')}>
+      <p class="message">{t('menu.settings.storedBlurb')}</p>
+      {unread.map(([section, key, value]) => (
+        <div class="row" key={`${section}.${key}`}>
+          <span class="label">{`${section}: ${key}`}</span>
+          <span class="value">{typeof value === 'object' ? JSON.stringify(value) : String(value)}</span>
+        </div>
+      ))}
+    </FoldedRows>
   );
 }

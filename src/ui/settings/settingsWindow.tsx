@@ -28,7 +28,7 @@ import { showControls } from './enhancedControls';
 import { FontRow } from './fontRow';
 import { showLanguages } from './languages';
 import { PrefRows, SectionRows, shownOptions } from './optionRows';
-import { DecidedRow, FullScreenRow, MotionRow, PresetRow } from './ownRows';
+import { DecidedRow, FullScreenRow, MidiRow, MotionRow, PresetRow, StoredRows } from './ownRows';
 import { showPacks } from './packsWindow';
 import { showPadLayout } from './padLayout';
 import { QuestRepairRow } from './questRepair';
@@ -45,7 +45,7 @@ const hasTouch = navigator.maxTouchPoints > 0;
 
 const TABS = {
   video: { sections: ['Video'], prefs: ['picture'] },
-  sound: { sections: ['Audio'], prefs: ['night'] },
+  sound: { sections: ['Audio'], prefs: ['sound', 'night'] },
   interface: { sections: ['Map'], prefs: ['look', 'hud'] },
   others: { sections: ['Peers', 'Chat'], prefs: [] },
   controls: { sections: hasTouch ? ['Controls', 'Pad', 'Touch'] : ['Controls', 'Pad'], prefs: [] },
@@ -87,10 +87,10 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
   sound: () => (
     <>
       <SectionRows section="Audio" />
+      <MidiRow />
       <ActionRow opens label={t('menu.packs.title')} note={t('menu.packs.blurb')} onPress={showPacks} />
       <Section title={t('menu.night.title')} />
       <PrefRows group="night" />
-      <DecidedRow id="musicDevice" />
     </>
   ),
   interface: () => (
@@ -114,6 +114,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <QuestRepairRow />
       <Section title={t('options.map.title')} />
       <SectionRows section="Map" />
+      <StoredRows />
     </>
   ),
   others: () => (

@@ -106,6 +106,7 @@ export const mountEnhancedTalk = (host: TalkHost, onClose?: () => void): (() => 
   showWindow(
     (close) => (
       <SkinWindow
+        window="talk"
         art={TALK_ART}
         classic={<ClassicTalk host={host} close={close} />}
         enhanced={<Talk host={host} close={close} />}

@@ -57,6 +57,7 @@ function Counter<Page extends string>(props: {
 export const showCounter = <Page extends string>(host: CounterHost<Page>): (() => void) =>
   showWindow((close) => (
     <SkinWindow
+      window="trade"
       art={BANK_ART}
       classic={<ClassicCounter host={host} close={close} />}
       enhanced={<Counter host={host} close={close} />}

@@ -105,7 +105,12 @@ interface DeskProps<Host> {
   close(): void;
 }
 const deskWindow = (desk: Desk) => (
-  <SkinWindow art={SHELVES_ART} classic={<ClassicTrade desk={desk} />} enhanced={<Trade desk={desk} />} />
+  <SkinWindow
+    window="trade"
+    art={SHELVES_ART}
+    classic={<ClassicTrade desk={desk} />}
+    enhanced={<Trade desk={desk} />}
+  />
 );
 const Trading = ({ host, close }: DeskProps<TradeHost>) => deskWindow(useTrade(host, close));
 const Repairs = ({ host, close }: DeskProps<RepairHost>) => deskWindow(useRepairs(host, close));

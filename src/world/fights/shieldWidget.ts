@@ -55,6 +55,7 @@ function shieldStyle(): ShieldStyle {
     worn: [figure('Shield.ConditionThresholdUpper', 70), figure('Shield.ConditionThresholdLower', 30)],
     rocks: new Set(ROCKS[rocks] ?? []),
     rockSize: figure('Recoil.Scale'),
+    rockAside: figure('Recoil.Offset', 0),
     rockSpeed: figure('Recoil.Speed'),
   };
 }

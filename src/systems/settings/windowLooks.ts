@@ -1,0 +1,22 @@
+/** The look of single windows, if the player wants another one than for the rest. */
+
+import { getPref, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
+
+type Look = UiPrefs['skin'];
+export const LOOKS: readonly Look[] = ['enhanced', 'classic'];
+
+/** Windows that exist in both looks. `character` also has the journal and the rest window. */
+export const LOOK_WINDOWS = ['inventory', 'talk', 'trade', 'character'] as const;
+export type LookWindow = (typeof LOOK_WINDOWS)[number];
+
+export const lookOf = (window: LookWindow): Look => {
+  const look = getPref('windowLooks')[window];
+  return look && LOOKS.includes(look) ? look : getPref('skin');
+};
+
+export function setLook(window: LookWindow, look: Look): void {
+  const { [window]: _, ...others } = getPref('windowLooks');
+  const looks = look === getPref('skin') ? others : { ...others, [window]: look };
+  if (Object.keys(looks).length > 0) setPref('windowLooks', looks);
+  else resetPrefs(['windowLooks']);
+}
