@@ -7,7 +7,7 @@ import type { SoftBody } from '../../player/playerMotor';
 import type { WorldStreamer } from './worldStreamer';
 
 const TRUNK = { radius: 0.22, height: 4 } as const;
-/** Metres of the smallest rock, and how much each record is higher. Half as wide as high, they hide somebody. */
+/** Height of the smallest rock, how much higher each next record is, and the radius as a fraction of the height. */
 const ROCK = { smallest: 0.5, step: 0.3, radius: 0.35 } as const;
 /** Metres that the player may move before all plants of the map pixel are searched again. */
 const SEARCH_MARGIN = 6;
