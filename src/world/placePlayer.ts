@@ -84,7 +84,7 @@ export async function placePlayer(
     });
 }
 
-async function moveToSpot(world: WorldRuntime, spot: Spot): Promise<void> {
+export async function moveToSpot(world: WorldRuntime, spot: Spot): Promise<void> {
   const { bootExterior } = await import('./bootExterior');
   await bootExterior(world, spot, async () => {
     if (spot.inside === null) return;

@@ -5,7 +5,7 @@ import type { Figures } from './figure';
 const modules = import.meta.glob<{ figures: Figures }>('./figures/*.ts');
 const wanted = process.argv[2] ?? '';
 /** These need an extra package or many minutes, so they only run when named explicitly. */
-const ONLY_BY_NAME = ['engine', 'sound'];
+const ONLY_BY_NAME = ['engine', 'memory', 'sound'];
 
 const results: Record<string, unknown> = {};
 for (const [file, load] of Object.entries(modules)) {

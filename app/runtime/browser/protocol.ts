@@ -51,8 +51,8 @@ export interface Commands {
   'Browser.setContentsSize': [{ windowId: number; width: number; height: number }, Nothing];
   /** Grants these permissions to the origin and denies all others. */
   'Browser.grantPermissions': [{ permissions: readonly string[]; origin: string }, Nothing];
-  /** CPU seconds used by each process of the browser. */
-  'SystemInfo.getProcessInfo': [Nothing, { processInfo: { type: string; cpuTime: number }[] }];
+  /** Process id and CPU seconds of each process of the browser. */
+  'SystemInfo.getProcessInfo': [Nothing, { processInfo: { id: number; type: string; cpuTime: number }[] }];
   'Storage.setCookies': [
     { cookies: { name: string; value: string; url: string; httpOnly: boolean; sameSite: 'Strict' }[] },
     Nothing,

@@ -67,7 +67,8 @@ async function runTrial(
   const seconds = Number(queryParam('play') ?? 0);
   if (seconds > 0) {
     const { randomPlay } = await import('./randomPlay');
-    return randomPlay(world, seconds, Number(queryParam('seed') ?? 1));
+    const played = await randomPlay(world, seconds, Number(queryParam('seed') ?? 1));
+    return { ...played, ...(await tour(world, places)) };
   }
   const foes = Number(queryParam('foes') ?? 0);
   if (foes > 0) {
@@ -125,9 +126,17 @@ async function runTrial(
     const { crossTrial } = await import('./crossTrial');
     return crossTrial(world, pixels);
   }
-  if (place !== 'walk') return {};
+  if (place !== 'walk') return tour(world, places);
   const { walkTrial } = await import('./walkTrial');
   return walkTrial(world, places.gateOfCity());
+}
+
+/** `?place=square&tour=crypt,hills,square`, also after `play`. */
+async function tour(world: WorldRuntime, places: NamedPlaces): Promise<Figures> {
+  const names = queryParam('tour');
+  if (names === null) return {};
+  const { tourTrial } = await import('./tourTrial');
+  return tourTrial(world, places, names.split(','));
 }
 
 /**
