@@ -7,13 +7,16 @@ import { Homes } from '../subjects/homes';
 import { testWorld } from '../testWorld';
 import { FoeMemory } from './foeMemory';
 
-const world = testWorld({
-  streamer: { current: { x: 1, y: 1 } },
-  clock: { ownMinutes: 100 },
-  homes: new Homes(),
-  sceneAnchor: () => [0, 0, 0],
-});
-world.homes.keepsScene.answer('holdings', () => false);
+const homes = new Homes();
+homes.keepsScene.answer('holdings', () => false);
+const worldAt = (ownMinutes: number) =>
+  testWorld({
+    streamer: { current: { x: 1, y: 1 } },
+    clock: { ownMinutes },
+    homes,
+    sceneAnchor: () => [0, 0, 0],
+  });
+const world = worldAt(100);
 const NEVER = new Promise<void>(() => {});
 
 it.each([
@@ -45,4 +48,22 @@ it.each([
   expect(third.stage.foes.length).toBe(Number(isKnown));
   // An unknown scene has to be populated as on a first visit.
   expect(third.coming === null).toBe(!isKnown);
+});
+
+it('keeps what the player has dropped, however long ago, and nothing else', () => {
+  const memory = new FoeMemory(world);
+  const { stage, add } = testFight();
+  for (const owner of [DROPPED, 'container'])
+    stage.piles.seedPile([makeByName('Torch')], [0, 0, 0], { owner });
+  add(FOE.GiantRat, 0, 5).saved = true;
+  memory.save('cave', stage, true);
+  for (let other = 0; other < 40; other++) memory.save(`house${other}`, testFight().stage, true);
+
+  const later = new FoeMemory(worldAt(1e6));
+  for (const visited of [memory, later]) {
+    later.load(memory.write());
+    const { stage: cave } = testFight();
+    expect(visited.restore('cave', cave, null)).toBeNull();
+    expect([...cave.piles.all].map(({ owner }) => owner)).toEqual([DROPPED]);
+  }
 });

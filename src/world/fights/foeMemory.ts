@@ -1,4 +1,7 @@
-/** Saves the foes and piles of scenes that the player has left, until new foes replace them. */
+/**
+ * Saves the foes and piles of scenes that the player has left, until new foes replace them. What the player has
+ * dropped stays for ever.
+ */
 
 import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
 import { refill, savedForm } from '../../core/saveSection';
@@ -21,8 +24,17 @@ import type { Uses } from '../uses';
 /** Number of scenes that are kept, besides the player's own houses and scenes with quest foes. */
 const MAX_SCENES = 32;
 
-/** By scene key. */
+/** By scene key. Scenes that hold only dropped things are small, and come on top. */
 export const SAVED_FOES = savedForm('foes', book(savedScene, MAX_SCENES + 30));
+
+const isDropped = ({ owner }: SavedScene['piles'][number]): boolean => owner === DROPPED;
+
+/** What stays of a scene when new foes replace the old ones. */
+const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
+  ...scene,
+  piles: scene.piles.filter(isDropped),
+  missiles: [],
+});
 
 export class FoeMemory {
   readonly #scenes = new Map<string, SavedScene>();
@@ -49,8 +61,11 @@ export class FoeMemory {
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
       homes.keepsScene(key) || isAwaited(kept) ? [] : key,
     );
-    for (const oldest of passing.slice(0, Math.max(0, passing.length - MAX_SCENES)))
-      this.#scenes.delete(oldest);
+    for (const oldest of passing.slice(0, Math.max(0, passing.length - MAX_SCENES))) {
+      const left = droppedIn(this.#scenes.get(oldest)!);
+      if (left.piles.length > 0) this.#scenes.set(oldest, left);
+      else this.#scenes.delete(oldest);
+    }
   }
 
   /**
@@ -62,9 +77,10 @@ export class FoeMemory {
     const since = homes.keepsScene(sceneKey)
       ? Number.NEGATIVE_INFINITY
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
-    const kept = this.#scenes.get(sceneKey);
-    this.#known = kept && (kept.at >= since || isAwaited(kept)) ? kept : null;
-    if (!this.#known || !kept) return null;
+    const saved = this.#scenes.get(sceneKey);
+    const kept = !saved || saved.at >= since || isAwaited(saved) ? saved : droppedIn(saved);
+    this.#known = kept ?? null;
+    if (!kept) return null;
     const anchor = () => this.world.sceneAnchor(pixelOf(kept));
     loadPiles(stage, kept, anchor());
     if (!kept.foes) return null;
@@ -79,7 +95,7 @@ export class FoeMemory {
   takeDropped(sceneKey: string): ItemRecord[] {
     const { piles = [] } = this.#scenes.get(sceneKey) ?? {};
     this.#scenes.delete(sceneKey);
-    return piles.filter(({ owner }) => owner === DROPPED).flatMap(({ items }) => loadItems(items));
+    return piles.filter(isDropped).flatMap(({ items }) => loadItems(items));
   }
 
   write(): Readonly<Record<string, SavedScene>> {

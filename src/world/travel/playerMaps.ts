@@ -48,9 +48,8 @@ import type { RoadJourney } from './roadJourney';
 
 const WAYSTONE = templateNamed('Waystone').index;
 const EXPLORE_INTERVAL_S = 0.5;
-/** Number of explored dungeons and houses that a save keeps. The most recently visited ones stay. */
-const MAX_MAPS = 200;
-const SAVED = savedForm('maps', book(SAVED_MAP, MAX_MAPS));
+/** By place. So many large dungeons exist; houses are small, and come on top. */
+const SAVED = savedForm('maps', book(SAVED_MAP, 200));
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
   [LOCATION.City]: 'towns',
   [LOCATION.Hamlet]: 'towns',
@@ -103,8 +102,6 @@ export class PlayerMaps {
     if (!inner || this.#untilLook > 0) return;
     this.#untilLook = EXPLORE_INTERVAL_S;
     const map = this.#explored.get(inner.plan.key) ?? new ExploredMap();
-    // Moved to the end, so that the map is in order of the last visit.
-    this.#explored.delete(inner.plan.key);
     this.#explored.set(inner.plan.key, map);
     const { body } = this.world;
     map.explore(body.eye, inner.fromScene(body.pos), inner.stage.collider);
@@ -396,8 +393,7 @@ export class PlayerMaps {
   }
 
   readonly section = section(SAVED, {
-    write: () =>
-      Object.fromEntries([...this.#explored].slice(-MAX_MAPS).map(([key, map]) => [key, map.write()])),
+    write: () => Object.fromEntries([...this.#explored].map(([key, map]) => [key, map.write()])),
     load: (maps) =>
       refill(
         this.#explored,
