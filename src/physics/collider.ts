@@ -22,7 +22,6 @@ export interface SphereOverlap {
 export interface ColliderQueries {
   raycast(origin: Vec3, direction: Vec3, maxDistance: number): number;
   raycastHit(origin: Vec3, direction: Vec3, maxDistance: number): RayHit;
-  surfaceHit(from: Vec3, direction: Vec3, distance: number): { readonly dist: number } | null;
   sphereOverlaps(centre: Vec3, radius: number): readonly SphereOverlap[];
 }
 

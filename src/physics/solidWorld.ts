@@ -327,11 +327,6 @@ export class SolidWorld implements SceneCollider, PositionHolder {
     return { dist, normal: [0, 0, 0], key: null, back: false };
   }
 
-  surfaceHit(from: Vec3, direction: Vec3, distance: number): { readonly dist: number } | null {
-    const dist = this.raycast(from, direction, distance);
-    return Number.isFinite(dist) ? { dist } : null;
-  }
-
   sphereOverlaps([x, y, z]: Vec3, radius: number): readonly SphereOverlap[] {
     const near = this.#near;
     near.begin(x - radius, y - radius, z - radius, x + radius, y + radius, z + radius);

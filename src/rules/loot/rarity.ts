@@ -36,11 +36,7 @@ function bearerOf(item: ItemRecord): Exclude<Bearer, 'all'> | null {
 }
 
 /** "Keen Steel Dagger of the Bear". */
-export function rarityName(
-  base: string,
-  _rarity: Rarity,
-  affixes: readonly { readonly id: string }[],
-): string {
+export function rarityName(base: string, affixes: readonly { readonly id: string }[]): string {
   const words = affixes.flatMap(({ id }) => affixRow(id)?.word ?? []);
   const before = words.find((word) => !word.startsWith('of '));
   const after = words.find((word) => word.startsWith('of '));
@@ -80,7 +76,7 @@ export function applyRarity(item: ItemRecord, rarity: LootRarity, random: Random
   Object.assign(item, {
     rarity,
     affixes,
-    name: rarityName(base, rarity, affixes),
+    name: rarityName(base, affixes),
     value: item.value * VALUE_FACTORS[rarity],
   });
   // Rare and legendary items are unidentified at first.
@@ -156,8 +152,8 @@ export function renameRarityItems(items: unknown): number {
     if (!Array.isArray(item.affixes) || Object.isFrozen(item)) continue;
     const prefix = namePrefix(item);
     const bare = templateOf(item.templateIndex)?.name;
-    if (!prefix || !bare || item.name !== rarityName(bare, item.rarity, item.affixes)) continue;
-    item.name = rarityName(prefix + bare, item.rarity, item.affixes);
+    if (!prefix || !bare || item.name !== rarityName(bare, item.affixes)) continue;
+    item.name = rarityName(prefix + bare, item.affixes);
     renamed += 1;
   }
   return renamed;

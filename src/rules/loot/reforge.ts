@@ -124,9 +124,9 @@ function work(
 type Line = NonNullable<ItemRecord['affixes']>[number];
 
 function changeLine(item: ItemRecord, place: number, line: Line): void {
-  const named = item.name === rarityName(plainName(item), item.rarity!, item.affixes ?? []);
+  const named = item.name === rarityName(plainName(item), item.affixes ?? []);
   item.affixes = (item.affixes ?? []).map((old, at) => (at === place ? line : old));
-  if (named) item.name = rarityName(plainName(item), item.rarity!, item.affixes);
+  if (named) item.name = rarityName(plainName(item), item.affixes);
 }
 
 /** Replaces an affix by a random one that the item can have. */
