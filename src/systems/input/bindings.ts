@@ -1,6 +1,7 @@
 /** The player's key bindings: the defaults with the player's changes, which are saved in the page's storage. */
 
 import { Emitter } from '../../core/emitter';
+import { recordOf } from '../../core/loose';
 import { type PageStorage, pageStorage } from '../pageStorage';
 import { ACTIONS, type Action, DEFAULT_KEYS, type KeyCode } from './actions';
 
@@ -72,15 +73,18 @@ export function readBindings(storage: PageStorage = pageStorage): Bindings {
   return known;
 }
 
-/** The player's changes, without unreadable ones. */
-function readOwn(storage: PageStorage): ReadonlyMap<Action, Partial<ActionBinding>> {
-  let stored: unknown;
+function readStored(storage: PageStorage): Readonly<Record<string, unknown>> {
   try {
-    stored = JSON.parse(storage.getItem(STORAGE_KEY) ?? '{}');
+    return recordOf(JSON.parse(storage.getItem(STORAGE_KEY) ?? '{}'));
   } catch {
     console.warn('[input] the stored keys cannot be read; the first ones stand');
+    return {};
   }
-  const record = (typeof stored === 'object' && stored !== null ? stored : {}) as Record<string, unknown>;
+}
+
+/** The player's changes, without unreadable ones. */
+function readOwn(storage: PageStorage): ReadonlyMap<Action, Partial<ActionBinding>> {
+  const record = readStored(storage);
   const own = new Map<Action, Partial<ActionBinding>>();
   for (const action of ACTIONS) {
     const kept = Object.hasOwn(record, action) ? (record[action] as Record<string, unknown> | null) : null;
@@ -97,6 +101,8 @@ export const bindingsChanged = new Emitter<[Bindings]>();
 
 export function storeBindings(bindings: Bindings, storage: PageStorage = pageStorage): void {
   const changes: Record<string, Partial<Record<Slot, KeyCode | null>>> = {};
+  // Keys of actions that only a newer version has.
+  const unknown = Object.entries(readStored(storage)).filter(([name]) => !ACTIONS.includes(name as Action));
   for (const action of ACTIONS) {
     for (const slot of SLOTS) {
       const code = bindings[action][slot];
@@ -105,7 +111,7 @@ export function storeBindings(bindings: Bindings, storage: PageStorage = pageSto
       changes[action][slot] = code;
     }
   }
-  storage.setItem(STORAGE_KEY, JSON.stringify(changes));
+  storage.setItem(STORAGE_KEY, JSON.stringify({ ...Object.fromEntries(unknown), ...changes }));
   known = undefined;
   bindingsChanged.emit(bindings);
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { hasText } from '../../text/textManager';
 import type { FeatureName } from './features';
 import {
@@ -45,6 +45,19 @@ describe('the settings of a mod', () => {
     expect(modEnabled('comeSailAway')).toBe(true);
     expect(flattenModSettings('no such mod', { Audio: { SoundVolume: 1 } })).toEqual({});
   });
+});
+
+it('settings of a mod that were stored in sections are read, and the others are kept', async () => {
+  const stored = { comeSailAway: { Audio: { SoundVolume: '0.25', Colour: 'red' }, 'Waves.Speed': 200 } };
+  vi.resetModules();
+  const { pageStorage } = await import('../pageStorage');
+  pageStorage.setItem('corvel.mods.v1', JSON.stringify(stored));
+  const settings = await import('./modSettings');
+  expect(settings.modSettingsOf('comeSailAway')).toMatchObject({
+    'Audio.SoundVolume': 0.25,
+    'Waves.Speed': 200,
+  });
+  expect(settings.unreadSettings()).toEqual([['comeSailAway', 'Audio', { Colour: 'red' }]]);
 });
 
 const values = () => FEATURE_TILES.map(({ control }) => readControl(control));

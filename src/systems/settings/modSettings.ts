@@ -218,9 +218,26 @@ function normalise(value: Json): Json {
   return word === 'true' || word === 'false' ? word === 'true' : value;
 }
 
+/**
+ * Settings files of mods have sections. A player may have copied one into the stored settings: its values move to their
+ * full names, and what no mod here knows stays.
+ */
+function readSections(): void {
+  for (const [mod, section, values] of store.pairs()) {
+    if (!isRecord(values)) continue;
+    const known = flattenModSettings(mod, { [section]: values });
+    if (Object.keys(known).length === 0) continue;
+    for (const [setting, value] of Object.entries(known)) store.set([mod, setting], value);
+    const others = Object.entries(values).filter(([key]) => !Object.hasOwn(known, `${section}.${key}`));
+    store.set([mod, section], others.length > 0 ? (Object.fromEntries(others) as Json) : undefined);
+  }
+}
+
 /** Converts numbers in text form, and clamps them to the setting's range. */
 function coerce(spec: ModSettingSpec, value: Json): Json {
   if (spec.kind !== 'slider' || typeof value === 'boolean') return value;
   const number = Number(value);
   return Number.isFinite(number) ? Math.min(spec.max, Math.max(spec.min, number)) : spec.initial;
 }
+
+readSections();

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { skillOf } from '../../rules/character/attributes';
 import {
+  isMastered,
   type SkillTier,
   skillHelp,
   skillRow,
@@ -25,6 +26,7 @@ import { t } from '../words';
 import { attributeName, skillName } from './characterWords';
 import { masterSkillsLabel, masteryWord, SKILL_TIERS, showMasterSkills } from './masterSkillsWindow';
 import type { SheetPageProps } from './sheetHost';
+import { SkillMeter } from './skillMeter';
 
 export function SkillsPage({ host }: SheetPageProps) {
   const { entity } = host;
@@ -87,6 +89,7 @@ export function SkillsPage({ host }: SheetPageProps) {
           })}{' '}
           {masteryWord(entity, focused.value)}
         </p>
+        <SkillMeter value={skillOf(entity, focused.value)} isOver={isMastered(entity, focused.value)} />
         <Button onPress={() => (showsMisc.value = !showsMisc.value)}>
           {t(showsMisc.value ? 'pause.skills.hideMisc' : 'pause.skills.showMisc', {
             n: skillsOf('misc').length,

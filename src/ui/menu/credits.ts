@@ -33,6 +33,12 @@ export const builtOn = (): readonly Credit[] => [
     terms: OFL,
   },
   {
+    title: 'Silkscreen',
+    author: 'Jason Kottke',
+    what: t('credits.silkscreen.what'),
+    terms: OFL,
+  },
+  {
     title: 'Preact',
     author: t('credits.author.andContributors', { name: 'Jason Miller' }),
     what: t('credits.preact.what'),

@@ -10,7 +10,7 @@ import {
 } from '../../systems/settings/graphicsPresets';
 import { unreadSettings } from '../../systems/settings/modSettings';
 import { onSettingChanged } from '../../systems/settings/settings';
-import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
+import { getPref, resetPrefs, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { ChoiceRow } from '../parts/choiceRow';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow, FoldedRows, SwitchRow } from '../parts/rows';
@@ -87,6 +87,23 @@ export function MotionRow() {
       value={motion}
       choices={MOTIONS.map(([value, name]) => ({ value, label: t(`options.motion.${name}`) }))}
       onChange={(value) => setPref('techniqueMotion', value)}
+    />
+  );
+}
+
+/** Moves the parts of the HUD back to their places. */
+export function ResetHudRow() {
+  const [isDone, setDone] = useState(false);
+  const reset = () => {
+    resetPrefs(['hudPlaces']);
+    setDone(true);
+  };
+  return (
+    <ActionRow
+      label={t('menu.hud.reset')}
+      note={t('menu.hud.resetNote')}
+      value={t(isDone ? 'menu.hud.resetDone' : 'menu.hud.resetGo')}
+      onPress={reset}
     />
   );
 }

@@ -6,13 +6,19 @@ import { type Bindings, readBindings, storeBindings } from '../../systems/input/
 import { actionName, buttonText } from '../../systems/input/controlsConfig';
 import { listText } from '../../text/textManager';
 import { Button } from '../parts/button';
-import { padGlyph } from '../parts/padGlyphsHD';
+import { padGlyph, stickGlyph } from '../parts/padGlyphsHD';
 import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
 
 const BUTTONS = Array.from({ length: 16 }, (_, button) => `Pad${button}`);
+
+/** Moving a stick has a fixed function. */
+const STICKS = [
+  ['L', 'menu.pad.walk'],
+  ['R', 'menu.pad.look'],
+] as const;
 
 /** Restores the default pad buttons. Keys and mouse buttons keep their bindings. */
 function resetPad(): void {
@@ -54,6 +60,14 @@ function PadLayout({ close }: { close(): void }) {
         </>
       }
     >
+      {STICKS.map(([side, deed]) => (
+        <div key={side} class="row">
+          <span class="label">
+            <kbd class="key">{stickGlyph(side)}</kbd>
+          </span>
+          <span class="value">{t(deed)}</span>
+        </div>
+      ))}
       {BUTTONS.map((code) => (
         <div key={code} class="row">
           <span class="label">

@@ -28,7 +28,7 @@ import { showControls } from './enhancedControls';
 import { FontRow } from './fontRow';
 import { showLanguages } from './languages';
 import { PrefRows, SectionRows, shownOptions } from './optionRows';
-import { DecidedRow, FullScreenRow, MidiRow, MotionRow, PresetRow, StoredRows } from './ownRows';
+import { DecidedRow, FullScreenRow, MidiRow, MotionRow, PresetRow, ResetHudRow, StoredRows } from './ownRows';
 import { showPacks } from './packsWindow';
 import { showPadLayout } from './padLayout';
 import { QuestRepairRow } from './questRepair';
@@ -106,11 +106,7 @@ const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {
       <FontRow />
       <Section title={t('options.prefs.hud')} />
       <PrefRows group="hud" />
-      <ActionRow
-        label={t('menu.hud.reset')}
-        note={t('menu.hud.resetNote')}
-        onPress={() => resetPrefs(['hudPlaces'])}
-      />
+      <ResetHudRow />
       <QuestRepairRow />
       <Section title={t('options.map.title')} />
       <SectionRows section="Map" />
