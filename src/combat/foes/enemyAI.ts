@@ -94,9 +94,10 @@ export interface Seat {
   readonly feet: Vec3;
   readonly yaw: number;
   target: Fighter | null;
-  /** It was attacked here, or staggered, since this was last sent to the game that controls it. */
+  /** It was attacked here, staggered or put to flight, since this was last sent to the game that controls it. */
   struck: boolean;
   staggered: boolean;
+  afraid: boolean;
 }
 
 export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
@@ -430,6 +431,10 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
 
   /** Flees for some seconds. */
   panic(from: Fighter): void {
+    if (this.#seat) {
+      this.#seat.afraid = true;
+      return;
+    }
     if (this.attack.isIron) {
       this.#afterBlow = () => this.panic(from);
       return;

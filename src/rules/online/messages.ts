@@ -137,6 +137,8 @@ const foeHurt = v.object({
   /** 0 for a miss, which the foe notices as well. */
   lost: whole(0, MAX_LOST_HEALTH),
   staggered: v.exactOptional(v.boolean()),
+  /** The roar of a beast puts it to flight. */
+  afraid: v.exactOptional(v.boolean()),
   /** Metres per second, east and north. */
   push: v.exactOptional(v.object({ x: speed, z: speed })),
   effects: v.exactOptional(

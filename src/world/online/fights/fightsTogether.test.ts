@@ -48,7 +48,7 @@ test('a telegraphed blow is marked in both games, and hits all who stand in the 
   expect(both).toBe(1);
 });
 
-test("a friend's spell holds the foe of another game, and a bash interrupts it", async () => {
+test("a friend's spell holds the foe of another game, a bash interrupts it, and a roar puts it to flight", async () => {
   const { ben, pass, foe, puppet } = await meet(FOE.Orc, 8);
   const held = {
     ...spellOf(64)!,
@@ -63,6 +63,9 @@ test("a friend's spell holds the foe of another game, and a bash interrupts it",
   ben.stage.strikeBySpell(ben.player, puppet.ai, held);
   await pass(0.1);
   expect(isAffected(foe.entity, 'paralyze')).toBe(true);
+  puppet.ai.panic(ben.player);
+  await pass(0.1);
+  expect(foe.ai.flees).toBe(true);
 });
 
 test('without a connection each game controls all foes that it shows', async () => {

@@ -185,7 +185,7 @@ export class Puppets {
     const health = Math.min(news.health, entity.maxHealth);
     entity.health = health;
     const feet = [...foe.feet] satisfies MutableVec3 as MutableVec3;
-    const seat = { feet, yaw, target: null, struck: false, staggered: false };
+    const seat = { feet, yaw, target: null, struck: false, staggered: false, afraid: false };
     const puppet: Puppet = {
       ...{ owner, at: [...at], to: [...at], seat, move, health },
       effects: new Map(entity.activeEffects.map((effect) => [effect, Number.POSITIVE_INFINITY])),
@@ -254,10 +254,12 @@ export class Puppets {
         ...(target === undefined ? {} : { target }),
       });
     }
-    if (lost === 0 && !seat.struck && !seat.staggered && !isPushed && laid.length === 0) return null;
+    const { struck, staggered, afraid } = seat;
+    if (lost === 0 && !struck && !staggered && !afraid && !isPushed && laid.length === 0) return null;
     return {
       lost: Math.min(MAX_LOST_HEALTH, lost),
-      ...(seat.staggered ? { staggered: true } : {}),
+      ...(staggered ? { staggered } : {}),
+      ...(afraid ? { afraid } : {}),
       ...(isPushed ? { push: { x: knockbackDir[0] * speed, z: knockbackDir[2] * speed } } : {}),
       ...(laid.length > 0 ? { effects: laid } : {}),
     };
@@ -270,6 +272,7 @@ export class Puppets {
     const { seat, effects } = puppet;
     seat.struck = false;
     seat.staggered = false;
+    seat.afraid = false;
     ai.knockbackSpeed = 0;
     puppet.health = Math.min(puppet.health, entity.health);
     effects.clear();

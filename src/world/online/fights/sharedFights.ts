@@ -5,6 +5,7 @@
  */
 
 import type { Fighter } from '../../../combat/battlefield';
+import { enemyBasics } from '../../../combat/foes/enemyBasics';
 import type { UnknownRecord } from '../../../core/loose';
 import { flatDistance } from '../../../core/maths/points';
 import type { MutableVec3 } from '../../../core/units';
@@ -431,7 +432,11 @@ export class SharedFights {
   }
 
   /** A blow or spell by another player, who must be within an arrow's range and able to do the damage. */
-  #hurt(foe: Foe, from: string, { lost: reported, staggered, push, effects = [] }: Body<'foeHurt'>): void {
+  #hurt(
+    foe: Foe,
+    from: string,
+    { lost: reported, staggered, afraid, push, effects = [] }: Body<'foeHurt'>,
+  ): void {
     const stage = this.#stage;
     const { pose, look } = this.client.recordOf(from) ?? {};
     if (!stage || !pose) return;
@@ -456,6 +461,7 @@ export class SharedFights {
     }
     if (fighter) ai.struckBy(fighter, lost, stage);
     if (staggered) ai.reel();
+    if (afraid && fighter && !enemyBasics[entity.careerIndex]?.fearless) ai.panic(fighter);
     if (push) ai.push(Math.hypot(push.x, push.z), push.x, push.z);
   }
 
