@@ -187,12 +187,12 @@ export class Gpu {
     this.activate(TEXTURE_UNIT.colour);
   }
 
-  /** Copies layers with all their mipmap levels into the bound array texture, which must have the same size. */
-  copyLayers(from: WebGLTexture, width: number, height: number, count: number): void {
+  /** Copies the first `count` layers into the texture bound to the active unit, which must have the same size. */
+  copyLayers(from: WebGLTexture, width: number, height: number, levels: number, count: number): void {
     const { gl } = this;
     const reader = gl.createFramebuffer();
     gl.bindFramebuffer(gl.READ_FRAMEBUFFER, reader);
-    for (let level = 0; level < levelsOf(width, height); level++) {
+    for (let level = 0; level < levels; level++) {
       const [wide, high] = [Math.max(1, width >> level), Math.max(1, height >> level)];
       for (let layer = 0; layer < count; layer++) {
         gl.framebufferTextureLayer(gl.READ_FRAMEBUFFER, gl.COLOR_ATTACHMENT0, from, level, layer);

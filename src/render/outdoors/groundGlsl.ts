@@ -10,8 +10,8 @@ import { type LAND_KIND, pieceGlsl } from './groundPieces';
 const FIRST_LAID = GROUND.Cobbles;
 
 /**
- * Numbers of a map pixel for the shader: its page together with its position in a grid of 8 x 8, and the climates
- * around it, each counted from 0.
+ * Numbers of a map pixel for the shader: its page together with its position in a grid of 8 x 8, and the places
+ * in `GroundPictures` of the climates around it.
  */
 export function groundNumbers(
   page: number,
@@ -139,7 +139,6 @@ uniform mediump sampler2DArray colourMap;
 uniform mediump usampler2DArray surfacesMap;
 uniform mediump sampler2D noiseMap;
 uniform mediump sampler2D climateEdgesMap;
-uniform vec2 layers; // layers from one climate to the next; first layer of the season
 flat in int page;
 flat in uvec2 climates; // five and four climates, four bits each
 uniform mediump sampler2D printsMap;
@@ -164,7 +163,7 @@ float climateLayer(vec2 region) {
   if (own.y < 0.5) way.y = region.y < 0.5 ? 0 : 2;
   int other = way.y * 3 + way.x;
   uint climate = other < 5 ? climates.x >> (other * 4) : climates.y >> (other * 4 - 20);
-  return float(climate & 15u) * layers.x + layers.y;
+  return float((climate & 15u) * ${GROUND_SURFACES.length}u);
 }
 
 float recordOf(uint surface) {

@@ -3,9 +3,7 @@
  * all pieces of one shape are one draw.
  */
 
-import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
-import { CLIMATE_COUNT, type Climate, FIRST_CLIMATE } from '../../core/codes/places';
-import { groundArchive, type Season } from '../../core/codes/textures';
+import type { Season } from '../../core/codes/textures';
 import { heightIndex } from '../../core/groundGrid';
 import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
@@ -19,25 +17,22 @@ import { Program, TEXTURE_UNIT } from '../gl/program';
 import type { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
 import { NOISE_SIDE } from '../textures/noiseTexture';
-import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
-import { createLayers, uploadLayer } from '../textures/sheets';
 import type { Frustum, View } from '../view';
 import { GROUND_VERTEX, type GroundAir, groundFragment, groundNumbers } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
+import { GroundPictures } from './groundPictures';
 import { GroundPieces, WHOLE_PIXEL } from './groundPieces';
 
 /** The most map pixels at a time: 6 in each direction, and some that are about to be released. */
 const MAX_PAGES = 192;
+/** Enough for the usual distance of 4. */
+const FIRST_PAGES = 96;
 const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
 const SQUARES_UP_TO_M = 420;
 /** Height of waves above the sea, in metres. */
 const WAVE_HEIGHT_M = 3;
-const SURFACES = GROUND_SURFACES.length;
-/** Maximum side of a ground texture in pixels: there are about a hundred layers. */
-const MAX_TEXTURE_SIDE = 512;
-const SEASONS: readonly Season[] = ['summer', 'winter'];
 
 export class GroundPatch extends CullableObject {
   readonly picture: GroundPicture;
@@ -55,19 +50,23 @@ export class GroundPatch extends CullableObject {
   squaresInSight = 0;
   readonly #pass: GroundPass;
 
-  constructor(pass: GroundPass, picture: GroundPicture, origin: Vec3, page: number) {
+  /** `climates`: places of the climates around it in `GroundPictures`. */
+  constructor(
+    pass: GroundPass,
+    picture: GroundPicture,
+    origin: Vec3,
+    page: number,
+    climates: readonly number[],
+  ) {
     super(origin);
     this.#pass = pass;
-    const { px, py, lowest, highest, climates, wetSquares } = picture;
+    const { px, py, lowest, highest, wetSquares } = picture;
     this.picture = picture;
     const top = wetSquares ? Math.max(highest, WAVE_HEIGHT_M) : highest;
     this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
     this.detail = clamp((highest - lowest) / 170, 0.4, 1.3);
     this.page = page;
-    this.numbers = Float32Array.of(
-      ...origin,
-      ...groundNumbers(page, px, py, Array.from(climates, climateIndex)),
-    );
+    this.numbers = Float32Array.of(...origin, ...groundNumbers(page, px, py, climates));
   }
 
   release(): void {
@@ -110,7 +109,6 @@ export class GroundPass {
   /** Number of map pixels released so far. If it has changed, there may be other land at the same place. */
   releasedCount = 0;
   readonly #gpu: Gpu;
-  readonly #archives: Archives;
   readonly #noise: Uint8Array;
   readonly #indices: Uint32Array;
   /** For each level, the distance up to which it is used on land of average slope. */
@@ -118,28 +116,23 @@ export class GroundPass {
   readonly #patches = new CullingSet<GroundPatch>(true);
   /** Box of the square that is checked. */
   readonly #square = new Float32Array(6);
-  readonly #freePages = Array.from({ length: MAX_PAGES }, (_, index) => MAX_PAGES - 1 - index);
-  /** Textures by layer, added when a climate is first needed. */
-  #painted = new Map<number, Pixels>();
+  readonly #freePages: number[] = [];
+  /** Existing pages. */
+  #pages = 0;
+  #surfaces: WebGLTexture | null = null;
+  #heights: WebGLTexture | null = null;
+  readonly #pictures: GroundPictures;
   /** The season that is shown; null before there is any land. */
   #season: Season | null = null;
-  #seasonChange: { readonly season: Season; readonly steps: Steps<void> } | null = null;
-  /** First layers of climates whose grass texture is snow. */
-  readonly #snowy = new Set<number>();
-  #size: readonly [number, number] = [64, 64];
   #programs!: Readonly<Record<GroundAir, Program>>;
   #indexBuffer!: WebGLBuffer;
   readonly #pieces: GroundPieces;
-  /** Value of the `layers` uniform: layers from one climate to the next, and the first layer of the season. */
-  readonly #layers = Float32Array.of(SEASONS.length * SURFACES, 0);
-  #colours: WebGLTexture | null = null;
-  #samples = 4;
 
   /** `noise` is the texture that the ground's program uses. */
   constructor(gpu: Gpu, block: FrameUniforms, archives: Archives, noise: Uint8Array) {
     this.#gpu = gpu;
     this.#noise = noise;
-    this.#archives = archives;
+    this.#pictures = new GroundPictures(gpu, archives);
     const { indices, levels } = buildGroundIndices();
     this.#indices = indices;
     this.levels = levels;
@@ -157,8 +150,6 @@ export class GroundPass {
     this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, this.#indices, gl.STATIC_DRAW);
-    this.#createPages(TEXTURE_UNIT.surfaces, gl.R8UI, SURFACE_SIDE);
-    this.#createPages(TEXTURE_UNIT.heights, gl.RG32UI, HEIGHTS_PER_PIXEL);
   }
 
   /** Also used for the sea. */
@@ -166,23 +157,55 @@ export class GroundPass {
     return this.#indexBuffer;
   }
 
+  /** Adds pages, and keeps the contents of those that exist. */
+  #growPages(): void {
+    const filled = this.#pages;
+    this.#pages = filled === 0 ? FIRST_PAGES : MAX_PAGES;
+    for (let page = this.#pages - 1; page >= filled; page--) this.#freePages.push(page);
+    this.#createPages(filled);
+  }
+
+  /** The first pages are copied from the textures before. */
+  #createPages(filled: number): void {
+    const { gl } = this.#gpu;
+    const { surfaces, heights } = TEXTURE_UNIT;
+    this.#surfaces = this.#createPageTexture(surfaces, gl.R8UI, SURFACE_SIDE, this.#surfaces, filled);
+    this.#heights = this.#createPageTexture(heights, gl.RG32UI, HEIGHTS_PER_PIXEL, this.#heights, filled);
+  }
+
   /** Leaves the texture bound to its unit. */
-  #createPages(unit: number, format: number, side: number): void {
+  #createPageTexture(
+    unit: number,
+    format: number,
+    side: number,
+    before: WebGLTexture | null,
+    filled: number,
+  ): WebGLTexture {
     const { gl } = this.#gpu;
     this.#gpu.activate(unit);
-    gl.bindTexture(gl.TEXTURE_2D_ARRAY, gl.createTexture());
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, format, side, side, MAX_PAGES);
+    const texture = gl.createTexture();
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, format, side, side, this.#pages);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_FILTER, gl.NEAREST);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MAG_FILTER, gl.NEAREST);
+    if (before && filled > 0) this.#gpu.copyLayers(before, side, side, 1, filled);
+    gl.deleteTexture(before);
+    return texture;
   }
 
   *create(picture: GroundPicture, season: Season, origin: () => Vec3): Steps<GroundPatch> {
-    yield* this.#paint(picture.climates, season);
-    if (this.#season && this.#season !== season) yield* this.#paint(picture.climates, this.#season);
+    const { climates } = picture;
+    // The season may change meanwhile.
+    for (let shown: Season | null = null; shown !== (this.#season ?? season); ) {
+      shown = this.#season ?? season;
+      yield* this.#pictures.paint(climates, shown);
+    }
+    if (this.#freePages.length === 0 && this.#pages < MAX_PAGES) this.#growPages();
     const page = this.#freePages.pop();
     if (page === undefined)
       throw new Error(`[renderer] more than ${MAX_PAGES} map pixels are loaded at once`);
-    const patch = new GroundPatch(this, picture, origin(), page);
+    const places = climates.map((climate) => this.#pictures.placeOf(climate));
+    const patch = new GroundPatch(this, picture, origin(), page, places);
     this.#season ??= season;
     this.#upload(patch);
     this.#patches.add(patch, patch.box);
@@ -216,12 +239,12 @@ export class GroundPass {
 
   /** Whether the land around a point is covered with snow, as it was last drawn. */
   isSnowyAt(x: number, z: number): boolean {
-    if (!this.#season || this.#snowy.size === 0) return false;
+    if (!this.#season) return false;
     for (const patch of this.#patches) {
       const { origin } = patch;
       const inside = x >= origin[0] && z >= origin[2] && x < origin[0] + MAP_PIXEL_METRES;
       if (inside && z < origin[2] + MAP_PIXEL_METRES)
-        return this.#snowy.has(firstLayer(patch.picture.climates[4]!, this.#season));
+        return this.#pictures.isSnowy(patch.picture.climates[4]!, this.#season);
     }
     return false;
   }
@@ -291,10 +314,7 @@ export class GroundPass {
     const program = this.#programs[air];
     program.use();
     prints.place(program, view, season === 'winter');
-    const seasonsBefore = SEASONS.indexOf(this.#season ?? season);
-    this.#layers[1] = seasonsBefore * SURFACES;
-    program.setUniform('layers', this.#layers);
-    this.#gpu.bindColours(this.#colours);
+    this.#pictures.bind(this.#season ?? season);
     this.#pieces.draw(true);
   }
 
@@ -351,111 +371,25 @@ export class GroundPass {
 
   /** Paints one layer per frame. The land changes to the season when all are painted. */
   #changeSeason(season: Season): void {
-    if (this.#seasonChange?.season !== season) {
-      const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
-      this.#seasonChange = { season, steps: this.#paint(climates, season) };
-    }
-    if (!this.#seasonChange.steps.next().done) return;
-    this.#seasonChange = null;
+    const climates = new Set([...this.#patches].flatMap(({ picture }) => [...picture.climates]));
+    if (!this.#pictures.paint(climates, season).next().done) return;
     this.#season = season;
+    this.#pictures.keepOnly(season);
   }
 
-  /** Paints the textures of climates that are missing, one with each step. */
-  *#paint(climates: Iterable<number>, season: Season): Steps<void> {
-    for (const climate of climates) {
-      const first = firstLayer(climate, season);
-      const archive = groundArchive(knownClimate(climate), season);
-      for (let record = 0; record < SURFACES; record++) {
-        if (this.#painted.has(first + record)) continue;
-        this.#paintLayer(first + record, this.#pictureOf(archive, record));
-        yield;
-      }
-    }
-  }
-
-  #pictureOf(archive: number, record: number): Pixels {
-    let picture = colourPixels(this.#archives.record(archive, record).frames[0]!);
-    while (Math.max(picture.width, picture.height) > MAX_TEXTURE_SIDE) picture = halved(picture);
-    return picture;
-  }
-
-  /** Paints all layers again from the archives. */
-  *repaint(): Steps<void> {
-    for (const layer of [...this.#painted.keys()]) {
-      const [place, record] = [Math.floor(layer / SURFACES), layer % SURFACES];
-      const climate = knownClimate(FIRST_CLIMATE + Math.floor(place / SEASONS.length));
-      const archive = groundArchive(climate, SEASONS[place % SEASONS.length]!);
-      this.#paintLayer(layer, this.#pictureOf(archive, record));
-      yield;
-    }
-  }
-
-  /** All layers have the size of the largest texture: if a larger one comes, all are created again. */
-  #paintLayer(layer: number, pixels: Pixels): void {
-    const [width, height] = this.#size;
-    if (!this.#colours || pixels.width > width || pixels.height > height) {
-      this.#size = [pixels.width, pixels.height];
-      this.#gpu.gl.deleteTexture(this.#colours);
-      this.#colours = this.#createColours();
-      for (const [other, known] of this.#painted) uploadLayer(this.#gpu, other, fitted(known, ...this.#size));
-    }
-    if (layer % SURFACES === GROUND.Grass) {
-      const first = layer - GROUND.Grass;
-      if (isWhite(pixels)) this.#snowy.add(first);
-      else this.#snowy.delete(first);
-    }
-    this.#painted.set(layer, pixels);
-    this.#gpu.bindForUpload(this.#colours);
-    uploadLayer(this.#gpu, layer, fitted(pixels, ...this.#size));
-  }
-
-  #createColours(): WebGLTexture {
-    const texture = createLayers(this.#gpu, ...this.#size, CLIMATE_COUNT * SEASONS.length * SURFACES);
-    this.#setSamples();
-    return texture;
+  repaint(): Steps<void> {
+    return this.#pictures.repaint();
   }
 
   sharpen(samples: number): void {
-    if (samples === this.#samples) return;
-    this.#samples = samples;
-    if (!this.#colours) return;
-    this.#gpu.bindForUpload(this.#colours);
-    this.#setSamples();
-  }
-
-  /** For the bound texture. */
-  #setSamples(): void {
-    // Anisotropic filtering costs a software renderer a third of its frame rate.
-    this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : this.#samples);
+    this.#pictures.sharpen(samples);
   }
 
   restore(): void {
     this.#setUp();
     this.#pieces.restore(this.#indexBuffer);
-    if (this.#colours) {
-      this.#colours = this.#createColours();
-      for (const [layer, pixels] of this.#painted)
-        uploadLayer(this.#gpu, layer, fitted(pixels, ...this.#size));
-    }
+    this.#pictures.restore();
+    if (this.#pages > 0) this.#createPages(0);
     for (const patch of this.#patches) this.#upload(patch);
   }
-}
-
-function knownClimate(climate: number): Climate {
-  return clamp(climate, FIRST_CLIMATE, FIRST_CLIMATE + CLIMATE_COUNT - 1) as Climate;
-}
-
-function climateIndex(climate: number): number {
-  return knownClimate(climate) - FIRST_CLIMATE;
-}
-
-/** The first texture layer of a climate in a season. */
-function firstLayer(climate: number, season: Season): number {
-  return (climateIndex(climate) * SEASONS.length + SEASONS.indexOf(season)) * SURFACES;
-}
-
-function isWhite({ data }: Pixels): boolean {
-  let blue = 0;
-  for (let at = 2; at < data.length; at += 4) blue += data[at]!;
-  return blue / (data.length / 4) > 150;
 }

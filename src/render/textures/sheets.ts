@@ -4,15 +4,14 @@
  */
 
 import type { TextureRecord } from '../../assets/records';
-import type { Steps } from '../../core/steps';
+import { runToEnd, type Steps } from '../../core/steps';
 import { type Gpu, levelsOf } from '../gl/gpu';
 import type { Archives } from './archives';
 import { colourPixels, fitted, halved, hasHoles, type Pixels } from './pixels';
 
 export const SHEET_LAYERS = 128;
-/** Layers of a new sheet, and the factor by which a full one grows: most sizes have few textures. */
+/** Layers of a new sheet. A full one gets twice as many: most sizes have few textures. */
 const FIRST_LAYERS = 8;
-const GROWTH_FACTOR = 4;
 /** Pixels of a sheet: those of larger textures have fewer layers, to limit the memory. */
 const SHEET_PIXELS = 128 * 256 * 256;
 /** Side of a texture in the far version, and the number of sheets that have one. */
@@ -27,14 +26,13 @@ export interface Sheet {
   /** Existing layers, and the most that there can be. */
   room: number;
   readonly most: number;
-  /** Contents of the layers, to restore them after a lost context. */
+  /** What is on the layers, to read it again from the archives. */
   readonly layers: SheetLayer[];
 }
 
 interface SheetLayer {
   readonly key: string;
   readonly frame: number;
-  pixels: Pixels;
 }
 
 export interface SheetPlace {
@@ -71,7 +69,7 @@ export class Sheets {
       const sheet = this.#sheetFor(frames[0]!.width, frames[0]!.height, frames.length);
       place = placeOf(sheet, sheet.layers.length, texture, frames);
       for (const [frame, pixels] of frames.entries()) {
-        sheet.layers.push({ key, frame, pixels });
+        sheet.layers.push({ key, frame });
         this.#upload(sheet, sheet.layers.length - 1, pixels);
       }
       this.#places.set(key, place);
@@ -94,9 +92,7 @@ export class Sheets {
         const { key } = layer;
         const { texture, frames } = this.#read(key);
         for (const [frame, pixels] of frames.entries()) {
-          const shown = fitted(pixels, sheet.width, sheet.height);
-          sheet.layers[at + frame]!.pixels = shown;
-          this.#upload(sheet, at + frame, shown);
+          this.#upload(sheet, at + frame, fitted(pixels, sheet.width, sheet.height));
         }
         const [{ width, height }] = frames as [Pixels];
         if (width === sheet.width && height === sheet.height) {
@@ -123,10 +119,9 @@ export class Sheets {
 
   restore(): void {
     this.#far = null;
-    for (const sheet of this.#sheets) {
+    for (const sheet of this.#sheets)
       sheet.texture = createLayers(this.#gpu, sheet.width, sheet.height, sheet.room);
-      for (const [layer, { pixels }] of sheet.layers.entries()) this.#upload(sheet, layer, pixels);
-    }
+    runToEnd(this.repaint());
   }
 
   #sheetFor(width: number, height: number, frames: number): Sheet {
@@ -147,9 +142,9 @@ export class Sheets {
 
   #grow(sheet: Sheet): void {
     const { width, height, texture: before, layers } = sheet;
-    sheet.room = Math.min(sheet.most, sheet.room * GROWTH_FACTOR);
+    sheet.room = Math.min(sheet.most, sheet.room * 2);
     sheet.texture = createLayers(this.#gpu, width, height, sheet.room);
-    this.#gpu.copyLayers(before, width, height, layers.length);
+    this.#gpu.copyLayers(before, width, height, levelsOf(width, height), layers.length);
     this.#gpu.gl.deleteTexture(before);
   }
 
