@@ -63,7 +63,7 @@ test('after a repaint existing rects keep their size, and new requests get the n
   let side = 16;
   const atlas = people(16, 2, () => side);
   const before = atlas.record(1, 0);
-  const places = () => atlas.pages[0]!.layers[0]!.painted.map(({ x, pixels }) => [x, pixels.width]);
+  const places = () => atlas.pages[0]!.layers[0]!.painted.map(({ x, width }) => [x, width]);
   const standing = places();
   side = 64;
   for (const _ of atlas.repaint()) expect(places()).toEqual(standing);

@@ -75,7 +75,8 @@ interface Painted {
   readonly frame: number;
   readonly x: number;
   readonly y: number;
-  pixels: Pixels;
+  readonly width: number;
+  readonly height: number;
 }
 
 export class Atlas {
@@ -183,12 +184,8 @@ export class Atlas {
   }
 
   restore(): void {
-    for (const page of this.pages) {
-      page.texture = this.#createTexture();
-      for (const [layer, { painted }] of page.layers.entries()) {
-        for (const { x, y, pixels } of painted) this.#upload(layer, x, y, pixels);
-      }
-    }
+    for (const page of this.pages) page.texture = this.#createTexture(page.layers.length);
+    runToEnd(this.repaint());
   }
 
   /** Reloads all sprites from the archives, each at its present place and size. */
@@ -202,14 +199,16 @@ export class Atlas {
           const place = painted[at]!;
           if (asked !== place.asked) {
             asked = place.asked;
-            pictures = runToEnd(this.#picturesOf(asked));
+            // The archive may have been removed. If it comes back, the next request paints it again.
+            const isKnown = this.#archives.hasRecord(asked.archive, asked.record);
+            pictures = isKnown ? runToEnd(this.#picturesOf(asked)) : [];
           }
-          const picture = pictures[place.frame]!;
-          const { width, height } = place.pixels;
-          if (picture.width !== width || picture.height !== height) this.#outgrown.add(asked.key);
-          place.pixels = fitted(picture, width, height);
+          const picture = pictures[place.frame];
+          const { x, y, width, height } = place;
+          if (picture?.width !== width || picture.height !== height) this.#outgrown.add(asked.key);
+          if (!picture) continue;
           this.#gpu.bindForUpload(page.texture);
-          this.#upload(index, place.x, place.y, place.pixels);
+          this.#upload(index, x, y, fitted(picture, width, height));
           yield;
         }
       }
@@ -270,16 +269,17 @@ export class Atlas {
     asked: AtlasRequest,
     frame: number,
   ): AtlasRect {
+    const { width, height } = pixels;
     this.#gpu.bindForUpload(place.page.texture);
     this.#upload(place.layer, x, place.y, pixels);
-    place.page.layers[place.layer]!.painted.push({ asked, frame, x, y: place.y, pixels });
+    place.page.layers[place.layer]!.painted.push({ asked, frame, x, y: place.y, width, height });
     return {
       page: place.page,
       layer: place.layer,
       x,
       y: place.y,
-      width: pixels.width,
-      height: pixels.height,
+      width,
+      height,
     };
   }
 
@@ -321,17 +321,25 @@ export class Atlas {
         return { page, layer: index, ...spot };
       }
     }
-    if (this.pages.length < this.#maxPages) this.#addPage();
+    const last = this.pages.at(-1);
+    if (last && last.layers.length < this.#layers) this.#growPage(last);
+    else if (this.pages.length < this.#maxPages) this.#addPage();
     else this.#clearOldestLayer();
     return this.#allocate(width, height, key);
   }
 
   #addPage(): void {
-    const layers = Array.from(
-      { length: this.#layers },
-      (): AtlasLayer => ({ shelves: [], bottom: 0, keys: new Set(), lastUsed: 0, painted: [] }),
-    );
-    this.pages.push({ index: this.pages.length, texture: this.#createTexture(), layers });
+    this.pages.push({ index: this.pages.length, texture: this.#createTexture(1), layers: [newLayer()] });
+  }
+
+  /** Doubles the layers of a page, as the last one is rarely full. */
+  #growPage(page: AtlasPage): void {
+    const { texture: before, layers } = page;
+    const filled = layers.length;
+    while (layers.length < Math.min(filled * 2, this.#layers)) layers.push(newLayer());
+    page.texture = this.#createTexture(layers.length);
+    this.#gpu.copyLayers(before, ATLAS_SIDE, ATLAS_SIDE, MIP_LEVELS, filled);
+    this.#gpu.gl.deleteTexture(before);
   }
 
   #clearOldestLayer(): void {
@@ -350,11 +358,11 @@ export class Atlas {
     oldest.painted.length = 0;
   }
 
-  #createTexture(): WebGLTexture {
+  #createTexture(layers: number): WebGLTexture {
     const { gl } = this.#gpu;
     const texture = gl.createTexture();
     this.#gpu.bindForUpload(texture);
-    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, MIP_LEVELS, gl.RGBA8, ATLAS_SIDE, ATLAS_SIDE, this.#layers);
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, MIP_LEVELS, gl.RGBA8, ATLAS_SIDE, ATLAS_SIDE, layers);
     this.#applyFilter();
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
@@ -373,6 +381,8 @@ export class Atlas {
     gl.texParameteri(gl.TEXTURE_2D_ARRAY, gl.TEXTURE_MIN_LOD, this.#filter === 'coarse' ? 1 : 0);
   }
 }
+
+const newLayer = (): AtlasLayer => ({ shelves: [], bottom: 0, keys: new Set(), lastUsed: 0, painted: [] });
 
 /** Small enough to be stored without an allocation. */
 function keyOf(archive: number, record: number, dye: number = DYES.Unchanged): number {
