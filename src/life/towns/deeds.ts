@@ -3,8 +3,11 @@
 import * as v from 'valibot';
 import { list, moment, text, type Value } from '../../core/schema';
 
-/** `beast`: somebody saw the player change shape. */
-const KINDS = ['theft', 'blow', 'rescue', 'wed', 'done', 'failed', 'beast'] as const;
+/**
+ * `beast`: somebody saw the player change shape. `slain`: the player killed somebody, `mauled`: in the shape of a beast.
+ */
+const KINDS = ['theft', 'blow', 'rescue', 'wed', 'done', 'failed', 'beast', 'slain', 'mauled'] as const;
+const DEATHS: readonly string[] = ['slain', 'mauled'];
 export type DeedKind = (typeof KINDS)[number];
 
 /** Who talks about a deed: the person concerned, somebody of their household, or a neighbour. */
@@ -35,10 +38,10 @@ export interface ToldDeed {
 export class Deeds {
   #deeds: readonly Deed[] = [];
 
-  /** A person remembers one deed of each kind: the latest. */
+  /** A person remembers one deed of each kind: the latest. Of the dead, people only tell how they died. */
   note(deed: Deed): void {
     const isSame = ({ kind, town, person }: Deed) =>
-      kind === deed.kind && town === deed.town && person === deed.person;
+      (kind === deed.kind || DEATHS.includes(deed.kind)) && town === deed.town && person === deed.person;
     this.#deeds = [...this.#deeds.filter((known) => !isSame(known)), deed].slice(-MAX_DEEDS);
   }
 

@@ -290,6 +290,7 @@ export class LivingTown {
     const day = this.#today;
     const witnesses = this.witnesses(body.feet, res.id);
     slay?.(res, this.now, witnesses.length > 0);
+    this.noteDeed(isRecognised ? 'slain' : 'mauled', res);
     if (isRecognised) {
       const mourners = [...this.#housematesOf(res).map(({ id }) => id), ...(res.kin ?? [])];
       for (const id of mourners) relations?.note(id, 'slain', day);

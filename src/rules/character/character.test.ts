@@ -426,7 +426,16 @@ describe('a saved character', () => {
     [
       'timers that never expire',
       { standing: { penance: { a: 5, b: 'soon', c: null }, pardons: 3 } },
-      { standing: { challengeAt: {}, graceUntil: {}, penance: { a: 5 }, pardons: {}, warned: {} } },
+      {
+        standing: {
+          challengeAt: {},
+          graceUntil: {},
+          penance: { a: 5 },
+          pardons: {},
+          warned: {},
+          released: {},
+        },
+      },
     ],
     ['an unknown foe', { revenants: [{ mobileType: 9999 }, null] }, { revenants: [] }],
     [

@@ -215,6 +215,7 @@ const FIELDS: { readonly [Field in keyof SavedEntity]-?: Schema<Exclude<SavedEnt
     penance: byName(moment('minutes')),
     pardons: byName(moment('minutes')),
     warned: byName(moment('minutes')),
+    released: byName(moment('minutes')),
   }),
   legal: byName(
     v.object({ reputation: number, charges: v.array(v.picklist(CRIMES.map(({ crime }) => crime))) }),

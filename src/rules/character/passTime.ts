@@ -32,6 +32,6 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
   const became = consumeRacialOverridePending(entity, to);
-  const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, to) : null;
+  const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, from, to) : null;
   return { over, ill, became, line, died: alive && isDead(entity) };
 }

@@ -23,6 +23,8 @@ export interface StandingTimers {
   penance: Record<string, number>;
   pardons: Record<string, number>;
   warned: Record<string, number>;
+  /** When the character last came out of a cell or the pit. */
+  released: Record<string, number>;
 }
 
 export const noTimers = (): StandingTimers => ({
@@ -31,4 +33,5 @@ export const noTimers = (): StandingTimers => ({
   penance: {},
   pardons: {},
   warned: {},
+  released: {},
 });

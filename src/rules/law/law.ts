@@ -201,6 +201,11 @@ export function settle(character: Entity, region: number, { banished }: Verdict,
   delete timers(character).warned[region];
 }
 
+/** The character has served a sentence, in a cell or in the pit. */
+export function recordRelease(character: Pick<Entity, 'standing'>, region: number, now: number): void {
+  timers(character).released[region] = now;
+}
+
 /** Legal reputation of which people are afraid. */
 export const isFeared = (reputation: number): boolean => reputation <= -30;
 

@@ -39,7 +39,7 @@ export const NEED_TO_KILL_PERIOD = 15 * MINUTES_PER_DAY;
 /** Maximum health lost per minute while a kill is overdue, and its lower limit. */
 export const NEED_TO_KILL_HEALTH_LOSS_PER_MINUTE = 0.01;
 export const NEED_TO_KILL_HEALTH_LIMIT_MINIMUM = 4;
-/** Magic rounds between two reminders. */
+/** Game minutes between two reminders. The first one comes at once. */
 export const NEED_TO_KILL_NOTIFY_ROUNDS = 120;
 
 export const FRIGHTEN_BASE_CHANCE = 30;
@@ -154,12 +154,15 @@ export function currentMaxHealth(character: Entity, now: number): number {
   return Math.max(NEED_TO_KILL_HEALTH_LIMIT_MINIMUM, Math.floor(character.maxHealth - lost));
 }
 
-/** One magic round of the curse. Returns a message for the player, or null. */
-export function lycanthropyMagicRound(character: Entity, now: number): string | null {
-  if (!isHungry(character, now)) return null;
+/** Applies the hunger of the time since `from`. Returns a message for the player, or null. */
+export function lycanthropyMagicRound(character: Entity, from: number, now: number): string | null {
+  const curse = liveLycanthropy(character);
+  if (!curse || !isHungry(character, now)) return null;
   const most = currentMaxHealth(character, now);
   if (character.health > most) hurt(character, character.health - most);
-  return Math.floor(now) % NEED_TO_KILL_NOTIFY_ROUNDS === 0 ? t('lycanthropy.hunt') : null;
+  const remindersAt = (minute: number) =>
+    Math.ceil(Math.max(0, minute - curse.fedAt - NEED_TO_KILL_PERIOD) / NEED_TO_KILL_NOTIFY_ROUNDS);
+  return remindersAt(now) > remindersAt(from) ? t('lycanthropy.hunt') : null;
 }
 
 export function frightenChance(character: Entity, foe: Entity): number {

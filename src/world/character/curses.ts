@@ -86,7 +86,7 @@ export class Curses {
     if (refusal) hudText(refusal);
     if (refusal || !morphSelf(player, clock.ownMinutes, byMoon)) return;
     const isOut = isTransformedLycanthrope(player);
-    hudText(t(isOut ? 'life.beast.out' : 'life.beast.in'));
+    hudText(t(!isOut ? 'life.beast.in' : byMoon ? 'life.beast.calledOut' : 'life.beast.out'));
     const witnesses = this.#witnesses();
     for (const { town, res } of witnesses.slice(0, MAX_WITNESSES)) town.noteDeed('beast', res);
     if (isOut && witnesses.length > 0) {

@@ -22,6 +22,7 @@ import {
   pardonPrice,
   promiseToLeave,
   recordChallenge,
+  recordRelease,
   sentenceFor,
   settle,
   standingIn,
@@ -357,6 +358,7 @@ export class Law {
       choices: [t('law.go')],
     });
     clock.advance(days * MINUTES_PER_DAY);
+    recordRelease(player, this.#region, clock.ownMinutes);
     // The player has eaten and slept in the cell.
     this.life.catchUp({ atInns: true });
   }

@@ -4,7 +4,9 @@ import { seededRandom } from '../../core/random';
 import { type DeedKind, Deeds } from '../../life/towns/deeds';
 import { LivingTown } from '../../life/towns/livingTown';
 import type { Resident } from '../../life/towns/residents';
+import { charge, hearCourt, recordRelease } from '../../rules/law/law';
 import { createVampirism } from '../../rules/magic/vampirism';
+import { remarksOn } from '../../rules/talk/remarks';
 import { testCharacter } from '../../rules/testCharacter';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, wordingsOf } from '../../text/textManager';
@@ -85,6 +87,28 @@ test.each<DeedKind>(['theft', 'blow', 'rescue', 'wed', 'done', 'failed', 'beast'
     for (const [who, relation] of listeners) expect(linesOf(relation)).toContain(greet(who));
   },
 );
+
+test('of the dead, people only tell how they died', () => {
+  const { town, greet, player } = begin();
+  town.noteDeed('theft', cora);
+  town.noteDeed('mauled', cora);
+  const lines = (kind: string, relation: string) =>
+    wordingsOf(`talk.deed.${kind}.${relation}`).map((key) => t(key, { name: 'Cora', player: player.name }));
+  expect(lines('mauled', 'kin')).toContain(greet(sister));
+  expect(lines('mauled', 'near')).toContain(greet(neighbour));
+  expect(town.deedNews().map(({ kind }) => kind)).toEqual(['mauled']);
+});
+
+test('people remark on a thief, and on somebody who was in a cell for a small theft', () => {
+  const { player } = begin();
+  charge(player, 5, 'Pickpocketing');
+  expect(remarksOn(player, 5, NOON)).toEqual(['wanted', 'thief']);
+  hearCourt(player, 5, 'guilty', NOON, seededRandom(1));
+  expect(remarksOn(player, 5, NOON)).toEqual([]);
+  recordRelease(player, 5, NOON);
+  expect(remarksOn(player, 5, NOON + 1440)).toEqual(['convict']);
+  expect(remarksOn(player, 5, NOON + 100 * 1440)).toEqual([]);
+});
 
 test('strangers and the family each speak of what the player has become', () => {
   const { player, world, greet, standing } = begin();

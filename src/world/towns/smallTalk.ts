@@ -137,7 +137,11 @@ export class SmallTalk {
     const { parent } = this.world.living;
     const ofHeir = parent && voice !== 'family' ? remarksOnHeir(parent, this.#listener(person)) : [];
     const feat = this.world.talk.feat.first();
-    const remarks = [...remarksOn(player, region), ...(feat ? ['slayer'] : []), ...ofHeir].filter(
+    const remarks = [
+      ...remarksOn(player, region, this.world.clock.ownMinutes),
+      ...(feat ? ['slayer'] : []),
+      ...ofHeir,
+    ].filter(
       // Guards do not offer to look away.
       (what) => !(what === 'wanted' || what === 'escaped') || voice !== 'guard',
     );

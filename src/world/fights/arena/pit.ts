@@ -21,7 +21,7 @@ import {
 } from '../../../rules/arena/pit';
 import { type DoorLock, needsMoreSkill, workLock } from '../../../rules/character/locks';
 import { drawName } from '../../../rules/character/names';
-import { standingIn } from '../../../rules/law/law';
+import { recordRelease, standingIn } from '../../../rules/law/law';
 import { nameOf } from '../../../rules/tableNames';
 import type { Foe } from '../../../scenes/foes/foe';
 import type { InnerScene } from '../../../scenes/innerScene';
@@ -354,6 +354,7 @@ export class Pit {
   #release(term: PitTerm): void {
     this.term = null;
     const free = endTerm(this.world.player, term);
+    recordRelease(this.world.player, term.region, this.#now);
     hudText(t(free ? 'arena.pit.free' : 'arena.pit.served'));
     hudText(t('arena.pit.returned'));
     void this.world.controller.leave();
