@@ -137,12 +137,15 @@ export function ArmyPicker(props: {
     if (army.length === 0) return t('cards.kingsGambit.next.addUnit');
     return waits ?? advice ?? t('cards.kingsGambit.next.start');
   };
+  const words = message ?? next();
   return (
     <div class="gambit-army before-game">
       <div class="gambit-moves">
-        <p>
-          <Announced text={message ?? next()} />
-        </p>
+        {words !== '' && (
+          <p>
+            <Announced text={words} />
+          </p>
+        )}
         <Button onPress={clear}>{t('cards.kingsGambit.press.clear')}</Button>
         <Button
           onPress={() => {

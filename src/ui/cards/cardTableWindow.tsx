@@ -96,7 +96,9 @@ function Cards(props: { readonly host: CardsHost; sat(seating: Seating | null): 
       size="large"
       onClose={leave}
       closeLabel={t('cards.holdem.press.getUp')}
-      footer={<b>{host.forGold ? t('gear.gold', { gold: host.gold() }) : t('cards.holdem.fun')}</b>}
+      footer={
+        <b>{seating && !host.forGold ? t('cards.holdem.fun') : t('gear.gold', { gold: host.gold() })}</b>
+      }
     >
       {seating ? (
         <Table {...seating} chips={!host.forGold} changed={() => draw({})} back={() => sit(null)} />
@@ -124,7 +126,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
   const players = withOthers && (
     <>
       <Section title={t('cards.kingsGambit.rarezi.press.rarezi')} />
-      {GAMES.map(([game, title]) => {
+      {GAMES.filter(([game]) => game !== 'gambit' || modEnabled('kingsGambit')).map(([game, title]) => {
         const seated = host.playersAt(game);
         const note = () => {
           if (seated.length > 0) return t('cards.table.seated', { names: seated });

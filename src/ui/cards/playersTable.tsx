@@ -234,7 +234,9 @@ function Seats(props: { readonly host: PlayersTableHost; readonly state: TableSt
       {own?.ready && (
         <>
           {own.gold > 0 && <p class="plain">{t('cards.kingsGambit.rarezi.stake.whileReady')}</p>}
-          <Button onPress={() => host.unready()}>{t('cards.kingsGambit.rarezi.press.unready')}</Button>
+          <Button first onPress={() => host.unready()}>
+            {t('cards.kingsGambit.rarezi.press.unready')}
+          </Button>
         </>
       )}
       {own && !own.ready && <Setup host={host} seat={you ?? 0} waiting={waiting ?? null} />}
