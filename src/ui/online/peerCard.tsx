@@ -61,11 +61,11 @@ const wornItem = ({ templateIndex, group, material, dye, variant }: ItemLook): I
 const wornIn = ({ worn }: PeerCardFacts, slot: number): ItemLook | undefined =>
   worn.find(({ equipSlot }) => equipSlot === slot);
 
-/** The player's own setting decides whether enchanted weapons glow. */
+/** A weak glow is paler. The player's own setting decides whether enchanted weapons glow. */
 function glowColour(worn: ItemLook | undefined): readonly number[] | undefined {
   if (!worn?.glow || !readSetting('Gameplay', 'WeaponGlow')) return undefined;
   const { colour, strength } = worn.glow;
-  return colour.map((part) => part * strength);
+  return colour.map((part) => 1 - (1 - part) * (0.4 + 0.6 * strength));
 }
 
 function kindText({ race, career, level }: PeerLook): string {

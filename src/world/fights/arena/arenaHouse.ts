@@ -1,6 +1,7 @@
 /** The arena's rooms: whether the player is inside, how to enter, and the positions of its markers. */
 
 import type { LocationRecord } from '../../../assets/records';
+import { isTown } from '../../../core/codes/places';
 import { ARENA_BLOCK, arenaPlan, isArena } from '../../../scenes/arena/arenaPlan';
 import type { Arrival, InnerScene } from '../../../scenes/innerScene';
 import { queryParam } from '../../../systems/pageReport';
@@ -31,7 +32,8 @@ export class ArenaHouse {
 
   get isHere(): boolean {
     const { data } = this.world;
-    return this.world.location() !== null && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
+    const isInTown = isTown(this.world.location()?.mapTableData.locationType);
+    return isInTown && data.blocks.getDungeonBlock(ARENA_BLOCK) !== null;
   }
 
   /** Shows a message and returns false if there is no arena. */
