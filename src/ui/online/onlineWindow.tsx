@@ -8,7 +8,7 @@ import { listCharacters, openCharacter } from '../../net/account/characters';
 import { originOf } from '../../net/account/origin';
 import type { OnlineCharacter } from '../../rules/online/account';
 import { convertForShared } from '../../rules/online/customs';
-import { DAY_MS, nextHourAt } from '../../rules/online/worldTime';
+import { nextHourAt } from '../../rules/online/worldTime';
 import { saveGame } from '../../systems/saves/saveGame';
 import { readSave, type Save, type SlotEntry } from '../../systems/saves/saveSlots';
 import type { WorldStart } from '../../systems/worldStart';
@@ -37,7 +37,8 @@ const clockText = (at: number): string =>
 function skyDayWords(now: number): string {
   const midnight = nextHourAt(0, now);
   const dusk = clockText(nextHourAt(20, now));
-  const onHour = midnight % DAY_MS === 0 ? 'yes' : 'no';
+  // Some time zones are half an hour off.
+  const onHour = new Date(midnight).getMinutes() === 0 ? 'yes' : 'no';
   return t('menu.rarezi.skyDay', { onHour, midnight: clockText(midnight), dusk });
 }
 

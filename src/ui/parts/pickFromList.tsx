@@ -15,7 +15,8 @@ export function pickFromList(
     <Window title={title} size="small" onClose={close}>
       {labels.map((label, index) => (
         <ActionRow
-          key={label}
+          // Two entries can have the same label.
+          key={index}
           label={label}
           first={index === chosen}
           onPress={() => {

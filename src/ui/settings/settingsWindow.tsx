@@ -57,7 +57,7 @@ const optionsOf = ({ sections }: TabOptions) =>
 
 /** Preferences that "Reset everything" keeps: those needed to read the interface, and the attached mods. */
 const KEPT_PREFS: readonly (keyof UiPrefs)[] = [
-  ...(['skin', 'textSize', 'font', 'language', 'languageOffered'] as const),
+  ...(['skin', 'windowLooks', 'textSize', 'font', 'language', 'languageOffered'] as const),
   ...(['corvmodOrder', 'corvmodsOff'] as const),
 ];
 
