@@ -331,6 +331,23 @@ test('a player gets the lines of a joined channel until they leave', async () =>
   expect(heard).toEqual(['Rope!', 'Bye']);
 });
 
+test('what is said to a region is heard in its houses, but in no other region', async () => {
+  const players = [await join('Ann'), await join('Ben'), await join('Cid')] as const;
+  const [{ client: ann }] = players;
+  await register(players[0]);
+  const heard = players.map((): string[] => []);
+  for (const [at, { client }] of players.entries()) {
+    client.region = [31, 31, 32][at]!;
+    client.line.on(({ text }) => heard[at]!.push(text));
+    client.enter(['land.31', 'house.5.1', 'land.32'][at]!, LOOK);
+  }
+  await until(() => players.every(({ client }) => client.status === 'open'));
+  ann.sendChat('Rain!', { ch: 'region' });
+  ann.sendChat('Bye', { ch: 'world' });
+  await until(() => heard.every((lines) => lines.includes('Bye')));
+  expect(heard).toEqual([['Rain!', 'Bye'], ['Rain!', 'Bye'], ['Bye']]);
+});
+
 test('a room is on one of several relays, and moves to another soon after that one is gone', async () => {
   const [one, two] = [await start(), await start()];
   const ann = await join('Ann', one.place);

@@ -20,10 +20,11 @@ const NEW_GUEST_MS = 10 * 60_000;
 /** Channels that reach all relays. */
 const WORLD_CHANNELS: readonly unknown[] = ['world', 'lang', ...JOINED_CHANNELS];
 
-/** Clients show what is said in the language channel only to players of the same language. */
-const channelFields = (ch: ChatChannel | undefined, lang: string | undefined) => ({
+/** Clients show lines of these channels only to players with the same language, or in the same region. */
+const channelFields = ({ ch, lang, region }: Pick<Body<'chat'>, 'ch' | 'lang' | 'region'>) => ({
   ...(ch === undefined ? {} : { ch }),
   ...(ch === 'lang' ? { lang } : {}),
+  ...(ch === 'region' ? { region } : {}),
 });
 
 export class Talk {
@@ -59,7 +60,9 @@ export class Talk {
     if (ch === undefined) member.room.broadcastNear(frame, member, EARSHOT_M);
     else if (ch === 'guild')
       void publish(this.database, { k: 'line', frame, guild: member.player.guild?.id }).catch(() => {});
-    else if (WORLD_CHANNELS.includes(ch)) void publish(this.database, { k: 'line', frame }).catch(() => {});
+    // Players in the region's houses and dungeons are in other rooms.
+    else if (WORLD_CHANNELS.includes(ch) || frame['region'] !== undefined)
+      void publish(this.database, { k: 'line', frame }).catch(() => {});
     else member.room.broadcast(frame);
     return true;
   }
@@ -85,19 +88,21 @@ export class Talk {
     return left > 0;
   }
 
-  chat(member: Member, { text, ch, me, lang }: Body<'chat'>): boolean {
+  chat(member: Member, said: Body<'chat'>): boolean {
+    const { text, ch, me } = said;
     if (!this.#mayTalk(member, ch)) return false;
     if (this.#isSilenced(member, ch)) return true;
     const line = { t: 'chat', from: member.id, name: member.player.name, text };
-    return this.#spread(member, { ...line, ...(me ? { me } : {}), ...channelFields(ch, lang) });
+    return this.#spread(member, { ...line, ...(me ? { me } : {}), ...channelFields(said) });
   }
 
-  roll(member: Member, { roll, ch, lang }: Body<'roll'>): boolean {
+  roll(member: Member, thrown: Body<'roll'>): boolean {
+    const { roll, ch } = thrown;
     if (!this.#mayTalk(member, ch)) return false;
     if (this.#isSilenced(member, ch)) return true;
     const dice = Array.from({ length: roll.n }, () => randomInt(1, roll.m + 1));
     const told = { t: 'roll', from: member.id, name: member.player.name, ...roll, dice };
-    return this.#spread(member, { ...told, ...channelFields(ch, lang) });
+    return this.#spread(member, { ...told, ...channelFields(thrown) });
   }
 
   channel(member: Member, { id, on }: Body<'channel'>): void {

@@ -37,13 +37,12 @@ export interface FrameFailure {
 
 const MAX_LOGGED_FAILURES = 32;
 
-/** From the channel of players with another language. */
-const isForeign = ({ ch, lang }: UnknownRecord): boolean => ch === 'lang' && lang !== currentLanguage();
-
 export class RoomState {
   /** The player's own peer id. */
   id = '';
   host = '';
+  /** Number of the region that the player is in, also indoors. Set by the world. */
+  region: number | null = null;
   guildOk = false;
   chanOk = false;
   emoteOk = false;
@@ -146,9 +145,15 @@ export class RoomState {
     }
   }
 
+  /** From the channel of players with another language, or in another region. */
+  #isForeign({ ch, lang, region }: UnknownRecord): boolean {
+    if (ch === 'lang') return lang !== currentLanguage();
+    return ch === 'region' && region !== undefined && region !== this.region;
+  }
+
   #receiveLine(from: string, frame: UnknownRecord): void {
     const text = normalizeChatText(frame['text']);
-    if (text === '' || isForeign(frame)) return;
+    if (text === '' || this.#isForeign(frame)) return;
     const channel = isChannel(frame['ch']) ? frame['ch'] : null;
     this.line.emit({ from, name: this.#nameOf(from, frame), text, channel, emote: frame['me'] === true });
   }
@@ -158,7 +163,7 @@ export class RoomState {
     const { dice } = frame;
     if (
       !roll ||
-      isForeign(frame) ||
+      this.#isForeign(frame) ||
       !Array.isArray(dice) ||
       dice.some((face) => intUpTo(face, roll.m) === null)
     )

@@ -111,11 +111,6 @@ const FINAL_ERRORS: readonly SessionTrouble[] = [
 ];
 const ERRORS: readonly SessionTrouble[] = ['auth', 'busy', 'refused', 'seat', 'olderGame', 'newerGame'];
 
-const channelFields = (ch: ChatChannel | undefined) => ({
-  ...(ch === undefined ? {} : { ch }),
-  ...(ch === 'lang' ? { lang: currentLanguage() } : {}),
-});
-
 export class RareziSessionClient extends RoomState {
   status: SessionStatus = 'closed';
   /** The last error; null once it is over. */
@@ -451,6 +446,14 @@ export class RareziSessionClient extends RoomState {
     return this.isHost() && this.#ask('keep', left);
   }
 
+  #channelFields(ch: ChatChannel | undefined) {
+    return {
+      ...(ch === undefined ? {} : { ch }),
+      ...(ch === 'lang' ? { lang: currentLanguage() } : {}),
+      ...(ch === 'region' && this.region !== null ? { region: this.region } : {}),
+    };
+  }
+
   #mayUse(channel: ChatChannel | undefined): boolean {
     return channel === undefined || (channel === 'guild' ? this.guildOk : this.chanOk);
   }
@@ -461,13 +464,13 @@ export class RareziSessionClient extends RoomState {
   ): boolean {
     const text = normalizeChatText(line);
     if (text === '' || !this.#mayUse(ch) || (me && !this.emoteOk)) return false;
-    return this.#ask('chat', { text, me, ...channelFields(ch) });
+    return this.#ask('chat', { text, me, ...this.#channelFields(ch) });
   }
 
   /** The relay rolls, and all players see the same dice. */
   sendRoll(roll: Roll, { ch }: { readonly ch?: ChatChannel | undefined } = {}): boolean {
     if (!this.rollOk || !this.#mayUse(ch)) return false;
-    return this.#ask('roll', { roll, ...channelFields(ch) });
+    return this.#ask('roll', { roll, ...this.#channelFields(ch) });
   }
 
   /** Tells the relay that the player's renown has risen. */

@@ -19,7 +19,7 @@ import { type BucketRule, bucketOf } from './buckets';
 import { isPeerId, readPose } from './frames';
 import { LASTING_HARM, readHarmfulSpell, readKindSpell } from './kindSpell';
 import { readPeerLook, validateItemLook } from './looks';
-import { isValidRoom } from './rooms';
+import { isValidRoom, MAX_REGION } from './rooms';
 import { validateSpotRecord } from './spot';
 import { gameOfTable } from './tables';
 import { CHAT_CHANNELS, JOINED_CHANNELS, MAX_MUTE_MINUTES, normalizeChatText, ROLL } from './talk';
@@ -408,8 +408,8 @@ export const MESSAGES = {
 } as const satisfies Readonly<Record<string, Message>>;
 
 const channel = v.exactOptional(v.picklist(CHAT_CHANNELS));
-/** For the channel of players with the same language. */
-const lang = v.exactOptional(text(12));
+/** Language or region of the speaker, for channels whose listeners have the same one. */
+const speaker = { lang: v.exactOptional(text(12)), region: v.exactOptional(whole(0, MAX_REGION)) };
 const table = v.pipe(
   text(60),
   v.check((name) => gameOfTable(name) !== null),
@@ -455,11 +455,11 @@ export const RELAY_REQUESTS = {
       ),
       ch: channel,
       me: flag(),
-      lang,
+      ...speaker,
     }),
     rate: [5, 0.7],
   },
-  roll: { body: v.object({ roll: ROLL, ch: channel, lang }), rate: [4, 0.5] },
+  roll: { body: v.object({ roll: ROLL, ch: channel, ...speaker }), rate: [4, 0.5] },
   channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
   mute: {
     /** Without minutes, the mute ends. */

@@ -16,6 +16,7 @@ export type Room =
 const FORMS =
   /^(?:land\.(\d{1,3})|house\.(\d{1,10})\.(\d{1,10})|dungeon\.(\d{1,10})|own\.([\w-]{1,40})\.(\d{1,10})|party\.([\w-]{1,40}))$/;
 const HIGHEST = 0xffffffff;
+export const MAX_REGION = 999;
 
 export function roomName(room: Room): string {
   switch (room.kind) {

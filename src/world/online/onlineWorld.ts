@@ -69,7 +69,7 @@ import { RemotePlayers } from './remotePlayers';
 import { Renown } from './renown';
 import { SettledDeals } from './settledDeals';
 import { SharedGround } from './sharedGround';
-import { neighboursOf, roomCorner, roomOf } from './sharedPlace';
+import { neighboursOf, regionOf, roomCorner, roomOf } from './sharedPlace';
 import { SharedSea } from './sharedSea';
 import { Spoils } from './spoils';
 import { MAX_IGNORED, Strangers } from './strangers';
@@ -488,6 +488,7 @@ export class OnlineWorld {
     const { current } = world.streamer;
     if (room !== '' && (room !== client.room || current !== this.#pixel)) {
       this.#pixel = current;
+      client.region = regionOf(world);
       client.enter(room, playerLook(world.player), neighboursOf(world));
     }
     const now = performance.now();

@@ -1,16 +1,21 @@
 /** The room that the player is in, and the origin of its coordinates: the corner of the map, or of the building. */
 
 import { type MutableVec3, mapPixelOrigin, metresFromUnits, type Vec3 } from '../../core/units';
-import { roomName } from '../../rules/online/rooms';
+import { MAX_REGION, roomName } from '../../rules/online/rooms';
 import { isArena } from '../../scenes/arena/arenaPlan';
 import type { Uses } from '../uses';
 
 /** Numbers for the open sea, which has no region, and for an arena, which has no building key. */
-const [SEA, SAND] = [999, 0xffffffff];
+const [SEA, SAND] = [MAX_REGION, 0xffffffff];
 
-function regionRoom(world: Uses<'data'>, x: number, y: number): string {
-  return roomName({ kind: 'land', region: world.data.maps.getRegionIndex(x, y) ?? SEA });
-}
+const regionAt = (world: Uses<'data'>, x: number, y: number): number =>
+  world.data.maps.getRegionIndex(x, y) ?? SEA;
+const regionRoom = (world: Uses<'data'>, x: number, y: number): string =>
+  roomName({ kind: 'land', region: regionAt(world, x, y) });
+
+/** The region that the player is in, also indoors. */
+export const regionOf = (world: Uses<'data' | 'streamer'>): number =>
+  regionAt(world, world.streamer.current.x, world.streamer.current.y);
 
 /** Empty while the player changes places. `owner` is that of a private dungeon. */
 export function roomOf(world: Uses<'controller' | 'data' | 'streamer'>, owner: string | null): string {
