@@ -25,6 +25,10 @@ const hungerFactor = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
 export const gallopFactor = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
   1 + (giftsOf(upkeep).speed / 100) * 0.55 * hungerFactor(upkeep, now, rule);
 
+/** Speed factor of a strong horse that pulls the wagon. */
+export const pullFactor = (upkeep: Upkeep, now: number, rule: UpkeepRule): number =>
+  rule === 'off' ? 1 : 1 + (giftsOf(upkeep).strength / 100) * 0.3 * hungerFactor(upkeep, now, rule);
+
 /** Seconds that a rested horse can gallop, and seconds until it has recovered. */
 const gallopSeconds = ({ stamina }: HorseGifts): number => 14 + stamina * 0.5;
 const restSeconds = ({ endurance }: HorseGifts): number => 42 - endurance * 0.3;

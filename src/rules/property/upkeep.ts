@@ -70,21 +70,15 @@ export type UpkeepDeed = 'feed' | 'kit';
 export interface UpkeepArguments {
   readonly from: ItemRecord[];
   readonly piece: ItemRecord;
-  readonly pass?: unknown;
   /** Whether a horse and a wagon are close enough. */
   readonly horse?: boolean;
   readonly wagon?: boolean;
 }
 /** Carries out the care. Returns a message. */
-export type UpkeepEngine = (
-  deed: UpkeepDeed,
-  amount: number,
-  given: UpkeepArguments,
-) => { readonly text: string };
+export type UpkeepEngine = (deed: UpkeepDeed, given: UpkeepArguments) => { readonly text: string };
 
 export interface UpkeepHooks {
   reach(): Pick<UpkeepArguments, 'horse' | 'wagon'>;
-  readonly pass?: unknown;
   horseCare(): boolean;
   wagonUpkeep(): boolean;
 }
@@ -94,12 +88,7 @@ export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): v
     registerItemUse(templateNamed(name).index, {
       isUsable: isOn,
       use: (piece, from) =>
-        isOn()
-          ? {
-              kind: 'upkeep',
-              text: engine(deed, 0, { ...hooks.reach(), from, piece, pass: hooks.pass }).text,
-            }
-          : null,
+        isOn() ? { kind: 'upkeep', text: engine(deed, { ...hooks.reach(), from, piece }).text } : null,
     });
   register('Oats', 'feed', hooks.horseCare);
   register('Wagon Repair Kit', 'kit', hooks.wagonUpkeep);
@@ -107,7 +96,7 @@ export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): v
 
 /** The default engine: feeds the owner's horse and repairs the owner's wagon. */
 export function upkeepEngine(owner: () => Entity, now: () => number): UpkeepEngine {
-  return (deed, _, { horse, wagon, from, piece }) => {
+  return (deed, { horse, wagon, from, piece }) => {
     const upkeep = upkeepOf(owner(), now());
     if (deed === 'feed') {
       if (!horse) return { text: t('upkeep.noHorse') };

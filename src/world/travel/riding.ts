@@ -8,7 +8,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { savedForm, section } from '../../core/saveSection';
 import { text } from '../../core/schema';
 import { hasWagon } from '../../rules/items/carry';
-import { gallopFactor, giftsOf } from '../../rules/property/horse';
+import { gallopFactor, giftsOf, pullFactor } from '../../rules/property/horse';
 import { CART_COVERS } from '../../rules/property/retextureSets';
 import {
   command,
@@ -167,7 +167,8 @@ export class Riding implements Buyer {
     const horse =
       horseFactor(this.#upkeep, now, care) * (this.#gallop.isOn ? gallopFactor(this.#upkeep, now, care) : 1);
     if (this.transport === 'Horse') return horse;
-    return horse * wagonFactor(this.#upkeep, readSetting('World', 'WagonUpkeep'));
+    const wagon = wagonFactor(this.#upkeep, readSetting('World', 'WagonUpkeep'));
+    return horse * wagon * pullFactor(this.#upkeep, now, care);
   }
 
   get wagonAtHand(): boolean {
@@ -190,9 +191,13 @@ export class Riding implements Buyer {
   /** Speed factor for journeys over land. Above 1 if a horse comes along. */
   #journeyPace(): number {
     if (!this.#reach.horseComes) return 1;
-    const way = this.#pullsWagon ? 'Cart' : 'Horse';
-    const care = horseFactor(this.#upkeep, this.world.clock.ownMinutes, readSetting('World', 'HorseCare'));
-    return Math.max(1, JOURNEY_FACTORS[way] * care);
+    const now = this.world.clock.ownMinutes;
+    const care = readSetting('World', 'HorseCare');
+    const horse = horseFactor(this.#upkeep, now, care);
+    const pace = this.#pullsWagon
+      ? JOURNEY_FACTORS.Cart * pullFactor(this.#upkeep, now, care)
+      : JOURNEY_FACTORS.Horse;
+    return Math.max(1, pace * horse);
   }
 
   // --- Commands
@@ -258,11 +263,17 @@ export class Riding implements Buyer {
     this.#team.hide();
   }
 
-  /** Calls the horse, however far away it is. */
-  call(): void {
-    const { controller, player } = this.world;
-    const isFree = this.transport === 'Foot' && controller.mode === 'exterior' && this.wishes.persistence;
-    if (!isFree || !hasHorse(player) || this.#reach.whereabouts() === 'stabled') return;
+  /** Calls the horse, however far away it is. With `bringsWagon`, it also fetches a wagon that was left behind. */
+  call(bringsWagon = false): void {
+    const { record, world } = this;
+    const isFree = this.transport === 'Foot' && world.controller.mode === 'exterior';
+    if (!isFree || !this.wishes.persistence) return;
+    if (!hasHorse(world.player) || this.#reach.whereabouts() === 'stabled') {
+      hudText(hasHorse(world.player) ? this.#reach.stableName : t('ride.nothing'));
+      return;
+    }
+    if (bringsWagon && hasWagon(world.player) && !record.WagonStabled && !this.#reach.wagon())
+      record.HorseMode = 'HitchedToWagon';
     this.#whistle.call();
   }
 
@@ -487,7 +498,7 @@ export class Riding implements Buyer {
       else if (this.#mayRide()) this.take(this.#last);
     }
     if (summonKey !== '-' && input.pressedKey(summonKey) && this.world.controller.mode === 'exterior')
-      this.call();
+      this.call(true);
   }
 
   /** When the setting for parked horses changes, both return to the player. */
