@@ -48,7 +48,6 @@ it('of the revenants that are due, the highest rank comes out, one at a time; ni
 it('waits at a lair that the player knows even if it is not due, but never after its defeat', () => {
   const known = () => haunted({ dueAt: 99, lairKnown: true });
   expect(revenantAtLair(known(), lair, { now: 10 })).not.toBeNull();
-  expect(revenantAtLair(known(), lair, { now: 10, dueOnly: true })).toBeNull();
   expect(revenantAtLair(known(), { px: 3.5, py: 4 }, { now: 100 })).toBeNull();
   expect(revenantAtLair(haunted({ defeated: true }), lair, { now: 1e6 })).toBeNull();
 });

@@ -12,7 +12,6 @@ export interface FellingFoe {
   readonly entity: Entity | null;
   readonly dead: boolean;
   readonly yielded: boolean;
-  readonly leaving?: boolean;
 }
 
 export interface RevenantClock {
@@ -48,8 +47,8 @@ export function recordRevenant(
   { now, rolls = Math.random }: RevenantClock,
   known: Revenant | null = null,
 ): Revenant | null {
-  const { entity, dead, yielded, leaving } = foe;
-  if (!entity || !ally || dead || yielded || leaving || entity.health <= 0) return null;
+  const { entity, dead, yielded } = foe;
+  if (!entity || !ally || dead || yielded || entity.health <= 0) return null;
   if (known) {
     known.rank = Math.min(HIGHEST_RANK, known.rank + 1);
     return known;
@@ -72,7 +71,15 @@ export function recordRevenant(
   };
   const list = revenantsOf(character);
   list.push(revenant);
-  if (list.length > MAX_REVENANTS) list.shift();
+  // Those that are over go first.
+  if (list.length > MAX_REVENANTS)
+    list.splice(
+      Math.max(
+        0,
+        list.findIndex(({ defeated }) => defeated),
+      ),
+      1,
+    );
   return revenant;
 }
 
@@ -97,23 +104,16 @@ export function nextRevenantOut(
   return next && rolls() < OUT_CHANCE ? comeOut(next, wallClock) : null;
 }
 
-/**
- * The revenant at its lair. Without `dueOnly`, one whose lair the player knows is there even if it is not
- * due.
- */
+/** The revenant at its lair. One whose lair the player knows is there even if it is not due. */
 export function revenantAtLair(
   character: Entity,
   pixel: LairPixel | null,
-  { now, wallClock, dueOnly = false }: RevenantClock & { readonly dueOnly?: boolean },
+  { now, wallClock }: RevenantClock,
 ): Revenant | null {
   if (!pixel || !Number.isInteger(pixel.px) || !Number.isInteger(pixel.py)) return null;
   const waiting = revenantsOf(character).filter(
     ({ out, defeated, lair, dueAt, lairKnown }) =>
-      !out &&
-      !defeated &&
-      lair?.px === pixel.px &&
-      lair.py === pixel.py &&
-      (dueAt <= now || (!dueOnly && lairKnown)),
+      !out && !defeated && lair?.px === pixel.px && lair.py === pixel.py && (dueAt <= now || lairKnown),
   );
   const next = first(waiting);
   return next ? comeOut(next, wallClock) : null;

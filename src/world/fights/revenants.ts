@@ -106,13 +106,13 @@ export class Revenants {
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
+    if (!readSetting('Gameplay', 'Revenants')) return;
     const { player, controller } = this.world;
     const news = revenantNotice(player, this.#now);
     if (news) {
       const { felled } = news.revenant;
       this.#tell(news.revenant, t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
-    if (!readSetting('Gameplay', 'Revenants')) return;
     if (controller.mode !== 'exterior' || this.fights.enemiesNearby || isNearTown(this.world)) return;
     const next = nextRevenantOut(player, { now: this.#now, isDay: this.world.daylight() > 0.5 });
     if (next) void this.#spawn(next, false);
