@@ -25,6 +25,7 @@ import { mountEnhancedInventory } from '../../ui/inventory/enhancedInventory';
 import { itemLabel, itemName } from '../../ui/inventory/itemWords';
 import { hudText } from '../../ui/notify';
 import { pickFromList } from '../../ui/parts/pickFromList';
+import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { Fights } from '../fights/fights';
 import type { WorldRuntime } from '../worldRuntime';
 import { handsRefusal } from './curses';
@@ -197,7 +198,10 @@ export class PlayerWindows {
   }
 
   #use(item: ItemRecord): string | null {
-    return usePlayerItem(this.world, item, (spell) => this.fights.weapon.releaseSpell(spell));
+    const line = usePlayerItem(this.world, item, (spell) => this.fights.weapon.releaseSpell(spell));
+    // Launching a boat closes the inventory, which would have shown the line.
+    if (line && !anyWindowOpen()) hudText(line);
+    return line;
   }
 
   #pickMagicItem(): void {

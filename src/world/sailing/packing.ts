@@ -80,7 +80,7 @@ export class Packing {
     this.#takeApart(boat);
   }
 
-  /** Launches a boat from her parts. Returns the message shown, or null if the item is something else. */
+  /** Launches a boat from her parts. Returns the message, or null if the item is something else. */
   useBoatItem(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
     if (templateOf(item.templateIndex)?.name !== PARTS) return null;
@@ -93,11 +93,9 @@ export class Packing {
     const isPlace = isInside || ports.near(world.streamer.current, reach) !== null;
     const [within, step] = isInside ? SEARCH_INSIDE : SEARCH_OUTSIDE;
     const berth = isPlace && findBerth(fleet, fleet.smallest, within, step);
-    if (fleet.refusal) return fleet.refusal;
-    const isLaunched = berth && takeFromList(world.player.items, item, 1) !== null;
+    const { refusal } = fleet;
+    const isLaunched = !refusal && berth && takeFromList(world.player.items, item, 1) !== null;
     if (isLaunched) fleet.add(fleet.smallest, berth, null);
-    const told = t(isLaunched ? 'sea.pack.launched' : isPlace ? 'sea.noWater' : 'sea.pack.noPort');
-    hudText(told);
-    return told;
+    return refusal ?? t(isLaunched ? 'sea.pack.launched' : isPlace ? 'sea.noWater' : 'sea.pack.noPort');
   }
 }
