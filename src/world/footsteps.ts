@@ -57,7 +57,7 @@ export class Footsteps {
       return;
     }
     const own = modSettingsOf(MOD);
-    const isOld = own['AudioQualitySettings.SoundClipQuality'] !== 'highQuality';
+    const isOld = this.#isOld;
     const isDue = (passed: number, frequency: unknown) => passed >= Number(frequency) - 0.01;
     if (
       own['FootstepSettings.AllowFootstepSounds'] &&
@@ -113,11 +113,19 @@ export class Footsteps {
   }
   readonly #missing = new Set<number>();
 
+  /** Whether the player has chosen the low quality of this mod. */
+  get #isOld(): boolean {
+    return (
+      modEnabled(MOD) && modSettingsOf(MOD)['AudioQualitySettings.SoundClipQuality'] === 'lowQualityRetro'
+    );
+  }
+
   #land(fallen: number, intoWater: boolean): void {
-    if (intoWater) audio.playOneShot(fallen > 1.5 ? SOUND.SplashLarge : SOUND.SplashSmall, 0.8);
+    if (intoWater)
+      audio.playOneShot(fallen > 1.5 ? SOUND.SplashLarge : SOUND.SplashSmall, 0.8, 1, this.#isOld);
     else if (fallen > 0.7) {
       const sound = modEnabled(MOD) ? (LANDINGS[this.#underfoot()] ?? SOUND.LandSoft) : SOUND.Land;
-      audio.playOneShot(sound, Math.min(1, 0.25 + fallen * 0.1));
+      audio.playOneShot(sound, Math.min(1, 0.25 + fallen * 0.1), 1, this.#isOld);
     }
   }
 
