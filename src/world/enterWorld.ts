@@ -127,6 +127,13 @@ export const enterWorld: EnterWorld = async (stage, start, page) => {
   return features;
 };
 
+/** Shows a stage that blocks the page: the text must be drawn before. */
+async function showStage({ loading }: WorldPage, stage: string): Promise<void> {
+  loading(stage);
+  await new Promise(requestAnimationFrame);
+  await new Promise((drawn) => setTimeout(drawn));
+}
+
 async function buildWorld(
   features: Features,
   stage: HTMLElement,
@@ -142,9 +149,9 @@ async function buildWorld(
       world.canvas.remove();
     },
   });
+  await showStage(page, 'indexing locations');
   world.show(stage, start.character ?? readyCharacter(), Boolean(start.online));
   if (start.online) switchToRareziLeveling(world.player);
-  page.loading('indexing locations');
   const fights = features.add(new Fights(world));
   const life = features.add(new PlayerLife(world, fights));
   showHud(world, fights, life, stage, features);
@@ -284,9 +291,14 @@ async function buildWorld(
     });
   }
   const worldMinutes = online?.client.worldMinutes() ?? null;
-  page.loading('streaming world');
+  if (start.save) await showStage(page, 'reading the towns of the homes');
+  else page.loading('streaming world');
   await placePlayer(world, start, {
-    restore: (save) => saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data)),
+    restore: (save) => {
+      const place = saves.restore(rehouse(onOwnClock(save, worldMinutes), world.data));
+      page.loading('streaming world');
+      return place;
+    },
     begin: () => quests.beginStory(),
     tries: async (door) => {
       const { throughDoor } = await import('./trials/testDoors');
