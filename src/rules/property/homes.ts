@@ -17,10 +17,7 @@ export interface HomeRecord {
 }
 
 export interface DeedHooks {
-  discoverBuilding?(buildingKey: number, name: string): void;
-  addPermanentScene?(mapId: number, buildingKey: number): void;
   addNote?(text: string): void;
-  readonly playerName?: string;
   readonly regionName?: string;
 }
 
@@ -48,13 +45,11 @@ export function grantHouseDeed(
   hooks: DeedHooks = {},
 ): HomeRecord {
   const { buildingKey, mapId, location = '' } = house;
-  const { playerName = '', regionName = '' } = hooks;
+  const { regionName = '' } = hooks;
   const home = homeIn(homes, region) ?? { region, location, mapId, buildingKey };
   if (!homes.includes(home)) homes.push(home);
   Object.assign(home, { location, mapId, buildingKey });
   delete home.crossed;
-  hooks.discoverBuilding?.(buildingKey, t('homes.residence', { name: playerName }));
-  hooks.addPermanentScene?.(mapId, buildingKey);
   hooks.addNote?.(
     t('homes.deed', { place: location, region: location === regionName ? 'none' : regionName }),
   );

@@ -92,11 +92,9 @@ describe('a bank', () => {
     const deed = { buildingKey: 7, mapId: 12, location: 'Daggerfen' };
     const home = grantHouseDeed(homes, 3, deed, {
       regionName: 'The Moors',
-      playerName: 'Ada',
       addNote: (text) => notes.push(text),
-      discoverBuilding: (key, name) => notes.push(`${key} ${name}`),
     });
-    expect(notes).toEqual(["7 Ada's residence", 'Deed to a house in Daggerfen, The Moors.']);
+    expect(notes).toEqual(['Deed to a house in Daggerfen, The Moors.']);
     home.price = 1000;
     expect([houseWorth(home), houseWorth({ ...home, crossed: true })]).toEqual([700, 0]);
     expect(grantHouseDeed(homes, 3, { ...deed, buildingKey: 8 })).toBe(home);

@@ -2,7 +2,6 @@
 
 import type { RandomSource } from '../../core/random';
 import { engineText, t } from '../../text/textManager';
-import type { TalkDeps } from './talkTopics';
 
 export interface QuestionItem {
   readonly questID: number;
@@ -13,7 +12,9 @@ export interface QuestPlace {
   questPlaceResourceHintTypeReceived: 'None' | 'ReceivedDirectionalHints' | 'LocationWasMarkedOnMap';
 }
 
-export interface HintDeps extends Pick<TalkDeps, 'isPlayerInside' | 'buildingCompassDirection'> {
+export interface HintDeps {
+  readonly isPlayerInside?: () => boolean;
+  readonly buildingCompassDirection?: (buildingKey: number) => string | null;
   /** The place that a quest topic refers to. */
   readonly questPlace?: (item: QuestionItem) => QuestPlace | null;
   readonly markOnMap?: (buildingKey: number) => void;

@@ -26,13 +26,6 @@ describe('topics about places', () => {
     const inRegion = new TalkTopics({ buildings: () => town, currentRegionIndex: () => 3 });
     expect(labelsOf(inRegion).filter((label) => label === 'the palace')).toHaveLength(1);
   });
-
-  it('logs an error for a key that no building or several have', () => {
-    const topics = new TalkTopics({ buildings: () => [house(5, 0), house(5, 1), house(6, 2)] });
-    expect(topics.getBuildingTypeForBuildingKey(6)).toBe(2);
-    expect(() => topics.getBuildingNameForBuildingKey(5)).toThrow('More than one building');
-    expect(() => topics.getBuildingNameForBuildingKey(7)).toThrow('No building');
-  });
 });
 
 describe('the way to a building', () => {

@@ -25,8 +25,6 @@ export interface TopicEntry {
 
 export interface TalkDeps {
   readonly currentRegionIndex?: () => number;
-  readonly isPlayerInside?: () => boolean;
-  readonly buildingCompassDirection?: (buildingKey: number) => string | null;
   /** Buildings of the current place. */
   readonly buildings?: () => readonly TalkBuilding[];
   /** Name of a type of building. */
@@ -43,49 +41,13 @@ const FIRST_OF_A_FACTION = 20;
 
 export class TalkTopics {
   listBuildings: readonly TalkBuilding[] | null = null;
-  listTopicLocation: TopicEntry[] = [];
-  listTopicPerson: TopicEntry[] = [];
-  listTopicThing: TopicEntry[] = [];
-  listTopicTellMeAbout: TopicEntry[] = [];
-  rebuildTopicLists = true;
+  listTopicLocation: readonly TopicEntry[] | null = null;
 
   constructor(readonly deps: TalkDeps = {}) {}
 
   getBuildingList(): readonly TalkBuilding[] {
     this.listBuildings ??= this.deps.buildings?.() ?? [];
     return this.listBuildings;
-  }
-
-  private theBuilding(buildingKey: number, asker: string): TalkBuilding {
-    const found = this.getBuildingList().filter((building) => building.buildingKey === buildingKey);
-    const [building] = found;
-    if (!building) throw new Error(`${asker}(): No building with the queried key found`);
-    if (found.length > 1) throw new Error(`${asker}(): More than one building with the queried key found`);
-    return building;
-  }
-
-  getBuildingTypeForBuildingKey(buildingKey: number): number {
-    return this.theBuilding(buildingKey, 'GetBuildingTypeForBuildingKey').buildingType;
-  }
-
-  getBuildingNameForBuildingKey(buildingKey: number): string {
-    return this.theBuilding(buildingKey, 'GetBuildingNameForBuildingKey').name;
-  }
-
-  /** Each new speaker knows other topics. */
-  resetNPCKnowledge(): void {
-    this.resetNPCKnowledgeInTopicListRecursively(this.listTopicLocation);
-    this.resetNPCKnowledgeInTopicListRecursively(this.listTopicPerson);
-    this.resetNPCKnowledgeInTopicListRecursively(this.listTopicThing);
-    this.resetNPCKnowledgeInTopicListRecursively(this.listTopicTellMeAbout);
-    this.rebuildTopicLists = true;
-  }
-
-  resetNPCKnowledgeInTopicListRecursively(list: readonly TopicEntry[]): void {
-    for (const entry of list) {
-      entry.knows = null;
-      if (entry.entries) this.resetNPCKnowledgeInTopicListRecursively(entry.entries);
-    }
   }
 
   doesBuildingExistLocally(kind: number, byFaction: boolean): boolean {
@@ -112,8 +74,7 @@ export class TalkTopics {
 
   /** Topics about places: the town's buildings by type, then types that it lacks. */
   locations(): readonly TopicEntry[] {
-    if (!this.rebuildTopicLists) return this.listTopicLocation;
-    this.rebuildTopicLists = false;
+    if (this.listTopicLocation) return this.listTopicLocation;
     const kinds = new Map<number, TopicEntry[]>();
     for (const { buildingKey, buildingType, name } of this.getBuildingList()) {
       const entries = kinds.get(buildingType) ?? [];

@@ -269,7 +269,6 @@ export class Bank {
     const regionName = world.data.maps.getRegion(regionIndex)?.name ?? '';
     const house = { buildingKey: site.key, mapId: mapTableData.mapId, location: name };
     const home = grantHouseDeed(holdings.homes, regionIndex, house, {
-      playerName: world.player.name,
       regionName,
       addNote: (text) => giveDeed(world.player, HOUSE_DEED, text.replace(/\.$/, '')),
     });
