@@ -20,8 +20,8 @@ const SHOWN =
   /^(label|title|note|text|name|alt|placeholder|heading|message|aria-?label|aria-?valuetext|textContent|innerText)$/i;
 const LABELS = new Set(['label', 'title', 'note', 'heading']);
 const TELLS = new Set(['say', 'hudText', 'messageBox', 'addNext', 'alert', 'confirm']);
-/** Calls whose texts are for engineers. The message of an Error is only shown inside a translated sentence. */
-const SILENT = /^(console|Error|warn|warnOnce|fail|fault|t|translate|hasText|engineText)$/;
+/** Calls whose texts are for engineers, or names of texts. The message of an Error is only shown inside a translated sentence. */
+const SILENT = /^(console|Error|warn|warnOnce|fail|fault|t|translate|hasText|engineText|showStage)$/;
 
 /** Text with braces is CSS. Text with a dot but no space is a file name. */
 const isWord = (text) => /\p{L}{2,}/u.test(text) && !/\{|^\S+\.\w+$/.test(text);
