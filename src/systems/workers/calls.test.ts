@@ -5,6 +5,7 @@ type Told = (event: { readonly data?: unknown; readonly message?: string }) => v
 
 /** Answers each call with all requests so far. */
 class StandIn {
+  isTerminated = false;
   readonly #told: unknown[] = [];
   readonly on: Record<string, Told> = {};
   addEventListener(name: string, told: Told): void {
@@ -15,7 +16,9 @@ class StandIn {
     const value = [...this.#told];
     queueMicrotask(() => this.on['message']!({ data: { id, value } }));
   }
-  terminate(): void {}
+  terminate(): void {
+    this.isTerminated = true;
+  }
 }
 
 it('a failed worker is replaced by one that has received the same common requests', async () => {
@@ -29,4 +32,17 @@ it('a failed worker is replaced by one that has received the same common request
   started[0]!.on['error']!({ message: 'out of memory' });
   await expect(lost).rejects.toThrow('out of memory');
   expect(await team.ask('tell', 'again')).toEqual(['the map', 'again']);
+});
+
+it('a pool that ends when idle ends its worker after the last answer, and starts another for the next call', async () => {
+  const started: StandIn[] = [];
+  const start = () => {
+    started.push(new StandIn());
+    return started.at(-1) as unknown as Worker;
+  };
+  const team = new WorkerPool<{ tell: (what: string) => string[] }>(1, start, true);
+  const first = team.ask('tell', 'one');
+  expect(await Promise.all([first, team.ask('tell', 'two')])).toEqual([['one'], ['one', 'two']]);
+  expect(started.map(({ isTerminated }) => isTerminated)).toEqual([true]);
+  expect(await team.ask('tell', 'three')).toEqual(['three']);
 });

@@ -46,7 +46,7 @@ interface Waiting {
 }
 
 interface Member {
-  /** Null after it has failed; the next call starts another. */
+  /** Null after it has failed or ended; the next call starts another. */
   worker: Worker | null;
   readonly waiting: Map<number, Waiting>;
 }
@@ -61,6 +61,8 @@ export class WorkerPool<C extends Calls> {
   constructor(
     size: number,
     private readonly start: () => Worker,
+    /** Ends each worker after its last answer. For rare work, as a worker keeps the memory of its largest task. */
+    private readonly endsWhenIdle = false,
   ) {
     this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));
     for (const member of this.#members) this.#workerOf(member);
@@ -75,6 +77,9 @@ export class WorkerPool<C extends Calls> {
       member.waiting.delete(data.id);
       if ('fault' in data) asked?.reject(new Error(data.fault));
       else asked?.resolve(data.value as never);
+      if (!this.endsWhenIdle || member.waiting.size > 0) return;
+      worker.terminate();
+      member.worker = null;
     });
     worker.addEventListener('error', (event) => {
       if (member.worker !== worker) return;
