@@ -14,8 +14,12 @@ export interface ItemUse {
 
 const uses = new Map<number, ItemUse>();
 
-export function registerItemUse(templateIndex: number, use: ItemUse): void {
+/** Returns the function that removes the use again. */
+export function registerItemUse(templateIndex: number, use: ItemUse): () => void {
   uses.set(templateIndex, use);
+  return () => {
+    if (uses.get(templateIndex) === use) uses.delete(templateIndex);
+  };
 }
 
 /** Uses an item from the list that contains it; null if its kind has no registered use, or none now. */

@@ -83,15 +83,21 @@ export interface UpkeepHooks {
   wagonUpkeep(): boolean;
 }
 
-export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): void {
+/** Returns the function that removes the uses again. */
+export function registerUpkeepItems(engine: UpkeepEngine, hooks: UpkeepHooks): () => void {
   const register = (name: string, deed: UpkeepDeed, isOn: () => boolean) =>
     registerItemUse(templateNamed(name).index, {
       isUsable: isOn,
       use: (piece, from) =>
         isOn() ? { kind: 'upkeep', text: engine(deed, { ...hooks.reach(), from, piece }).text } : null,
     });
-  register('Oats', 'feed', hooks.horseCare);
-  register('Wagon Repair Kit', 'kit', hooks.wagonUpkeep);
+  const undo = [
+    register('Oats', 'feed', hooks.horseCare),
+    register('Wagon Repair Kit', 'kit', hooks.wagonUpkeep),
+  ];
+  return () => {
+    for (const remove of undo) remove();
+  };
 }
 
 /** The default engine: feeds the owner's horse and repairs the owner's wagon. */

@@ -119,21 +119,21 @@ export class Riding implements Buyer {
     mount.journeyPace.answer('riding', () => this.#journeyPace());
     mount.travelled.answer('riding', (minutes) => this.#travelled(minutes));
     world.journeys.luggage.answer('riding', () => this.#luggage());
-    registerUpkeepItems(
-      upkeepEngine(
-        () => world.player,
-        () => clock.ownMinutes,
-      ),
-      {
-        reach: () => ({
-          horse: hasHorse(world.player) && this.#reach.horse,
-          wagon: hasWagon(world.player) && this.#reach.wagon(),
-        }),
-        horseCare: () => readSetting('World', 'HorseCare') !== 'off',
-        wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
-      },
-    );
     this.#undo = [
+      registerUpkeepItems(
+        upkeepEngine(
+          () => world.player,
+          () => clock.ownMinutes,
+        ),
+        {
+          reach: () => ({
+            horse: hasHorse(world.player) && this.#reach.horse,
+            wagon: hasWagon(world.player) && this.#reach.wagon(),
+          }),
+          horseCare: () => readSetting('World', 'HorseCare') !== 'off',
+          wagonUpkeep: () => readSetting('World', 'WagonUpkeep') !== 'off',
+        },
+      ),
       watchSetting('World', 'WagonUpkeep', (rule) => {
         switches.wornWagonsCheaper = rule === 'hard';
       }),
