@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { WorkerPool } from './calls';
 
 type Told = (event: { readonly data?: unknown; readonly message?: string }) => void;
@@ -34,15 +34,24 @@ it('a failed worker is replaced by one that has received the same common request
   expect(await team.ask('tell', 'again')).toEqual(['the map', 'again']);
 });
 
-it('a pool that ends when idle ends its worker after the last answer, and starts another for the next call', async () => {
+it('idle workers end, except those that stay, and start again for the next call', async () => {
+  vi.useFakeTimers();
   const started: StandIn[] = [];
   const start = () => {
     started.push(new StandIn());
     return started.at(-1) as unknown as Worker;
   };
-  const team = new WorkerPool<{ tell: (what: string) => string[] }>(1, start, true);
-  const first = team.ask('tell', 'one');
-  expect(await Promise.all([first, team.ask('tell', 'two')])).toEqual([['one'], ['one', 'two']]);
-  expect(started.map(({ isTerminated }) => isTerminated)).toEqual([true]);
-  expect(await team.ask('tell', 'three')).toEqual(['three']);
+  const ended = () => started.map(({ isTerminated }) => isTerminated);
+  const team = new WorkerPool<{ tell: (what: string) => string[] }>(2, start, { keep: 1, endAfterMs: 100 });
+  await team.askAll('tell', 'the map');
+  vi.advanceTimersByTime(90);
+  const answers = [team.ask('tell', 'one'), team.ask('tell', 'two')];
+  vi.advanceTimersByTime(90);
+  expect(ended()).toEqual([false, false]);
+  await Promise.all(answers);
+  vi.advanceTimersByTime(110);
+  expect(ended()).toEqual([false, true]);
+  const [, again] = await Promise.all([team.ask('tell', 'three'), team.ask('tell', 'four')]);
+  expect(again).toEqual(['the map', 'four']);
+  vi.useRealTimers();
 });

@@ -49,6 +49,14 @@ interface Member {
   /** Null after it has failed or ended; the next call starts another. */
   worker: Worker | null;
   readonly waiting: Map<number, Waiting>;
+  idleTimer?: ReturnType<typeof setTimeout>;
+}
+
+/** When idle workers end. Each keeps the memory of its data and of its largest task. */
+export interface IdleWorkers {
+  /** Workers that stay. */
+  readonly keep: number;
+  readonly endAfterMs: number;
 }
 
 /** Runs in the page: a pool of equal workers. Each call goes to the least busy one. */
@@ -61,8 +69,8 @@ export class WorkerPool<C extends Calls> {
   constructor(
     size: number,
     private readonly start: () => Worker,
-    /** Ends each worker after its last answer. For rare work, as a worker keeps the memory of its largest task. */
-    private readonly endsWhenIdle = false,
+    /** Without it, all workers stay. */
+    private readonly idle?: IdleWorkers,
   ) {
     this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));
     for (const member of this.#members) this.#workerOf(member);
@@ -77,9 +85,7 @@ export class WorkerPool<C extends Calls> {
       member.waiting.delete(data.id);
       if ('fault' in data) asked?.reject(new Error(data.fault));
       else asked?.resolve(data.value as never);
-      if (!this.endsWhenIdle || member.waiting.size > 0) return;
-      worker.terminate();
-      member.worker = null;
+      if (member.waiting.size === 0) this.#endWhenIdle(member);
     });
     worker.addEventListener('error', (event) => {
       if (member.worker !== worker) return;
@@ -91,6 +97,17 @@ export class WorkerPool<C extends Calls> {
     for (const { name, request } of this.#common)
       worker.postMessage({ id: this.#asked++, name, request } satisfies Question);
     return worker;
+  }
+
+  #endWhenIdle(member: Member): void {
+    const { idle } = this;
+    if (!idle || this.#members.indexOf(member) < idle.keep) return;
+    clearTimeout(member.idleTimer);
+    member.idleTimer = setTimeout(() => {
+      if (member.waiting.size > 0) return;
+      member.worker?.terminate();
+      member.worker = null;
+    }, idle.endAfterMs);
   }
 
   ask<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<Awaited<ReturnType<C[N]>>> {

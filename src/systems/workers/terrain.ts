@@ -7,6 +7,8 @@ import { WorkerPool } from './calls';
 import type { TerrainCalls, WantedFarLand, WantedGround } from './terrainGenWorker';
 
 const MAX_WORKERS = 3;
+/** Entering a place needs all workers, walking only one. Each has the heights of the whole map. */
+const IDLE = { keep: 1, endAfterMs: 10_000 };
 
 export class Terrain {
   readonly #team: WorkerPool<TerrainCalls>;
@@ -16,6 +18,7 @@ export class Terrain {
     this.#team = new WorkerPool(
       size,
       () => new Worker(new URL('./terrainGenWorker.ts', import.meta.url), { type: 'module' }),
+      IDLE,
     );
   }
 
