@@ -81,7 +81,7 @@ export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOpti
       ...shell.frameSwitches,
       ...trustSwitches(shell.storageRoot),
       'force_high_performance_gpu',
-      'js-flags=--max-semi-space-size=32',
+      'js-flags=--max-semi-space-size=8',
     ],
     serve: (address) => handleCorvel(shell, address),
     ...windowRules(shell),
