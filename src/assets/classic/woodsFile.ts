@@ -22,6 +22,16 @@ export interface WoodsHeader {
   readonly heightMapOffset: number;
 }
 
+/** Heights of whole map pixels, without the fine ones, which are most of the file. */
+export class CoarseHeights {
+  constructor(private readonly plane: Uint8Array) {}
+
+  /** Outside the map: the height at its nearest edge. */
+  getHeightMapValue(x: number, y: number): number {
+    return this.plane[pixelIndex(x, y)] ?? 0;
+  }
+}
+
 export class WoodsWldReader {
   loaded = false;
   header: WoodsHeader | null = null;
@@ -59,6 +69,10 @@ export class WoodsWldReader {
     this.header = header;
     this.loaded = true;
     return true;
+  }
+
+  get coarse(): CoarseHeights {
+    return new CoarseHeights(this.heightMapBuffer);
   }
 
   /** The file's bytes, for a worker. */

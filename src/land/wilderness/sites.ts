@@ -90,7 +90,7 @@ export class WildSites {
   readonly #peaks = named(MOUNTAINS);
 
   constructor(
-    private readonly heights: HeightSource,
+    private readonly heights: Pick<HeightSource, 'getHeightMapValue'>,
     private readonly map: LandMap,
   ) {}
 

@@ -18,16 +18,14 @@ import { pageDatabase, restoreAsBlob } from './pageDatabase';
 
 export { REQUIRED_KELTH2 };
 
-/** Size of the memory cache; the oldest files are removed first. */
-const CACHE_BYTES = 64e6;
-
 /** Delay in milliseconds before a failed download is retried. */
 const RETRY_DELAY_MS = 150;
 
 /** The player has chosen another data folder. */
 export const folderChanged = new Emitter();
 
-const fileCache = new Map<string, Uint8Array>();
+/** Files that are still in use, so that all their readers share the same bytes. */
+const openFiles = new Map<string, WeakRef<ArrayBufferLike>>();
 const pendingReads = new Map<string, Promise<Uint8Array>>();
 
 /**
@@ -35,8 +33,8 @@ const pendingReads = new Map<string, Promise<Uint8Array>>();
  */
 export function getBytes(fileName: string): Promise<Uint8Array> {
   const name = normalizeName(fileName);
-  const known = fileCache.get(name);
-  if (known) return Promise.resolve(known);
+  const known = openFiles.get(name)?.deref();
+  if (known) return Promise.resolve(new Uint8Array(known));
   let reading = pendingReads.get(name);
   if (!reading) {
     reading = readUncached(name).finally(() => pendingReads.delete(name));
@@ -49,19 +47,8 @@ async function readUncached(name: string): Promise<Uint8Array> {
   const stored = await storedBytes(name);
   const bytes = stored ?? (await fetchKelth2Bytes(name));
   if (!bytes) throw new DataFileError(`[data] ${name}: the data folder does not have it`);
-  addToCache(name, bytes);
+  openFiles.set(name, new WeakRef(bytes.buffer));
   return bytes;
-}
-
-function addToCache(name: string, bytes: Uint8Array): void {
-  fileCache.set(name, bytes);
-  let total = 0;
-  for (const { length } of fileCache.values()) total += length;
-  for (const [oldest, { length }] of fileCache) {
-    if (total <= CACHE_BYTES || oldest === name) break;
-    fileCache.delete(oldest);
-    total -= length;
-  }
 }
 
 async function storedBytes(name: string): Promise<Uint8Array | null> {
@@ -160,7 +147,7 @@ export async function storeKelth2(files: LooseArchive): Promise<void> {
 export const dropKelth2 = (): Promise<void> => storeKelth2(makeLooseArchive([]));
 
 function clearCache(): void {
-  fileCache.clear();
+  openFiles.clear();
   isChecked = false;
 }
 

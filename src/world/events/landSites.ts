@@ -1,6 +1,6 @@
 /** Sites in the wilderness, free ground and near towns, for features that place something there. */
 
-import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import { CoarseHeights, WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { CLIMATE, isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
@@ -22,7 +22,7 @@ export interface NearTown {
 }
 
 export class LandSites {
-  readonly #heights = new WoodsWldReader();
+  #heights = new CoarseHeights(new Uint8Array());
   #sites: WildSites | null = null;
   /** For each map pixel, the number of its connected land mass. */
   #lands: Int32Array = new Int32Array();
@@ -32,7 +32,9 @@ export class LandSites {
   constructor(private readonly data: WorldData) {
     this.loaded = getBytes(WOODS_FILE)
       .then((bytes) => {
-        this.#heights.load(bytes);
+        const woods = new WoodsWldReader();
+        woods.load(bytes);
+        this.#heights = woods.coarse;
         return runInSlices(this.#load());
       })
       .catch((error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error));
