@@ -75,14 +75,17 @@ export function depositLetters(customer: Entity, account: BankAccount): number {
   return gold;
 }
 
+/** Gold and letters of credit together. */
+export const goldWithLetters = (customer: Entity): number =>
+  lettersOf(customer).reduce((sum, letter) => sum + letter.value * countOf(letter), customer.gold);
+
 /**
  * Pays with gold, and with letters if that is not enough; the change is given in gold. Takes nothing if both
  * together are too little.
  */
 export function payWithLetters(customer: Entity, gold: number): boolean {
   const letters = [...lettersOf(customer)];
-  const worth = letters.reduce((sum, letter) => sum + letter.value * countOf(letter), 0);
-  if (!(gold >= 0) || customer.gold + worth < gold) return false;
+  if (!(gold >= 0) || goldWithLetters(customer) < gold) return false;
   for (let letter = letters.pop(); letter && customer.gold < gold; letter = letters.pop()) {
     const taken = takeFromList(customer.items, letter);
     if (taken) customer.gold += taken.value * countOf(taken);

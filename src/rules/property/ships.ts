@@ -14,9 +14,8 @@ export type Purchase =
   | { readonly kind: 'purchased'; readonly result: 'PURCHASED_SHIP'; readonly price: number };
 
 export interface Purse {
-  gold(): number;
-  /** All gold that can be used, if that is more than the carried gold. */
-  totalGold?(): number;
+  /** All gold that can be used. */
+  totalGold(): number;
   /** Takes up to `amount`. Returns the part that was missing. */
   deductGold(amount: number): number;
 }
@@ -36,8 +35,7 @@ export function purchaseShip<Ship extends ShipForSale>(
   if (!ship) return { kind: 'none', result: 'NONE' };
   const { price } = ship;
   const account = accountOf(accounts, region, rarezi);
-  if (price > (purse.totalGold?.() ?? purse.gold()) + account.accountGold)
-    return { kind: 'refuse', result: 'NOT_ENOUGH_GOLD' };
+  if (price > purse.totalGold() + account.accountGold) return { kind: 'refuse', result: 'NOT_ENOUGH_GOLD' };
   const left = purse.deductGold(price);
   account.accountGold = Math.max(0, account.accountGold - left);
   holdings.add(ship);

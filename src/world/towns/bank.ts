@@ -17,9 +17,11 @@ import {
   buyLetter,
   deposit,
   depositLetters,
+  goldWithLetters,
   letterPrice,
   lettersOf,
   maxLoan,
+  payWithLetters,
   repay,
   withdraw,
 } from '../../rules/property/accounts';
@@ -192,22 +194,22 @@ export class Bank {
   #purse(): Purse {
     const { player } = this.world;
     return {
-      gold: () => player.gold,
+      totalGold: () => goldWithLetters(player),
       deductGold: (amount) => {
-        const paid = Math.min(amount, player.gold);
-        player.gold -= paid;
+        const paid = Math.min(amount, goldWithLetters(player));
+        payWithLetters(player, paid);
         return amount - paid;
       },
     };
   }
 
   /**
-   * Takes gold from the purse first, then from the account. Returns false and takes nothing if both are not
-   * enough.
+   * Takes gold and letters of credit first, then gold from the account. Returns false and takes nothing if all are
+   * not enough.
    */
   #pay(account: BankAccount, price: number): boolean {
     const purse = this.#purse();
-    if (price > purse.gold() + account.accountGold) return false;
+    if (price > purse.totalGold() + account.accountGold) return false;
     account.accountGold -= purse.deductGold(price);
     return true;
   }
