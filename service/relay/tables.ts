@@ -219,7 +219,8 @@ export class Tables {
     if (!seat || table.referee || seat.staking || seat.setup || !setup) {
       const sitsElsewhere = !seat && [...this.#tables.values()].some((other) => other.seatOf(member.id));
       const unseated = sitsElsewhere ? 'tableDiffers' : 'notSeated';
-      this.#refuse(member, !seat ? unseated : table.referee ? 'inGame' : 'ready');
+      const unready = setup ? 'ready' : 'shape';
+      this.#refuse(member, !seat ? unseated : table.referee ? 'inGame' : unready);
       return;
     }
     let gold = 0;

@@ -49,7 +49,7 @@ export class ReticleHand {
     if (!view) return;
     const key = nameOfUseKey();
     const say = (word: string) => t(`prof.reticle.${word}`, { key, ...view.numbers });
-    const line = view.also ? `${say(view.say)} ${say(view.also)}` : say(view.say);
+    const line = view.also ? `${say(view.say)} · ${say(view.also)}` : say(view.say);
     if (this.#words.textContent !== line) this.#words.textContent = line;
     const { clientWidth: width, clientHeight: height } = this.stage;
     this.#marks.setAttribute('viewBox', `${-width / 2} ${-height / 2} ${width} ${height}`);

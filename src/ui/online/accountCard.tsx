@@ -205,19 +205,39 @@ const dayText = (time: number): string =>
 /** Duels are shown separately, with the percentage won. */
 const ROWS = ['gates', 'hours', 'raids', 'serpents'] as const;
 
+type RecordRow = readonly [label: string, value: ComponentChildren];
+
+const RecordRows = ({ rows }: { readonly rows: readonly RecordRow[] }) => (
+  <dl class="record">
+    {rows.map(([label, value], at) => (
+      // Some rows have no label of their own.
+      <div key={at}>
+        <dt>{label}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+  </dl>
+);
+
 function Record({ record }: { readonly record: AccountRecord }) {
   const { name, guest, deeds, renown, registeredAt } = record;
   const { duels, duelsWon } = deeds;
-  const rows: [string, ComponentChildren][] = [
-    [t('account.card.name'), guest ? t('account.card.guestName', { name }) : name],
+  const account: RecordRow[] = [
+    guest
+      ? [t('account.card.name'), t('account.card.guestName', { name })]
+      : [t('account.card.username'), name],
     [t('account.card.kind'), t(guest ? 'account.card.kindGuest' : 'account.card.kindRegistered')],
+  ];
+  if (registeredAt !== null) account.push([t('account.card.registered'), dayText(registeredAt)]);
+  if (!guest)
+    account.push([t('account.card.recoveryCodes'), t('account.card.codesLeft', { n: record.codesLeft })]);
+  const rows: RecordRow[] = [
     [t('account.card.characters'), record.characters],
     [t('account.card.played'), playedText(record.minutesPlayed)],
     [t('account.card.silver'), record.silver],
-    ...ROWS.map((deed): [string, ComponentChildren] => [t(`account.card.${deed}`), deeds[deed]]),
+    ...ROWS.map((deed): RecordRow => [t(`account.card.${deed}`), deeds[deed]]),
     [t('account.card.duels'), duels],
   ];
-  if (registeredAt !== null) rows.splice(2, 0, [t('account.card.registered'), dayText(registeredAt)]);
   const [best] = renown;
   const whoIs = (who: string) => who || t('account.card.aCharacter');
   if (best) {
@@ -232,17 +252,12 @@ function Record({ record }: { readonly record: AccountRecord }) {
     const percent = Math.round((100 * duelsWon) / duels);
     rows.push(['', t('account.card.duelsWon', { percent })]);
   }
-  if (!guest)
-    rows.push([t('account.card.recoveryCodes'), t('account.card.codesLeft', { n: record.codesLeft })]);
   return (
-    <dl class="record">
-      {rows.map(([label, value]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd>{value}</dd>
-        </div>
-      ))}
-    </dl>
+    <>
+      <RecordRows rows={account} />
+      <Section title={t('account.card.record')} />
+      <RecordRows rows={rows} />
+    </>
   );
 }
 
@@ -350,6 +365,7 @@ function AccountCard({ service, made = [], registers = false, close }: CardProps
   return (
     <Window
       title={at === 'register' && guest ? t('account.card.act.giveUsername') : t(`account.card.title.${at}`)}
+      subtitle={at === 'code' ? t('account.card.tag.code') : undefined}
       page={at}
       size="small"
       {...(at === 'code' ? {} : { onClose: back })}

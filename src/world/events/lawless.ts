@@ -3,10 +3,9 @@
 import type { LocationRecord } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { isTown } from '../../core/codes/places';
-import { chanceOf, pick, seededRandom } from '../../core/random';
+import { chanceOf, seededRandom } from '../../core/random';
 import { drawName } from '../../rules/character/names';
-import { GUILDS } from '../../rules/guilds/guilds';
-import { t } from '../../text/textManager';
+import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Uses } from '../uses';
 
@@ -44,8 +43,8 @@ export function lawlessRumour(name: string, { lost, when, seed }: Fate): string 
   if (chanceOf(seed + 4) < 0.3) {
     if (lost === 1) return t('lawless.rumor.adventurer', { name, when, who: somebody() });
     if (lost === 2)
-      return t('lawless.rumor.company', { name, when, who: `${somebody()}, ${somebody()}, ${somebody()}` });
-    const who = pick(random, GUILDS).name;
+      return t('lawless.rumor.company', { name, when, who: [somebody(), somebody(), somebody()] });
+    const who = tAny('band.name', random);
     return t(`lawless.rumor.${lost >= MAX_LOST ? 'bandWiped' : 'bandLost'}`, { name, when, who });
   }
   if (lost === 1) return t(`lawless.rumor.${turn === 0 ? 'one' : 'oneCrows'}`, { name, when });
@@ -56,9 +55,9 @@ export function lawlessRumour(name: string, { lost, when, seed }: Fate): string 
 }
 
 export function tellOfLawless(
-  world: Uses<'controller' | 'data' | 'minutes' | 'streamer' | 'talk'>,
+  world: Uses<'controller' | 'data' | 'location' | 'minutes' | 'played' | 'streamer' | 'talk'>,
 ): () => void {
-  const { talk, controller, data } = world;
+  const { talk, controller, data, played } = world;
   talk.rumour.answer('lawless', () => {
     const { x, y } = world.streamer.current;
     const away = ({ mapPixel }: LocationRecord) => Math.hypot(mapPixel.x - x, mapPixel.y - y);
@@ -72,10 +71,27 @@ export function tellOfLawless(
     const [nearest] = told.sort((a, b) => away(a.location) - away(b.location));
     return nearest ? lawlessRumour(nearest.location.name, nearest.fate) : null;
   });
-  return controller.entered.on(({ mode, location }) => {
-    if (!location?.dungeon || !fateOf(location.mapTableData.mapId, world.minutes())) return;
-    if (mode === 'dungeon') hudText(t('lawless.scream.deep'));
-    else if (mode === 'exterior' && !isTown(location.mapTableData.locationType))
-      hudText(t('lawless.scream.mouth', { name: location.name }));
-  });
+  const fateIn = (location: LocationRecord | null) =>
+    location?.dungeon ? fateOf(location.mapTableData.mapId, world.minutes()) : null;
+  let last: LocationRecord | null = null;
+  /** Seed of the fate whose scream was heard outside, so that it is heard once. */
+  let heard = 0;
+  const undo = [
+    controller.entered.on(({ mode, location }) => {
+      if (mode === 'dungeon' && fateIn(location)) hudText(t('lawless.scream.deep'));
+    }),
+    // Outdoors the player walks from place to place without entering another scene.
+    played.on(() => {
+      const location = controller.mode === 'exterior' ? world.location() : last;
+      if (location === last) return;
+      last = location;
+      const fate = isTown(location?.mapTableData.locationType) ? null : fateIn(location);
+      if (!fate || fate.seed === heard) return;
+      heard = fate.seed;
+      hudText(t('lawless.scream.mouth', { name: location!.name }));
+    }),
+  ];
+  return () => {
+    for (const stop of undo) stop();
+  };
 }

@@ -107,7 +107,7 @@ export class Chat {
       client.notice.on((kind, args) => this.#receiveNotice(kind, args)),
       // The relay forgets the joined channels when a player leaves a room.
       client.welcomed.on(() => {
-        for (const id of this.#joined) client.joinChannel(id, true);
+        for (const id of [...this.#joined, ...this.#opening]) client.joinChannel(id, true);
       }),
     ];
     this.#showTabs();

@@ -18,7 +18,7 @@ const MAX_SLIPS = 3;
 export class Trace implements MiniGame {
   readonly #from: Point;
   readonly #to: Point;
-  #state: 'aim' | 'hold' | 'draw' | 'again' = 'aim';
+  #state: 'aim' | 'hold' | 'draw' | 'again' | 'slipped' = 'aim';
   #done = 0;
   #slips = 0;
 
@@ -32,7 +32,7 @@ export class Trace implements MiniGame {
     const atStart = Math.hypot(right - this.#from[0], up - this.#from[1]) <= START_RADIUS_DEG;
     if (this.#state !== 'draw') {
       if (atStart && held) this.#state = 'draw';
-      else if (this.#state !== 'again') this.#state = atStart ? 'hold' : 'aim';
+      else if (this.#state === 'aim' || this.#state === 'hold') this.#state = atStart ? 'hold' : 'aim';
       return null;
     }
     if (!held) {
@@ -45,7 +45,7 @@ export class Trace implements MiniGame {
     const off = Math.abs((right - this.#from[0]) * dy - (up - this.#from[1]) * dx) / Math.hypot(dx, dy);
     if (off > MAX_DISTANCE_DEG) {
       this.#slips++;
-      this.#state = 'again';
+      this.#state = 'slipped';
       this.#done = 0;
       return this.#slips >= MAX_SLIPS ? 'plain' : null;
     }
@@ -55,9 +55,9 @@ export class Trace implements MiniGame {
   }
 
   view(): MiniGameView {
-    const say = this.#slips > 0 && this.#state === 'again' ? 'trace.slips' : `trace.${this.#state}`;
     return {
-      say,
+      say: this.#state === 'slipped' ? 'trace.hold' : `trace.${this.#state}`,
+      ...(this.#slips > 0 && { also: 'trace.slips' }),
       numbers: { n: this.#slips },
       marks: [{ shape: 'cut', from: this.#from, to: this.#to, done: this.#done }],
     };
