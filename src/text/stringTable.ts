@@ -21,3 +21,29 @@ export function readStringTable(csv: string): Map<string, string> {
   }
   return table;
 }
+
+const SPREADSHEET_HEADER = /^\uFEFF?"?Key"?([,;\t])"?Value"?/i;
+
+/**
+ * Reads a table as any spreadsheet writes it: either line end, values with or without quotes, and commas, semicolons or
+ * tabs between them. Rows that are malformed or lack a text are left out.
+ */
+export function readSpreadsheet(csv: string): Map<string, string> {
+  const separator = SPREADSHEET_HEADER.exec(csv)?.[1];
+  if (!separator) throw new Error('[text] the table lacks its header "Key,Value"');
+  const cell = new RegExp(`(?:"((?:[^"]|"")*)"|((?!")[^${separator}\\r\\n]*))(${separator}|\\r?\\n|$)`, 'y');
+  const nextLine = (from: number) => csv.indexOf('\n', from) + 1 || csv.length;
+  const table = new Map<string, string>();
+  let row: string[] = [];
+  for (let at = nextLine(0); at < csv.length; ) {
+    cell.lastIndex = at;
+    const found = cell.exec(csv);
+    at = found ? cell.lastIndex : nextLine(at);
+    if (found) row.push(found[1]?.replaceAll('""', '"') ?? found[2] ?? '');
+    if (found?.[3] === separator) continue;
+    const [key, text] = row;
+    if (found && key && text) table.set(key, text);
+    row = [];
+  }
+  return table;
+}

@@ -32,3 +32,8 @@ it('an English sentence keeps a translated word if two English words have that t
   translate('try.castle', 'castle');
   expect(translate('try.pick', 'You pick the {what}.', { what })).toBe('You pick the Schloss.');
 });
+
+it("a malformed translation, as in a player's own pack, is replaced by the English text", () => {
+  setLanguage('de', { table: new Map([['try.gold', '{gold Gold']]) });
+  expect(translate('try.gold', '{gold} gold', { gold: 5 })).toBe('5 gold');
+});

@@ -33,7 +33,8 @@ interface Language {
 }
 
 let current: Language | undefined;
-const parsed = new Map<string, Message>();
+/** By their source; null if it is malformed. */
+const parsed = new Map<string, Message | null>();
 const warned = new Set<string>();
 
 function warnOnce(what: string): void {
@@ -130,28 +131,34 @@ export function translate(key: string, template: string, args: MessageArgs = NO_
   if (!current) return fill(key, template, args, ENGLISH_GRAMMAR);
   const inEnglish = () => fill(key, template, englishArgs(args), ENGLISH_GRAMMAR);
   const own = current.texts.table.get(key);
-  if (own === undefined) return inEnglish();
-  const text = fill(key, own, args, current.grammar);
+  const text = own === undefined ? null : fillParsed(key, own, args, current.grammar);
+  // Also if a translation of the player's own is malformed.
+  if (text === null) return inEnglish();
   cacheTranslation(key, text, inEnglish);
   return text;
 }
 
-function fill(key: string, source: string, args: MessageArgs, grammar: Grammar): string {
+const fill = (key: string, source: string, args: MessageArgs, grammar: Grammar): string =>
+  fillParsed(key, source, args, grammar) ?? source;
+
+/** Null if the message is malformed. */
+function fillParsed(key: string, source: string, args: MessageArgs, grammar: Grammar): string | null {
   let message = parsed.get(source);
-  if (!message) {
+  if (message === undefined) {
     message = parseSoftly(key, source);
     parsed.set(source, message);
   }
+  if (!message) return null;
   if (message.length === 1 && typeof message[0] === 'string') return message[0];
   return formatMessage(message, args, grammar, (name) => warnOnce(`${key} misses its argument ${name}`));
 }
 
-function parseSoftly(key: string, source: string): Message {
+function parseSoftly(key: string, source: string): Message | null {
   try {
     return parseMessage(source);
   } catch (error) {
     warnOnce(`${key}: ${(error as Error).message}`);
-    return [source];
+    return null;
   }
 }
 

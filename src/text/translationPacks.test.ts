@@ -5,7 +5,11 @@ const file = (name: string, text: string) => ({ name, bytes: new TextEncoder().e
 const pack = [
   file('Deutsch/pack.json', '{"kind":"corvel-translation","name":"Die Bucht","language":"de"}'),
   file('Deutsch/ui.csv', 'Key,Value\naffiliation,"Zugehörigkeit"\nmenu.rail.new,"Neu"\n'),
-  file('Deutsch/broken.csv', 'Key;Value\n'),
+  file(
+    'Deutsch/sheet.csv',
+    '\uFEFFKey;Value\r\nmenu.rail.load;Laden\r\nbad;"row"x\r\n\r\ntry.say;"""Ja"",\r\nsagt er; sie nicht"',
+  ),
+  file('Deutsch/broken.csv', 'no table'),
   file('Deutsch/BOK00001.TXT', 'Es war einmal.'),
   file('Deutsch/quests/A0C00Y01.txt', 'Quest: A0C00Y01'),
   file('Deutsch/display.woff2', ''),
@@ -20,5 +24,10 @@ it('is recognised by its pack.json, and lists its contents', () => {
   ]).toEqual([true, false, false]);
   expect([packNameOf(pack), packContents(pack)]).toEqual(['Die Bucht', { tables: 2, quests: 1, books: 1 }]);
   const { table, engine } = packTables(pack);
-  expect([[...table], [...engine]]).toEqual([[['menu.rail.new', 'Neu']], [['affiliation', 'Zugehörigkeit']]]);
+  expect([...engine]).toEqual([['affiliation', 'Zugehörigkeit']]);
+  expect([...table]).toEqual([
+    ['menu.rail.new', 'Neu'],
+    ['menu.rail.load', 'Laden'],
+    ['try.say', '"Ja",\r\nsagt er; sie nicht'],
+  ]);
 });

@@ -4,7 +4,7 @@
  * (`display.woff2`, `data.woff2`).
  */
 
-import { readStringTable } from './stringTable';
+import { readSpreadsheet } from './stringTable';
 
 export interface PackFile {
   readonly name: string;
@@ -53,30 +53,34 @@ export function classifyPackFile(path: string): TextKind | 'face' | undefined {
   return /\.(woff2?|ttf|otf)$/i.test(name) ? 'face' : undefined;
 }
 
-export function packContents(files: readonly PackFile[]): Readonly<Record<TextKind, number>> {
-  const count = (kind: TextKind) => files.filter(({ name }) => classifyPackFile(name) === kind).length;
-  return { tables: count('tables'), quests: count('quests'), books: count('books') };
+/** The rows of a pack's table; empty if the file is no table or cannot be read. */
+function tableIn({ name, bytes }: PackFile): ReadonlyMap<string, string> {
+  if (classifyPackFile(name) !== 'tables') return new Map();
+  try {
+    return readSpreadsheet(new TextDecoder().decode(bytes));
+  } catch (error) {
+    console.warn(`[text] ${name} of the translation pack:`, error);
+    return new Map();
+  }
 }
 
-/**
- * All rows of a pack's tables: those of the interface (keys with a dot) and those of the engine. Unreadable tables are
- * skipped.
- */
+export function packContents(files: readonly PackFile[]): Readonly<Record<TextKind, number>> {
+  const count = (kind: TextKind) => files.filter(({ name }) => classifyPackFile(name) === kind).length;
+  return {
+    tables: files.filter((file) => tableIn(file).size > 0).length,
+    quests: count('quests'),
+    books: count('books'),
+  };
+}
+
+/** All rows of a pack's tables: those of the interface (keys with a dot) and those of the engine. */
 export function packTables(files: readonly PackFile[]): {
   readonly table: ReadonlyMap<string, string>;
   readonly engine: ReadonlyMap<string, string>;
 } {
   const table = new Map<string, string>();
   const engine = new Map<string, string>();
-  for (const { name, bytes } of files) {
-    if (classifyPackFile(name) !== 'tables') continue;
-    try {
-      for (const [key, text] of readStringTable(new TextDecoder().decode(bytes))) {
-        (key.includes('.') ? table : engine).set(key, text);
-      }
-    } catch (error) {
-      console.warn(`[text] ${name} of the translation pack:`, error);
-    }
-  }
+  for (const file of files)
+    for (const [key, text] of tableIn(file)) (key.includes('.') ? table : engine).set(key, text);
   return { table, engine };
 }
