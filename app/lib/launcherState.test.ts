@@ -75,6 +75,14 @@ test.each([
     'wait',
   ],
   [
+    "a release that follows a broken download of the game's files is installed",
+    UPDATER,
+    [{ type: 'game-available', version: '1.2.1' }, 'download-failed', FOUND, 'downloaded'],
+    'installing',
+    false,
+    'install',
+  ],
+  [
     'an applied game update enables Play',
     READY,
     [
@@ -131,6 +139,16 @@ test.each([
     'choose-folder',
   ],
   [
+    'a rejected folder of a player who also has a province',
+    [
+      { type: 'found', found: [], searching: false },
+      { type: 'picked-bad', missing: null },
+    ],
+    'That folder is not a whole KELTH2',
+    'choose-folder',
+    '/province',
+  ],
+  [
     'an unreachable saved folder',
     [
       { type: 'saved-judged', unreadable: true },
@@ -139,11 +157,11 @@ test.each([
     'Your Corvelline folder cannot be reached',
     'retry-saved',
   ],
-] as [string, LauncherEvent[], string, string | undefined][])(
+] as [string, LauncherEvent[], string, string | undefined, string?][])(
   'the card for %s',
-  (_, events, title, primary) => {
+  (_, events, title, primary, province = '') => {
     const hasSaved = events.some(({ type }) => type === 'saved-judged');
-    const options = hasSaved ? { ...FIRST, savedDir: FOLDER } : FIRST;
+    const options = { ...FIRST, province: province || null, ...(hasSaved ? { savedDir: FOLDER } : {}) };
     const { panel, setup } = viewOf(after(options, ...events));
     expect([panel, setup?.title]).toEqual(['setup', title]);
     const marked = setup?.found.some((find) => find.primary)

@@ -285,10 +285,10 @@ export function reduce(state: LauncherState, event: LauncherEvent): LauncherStat
       if (!mayFind) return state;
       const version = event.version ?? null;
       if (state.transport === 'notice' || event.byHand) {
-        return withUpdate({ status: 'notice', version, download: event.download ?? null });
+        return withUpdate({ kind: null, status: 'notice', version, download: event.download ?? null });
       }
       const total = number(event.total);
-      return withUpdate({ status: 'downloading', version, percent: 0, transferred: 0, total });
+      return withUpdate({ kind: null, status: 'downloading', version, percent: 0, transferred: 0, total });
     }
     case 'game-available':
       return mayFind

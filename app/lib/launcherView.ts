@@ -172,11 +172,12 @@ export function setupView(setup: SetupState, platform: string): SetupCard {
     primary,
   }));
   /** Lets players without the original files start at once. */
-  const province = setup.province ? [{ ...PROVINCE, ...(any || saved ? {} : { primary: true }) }] : [];
+  const provinceFirst = setup.province !== null && !any && !saved && status !== 'bad';
+  const province = setup.province ? [{ ...PROVINCE, ...(provinceFirst ? { primary: true } : {}) }] : [];
   const choose = (marked: boolean): Action => ({
     id: 'choose-folder',
     label: any ? 'Choose a different folder' : 'Choose the KELTH2 folder',
-    ...(marked && (!setup.province || saved) ? { primary: true } : {}),
+    ...(marked && !provinceFirst ? { primary: true } : {}),
   });
 
   if (status === 'looking') {
