@@ -29,7 +29,7 @@ import { launcherAction } from './launcherActions';
 import { withLinks } from './links';
 import { buildMenu } from './menu';
 import type { Preparation } from './preparation';
-import { askFolder, type FolderAnswer, folderAnswer, refuseFolder } from './probes';
+import { askFolder, type FolderAnswer, folderAnswer, type RefusedFolder, refuseFolder } from './probes';
 import { LAUNCHER_ORIGIN, LAUNCHER_URL } from './scheme';
 import { bridgeOf, type OpenLauncher, type Shell } from './shell';
 
@@ -270,10 +270,11 @@ export class Launcher implements OpenLauncher {
     if (dir === null || !this.isOpen) return;
     const answer = await this.judge({ op: 'pick', dir }, PICK_DEADLINE_MS);
     if (answer === null) return;
-    if ('dir' in answer) {
-      this.useFolder(answer.dir);
-      return;
-    }
+    if ('dir' in answer) this.useFolder(answer.dir);
+    else await this.refuse(answer);
+  }
+
+  async refuse(answer: RefusedFolder): Promise<void> {
     const refused: LauncherEvent = { type: 'picked-bad', ...answer };
     // The card shows the problem if it is visible, otherwise a dialog does.
     if (reduce(this.state, refused).setup.status === 'bad') this.dispatch(refused);

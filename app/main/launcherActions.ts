@@ -7,23 +7,24 @@ import { JUDGE_DEADLINE_MS, type LauncherEvent, reduce } from '../lib/launcherSt
 import { goesAhead, reinstallAsk } from '../lib/shellDialogs';
 import { linkOf } from './links';
 import { openSavesFolder } from './menu';
+import type { RefusedFolder } from './probes';
 import type { OpenLauncher } from './shell';
 
 /** Checks an offered folder again, because its drive may have been removed. */
 async function takeFolder(
   launcher: OpenLauncher,
   dir: string,
-  refused: 'picked-bad' | 'saved-bad',
+  refuse = (answer: RefusedFolder): unknown => launcher.refuse(answer),
 ): Promise<void> {
   const answer = await launcher.judge({ op: 'judge', dir }, JUDGE_DEADLINE_MS);
   if (answer === null) return;
   if ('dir' in answer) launcher.useFolder(answer.dir);
-  else launcher.dispatch({ type: refused, ...answer });
+  else await refuse(answer);
 }
 
 /** One press is enough, even while an update delays Play. */
 async function playProvince(launcher: OpenLauncher, province: string): Promise<void> {
-  await takeFolder(launcher, province, 'picked-bad');
+  await takeFolder(launcher, province);
   if (launcher.state.setup.dir === province) launcher.playWhenFree();
 }
 
@@ -64,7 +65,7 @@ export async function launcherAction(launcher: OpenLauncher, action: string, arg
       return;
     case 'use-found': {
       const find = typeof arg === 'number' ? state.setup.found[arg] : undefined;
-      if (find) await takeFolder(launcher, find.dir, 'picked-bad');
+      if (find) await takeFolder(launcher, find.dir);
       return;
     }
     case 'use-province':
@@ -72,7 +73,9 @@ export async function launcherAction(launcher: OpenLauncher, action: string, arg
       return;
     case 'retry-saved': {
       const saved = config.kelth2Path;
-      if (saved !== null) await takeFolder(launcher, saved, 'saved-bad');
+      if (saved !== null) {
+        await takeFolder(launcher, saved, (answer) => launcher.dispatch({ type: 'saved-bad', ...answer }));
+      }
       return;
     }
     case 'choose-folder':

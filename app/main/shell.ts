@@ -7,7 +7,7 @@ import type { Question } from '../lib/kelth2Answers';
 import type { LauncherEvent, LauncherState, Transport } from '../lib/launcherState';
 import type { DesktopRuntime, MenuItem, ShellWindow, WindowKind } from '../runtime/runtime';
 import { ConfigFile } from './config';
-import { type FolderAnswer, Probes } from './probes';
+import { type FolderAnswer, Probes, type RefusedFolder } from './probes';
 import { ServedFolder } from './servedFolder';
 import { storageRootOf } from './storageRoot';
 
@@ -24,6 +24,8 @@ export interface OpenLauncher {
   judge(question: Question, deadline: number): Promise<FolderAnswer | null>;
   chooseFolder(): Promise<void>;
   useFolder(dir: string): void;
+  /** Tells the player why a folder cannot be used. */
+  refuse(answer: RefusedFolder): Promise<void>;
   /** Starts the game now, or once no update delays it. */
   playWhenFree(): void;
 }
