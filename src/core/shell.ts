@@ -33,6 +33,7 @@ export interface CorvelShell {
   playProvince?(): void;
   /** Also notifies the shell that the game has started. */
   onUpdateReady(callback: (line: UpdateLine) => void): void;
+  /** Whether this run draws without waiting for the screen (VSync off). */
   readonly framesLifted: boolean;
   readonly storage: BridgeStorage;
 }

@@ -48,7 +48,9 @@ function BoundRow({ section, option, spec, value, write }: Bound) {
   const feature = featureOf(section, option);
   const obstacle = feature && obstacleNote(feature);
   const { label, note } = optionWords(section, option, value);
-  const texts = { label: t(label), note: obstacle ?? (note && t(note)), disabled: obstacle !== undefined };
+  const waits = option === 'VSync' && window.corvelShell?.framesLifted === value;
+  const usual = waits ? t('options.video.vSync.waits') : note && t(note);
+  const texts = { label: t(label), note: obstacle ?? usual, disabled: obstacle !== undefined };
   if (spec.kind === 'switch') return <SwitchRow {...texts} on={value === true} onChange={write} />;
   if (spec.kind === 'choice') {
     const choices = spec.values.map((choice) => ({
