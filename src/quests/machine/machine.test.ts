@@ -204,6 +204,19 @@ end quest saying 1017
     expect(game.said).toEqual(['The Lyrezi hunt. Fear the Lyrezi. Never\nthe Lyrezi!\n"The Lyrezi!"']);
   });
 
+  it('speaks the language to which the player has changed meanwhile', () => {
+    const play = start(
+      `say 1010\n\n_later_ task:\nwhen _go_\nsay 1011\n\n_go_ task:\nclicked npc _friend_\n`,
+    );
+    play.engine.library.setTranslations([
+      ['Deutsch/T.txt', 'Quest: T\nDisplayName: Das Ding\nQRC:\nMessage:  1011\nelf\n\nQBN:\n'],
+    ]);
+    play.click('_friend');
+    expect([play.heard(), play.quest.title]).toEqual(['1010 elf', 'Das Ding']);
+    play.engine.library.setTranslations([]);
+    expect(play.quest.title).toBe('T');
+  });
+
   it('waits for the answer to an open question before it ends', () => {
     const play = start(`prompt 1020 yes _yes_ no _no_
 

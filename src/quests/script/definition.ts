@@ -111,7 +111,7 @@ export interface QuestDefinition {
   readonly resources: readonly Declaration[];
   readonly tasks: readonly TaskDefinition[];
   /** Its messages are in another language than English. */
-  readonly isTranslated?: true;
+  readonly isTranslated?: boolean;
 }
 
 /** Whether a script belongs to the main story. */

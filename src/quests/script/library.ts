@@ -20,12 +20,16 @@ interface Shelf {
   definition?: QuestDefinition | null;
 }
 
+type QuestWords = Pick<QuestDefinition, 'displayName' | 'messages'>;
+
 export class QuestLibrary {
   private readonly shelves = new Map<string, Shelf>();
   private readonly offers = new Map<string, PackRow>();
   private readonly shared = new QuestTables();
   /** Translated scripts, of which only the messages are used. */
-  private readonly words = new Map<string, string>();
+  #translations: ReadonlyMap<string, string> = new Map();
+  /** Names and messages of the translated scripts, each read on first use. Null if it cannot be read. */
+  readonly #words = new Map<string, QuestWords | null>();
 
   loadQuestPack({ scripts, list, tables }: QuestPack): void {
     const own = new QuestTables(tables);
@@ -51,27 +55,48 @@ export class QuestLibrary {
     return this.shelves.get(key)?.tables ?? this.shared;
   }
 
-  /** Adds a translated script. Call it before the quest's first use. */
-  translate(path: string, text: string): void {
-    this.words.set(questFileKey(path), text);
+  /** Replaces the translated scripts. Running quests use them at once. */
+  setTranslations(scripts: Iterable<readonly [path: string, text: string]>): void {
+    this.#translations = new Map([...scripts].map(([path, text]) => [questFileKey(path), text]));
+    this.#words.clear();
   }
 
-  private translated(definition: QuestDefinition): QuestDefinition {
-    const text = this.words.get(definition.key);
-    if (text === undefined) return definition;
-    try {
-      const { messages, displayName } = parseQuestScript(definition.key, text);
-      const own = [...messages].filter(([id]) => definition.messages.has(id));
-      return {
-        ...definition,
-        displayName,
-        messages: new Map([...definition.messages, ...own]),
-        isTranslated: true,
-      };
-    } catch (error) {
-      console.warn(`[quests] the translation of ${definition.key} cannot be read:`, error);
-      return definition;
+  #wordsOf({ key, displayName, messages }: QuestDefinition): QuestWords | null {
+    const text = this.#translations.get(key);
+    if (text === undefined) return null;
+    let words = this.#words.get(key);
+    if (words === undefined) {
+      try {
+        const read = parseQuestScript(key, text);
+        const own = [...read.messages].filter(([id]) => messages.has(id));
+        words = {
+          displayName: read.displayName || displayName,
+          messages: new Map([...messages, ...own]),
+        };
+      } catch (error) {
+        console.warn(`[quests] the translation of ${key} cannot be read:`, error);
+        words = null;
+      }
+      this.#words.set(key, words);
     }
+    return words;
+  }
+
+  /** The definition with the name and messages in the current language. */
+  #translated(definition: QuestDefinition): QuestDefinition {
+    const words = () => this.#wordsOf(definition);
+    return {
+      ...definition,
+      get displayName() {
+        return (words() ?? definition).displayName;
+      },
+      get messages() {
+        return (words() ?? definition).messages;
+      },
+      get isTranslated() {
+        return words() !== null;
+      },
+    };
   }
 
   /** Undefined if the script is missing or invalid; errors are logged once. */
@@ -80,7 +105,7 @@ export class QuestLibrary {
     if (!shelf) return undefined;
     if (shelf.definition === undefined) {
       try {
-        shelf.definition = this.translated(parseQuestScript(key, shelf.text));
+        shelf.definition = this.#translated(parseQuestScript(key, shelf.text));
       } catch (error) {
         console.error(error instanceof Error ? error.message : error);
         shelf.definition = null;

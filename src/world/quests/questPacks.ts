@@ -36,8 +36,14 @@ export async function openQuestLibrary(): Promise<QuestLibrary> {
   }
   const library = new QuestLibrary();
   for (const pack of packs.values()) library.loadQuestPack(pack as QuestPack);
-  for (const { name, bytes } of packQuests()) library.translate(name, new TextDecoder().decode(bytes));
+  translateQuests(library);
   return library;
 }
+
+/** Takes the quests of the current language's pack. Call it again after a change of language. */
+export const translateQuests = (library: QuestLibrary): void =>
+  library.setTranslations(
+    packQuests().map(({ name, bytes }) => [name, new TextDecoder().decode(bytes)] as const),
+  );
 
 const lowerFirst = (name: string) => name.charAt(0).toLowerCase() + name.slice(1);

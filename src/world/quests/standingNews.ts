@@ -4,7 +4,7 @@ import type { Entity } from '../../rules/entity';
 import { MAX_REPUTATION, reputationWith } from '../../rules/guilds/factions';
 import { GUILDS, type GuildRow, membershipIn } from '../../rules/guilds/guilds';
 import { nameOf } from '../../rules/tableNames';
-import { t } from '../../text/textManager';
+import { listText, t } from '../../text/textManager';
 import { signed } from '../../ui/character/characterWords';
 import { hudText } from '../../ui/notify';
 
@@ -68,7 +68,7 @@ export function standingLines(
       ...(lost > 0 ? [t('chapters.standing.full', { name, max: MAX_REPUTATION })] : []),
     ];
   });
-  return [...(list.length > 0 ? [t('chapters.standing.line', { list })] : []), ...held];
+  return [...(list.length > 0 ? [t('chapters.standing.line', { list: listText(list) })] : []), ...held];
 }
 
 /** Returns a function to call before each change. All changes of one tick are shown together. */

@@ -20,6 +20,7 @@ import { SPELLS } from '../../rules/magic/spells';
 import { nameOf } from '../../rules/tableNames';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
+import { languageChanged } from '../../systems/language/language';
 import { watchSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
@@ -39,7 +40,7 @@ import { QuestFoes } from './questFoes';
 import { type Meanwhile, type Pressing, QuestJournalHost } from './questJournalHost';
 import { goalOnMap, questMarks, wayTo } from './questMarks';
 import { QuestNews } from './questNews';
-import { openQuestLibrary } from './questPacks';
+import { openQuestLibrary, translateQuests } from './questPacks';
 import { QuestSites } from './questSites';
 import { QuestStaging } from './questStaging';
 import { QuestTalk } from './questTalk';
@@ -306,6 +307,10 @@ export class WorldQuests {
             this.#isTrackerStale = true;
           }),
       ),
+      languageChanged.on(() => {
+        translateQuests(engine.library);
+        this.#isTrackerStale = true;
+      }),
       world.played.on(() => this.#played()),
       // While the player rests, only the time left of a quest changes.
       world.drawn.on(() => {

@@ -12,7 +12,7 @@ import {
   realDayOf,
   type StandingPace,
 } from '../../../rules/online/guilds/standing';
-import { t } from '../../../text/textManager';
+import { listText, t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import { type StandingChange, type StandingLimit, standingText } from '../../quests/standingNews';
 import type { Uses } from '../../uses';
@@ -92,7 +92,7 @@ export class Standing implements StandingLimit {
       const isOwn = paid > 0 && membershipIn(player, guild.key) !== null;
       return isOwn ? [standingText(player, guild, { by: 0, paid, owed, lost: 0 })] : [];
     });
-    if (words.length > 0) hudText(t('chapters.standing.line', { list: words }));
+    if (words.length > 0) hudText(t('chapters.standing.line', { list: listText(words) }));
   }
 
   #thank(): void {
