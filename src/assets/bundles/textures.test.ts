@@ -42,7 +42,39 @@ it('an alpha block with equal ends also has the values 0 and 255', () => {
 
 const picture = { m_Name: 'wall', m_Width: 4, m_Height: 4, m_MipCount: 1, m_TextureFormat: 4 };
 const stream = { offset: 0, size: 64, path: 'archive:/CAB/CAB.resS' };
-const crn = Uint8Array.of(0x48, 0x78, ...new Uint8Array(80));
+
+/** Six blocks with transparent rows, in 12 x 8 pixels, that take their colours from all places that a block can name. */
+const CRUNCHED = `
+  SHgASgAAAAAA9gAAAAwACAEBAgAAAAAAAAAAAAAAAAAAAACGAAAhAAIAAKcAAA4AAgAAtQAAKgACAADfAAAUAAIAPAAASgAA
+  APMBZmAAQAAAAAAQAAAIAAAAAAAAAAgAUwAAAAAAAACAAUwAAAAAAAACAAUwAAAAAAAACAAUwAAAAAAAACAAgiAAQAAAAAcA
+  AAAEBAmAAQAAAAAAYAAAAAAAAABgJgQAQmAAQAAAAAAYABAFUAQCIABAAAAABgAAAAAAAAAAAAAAAAAAAAAAAABAAAAAAAAA
+  AAAAAAAGEAECYABAAAAAABgAAAAAAAAAEAAwBdLY`;
+const crunched = Uint8Array.from(atob(CRUNCHED), (letter) => letter.charCodeAt(0));
+
+it('decodes a crunched texture', () => {
+  const { width, height, data } = decodeTexture2D({ m_TextureFormat: 29, 'image data': crunched }, null);
+  expect([width, height]).toEqual([12, 8]);
+  // Left and right half of each block in the second row of pixels, then in the last one.
+  const rowAt = (y: number) => [0, 2, 4, 6, 8, 10].map((x) => pixel(data, y * width + x)).join(' ');
+  expect(rowAt(1)).toBe('ff0000ff 0000ffff 00ff009a 00ff009a 00ff009a 0000009a');
+  expect(rowAt(7)).toBe('ff0000ff ff0000ff ff0000ff 0000ffff 00ff009a 00ff009a');
+  expect(pixel(data, 4)).toBe('00ff0000');
+});
+
+it('damage to a crunched texture is reported as an error', () => {
+  const fields = { m_TextureFormat: 29, m_Name: 'wall' };
+  for (let at = 0; at < crunched.length; at++) {
+    const flipped = crunched.with(at, crunched[at]! ^ 0xff);
+    for (const damaged of [flipped, crunched.slice(0, at)]) {
+      try {
+        decodeTexture2D({ ...fields, 'image data': damaged }, null);
+      } catch (error) {
+        expect((error as Error).message).toMatch(/^(crunch: |unity bundle: wall carries no image data)/);
+      }
+    }
+  }
+});
+
 it.each([
   [{ ...picture }, 'unity bundle: wall carries no image data'],
   [{ ...picture, 'image data': new Uint8Array() }, 'wall carries 0 bytes for 4x4 at 4 bytes a texel'],
@@ -54,10 +86,6 @@ it.each([
   [{ ...picture, m_TextureFormat: 34 }, 'wall is TextureFormat 34, which this reader does not decode'],
   [{ ...picture, m_TextureFormat: 28, 'image data': new Uint8Array() }, 'wall carries no image data'],
   [{ ...picture, m_TextureFormat: 28, 'image data': new Uint8Array(99) }, 'crunch: not a CRN stream'],
-  [
-    { ...picture, m_TextureFormat: 29, 'image data': crn },
-    'wall is crunched, which this reader does not decode',
-  ],
 ])('refuses the texture %j', (fields, fault) => {
   expect(() => decodeTexture2D(fields, null)).toThrow(fault);
 });

@@ -3,7 +3,7 @@
 import { isNumber, recordOf, textOf } from '../../core/loose';
 import { decodeBc7 } from './bc7';
 import { BC1_BYTES, BC3_BYTES, BLOCK, decodeDxt1, decodeDxt5 } from './colourBlocks';
-import { readCrunchHeader } from './crunch';
+import { decodeCrunched, readCrunchHeader } from './crunch';
 import type { RgbaImage } from './downscale';
 import type { Fields } from './objectReader';
 import { bundleFault } from './unityByteReader';
@@ -91,7 +91,16 @@ const FORMAT_OF_LIST = new Map([
   [109, BC7],
 ]);
 
-export const canDecode = (textureFormat: number): boolean => FORMATS.has(textureFormat);
+/** The first version of Unity whose crunched textures can be read; earlier ones used another codec. */
+const CRUNCH_SINCE = [2017, 3] as const;
+
+function hasNewCrunch(unityVersion: string): boolean {
+  const [year = 0, part = 0] = unityVersion.split('.').map(Number);
+  return year > CRUNCH_SINCE[0] || (year === CRUNCH_SINCE[0] && part >= CRUNCH_SINCE[1]);
+}
+
+export const canDecode = (textureFormat: number, unityVersion: string): boolean =>
+  CRUNCHED.includes(textureFormat) ? hasNewCrunch(unityVersion) : FORMATS.has(textureFormat);
 export const canDecodeList = (graphicsFormat: number): boolean => FORMAT_OF_LIST.has(graphicsFormat);
 
 const sizeAt = (side: number, level: number) => Math.max(1, side >> level);
@@ -137,6 +146,16 @@ function readBytes(
   return resolve(path, whole(stream['offset']) + offset, Math.max(0, Math.min(size, streamSize - offset)));
 }
 
+/** Such a stream has its own mipmaps. */
+function decodeCrunchedImage(stream: Uint8Array, maxSize: number): RgbaImage {
+  const { width: fullWidth, height: fullHeight, levels } = readCrunchHeader(stream);
+  const level = levelFor(fullWidth, fullHeight, levels, maxSize);
+  const { hasAlpha, blocks } = decodeCrunched(stream, level);
+  const [width, height] = [sizeAt(fullWidth, level), sizeAt(fullHeight, level)];
+  const data = (hasAlpha ? decodeDxt5 : decodeDxt1)(blocks, width, height);
+  return { width, height, data: flipped(data, width) };
+}
+
 export function decodeTexture2D(
   fields: Fields,
   resolve: ResolveResource | null,
@@ -147,8 +166,7 @@ export function decodeTexture2D(
   if (CRUNCHED.includes(number)) {
     const stream = readBytes(fields, resolve);
     if (stream.length === 0) throw bundleFault(`${name} carries no image data`);
-    readCrunchHeader(stream);
-    throw bundleFault(`${name} is crunched, which this reader does not decode`);
+    return decodeCrunchedImage(stream, maxSize);
   }
   const format = FORMATS.get(number);
   if (!format) throw bundleFault(`${name} is TextureFormat ${number}, which this reader does not decode`);

@@ -37,7 +37,7 @@ it.each(FORMS)('lists and decodes the textures of a bundle: %o', (form) => {
     ['16_3-0', 2, true],
     ['streamed', 2, true],
     ['smaller', 8, true],
-    ['crunched', 4, false],
+    ['crunched', 4, true],
     ['ground[0]', 2, true],
     ['ground[1]', 2, true],
   ]);

@@ -53,13 +53,17 @@ export interface BundleContents {
 export class UnityBundle {
   readonly #files: readonly BundledFile[];
   readonly #objects: readonly SerializedObject[];
+  /** Of the program that made the bundle. */
+  readonly #unityVersion: string;
 
   /** Takes the bytes, or a ByteSource that reads them by range. */
   constructor(source: unknown) {
     this.#files = openContainer(source);
-    this.#objects = this.#files
+    const serialized = this.#files
       .filter(({ isSerialized }) => isSerialized)
-      .flatMap((file) => parseSerializedFile(file, file.path).objects);
+      .map((file) => parseSerializedFile(file, file.path));
+    this.#objects = serialized.flatMap(({ objects }) => objects);
+    this.#unityVersion = serialized[0]?.unityVersion ?? '';
   }
 
   /** Slow: reads the head of every object. */
@@ -68,7 +72,7 @@ export class UnityBundle {
     const needs = own['m_Dependencies'];
     const found = new Map<string, BundledPicture>();
     for (const [at, object] of this.#objects.entries()) {
-      for (const picture of picturesOf(object, at))
+      for (const picture of picturesOf(object, at, this.#unityVersion))
         if (!found.has(picture.name)) found.set(picture.name, picture);
     }
     return {
@@ -113,14 +117,15 @@ export class UnityBundle {
   };
 }
 
-function* picturesOf(object: SerializedObject, at: number): Generator<BundledPicture> {
+function* picturesOf(object: SerializedObject, at: number, unityVersion: string): Generator<BundledPicture> {
   if (object.classId !== CLASS.picture && object.classId !== CLASS.list) return;
   const head = object.head(HEAD);
   const numberOf = (field: string) => (isNumber(head[field]) ? head[field] : 0);
   const name = textOf(head['m_Name']);
   const size = { width: numberOf('m_Width'), height: numberOf('m_Height') };
   if (object.classId === CLASS.picture) {
-    yield { name, ...size, isKnown: canDecode(numberOf('m_TextureFormat')), object: at, layer: -1 };
+    const isKnown = canDecode(numberOf('m_TextureFormat'), unityVersion);
+    yield { name, ...size, isKnown, object: at, layer: -1 };
     return;
   }
   const isKnown = canDecodeList(numberOf('m_Format'));

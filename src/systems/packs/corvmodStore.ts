@@ -15,8 +15,8 @@ export interface Corvmod {
 
 const FILES = 'corvmod/';
 const INDEXES = 'corvmod-index/';
-/** Increase it when the index contains more than before, so that all mods are indexed again. */
-const INDEX_VERSION = 2;
+/** Increase it when the index contains more or more formats can be decoded, so that all mods are indexed again. */
+const INDEX_VERSION = 3;
 
 let known: Promise<readonly Corvmod[]> | null = null;
 
