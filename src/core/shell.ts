@@ -67,6 +67,7 @@ export const UI_PREFS_KEY = 'corvel.ui.v1';
 /** The page's IndexedDB database. The shell clears these stores when another data folder is chosen. */
 export const GAME_DATABASE = 'project-corvel';
 export const KELTH2_STORE = 'kelth2';
+/** Earlier builds stored here what they had derived from the folder. */
 export const DERIVED_STORE = 'derived';
 
 /** Cost of one frame. */

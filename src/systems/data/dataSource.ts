@@ -150,28 +150,3 @@ function clearCache(): void {
   openFiles.clear();
   isChecked = false;
 }
-
-// --- Cache of expensive results that are derived from the folder
-
-export async function storeDerived(key: string, value: Blob): Promise<void> {
-  await (await pageDatabase()).put(DERIVED_STORE, value, key);
-}
-
-export function loadDerived(key: string): Promise<Blob | null> {
-  return restoreAsBlob(DERIVED_STORE, key);
-}
-
-export function storeDerivedJson(key: string, value: unknown): Promise<void> {
-  return storeDerived(key, new Blob([JSON.stringify(value)], { type: 'application/json' }));
-}
-
-/** Null if the value is missing or not valid JSON. Callers then calculate it again. */
-export async function loadDerivedJson(key: string): Promise<unknown> {
-  const blob = await loadDerived(key);
-  if (!blob) return null;
-  try {
-    return JSON.parse(await blob.text());
-  } catch {
-    return null;
-  }
-}

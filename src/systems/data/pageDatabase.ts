@@ -1,4 +1,4 @@
-/** The page's IndexedDB database: the data folder if no shell serves one, results derived from it, and packs. */
+/** The page's IndexedDB database: the data folder if no shell serves one, and packs. */
 
 import { type IDBPDatabase, openDB } from 'idb';
 import { DERIVED_STORE, GAME_DATABASE, KELTH2_STORE } from '../../core/shell';
@@ -13,8 +13,7 @@ export const PACK_STORES = {
 } as const;
 /** The player's screenshots. */
 const SCREENSHOTS_STORE = 'screenshots';
-export type StoreName =
-  typeof KELTH2_STORE | typeof DERIVED_STORE | (typeof PACK_STORES)[keyof typeof PACK_STORES];
+export type StoreName = typeof KELTH2_STORE | (typeof PACK_STORES)[keyof typeof PACK_STORES];
 
 const ALL_STORES = [KELTH2_STORE, DERIVED_STORE, ...Object.values(PACK_STORES), SCREENSHOTS_STORE];
 /** Increase it for every new store; existing stores are kept. */

@@ -2,26 +2,32 @@
 
 import type { BundledPicture } from '../../assets/bundles/unityBundle';
 import { TextureFile, texName } from '../../assets/classic/textureFile';
-import { numberOf } from '../../core/loose';
-import { getBytes, loadDerivedJson, storeDerivedJson } from '../data/dataSource';
+import { folderChanged, getBytes } from '../data/dataSource';
 import { ownBytes } from '../data/fallbackArt';
 import type { Corvmod } from './corvmodStore';
 import { type ModPicture, modPictures, replacedByBundled } from './corvmodTextures';
 
+/** Cached until the player chooses another folder, as a large mod would otherwise read all archives on each call. */
+const counted = new Map<number, Promise<readonly number[]>>();
+folderChanged.on(() => counted.clear());
+
 /** Number of frames of each record of an archive; empty if the archive does not exist. */
-async function framesOf(archive: number): Promise<readonly number[]> {
+function framesOf(archive: number): Promise<readonly number[]> {
+  let frames = counted.get(archive);
+  if (!frames) {
+    frames = countFrames(archive);
+    counted.set(archive, frames);
+  }
+  return frames;
+}
+
+async function countFrames(archive: number): Promise<readonly number[]> {
   const name = texName(archive);
-  const key = `frames ${name}`;
-  // Cached, as a large mod would otherwise read all archives on each call.
-  const known = await loadDerivedJson(key).catch(() => null);
-  if (Array.isArray(known)) return known.map((count) => numberOf(count));
   const bytes = await getBytes(name).catch(() => ownBytes(name).catch(() => null));
   if (!bytes) return [];
   try {
     const file = new TextureFile(archive, bytes, null);
-    const frames = Array.from({ length: file.recordCount }, (_, record) => file.getFrameCount(record));
-    await storeDerivedJson(key, frames).catch(() => {});
-    return frames;
+    return Array.from({ length: file.recordCount }, (_, record) => file.getFrameCount(record));
   } catch (error) {
     console.warn(`[packs] ${name} cannot be counted:`, error);
     return [];
