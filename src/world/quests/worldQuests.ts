@@ -88,8 +88,8 @@ export class WorldQuests {
   readonly #givers: WaitingGivers;
   readonly #undo: readonly (() => void)[];
   #minute = 0;
-  /** The tracker must be updated before the next game minute, for example after a conversation or a door. */
-  #isTrackerStale = false;
+  /** Items and the tracker must be updated before the next game minute, for example after a door or a window. */
+  #isStale = false;
 
   static async open(world: WorldRuntime, fights: Fights, near: QuestNeighbours): Promise<WorldQuests> {
     return new WorldQuests(world, fights, near, await openQuestLibrary());
@@ -301,11 +301,16 @@ export class WorldQuests {
         engine.handle();
       }),
       world.controller.left.on((scene) => this.#left(scene)),
-      ...[input.windowsChanged, world.controller.entered, world.controller.left, world.arrived].map(
-        (change) =>
-          change.on(() => {
-            this.#isTrackerStale = true;
-          }),
+      ...[
+        input.windowsChanged,
+        world.controller.entered,
+        world.controller.left,
+        world.arrived,
+        world.events.looted,
+      ].map((change) =>
+        change.on(() => {
+          this.#isStale = true;
+        }),
       ),
       languageChanged.on(() => {
         translateQuests(engine.library);
@@ -337,13 +342,15 @@ export class WorldQuests {
   #played(): void {
     this.travels.reportMoves(this.engine);
     const minute = Math.floor(this.world.clock.ownMinutes);
-    if (minute === this.#minute && !this.#news.hasNews) {
-      if (this.#isTrackerStale) this.#news.showTracker();
-      this.#isTrackerStale = false;
+    const isSameMinute = minute === this.#minute && !this.#news.hasNews;
+    if (isSameMinute && !this.#isStale) return;
+    this.#isStale = false;
+    syncQuestItems(this.engine, this.world.player);
+    if (isSameMinute) {
+      this.#news.showTracker();
       return;
     }
     this.#minute = minute;
-    syncQuestItems(this.engine, this.world.player);
     this.engine.passTime();
     this.foes.releaseOrphans();
     this.#story.update();
