@@ -87,7 +87,7 @@ export interface QuestText {
   readonly title?: string;
   /** Number of the message and key of its script, if known. */
   readonly of?: { readonly quest: string; readonly message: number };
-  readonly lines: readonly { readonly text: string; readonly centred: boolean }[];
+  readonly lines: readonly { readonly text: string }[];
 }
 
 export interface QuestQuestion extends QuestText {

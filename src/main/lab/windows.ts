@@ -128,7 +128,7 @@ const rest = (entity: Entity) =>
     () => {},
   );
 
-const lines = (text: string) => ({ lines: text.split('\n').map((row) => ({ text: row, centred: false })) });
+const lines = (text: string) => ({ lines: text.split('\n').map((row) => ({ text: row })) });
 
 const journal = () => {
   const entry = {

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { QuestEngine } from '../machine/engine';
+import { syncQuestItems } from '../machine/questPack';
 import { questSection } from '../machine/questSaves';
 import { completeHost, TestGame } from '../machine/testGame';
 import { start } from '../machine/testQuest';
@@ -156,7 +157,8 @@ change repute with _friend_ by +10
   it('restores a lost item', () => {
     const { game, engine } = running();
     game.hero.items = [];
-    expect(journalActions(engine, { pinned: null, unhideQuest: () => {} }).repair().items).toBe(1);
+    syncQuestItems(engine, game.hero);
+    expect(journalActions(engine, { pinned: null, unhideQuest: () => {} }).repair()).toBe(1);
     expect(game.pack.length).toBe(1);
   });
 

@@ -3,7 +3,7 @@
 import { t } from '../../text/textManager';
 import type { QuestEngine } from '../machine/engine';
 import { reclaimQuest } from '../machine/questSaves';
-import { type Repaired, repairQuests } from './repair';
+import { repairQuests } from './repair';
 import { type Restarted, restartQuest } from './restart';
 
 export interface JournalStore {
@@ -39,6 +39,6 @@ export function journalActions(engine: QuestEngine, store: JournalStore) {
       return { ok, uid: quest.uid, text: t('pause.journal.restarted', { name: quest.title }) + paid };
     },
 
-    repair: (): Repaired => repairQuests(engine),
+    repair: () => repairQuests(engine),
   };
 }

@@ -2,32 +2,28 @@
 
 import type { QuestEngine } from '../machine/engine';
 
-export interface Repaired {
-  /** Items put back into the pack. */
-  readonly items: number;
-  /** Places marked on the map again. */
-  readonly places: number;
-}
-
-export function repairQuests(engine: QuestEngine): Repaired {
+/** Marks known places again. Returns the number of items put back into the pack. */
+export function repairQuests(engine: QuestEngine): number {
   const { host } = engine;
-  let items = 0;
-  let places = 0;
+  let returned = 0;
   for (const quest of engine.quests.values()) {
     for (const task of quest.tasks.values()) {
       for (const { typeName, fields, isComplete } of task.work) {
         const site = quest.getPlace(String(fields['place']))?.siteDetails;
-        if (typeName !== 'RevealLocation' || !isComplete || !site) continue;
-        host.discoverLocation(site);
-        places++;
+        if (typeName === 'RevealLocation' && isComplete && site) host.discoverLocation(site);
       }
     }
-    for (const resource of quest.resources.values()) {
-      if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
-      if (!host.carriesQuestItem(quest.ref(resource.symbol))) items++;
-      quest.putIntoPack(resource);
+    for (const item of quest.resources.values()) {
+      if (item.kind !== 'Item') continue;
+      const isCarried = host.carriesQuestItem(quest.ref(item.symbol));
+      // The engine takes a missing item for a dropped one, but players cannot drop most of them.
+      const isLost = item.at === 'ground' && !quest.isToBeDropped(item.symbol);
+      if (isCarried || !(isLost || item.at === 'pack')) continue;
+      item.at = 'pack';
+      quest.putIntoPack(item);
+      returned++;
     }
   }
   host.mountCurrentSite();
-  return { items, places };
+  return returned;
 }

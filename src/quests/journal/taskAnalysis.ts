@@ -101,10 +101,20 @@ function isInTime(quest: Quest, clock: string): boolean {
   );
 }
 
-/** Whether the quest fails, or the player loses reputation, when this clock runs out. */
+/** Whether the quest pays nothing any more once this clock has run out, although it may go on. */
+function endsReward(quest: Quest, clock: string): boolean {
+  const paying = [...quest.tasks.values()].filter(({ work }) =>
+    work.some(({ typeName }) => SUCCESS.includes(typeName)),
+  );
+  const isInVain = (task: QuestTask) =>
+    termsOf(task).some(({ op, task: other }) => other === clock && /^(when|and) not$/.test(op));
+  return paying.length > 0 && paying.every(isInVain);
+}
+
+/** Whether the quest fails, or the player loses reputation or the reward, when this clock runs out. */
 function presses(quest: Quest, clock: { readonly symbol: string }): boolean {
   const { symbol } = clock;
-  if (clockIsDeadline(quest, symbol)) return true;
+  if (clockIsDeadline(quest, symbol) || endsReward(quest, symbol)) return true;
   // Something that lasts until then is not a deadline.
   if ([...quest.tasks.values()].some((task) => task.targetSymbol === symbol)) return false;
   return taskIsUsed(quest, clock) && taskFailsQuest(quest, symbol) && !isInTime(quest, symbol);

@@ -165,8 +165,7 @@ export function fillText(
     if (resource.kind === 'Person' && resource.isQuestor) context.sex = resource.sex;
   }
   const named = new Set<string>();
-  const lines = variant.map(({ text, centred }, row) => ({
-    centred,
+  const lines = variant.map(({ text }, row) => ({
     text: text.replace(CODE, (whole, letters?: string, prefix?: string, run?: string, at = 0) => {
       const before = text.slice(0, at).trim() || (variant[row - 1]?.text ?? '');
       if (letters) {
@@ -192,7 +191,7 @@ export function fillText(
       return SEAM + (isGroup ? following(word, before) : word) + SEAM + rest;
     }),
   }));
-  const agreed = lines.map(({ text, centred }) => ({ centred, text: agree(text, quest) }));
+  const agreed = lines.map(({ text }) => ({ text: agree(text, quest) }));
   return { text: { lines: agreed }, named };
 }
 

@@ -340,7 +340,7 @@ export class Quest {
   }
 
   /** Whether the script waits for the player to drop it at a place. */
-  private isToBeDropped(symbol: string): boolean {
+  isToBeDropped(symbol: string): boolean {
     for (const { conditions } of this.tasks.values()) {
       if (
         conditions.some(

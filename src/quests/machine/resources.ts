@@ -20,7 +20,6 @@ export interface PersonResource {
   readonly sex: 'male' | 'female';
   /** Questors are residents of a town and keep their look. Others have one if their script names it. */
   readonly looks?: TownLooks;
-  readonly face: number | null;
   /** The faction whose reputation counts for this person. */
   readonly faction: number;
   readonly occupation: string;

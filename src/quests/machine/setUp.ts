@@ -210,7 +210,7 @@ function tradeOf(name: string): string {
 }
 
 function makePerson(
-  { symbol, identity, name, called, sex: wantedSex, looks, face, scope, lives }: PersonDeclaration,
+  { symbol, identity, name, called, sex: wantedSex, looks, scope, lives }: PersonDeclaration,
   quest: Quest,
   sites: SiteFinder,
   stands: boolean,
@@ -222,7 +222,6 @@ function makePerson(
   const base = {
     kind: 'Person',
     symbol,
-    face,
     hidden: false,
     destroyed: false,
     muted: false,

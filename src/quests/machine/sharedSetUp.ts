@@ -14,7 +14,7 @@ import { makeTasks, unplacedFoes } from './setUp';
 
 const name = line(120);
 const code = text(200);
-/** Factions, coats and faces may be negative: none. */
+/** Factions and coats may be negative: none. */
 const number = whole(-1, Number.MAX_SAFE_INTEGER);
 const sex = v.picklist(['male', 'female']);
 const figure = amount(1_000_000_000);
@@ -39,7 +39,6 @@ const THING = v.variant('kind', [
     name,
     sex,
     looks: v.exactOptional(v.object({ look: v.picklist(PERSON_LOOKS), coat: number })),
-    face: v.nullable(number),
     faction: number,
     occupation: name,
     isIndividualNPC: v.boolean(),

@@ -97,12 +97,10 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
   let identity: PersonDeclaration['identity'] | null = null;
   let name = '';
   const person = {
-    face: null as number | null,
     sex: null as PersonDeclaration['sex'],
     looks: null as PersonDeclaration['looks'],
     scope: 'remote' as PersonDeclaration['scope'],
     lives: '',
-    atHome: false,
     called: '',
     anyInfo: 0,
     rumors: 0,
@@ -118,7 +116,8 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     factiontype: is('factiontype'),
     factionType: is('factiontype'),
     named: is('named'),
-    face: () => (person.face = words.number('its face')),
+    // Their looks decide their portrait.
+    face: () => words.number('its face'),
     looks: () => {
       const wanted = words.next('its looks');
       const look = PERSON_LOOKS.find((known) => known === wanted);
@@ -131,7 +130,8 @@ function readPerson(words: Words, base: Base): PersonDeclaration {
     local: () => (person.scope = 'local'),
     remote: () => (person.scope = 'remote'),
     lives: () => (person.lives = symbolName(words.next('their home'))),
-    atHome: () => (person.atHome = true),
+    // They always are, unless the quest puts them elsewhere.
+    atHome: () => {},
     called: () => (person.called = words.name('their own name')),
     anyInfo: () => (person.anyInfo = words.message('anyInfo')),
     rumors: () => (person.rumors = words.message('rumors')),

@@ -11,7 +11,6 @@ export function symbolName(text: string): string {
 
 export interface MessageLine {
   readonly text: string;
-  readonly centred: boolean;
 }
 /** One variant of a message. */
 export type Variant = readonly MessageLine[];
@@ -42,14 +41,12 @@ export interface PersonDeclaration extends Declared {
   readonly kind: 'Person';
   readonly identity: 'group' | 'faction' | 'factiontype' | 'named';
   readonly name: string;
-  readonly face: number | null;
   readonly sex: 'male' | 'female' | null;
   /** Null draws them at random. */
   readonly looks: PersonLook | null;
   readonly scope: 'local' | 'remote';
   /** Symbol of the place where they live; empty for a random home that suits them. */
   readonly lives: string;
-  readonly atHome: boolean;
   /** Their own name; empty for a random one. */
   readonly called: string;
 }

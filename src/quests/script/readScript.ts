@@ -42,8 +42,9 @@ function readVariants(lines: readonly string[]): Variant[] {
   const variants: MessageLine[][] = [[]];
   for (const line of lines) {
     if (line.trim() === '<--->') variants.push([]);
-    else if (line.startsWith('<ce>')) variants.at(-1)?.push({ text: line.slice(4).trim(), centred: true });
-    else variants.at(-1)?.push({ text: line.trimEnd(), centred: false });
+    // A mark for centred lines, which windows do not need: they break the lines themselves.
+    else if (line.startsWith('<ce>')) variants.at(-1)?.push({ text: line.slice(4).trim() });
+    else variants.at(-1)?.push({ text: line.trimEnd() });
   }
   return variants.map((variant) => {
     const isText = ({ text }: MessageLine) => text !== '';

@@ -198,7 +198,7 @@ export function offerQuest(engine: QuestEngine, quest: Quest, { level }: Pick<Ap
   }
   engine.host.ask({
     title: quest.displayName,
-    lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text, centred: true }))],
+    lines: [...offer.lines, ...['', termsOf(quest, level)].map((text) => ({ text }))],
     choices: ['yes', 'no'],
     answer: (choice) => answerOffer(engine, quest, offer, choice === 0),
   });

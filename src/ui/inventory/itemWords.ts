@@ -41,6 +41,12 @@ export function nameQuests(find: QuestName): () => void {
   };
 }
 
+/** Says that a quest needs the item, and which one. */
+export function questLine({ quest: ref }: Pick<ItemRecord, 'quest'>): string {
+  const quest = ref && questName(ref.uid);
+  return quest ? t('gear.ofQuestNamed', { quest }) : t('gear.ofQuest');
+}
+
 /** The name for display. An unidentified item shows only its kind. */
 export function itemName(item: ItemRecord): string {
   const soul = soulIn(item);
@@ -133,10 +139,7 @@ export function itemLines(item: ItemRecord, wearer: Entity): string[] {
   lines.push(...purposeLines(item));
   if (item.unidentified) lines.push(t('gear.unknownPower'));
   lines.push(...powersOf(item).map(powerWords), ...setBonusLines(item, wearer));
-  if (item.questItem) {
-    const quest = item.quest && questName(item.quest.uid);
-    lines.push(quest ? t('gear.ofQuestNamed', { quest }) : t('gear.ofQuest'));
-  }
+  if (item.questItem) lines.push(questLine(item));
   if (item.sealed && !item.unidentified) lines.push(t('gear.sealed'));
   if (item.poison !== undefined) lines.push(t('gear.poisoned'));
   if (item.made?.by)

@@ -16,10 +16,11 @@ import { useItem } from '../../rules/magic/useItem';
 import { liveVampirism } from '../../rules/magic/vampirism';
 import { bandage } from '../../rules/survival/bandage';
 import { draughtsIn, drinkFromSkin, eat, isWaterskin } from '../../rules/survival/eat';
+import { foodOf } from '../../rules/survival/food';
 import { nameOf } from '../../rules/tableNames';
 import { listText, t } from '../../text/textManager';
 import { purposeLines } from '../../ui/inventory/itemPurpose';
-import { itemName } from '../../ui/inventory/itemWords';
+import { itemName, questLine } from '../../ui/inventory/itemWords';
 import { readBookItem } from '../../ui/journal/bookWindow';
 import { messageBox } from '../../ui/notify';
 import { secretPlace } from '../travel/secretPlaces';
@@ -35,6 +36,8 @@ export function usePlayerItem(
 ): string | null {
   const { player } = world;
   if (item.quest && world.quests.useItem(item.quest)) return null;
+  const isUsedUp = isMap(item) || drinkable(item) !== undefined || foodOf(item) !== undefined;
+  if (item.questItem && isUsedUp) return questLine(item);
   if (isMap(item)) return readMap(world, item);
   if (item.group === 'Books') {
     world.playAt(SOUND.PageTurn, world.body.eye);

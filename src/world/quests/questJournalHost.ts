@@ -190,7 +190,7 @@ export class QuestJournalHost implements JournalHost {
   unhideQuest = this.show;
   restart = (uid: number) => this.#actions.restart(uid).text;
   reclaim = (uid: number) => this.#actions.reclaim(uid).text;
-  repair = () => t('quest.journal.repaired', { n: this.#actions.repair().items });
+  repair = () => t('quest.journal.repaired', { n: this.#actions.repair() });
 
   pin(uid: number | null): void {
     this.pinned = uid === null ? null : String(uid);
