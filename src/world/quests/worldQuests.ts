@@ -314,7 +314,7 @@ export class WorldQuests {
       ),
       languageChanged.on(() => {
         translateQuests(engine.library);
-        this.#isTrackerStale = true;
+        this.#isStale = true;
       }),
       world.played.on(() => this.#played()),
       // While the player rests, only the time left of a quest changes.
