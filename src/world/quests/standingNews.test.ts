@@ -6,7 +6,7 @@ import { standingLines } from './standingNews';
 it.each([
   [{}, undefined],
   [{ FightersGuild: 5 }, 'Standing: Fighters Guild +5 (now 25)'],
-  [{ FightersGuild: -3, MagesGuild: 1, Arkay: 2 }, 'Standing: Fighters Guild −3 (now 17) and 2 other guilds'],
+  [{ FightersGuild: -3, MagesGuild: 1, Arkay: 2 }, 'Standing: Fighters Guild −3 (now 17), 2 other guilds'],
   [{ MagesGuild: 1 }, 'Standing moved with 1 guild you do not belong to.'],
 ])(
   'a member of the Fighters Guild whose reputation changes by %j reads %j',
