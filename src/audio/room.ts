@@ -18,7 +18,8 @@ const CHANGE_S = 0.12;
 export class RoomSound {
   readonly #water: BiquadFilterNode;
   readonly #echoGain: GainNode;
-  readonly #convolver: ConvolverNode;
+  /** Null without an echo. It needs some 10 MB for each second. */
+  #convolver: ConvolverNode | null = null;
   #echo = 0;
 
   constructor(
@@ -29,9 +30,8 @@ export class RoomSound {
     this.#water = lowPass(context, OPEN_HERTZ);
     this.#echoGain = context.createGain();
     this.#echoGain.gain.value = 0;
-    this.#convolver = context.createConvolver();
     sounds.connect(this.#water).connect(out);
-    this.#convolver.connect(this.#echoGain).connect(out);
+    this.#echoGain.connect(out);
   }
 
   enter({ echo, echoVolume, underWater }: Room): void {
@@ -39,12 +39,13 @@ export class RoomSound {
     this.#water.frequency.setTargetAtTime(underWater ? WATER_HERTZ : OPEN_HERTZ, now, CHANGE_S);
     this.#echoGain.gain.setTargetAtTime(echoVolume, now, CHANGE_S);
     if (echo === this.#echo) return;
-    // Outdoors the convolver is disconnected, as it costs CPU time.
-    if (this.#echo > 0) this.#water.disconnect(this.#convolver);
     this.#echo = echo;
-    if (echo === 0) return;
+    // The browser frees it when its echo has faded.
+    if (this.#convolver) this.#water.disconnect(this.#convolver);
+    this.#convolver = echo > 0 ? this.context.createConvolver() : null;
+    if (!this.#convolver) return;
     this.#convolver.buffer = fadingNoise(this.context, echo);
-    this.#water.connect(this.#convolver);
+    this.#water.connect(this.#convolver).connect(this.#echoGain);
   }
 }
 
