@@ -2,6 +2,8 @@
 
 import { SAVE_SHOT_PREFIX } from '../../core/shell';
 import type { PageStorage } from '../pageStorage';
+import { WorkerPool } from '../workers/calls';
+import type { ThumbnailCalls } from '../workers/thumbnailWorker';
 
 const WIDTH = 320;
 const HEIGHT = 200;
@@ -25,41 +27,47 @@ export function requestScreenshot(slot: number, stamp: string, { frames = 3, lat
   pending = { slot, stamp, frames, later };
 }
 
-/**
- * Takes the requested screenshot. Call once per frame right after drawing: later a WebGL canvas is empty. Returns true
- * if one was stored.
- */
+/** One after the other, so that of two screenshots of a slot the newer one stays. */
+const workers = new WorkerPool<ThumbnailCalls>(
+  1,
+  () => new Worker(new URL('../workers/thumbnailWorker.ts', import.meta.url), { type: 'module' }),
+  { keep: 0, endAfterMs: 0 },
+);
+
+/** Takes the requested screenshot. Call once per frame right after drawing: later a WebGL canvas is empty. */
 export function capturePendingScreenshot(
   canvas: HTMLCanvasElement | null,
   storage: PageStorage | null,
-): boolean {
-  if (!pending || !canvas || !storage || --pending.frames > 0) return false;
-  const { slot, stamp, later } = pending;
+): void {
+  if (!pending || !canvas || !storage || --pending.frames > 0) return;
+  const due = pending;
   pending = undefined;
-  try {
-    const small = document.createElement('canvas');
-    small.width = WIDTH;
-    small.height = HEIGHT;
-    small.getContext('2d')?.drawImage(canvas, ...middleOf(canvas), 0, 0, WIDTH, HEIGHT);
-    const picture = small.toDataURL('image/jpeg', QUALITY);
-    if (!picture.startsWith('data:image/')) return false;
-    const [key, text] = [SAVE_SHOT_PREFIX + slot, stampShot(picture, stamp)];
-    if (later && storage.setItemLater) void storage.setItemLater(key, text).catch(warn);
-    else storage.setItem(key, text);
-    return true;
-  } catch (error) {
-    warn(error);
-    return false;
-  }
+  takeThumbnail(canvas, storage, due).catch((error: unknown) =>
+    console.warn('[save] the picture of the save could not be stored:', error),
+  );
 }
 
-const warn = (error: unknown) => console.warn('[save] the picture of the save could not be stored:', error);
+async function takeThumbnail(
+  canvas: HTMLCanvasElement,
+  storage: PageStorage,
+  { slot, stamp, later }: Pending,
+): Promise<void> {
+  const frame = await createImageBitmap(canvas);
+  const picture = await dataUrlOf(
+    await workers.ask('jpeg', { frame, width: WIDTH, height: HEIGHT, quality: QUALITY }, [frame]),
+  );
+  const [key, text] = [SAVE_SHOT_PREFIX + slot, stampShot(picture, stamp)];
+  if (later && storage.setItemLater) await storage.setItemLater(key, text);
+  else storage.setItem(key, text);
+}
 
-/** The largest part of the canvas with the screenshot's proportions, to avoid distortion. */
-function middleOf({ width, height }: HTMLCanvasElement): [number, number, number, number] {
-  const scale = Math.min(width / WIDTH, height / HEIGHT);
-  const [w, h] = [WIDTH * scale, HEIGHT * scale];
-  return [(width - w) / 2, (height - h) / 2, w, h];
+function dataUrlOf(picture: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(picture);
+  });
 }
 
 /** Writes the save's stamp into the image as a JPEG comment, after its first two bytes. */

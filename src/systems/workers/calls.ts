@@ -59,7 +59,7 @@ export interface IdleWorkers {
   readonly endAfterMs: number;
 }
 
-/** Runs in the page: a pool of equal workers. Each call goes to the least busy one. */
+/** Runs in the page: a pool of equal workers, started on demand. Each call goes to the least busy one. */
 export class WorkerPool<C extends Calls> {
   readonly #members: readonly Member[];
   /** Requests that were sent to every worker. A worker started later gets them, too. */
@@ -73,7 +73,6 @@ export class WorkerPool<C extends Calls> {
     private readonly idle?: IdleWorkers,
   ) {
     this.#members = Array.from({ length: size }, () => ({ worker: null, waiting: new Map() }));
-    for (const member of this.#members) this.#workerOf(member);
   }
 
   #workerOf(member: Member): Worker {
@@ -110,9 +109,14 @@ export class WorkerPool<C extends Calls> {
     }, idle.endAfterMs);
   }
 
-  ask<N extends keyof C & string>(name: N, request: Parameters<C[N]>[0]): Promise<Awaited<ReturnType<C[N]>>> {
+  /** `transfer` lists parts of the request that the page gives away; the others are copied. */
+  ask<N extends keyof C & string>(
+    name: N,
+    request: Parameters<C[N]>[0],
+    transfer: readonly Transferable[] = [],
+  ): Promise<Awaited<ReturnType<C[N]>>> {
     const idlest = this.#members.reduce((a, b) => (b.waiting.size < a.waiting.size ? b : a));
-    return this.#send(idlest, name, request);
+    return this.#send(idlest, name, request, transfer);
   }
 
   /** Sends a request to every worker, for data that all of them need. */
@@ -126,17 +130,19 @@ export class WorkerPool<C extends Calls> {
     member: Member,
     name: N,
     request: unknown,
+    transfer: readonly Transferable[] = [],
   ): Promise<Awaited<ReturnType<C[N]>>> {
     const worker = this.#workerOf(member);
     const id = this.#asked++;
     return new Promise((resolve, reject) => {
       member.waiting.set(id, { resolve, reject });
-      worker.postMessage({ id, name, request } satisfies Question);
+      worker.postMessage({ id, name, request } satisfies Question, { transfer: [...transfer] });
     });
   }
 
   stop(): void {
-    for (const { worker, waiting } of this.#members) {
+    for (const { worker, waiting, idleTimer } of this.#members) {
+      clearTimeout(idleTimer);
       worker?.terminate();
       for (const { reject } of waiting.values()) reject(new Error('[workers] stopped'));
     }
