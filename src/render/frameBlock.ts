@@ -66,8 +66,8 @@ ${declarations}};
 
 /** Offset of the land's block: every GPU accepts a multiple of 64 floats. */
 const LAND_AT = Math.ceil(FLOATS / 64) * 64;
-/** Floats for the first piece of each shape, for the ground and the sea. */
-const FIRSTS = 20;
+/** Floats for the first piece of each shape, for each kind of land and for the sea. */
+const FIRSTS = 32;
 /** Floats of a piece of land, and the most pieces in a frame. */
 export const PIECE_NUMBERS = 8;
 export const MAX_PIECES = 512;

@@ -232,6 +232,7 @@ export class Renderer implements PositionHolder {
     this.#light.calm = look.calm;
     this.#shadow.steady = look.steadyShadows;
     this.#ground.sharpen(look.groundSamples);
+    this.#sky.look = look;
     if (look.wisps) this.#wisps ??= this.#own(new Wisps(this.#gpu));
     this.#view.invalidate();
   }
@@ -489,7 +490,7 @@ export class Renderer implements PositionHolder {
     if (outdoors && environment.submerged) this.#sky.drawDome();
     else if (outdoors) {
       this.#farLand.draw(view, environment.season, this.#look.landDistance);
-      this.#sky.draw(this.#light, environment.minutes, this.#step);
+      this.#sky.draw(this.#light, view, environment.minutes, this.#step);
     }
     this.#water.draw(view, outdoors, this.#look.sea);
     this.slicks.draw(view);

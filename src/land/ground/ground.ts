@@ -4,6 +4,7 @@ import { GROUND, type GroundTile, isRoad } from '../../core/codes/ground';
 import { CLIMATE } from '../../core/codes/places';
 import { heightIndex, TILE_COUNT, tileIndex } from '../../core/groundGrid';
 import { roundHalfToEven } from '../../core/maths/mathf';
+import { clamp } from '../../core/maths/scalar';
 import { HEIGHTS_PER_PIXEL, TILE_METRES, TILES_PER_PIXEL } from '../../core/units';
 import { gradeRoads } from '../roads/gradeRoads';
 import { exitsOf, isPaved, paintStrokes, pavingOf, planRoads } from '../roads/layRoads';
@@ -73,6 +74,9 @@ export interface GroundPicture {
   readonly highest: number;
   /** One bit for each square, by column and row: set if the sea reaches it. 0 for dry land. */
   readonly wetSquares: number;
+  /** The same for rivers and ponds above the sea, and for steep land. */
+  readonly riverSquares: number;
+  readonly steepSquares: number;
 }
 
 export interface Ground {
@@ -95,6 +99,10 @@ export interface Ground {
 
 /** Squares along one side of a map pixel. Water is drawn only over those that the sea reaches. */
 export const GROUND_SQUARES = 4;
+/** Height of a slope's normal below which the ground is drawn as rock. */
+export const ROCK_BELOW = 0.78;
+/** Metres above the sea from which water on the ground is drawn as a river. */
+export const RIVERS_FROM_M = 0.9;
 /** Metres above the sea that waves can reach in a storm. */
 const WAVES_REACH = 0.4;
 /** Minimum height of a place in metres, so that it stays dry. */
@@ -229,6 +237,7 @@ function paint(
   const shorts = new Int16Array(points.buffer);
   let lowest = Infinity;
   let highest = -Infinity;
+  let steepSquares = 0;
   for (let column = 0; column < HEIGHTS_PER_PIXEL; column++) {
     for (let row = 0; row < HEIGHTS_PER_PIXEL; row++) {
       const index = heightIndex(column, row);
@@ -239,6 +248,7 @@ function paint(
       const east = (ringed[ring + RING_SIDE]! - ringed[ring - RING_SIDE]!) / (2 * TILE_METRES);
       const north = (ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
       const length = Math.sqrt(1 + east * east + north * north);
+      if (length * ROCK_BELOW > 1) steepSquares |= squaresAround(column, row, TILES_PER_PIXEL);
       floats[index * 2] = height;
       shorts[index * 4 + 2] = roundHalfToEven((-east / length) * 32767);
       shorts[index * 4 + 3] = roundHalfToEven((-north / length) * 32767);
@@ -254,6 +264,8 @@ function paint(
     lowest,
     highest,
     wetSquares: lowest < WAVES_REACH ? findWetSquares(heights) : 0,
+    steepSquares,
+    riverSquares: highest > RIVERS_FROM_M ? findRiverSquares(heights, surfaces) : 0,
   };
 }
 
@@ -273,6 +285,35 @@ function findWetSquares(heights: Float32Array): number {
     if (isWet(Math.floor(square / squares) * side, (square % squares) * side)) wet |= 1 << square;
   }
   return wet;
+}
+
+/** The squares within `reach` of a point, which counts up to `side` at the end of the map pixel. */
+function squaresAround(column: number, row: number, side: number, reach = 1): number {
+  const squareAt = (place: number) =>
+    clamp(Math.floor((place / side) * GROUND_SQUARES), 0, GROUND_SQUARES - 1);
+  let squares = 0;
+  for (const x of [column - reach, column + reach]) {
+    for (const y of [row - reach, row + reach]) squares |= 1 << (squareAt(x) * GROUND_SQUARES + squareAt(y));
+  }
+  return squares;
+}
+
+function findRiverSquares(heights: Float32Array, surfaces: Uint8Array): number {
+  let squares = 0;
+  for (let at = surfaces.indexOf(GROUND.Water); at >= 0; at = surfaces.indexOf(GROUND.Water, at + 1)) {
+    const [column, row] = [at % SURFACE_SIDE, Math.floor(at / SURFACE_SIDE)];
+    const [west, south] = [column >> 1, row >> 1];
+    const highest = Math.max(
+      heights[heightIndex(west, south)]!,
+      heights[heightIndex(west + 1, south)]!,
+      heights[heightIndex(west, south + 1)]!,
+      heights[heightIndex(west + 1, south + 1)]!,
+    );
+    if (highest <= RIVERS_FROM_M) continue;
+    // Banks are irregular: they reach into the next quarter tile.
+    squares |= squaresAround(column + 0.5, row + 0.5, SURFACE_SIDE, 1.5);
+  }
+  return squares;
 }
 
 function markEven(surfaces: Uint8Array): Uint8Array {

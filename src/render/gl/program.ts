@@ -138,6 +138,8 @@ export class Program {
   }
 
   release(): void {
+    this.#shared.waiting.delete(this);
+    if (this.#shared.inUse === this) this.#shared.inUse = null;
     this.#gl.deleteProgram(this.handle);
   }
 }

@@ -1,13 +1,16 @@
 import { GROUND, GROUND_SURFACES } from '../../core/codes/ground';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES } from '../../core/units';
-import { SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
+import { RIVERS_FROM_M, ROCK_BELOW, SURFACE_MASK, SURFACE_SIDE } from '../../land/ground/ground';
 import { SNOW_LINE } from '../../land/ground/snowLine';
 import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { POINT_BITS } from './groundMesh';
-import { type LAND_KIND, pieceGlsl } from './groundPieces';
+import { type LandKind, pieceGlsl } from './groundPieces';
 
 /** The first surface that people have built. Their numbers are consecutive, and so are their records. */
-const FIRST_LAID = GROUND.Cobbles;
+export const FIRST_LAID = GROUND.Cobbles;
+
+/** Textures of natural ground are snow where the product of green and the darker other channel exceeds this. */
+export const WHITE_FROM = 0.3;
 
 /**
  * Numbers of a map pixel for the shader: its page together with its position in a grid of 8 x 8, and the places
@@ -26,7 +29,7 @@ export function groundNumbers(
 }
 
 /** Reads the position of a vertex by its number. Vertices after the grid are the skirt. */
-export const groundPointGlsl = (kind: keyof typeof LAND_KIND) => `${pieceGlsl(kind)}
+export const groundPointGlsl = (kind: LandKind) => `${pieceGlsl(kind)}
 uniform highp usampler2DArray heightsMap;
 
 /** Position in a grid of 8 x 8 map pixels. */
@@ -57,7 +60,7 @@ vec3 groundPoint(float skirt, out vec2 place, out float height, out vec2 slope) 
 }
 `;
 
-export const GROUND_VERTEX = `${LIGHT_GLSL}${groundPointGlsl('ground')}
+export const groundVertex = (kind: LandKind) => `${LIGHT_GLSL}${groundPointGlsl(kind)}
 out vec3 at;
 out vec2 place;
 out vec3 facing;
@@ -130,30 +133,19 @@ float caustics(vec2 region) {
 }
 `;
 
-/** What lies over the ground. Each has its own program: a software renderer runs both sides of every `if`. */
+/** What lies over the ground. */
 export type GroundAir = 'dry' | 'rain' | 'water';
+/** Plain land has one climate, no rocks, no snow and no river. */
+export type GroundKind = 'plain' | 'varied';
 
-/** The border between two surfaces is irregular, and the climates of two map pixels blend in patches. */
-export const groundFragment = (air: GroundAir) => `${LIGHT_GLSL}
-uniform mediump sampler2DArray colourMap;
-uniform mediump usampler2DArray surfacesMap;
-uniform mediump sampler2D noiseMap;
+const ONE_CLIMATE_GLSL = `
+float climateLayer(vec2 region) {
+  return float((climates.x >> 16) & 15u) * CLIMATE_LAYERS;
+}
+`;
+
+const CLIMATES_GLSL = `
 uniform mediump sampler2D climateEdgesMap;
-flat in int page;
-flat in uvec2 climates; // five and four climates, four bits each
-uniform mediump sampler2D printsMap;
-uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
-uniform vec3 farPrints; // the same for the wider area
-in vec3 at;
-in vec2 place;
-in vec3 facing;
-in float elevation;
-in vec4 air;
-in vec3 wide;
-out vec4 shownColour;
-
-const float TEXTURE_METRES = ${(TILE_METRES / 2).toFixed(4)};
-const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
 
 /** First layer of the pixel's own climate, or in patches near the border that of a neighbour. */
 float climateLayer(vec2 region) {
@@ -163,39 +155,11 @@ float climateLayer(vec2 region) {
   if (own.y < 0.5) way.y = region.y < 0.5 ? 0 : 2;
   int other = way.y * 3 + way.x;
   uint climate = other < 5 ? climates.x >> (other * 4) : climates.y >> (other * 4 - 20);
-  return float((climate & 15u) * ${GROUND_SURFACES.length}u);
+  return float(climate & 15u) * CLIMATE_LAYERS;
 }
+`;
 
-float recordOf(uint surface) {
-  // The sea's own tile is water; the bed below is sand.
-  return surface < ${FIRST_LAID}u ? max(float(surface), ${GROUND.Earth}.0) : float(surface) - ${FIRST_LAID - GROUND_SURFACES.indexOf(FIRST_LAID)}.0;
-}
-
-/**
- * Blends the surfaces at a border: brighter grains of one stand out of the other. own is the colour of surface
- * here, which was read already.
- */
-vec3 meeting(vec2 wavering, vec2 texel, float first, vec2 along, vec2 across, uint here, vec3 own, vec3 albedo) {
-  vec2 cell = floor(wavering);
-  vec2 share = wavering - cell;
-  vec3 sum = vec3(0.0);
-  float total = 0.0;
-  int i = 0;
-  do {
-    ivec2 corner = ivec2(i & 1, i >> 1);
-    uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, ${SURFACE_SIDE - 1}), page), 0).r & ${SURFACE_MASK}u;
-    vec3 colour = own;
-    if (surface != here) colour = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
-    vec2 near = mix(1.0 - share, share, vec2(corner));
-    float weight = max(0.0, near.x * near.y + (colour.g - 0.4) * 0.35);
-    weight *= weight;
-    weight *= weight * weight;
-    sum += colour * weight;
-    total += weight;
-  } while (++i < 4);
-  return total > 0.0 ? sum / total : albedo;
-}
-
+const RIVER_GLSL = `
 /** Rivers are shallow: their ripples reflect the sky, and their bed shows through. */
 vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   float drift = eye.w * 0.02;
@@ -209,6 +173,31 @@ vec3 flowing(vec3 bed, vec3 light, vec2 region) {
   vec3 body = bed * 0.25 + vec3(0.02, 0.09, 0.1) * light;
   return mix(body, heavensIn(bounced), mirror) + light * smoothstep(0.32, 0.5, ripple) * 0.18;
 }
+`;
+
+const STEEP_GLSL = `
+/** Steep rock takes its texture from the side: from above it would be stretched into stripes. */
+vec3 steep(vec3 albedo, vec3 normal, float layer) {
+  float wall = smoothstep(${ROCK_BELOW}, 0.6, normal.y);
+  bool looksEast = abs(normal.x) > abs(normal.z);
+  vec3 side = vec3(place, elevation) / TEXTURE_METRES;
+  vec3 along = dFdx(side);
+  vec3 across = dFdy(side);
+  if (wall == 0.0) return albedo;
+  vec3 rock = textureGrad(
+    colourMap,
+    vec3(looksEast ? side.yz : side.xz, layer),
+    looksEast ? along.yz : along.xz,
+    looksEast ? across.yz : across.xz
+  ).rgb;
+  return mix(albedo, rock, wall);
+}
+`;
+
+const SNOW_GLSL = `
+uniform mediump sampler2D printsMap;
+uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
+uniform vec3 farPrints; // the same for the wider area
 
 /** Long ridges that the wind has blown into the snow. */
 vec3 windblown(vec2 region, vec3 normal, float grain) {
@@ -222,13 +211,95 @@ vec3 windblown(vec2 region, vec3 normal, float grain) {
   return tone * (0.82 + 0.16 * grain + 0.14 * blown.r + ridge * 0.6 * near);
 }
 
+/** Footprints darken the snow. */
+vec3 trodden(vec3 albedo) {
+  if (farPrints.z == 0.0) return albedo;
+  // The near prints are in the lower half of the texture, the others above.
+  vec2 place = (at.xz - prints.xy) * prints.z;
+  bool isNear = prints.z > 0.0 && place == clamp(place, 0.01, 0.99);
+  if (!isNear) place = (at.xz - farPrints.xy) * farPrints.z;
+  if (place != clamp(place, 0.01, 0.99)) return albedo;
+  vec2 texel = vec2(place.x, (place.y + (isNear ? 0.0 : 1.0)) * 0.5);
+  float level = texture(printsMap, texel).r;
+  // The side that faces the light is bright, the other is dark.
+  float rim = level - texture(printsMap, texel + source.xz * vec2(0.0028, 0.0014)).r;
+  return albedo * mix(vec3(0.3, 0.34, 0.42), vec3(1.0), level) * (1.0 - rim * 0.5);
+}
+`;
+
+const SNOWS_GLSL = `
+  albedo = trodden(albedo);
+  float snow = smoothstep(0.0, ${SNOW_LINE.full}.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches) * smoothstep(0.62, 0.78, normal.y);
+  // In winter the texture itself is snow.
+  if (surface < ${FIRST_LAID}u) snow = max(snow, smoothstep(${WHITE_FROM}, 0.5, min(own.r, own.b) * own.g));
+  if (snow > 0.0) albedo = mix(albedo, windblown(region, normal, grain), snow);
+`;
+
+/** What the air does to the ground's colour. */
+const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
+  dry: '',
+  rain: `colour = rainedOn(colour, albedo, normal, region, grain, surface >= ${FIRST_LAID}u);`,
+  water: '',
+};
+
+/**
+ * The border between two surfaces is irregular, and the climates of two map pixels blend in patches. Each kind of land
+ * and air has its own program, because a software renderer skips only the reading of textures on the side of an `if`
+ * that is not needed. There, `textureGrad` takes four times as long as `texture`.
+ */
+export const groundFragment = (kind: GroundKind, air: GroundAir) => `${LIGHT_GLSL}
+uniform mediump sampler2DArray colourMap;
+uniform mediump usampler2DArray surfacesMap;
+uniform mediump sampler2D noiseMap;
+flat in int page;
+flat in uvec2 climates; // five and four climates, four bits each
+in vec3 at;
+in vec2 place;
+in vec3 facing;
+in float elevation;
+in vec4 air;
+in vec3 wide;
+out vec4 shownColour;
+
+const float TEXTURE_METRES = ${(TILE_METRES / 2).toFixed(4)};
+const float SIDE = ${MAP_PIXEL_METRES.toFixed(1)};
+const float CLIMATE_LAYERS = ${GROUND_SURFACES.length}.0;
+${kind === 'plain' ? ONE_CLIMATE_GLSL : CLIMATES_GLSL + STEEP_GLSL + RIVER_GLSL + SNOW_GLSL}
+float recordOf(uint surface) {
+  // The sea's own tile is water; the bed below is sand.
+  return surface < ${FIRST_LAID}u ? max(float(surface), ${GROUND.Earth}.0) : float(surface) - ${FIRST_LAID - GROUND_SURFACES.indexOf(FIRST_LAID)}.0;
+}
+
+/**
+ * Blends the surfaces at a border: brighter grains of one stand out of the other. own is the colour of surface
+ * here, which was read already.
+ */
+vec3 meeting(vec2 wavering, vec2 uv, float first, uint here, vec3 own) {
+  vec2 along = dFdx(uv);
+  vec2 across = dFdy(uv);
+  vec2 cell = floor(wavering);
+  vec2 share = wavering - cell;
+  vec3 sum = vec3(0.0);
+  float total = 0.0;
+  int i = 0;
+  do {
+    ivec2 corner = ivec2(i & 1, i >> 1);
+    uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(cell) + corner, 0, ${SURFACE_SIDE - 1}), page), 0).r & ${SURFACE_MASK}u;
+    vec3 colour = own;
+    if (surface != here) colour = textureGrad(colourMap, vec3(uv, first + recordOf(surface)), along, across).rgb;
+    vec2 near = mix(1.0 - share, share, vec2(corner));
+    float weight = max(0.0, near.x * near.y + (colour.g - 0.4) * 0.35);
+    weight *= weight;
+    weight *= weight * weight;
+    sum += colour * weight;
+    total += weight;
+  } while (++i < 4);
+  return total > 0.0 ? sum / total : own;
+}
+
 ${air === 'rain' ? RAIN_GLSL : ''}${air === 'water' ? CAUSTICS_GLSL : ''}
 void main() {
   vec2 uv = place / TEXTURE_METRES;
-  vec2 along = dFdx(uv);
-  vec2 across = dFdy(uv);
-  float upAlong = dFdx(elevation) / TEXTURE_METRES;
-  float upAcross = dFdy(elevation) / TEXTURE_METRES;
   vec2 region = place / SIDE;
   vec4 fine = texture(noiseMap, region * 37.0);
   float patches = wide.r;
@@ -239,26 +310,12 @@ void main() {
   uint surface = texelFetch(surfacesMap, ivec3(clamp(ivec2(wavering + 0.5), 0, ${SURFACE_SIDE - 1}), page), 0).r;
   bool even = surface > ${SURFACE_MASK}u;
   surface &= ${SURFACE_MASK}u;
-  vec2 texel = fract(uv);
-  vec3 own = textureGrad(colourMap, vec3(texel, first + recordOf(surface)), along, across).rgb;
+  vec3 own = texture(colourMap, vec3(uv, first + recordOf(surface))).rgb;
   vec3 albedo = own;
   vec3 normal = normalize(facing);
-  // Steep rock takes its texture from the side: from above it would be stretched into stripes.
-  float wall = smoothstep(0.78, 0.6, normal.y);
-  if (wall > 0.0) {
-    bool looksEast = abs(normal.x) > abs(normal.z);
-    vec2 side = vec2(looksEast ? place.y : place.x, elevation);
-    vec2 sideAlong = vec2(looksEast ? along.y : along.x, upAlong);
-    vec2 sideAcross = vec2(looksEast ? across.y : across.x, upAcross);
-    vec2 sideTexel = fract(side / TEXTURE_METRES);
-    albedo = mix(
-      albedo,
-      textureGrad(colourMap, vec3(sideTexel, first + recordOf(surface)), sideAlong, sideAcross).rgb,
-      wall
-    );
-  }
+  ${kind === 'varied' ? 'albedo = steep(albedo, normal, first + recordOf(surface));' : ''}
   // Far away a pixel covers several tiles, so borders need no blending.
-  if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, texel, first, along, across, surface, own, albedo);
+  if (!even && dot(at, at) < 160000.0) albedo = meeting(wavering, uv, first, surface, own);
   albedo *= albedo;
   // Low ground near the sea is sand, whatever the climate's soil is.
   float sandy = surface <= ${GROUND.Earth}u ? smoothstep(9.0, 4.0, elevation + patches * 3.0) * smoothstep(0.5, 0.3, albedo.b) : 0.0;
@@ -275,24 +332,7 @@ void main() {
   float glare = 0.6 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
   albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.55, 0.46, 0.32), glare);
 
-  if (farPrints.z > 0.0) {
-    // The near prints are in the lower half of the texture, the others above.
-    vec2 trodden = (at.xz - prints.xy) * prints.z;
-    bool isNear = prints.z > 0.0 && trodden == clamp(trodden, 0.01, 0.99);
-    if (!isNear) trodden = (at.xz - farPrints.xy) * farPrints.z;
-    if (trodden == clamp(trodden, 0.01, 0.99)) {
-      vec2 texel = vec2(trodden.x, (trodden.y + (isNear ? 0.0 : 1.0)) * 0.5);
-      float level = texture(printsMap, texel).r;
-      // Footprints: the side that faces the light is bright, the other is dark.
-      float rim = level - texture(printsMap, texel + source.xz * vec2(0.0028, 0.0014)).r;
-      albedo *= mix(vec3(0.3, 0.34, 0.42), vec3(1.0), level) * (1.0 - rim * 0.5);
-    }
-  }
-
-  float snow = smoothstep(0.0, ${SNOW_LINE.full}.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches) * smoothstep(0.62, 0.78, normal.y);
-  // In winter the texture itself is snow.
-  if (surface < ${FIRST_LAID}u) snow = max(snow, smoothstep(0.3, 0.5, min(own.r, own.b) * own.g));
-  if (snow > 0.0) albedo = mix(albedo, windblown(region, normal, grain), snow);
+  ${kind === 'varied' ? SNOWS_GLSL : ''}
   float wet = smoothstep(0.9, 0.1, elevation);
   albedo *= 1.0 - 0.45 * wet;
 
@@ -300,7 +340,7 @@ void main() {
   light += lampsOn(at, normal, 0.1);
   ${air === 'water' ? 'light += (sunlight.rgb + fromAbove.rgb) * caustics(region) * 0.9;' : ''}
   vec3 colour = albedo * light;
-  if (surface == ${GROUND.Water}u && elevation > 0.9) colour = flowing(colour, light, region);
-  ${air === 'rain' ? `else colour = rainedOn(colour, albedo, normal, region, grain, surface >= ${FIRST_LAID}u);` : ''}
+  ${OVER_GROUND[air]}
+  ${kind === 'varied' ? `if (surface == ${GROUND.Water}u && elevation > ${RIVERS_FROM_M}) colour = flowing(albedo * light, light, region);` : ''}
   shownColour = vec4(shown(mix(colour, air.rgb, air.a)), 1.0);
 }`;

@@ -18,7 +18,7 @@ import type { Nearest } from '../nearest';
 import type { Archives } from '../textures/archives';
 import { NOISE_SIDE } from '../textures/noiseTexture';
 import type { Frustum, View } from '../view';
-import { GROUND_VERTEX, type GroundAir, groundFragment, groundNumbers } from './groundGlsl';
+import { type GroundAir, type GroundKind, groundFragment, groundNumbers, groundVertex } from './groundGlsl';
 import { buildGroundIndices, type DetailLevel } from './groundMesh';
 import { GroundPictures } from './groundPictures';
 import { GroundPieces, WHOLE_PIXEL } from './groundPieces';
@@ -28,6 +28,8 @@ const MAX_PAGES = 192;
 /** Enough for the usual distance of 4. */
 const FIRST_PAGES = 96;
 const SQUARE_METRES = MAP_PIXEL_METRES / GROUND_SQUARES;
+/** Drawn in this order. */
+const KINDS: readonly GroundKind[] = ['plain', 'varied'];
 const ALL_SQUARES = (1 << (GROUND_SQUARES * GROUND_SQUARES)) - 1;
 /** Metres from the eye up to which a map pixel is drawn in squares. */
 const SQUARES_UP_TO_M = 420;
@@ -46,6 +48,8 @@ export class GroundPatch extends CullableObject {
    * than a pixel.
    */
   readonly detail: number;
+  /** Squares that are not plain in summer, one bit each. */
+  readonly variedSquares: number;
   /** Squares in view, one bit each. */
   squaresInSight = 0;
   readonly #pass: GroundPass;
@@ -65,6 +69,10 @@ export class GroundPatch extends CullableObject {
     const top = wetSquares ? Math.max(highest, WAVE_HEIGHT_M) : highest;
     this.box = Float32Array.of(0, lowest - 80, 0, MAP_PIXEL_METRES, top, MAP_PIXEL_METRES);
     this.detail = clamp((highest - lowest) / 170, 0.4, 1.3);
+    this.variedSquares =
+      highest > SNOW_LINE.from
+        ? ALL_SQUARES
+        : picture.steepSquares | picture.riverSquares | squaresWithBorder(climates);
     this.page = page;
     this.numbers = Float32Array.of(...origin, ...groundNumbers(page, px, py, climates));
   }
@@ -72,6 +80,21 @@ export class GroundPatch extends CullableObject {
   release(): void {
     this.#pass.remove(this);
   }
+}
+
+/** Squares beside a map pixel of another climate. `climates` of the 3 x 3 map pixels, rows northwards. */
+function squaresWithBorder(climates: readonly number[]): number {
+  let squares = 0;
+  for (const [place, climate] of climates.entries()) {
+    if (climate === climates[4]) continue;
+    const [east, north] = [(place % 3) - 1, Math.floor(place / 3) - 1];
+    for (let square = 0; square < GROUND_SQUARES * GROUND_SQUARES; square++) {
+      const [column, row] = [Math.floor(square / GROUND_SQUARES), square % GROUND_SQUARES];
+      const isBeside = (way: number, at: number) => way === 0 || at === (way < 0 ? 0 : GROUND_SQUARES - 1);
+      if (isBeside(east, column) && isBeside(north, row)) squares |= 1 << square;
+    }
+  }
+  return squares;
 }
 
 /** The ground at a point. */
@@ -124,9 +147,9 @@ export class GroundPass {
   readonly #pictures: GroundPictures;
   /** The season that is shown; null before there is any land. */
   #season: Season | null = null;
-  #programs!: Readonly<Record<GroundAir, Program>>;
+  #programs!: Readonly<Record<GroundKind, Readonly<Record<GroundAir, Program>>>>;
   #indexBuffer!: WebGLBuffer;
-  readonly #pieces: GroundPieces;
+  readonly #pieces: Readonly<Record<GroundKind, GroundPieces>>;
 
   /** `noise` is the texture that the ground's program uses. */
   constructor(gpu: Gpu, block: FrameUniforms, archives: Archives, noise: Uint8Array) {
@@ -138,14 +161,20 @@ export class GroundPass {
     this.levels = levels;
     this.#upTo = Float32Array.from(levels, ({ upTo }) => upTo * (gpu.isSoftware ? 1 : 2));
     this.#setUp();
-    this.#pieces = new GroundPieces(gpu, block, 'ground', levels, this.#indexBuffer);
+    const piecesOf = (kind: GroundKind) => new GroundPieces(gpu, block, kind, levels, this.#indexBuffer);
+    this.#pieces = { plain: piecesOf('plain'), varied: piecesOf('varied') };
   }
 
   #setUp(): void {
     const { gl } = this.#gpu;
-    const programOf = (air: GroundAir) =>
-      new Program(gl, `ground ${air}`, GROUND_VERTEX, groundFragment(air));
-    this.#programs = { dry: programOf('dry'), rain: programOf('rain'), water: programOf('water') };
+    const programOf = (kind: GroundKind, air: GroundAir) =>
+      new Program(gl, `ground ${kind} ${air}`, groundVertex(kind), groundFragment(kind, air));
+    const programsOf = (kind: GroundKind) => ({
+      dry: programOf(kind, 'dry'),
+      rain: programOf(kind, 'rain'),
+      water: programOf(kind, 'water'),
+    });
+    this.#programs = { plain: programsOf('plain'), varied: programsOf('varied') };
     this.#indexBuffer = gl.createBuffer();
     this.#gpu.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, this.#indexBuffer);
@@ -305,22 +334,25 @@ export class GroundPass {
   }
 
   write(): void {
-    this.#pieces.write();
+    for (const kind of KINDS) this.#pieces[kind].write();
   }
 
   draw(view: View, season: Season, prints: Prints, air: GroundAir): void {
     if (season !== this.#season) this.#changeSeason(season);
     if (this.inSight.count === 0) return;
-    const program = this.#programs[air];
-    program.use();
-    prints.place(program, view, season === 'winter');
     this.#pictures.bind(this.#season ?? season);
-    this.#pieces.draw(true);
+    for (const kind of KINDS) {
+      if (this.#pieces[kind].isEmpty) continue;
+      const program = this.#programs[kind][air];
+      program.use();
+      if (kind === 'varied') prints.place(program, view, season === 'winter');
+      this.#pieces[kind].draw(true);
+    }
   }
 
   #findPieces(view: Frustum): void {
     const { inSight } = this;
-    this.#pieces.clear();
+    for (const kind of KINDS) this.#pieces[kind].clear();
     for (let place = 0; place < inSight.count; place++) {
       const patch = inSight.at(place);
       const distance = inSight.distanceAt(place);
@@ -360,7 +392,14 @@ export class GroundPass {
 
   /** The skirt must cover cracks beside land of another detail. */
   #addPiece(patch: GroundPatch, level: number, square: number): void {
-    this.#pieces.add(patch.numbers, level, square, 1 + this.levels[level]!.step * 4);
+    const kind = this.#isVaried(patch, square) ? 'varied' : 'plain';
+    this.#pieces[kind].add(patch.numbers, level, square, 1 + this.levels[level]!.step * 4);
+  }
+
+  #isVaried({ variedSquares, picture }: GroundPatch, square: number): boolean {
+    const season = this.#season ?? 'summer';
+    if (season === 'winter' || this.#pictures.hasWhite(picture.climates[4]!, season)) return true;
+    return (variedSquares & (square === WHOLE_PIXEL ? ALL_SQUARES : 1 << square)) !== 0;
   }
 
   levelAt(distance: number, { detail }: GroundPatch): number {
@@ -375,6 +414,7 @@ export class GroundPass {
     if (!this.#pictures.paint(climates, season).next().done) return;
     this.#season = season;
     this.#pictures.keepOnly(season);
+    this.invalidate();
   }
 
   repaint(): Steps<void> {
@@ -387,7 +427,7 @@ export class GroundPass {
 
   restore(): void {
     this.#setUp();
-    this.#pieces.restore(this.#indexBuffer);
+    for (const kind of KINDS) this.#pieces[kind].restore(this.#indexBuffer);
     this.#pictures.restore();
     if (this.#pages > 0) this.#createPages(0);
     for (const patch of this.#patches) this.#upload(patch);

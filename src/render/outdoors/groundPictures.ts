@@ -12,8 +12,12 @@ import { type Gpu, levelsOf } from '../gl/gpu';
 import type { Archives } from '../textures/archives';
 import { colourPixels, fitted, halved, type Pixels } from '../textures/pixels';
 import { createLayers, uploadLayer } from '../textures/sheets';
+import { FIRST_LAID, WHITE_FROM } from './groundGlsl';
 
 export const SURFACES = GROUND_SURFACES.length;
+const FIRST_LAID_RECORD = GROUND_SURFACES.indexOf(FIRST_LAID);
+/** Bright pixels that a meadow may have, as a fraction. */
+const FLOWERS_SHARE = 0.05;
 /** Maximum side of a ground texture in pixels: there may be 160 layers. */
 const MAX_TEXTURE_SIDE = 512;
 /** Climates that a new texture has room for. */
@@ -27,6 +31,8 @@ interface SeasonPictures {
   readonly painted: Set<number>;
   /** Places of the climates whose grass is snow. */
   readonly snowy: Set<number>;
+  /** Layers of natural ground that are so bright that parts of them are drawn as snow. */
+  readonly white: Set<number>;
 }
 
 export class GroundPictures {
@@ -53,6 +59,14 @@ export class GroundPictures {
   /** Whether a climate's grass is snow. */
   isSnowy(climate: number, season: Season): boolean {
     return this.#seasons.get(season)?.snowy.has(this.placeOf(climate)) === true;
+  }
+
+  /** Whether parts of a climate's ground are drawn as snow. */
+  hasWhite(climate: number, season: Season): boolean {
+    const first = this.placeOf(climate) * SURFACES;
+    const white = this.#seasons.get(season)?.white;
+    for (let layer = first; layer < first + FIRST_LAID_RECORD; layer++) if (white?.has(layer)) return true;
+    return false;
   }
 
   bind(season: Season): void {
@@ -110,6 +124,8 @@ export class GroundPictures {
       if (isWhite(picture)) pictures.snowy.add(place);
       else pictures.snowy.delete(place);
     }
+    if (layer % SURFACES < FIRST_LAID_RECORD && hasWhite(picture)) pictures.white.add(layer);
+    else pictures.white.delete(layer);
     pictures.painted.add(layer);
     this.#gpu.bindForUpload(pictures.texture);
     uploadLayer(this.#gpu, layer, fitted(picture, ...this.#size));
@@ -119,7 +135,13 @@ export class GroundPictures {
     let pictures = this.#seasons.get(season);
     if (!pictures) {
       const room = Math.max(FIRST_ROOM, climates);
-      pictures = { texture: this.#createTexture(room), room, painted: new Set(), snowy: new Set() };
+      pictures = {
+        texture: this.#createTexture(room),
+        room,
+        painted: new Set(),
+        snowy: new Set(),
+        white: new Set(),
+      };
       this.#seasons.set(season, pictures);
     } else if (climates > pictures.room) {
       const { texture: before, room } = pictures;
@@ -167,6 +189,15 @@ export class GroundPictures {
     // Anisotropic filtering costs a software renderer a third of its frame rate.
     this.#gpu.setAnisotropy(this.#gpu.gl.TEXTURE_2D_ARRAY, this.#gpu.isSoftware ? 1 : this.#samples);
   }
+}
+
+/** The same test as in the ground's program. Single bright pixels are flowers. */
+function hasWhite({ data }: Pixels): boolean {
+  let count = 0;
+  for (let at = 0; at < data.length; at += 4) {
+    if (Math.min(data[at]!, data[at + 2]!) * data[at + 1]! > WHITE_FROM * 255 * 255) count++;
+  }
+  return count / (data.length / 4) > FLOWERS_SHARE;
 }
 
 function isWhite({ data }: Pixels): boolean {

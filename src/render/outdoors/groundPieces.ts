@@ -10,18 +10,19 @@ import { type DetailLevel, firstPointOf, POINT_BITS, SHAPES } from './groundMesh
 /** Numbers of a piece that come from its map pixel. Its first vertex and one value for the program follow. */
 const PIXEL_NUMBERS = 6;
 
-/** Land and sea share a uniform block. Each has its own part of `firsts`, the first piece of each shape. */
-export const LAND_KIND = { ground: 0, sea: 1 } as const;
-const FIRSTS = Math.ceil((SHAPES * 2) / 4);
+/** Land and sea share a uniform block. Each kind has its own part of `firsts`, the first piece of each shape. */
+const LAND_KINDS = ['plain', 'varied', 'sea'] as const;
+export type LandKind = (typeof LAND_KINDS)[number];
+const FIRSTS = Math.ceil((SHAPES * LAND_KINDS.length) / 4);
 
-export const pieceGlsl = (kind: keyof typeof LAND_KIND) => `
+export const pieceGlsl = (kind: LandKind) => `
 layout(std140) uniform Land {
   vec4 firsts[${FIRSTS}];
   vec4 pieces[${MAX_PIECES * 2}];
 };
 
 int pieceAt() {
-  int shape = (gl_VertexID >> ${POINT_BITS}) + ${LAND_KIND[kind] * SHAPES};
+  int shape = (gl_VertexID >> ${POINT_BITS}) + ${LAND_KINDS.indexOf(kind) * SHAPES};
   return (int(firsts[shape >> 2][shape & 3]) + gl_InstanceID) * 2;
 }
 
@@ -36,8 +37,8 @@ vec4 besides() {
 }
 `;
 
-/** Land and sea have the same limit. */
-const MAX_PER_KIND = MAX_PIECES / 2;
+/** The same limit for all kinds. */
+const MAX_PER_KIND = Math.floor(MAX_PIECES / LAND_KINDS.length);
 
 /** Passed instead of a square's number. */
 export const WHOLE_PIXEL = -1;
@@ -60,13 +61,13 @@ export class GroundPieces {
   constructor(
     gpu: Gpu,
     block: FrameUniforms,
-    kind: keyof typeof LAND_KIND,
+    kind: LandKind,
     levels: readonly DetailLevel[],
     indices: WebGLBuffer,
   ) {
     this.#gpu = gpu;
     this.#block = block;
-    this.#kind = LAND_KIND[kind];
+    this.#kind = LAND_KINDS.indexOf(kind);
     this.#levels = levels;
     this.restore(indices);
   }

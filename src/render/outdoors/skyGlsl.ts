@@ -7,8 +7,10 @@ const float BEHIND_ALL = 0.9999996;
 const float BEFORE_SKY = 0.9999992;
 `;
 
+/** Radius of the larger moon, in radians. */
+export const MASSER_SIZE = 0.052;
 const HEAVENS_GLSL = `
-const float MASSER_SIZE = 0.052;
+const float MASSER_SIZE = ${MASSER_SIZE};
 const float SECUNDA_SIZE = 0.027;
 `;
 
@@ -21,13 +23,7 @@ void main() {
   gl_Position = vec4(point, BEHIND_ALL, 1.0);
 }`;
 
-export const SKY_FRAGMENT = `${LIGHT_GLSL}${HEAVENS_GLSL}
-uniform mediump sampler2D noiseMap;
-${powChainGlsl('nearSun', 12)}
-${powChainGlsl('corona', 400)}
-in vec3 towardsPoint;
-out vec4 shownColour;
-
+const NIGHT_GLSL = `
 /** A moon is a sphere lit by the sun, which gives its phase. At most one moon is at a point. */
 vec4 moonIn(vec3 ray) {
   bool isMasser = dot(ray, masser.xyz) > 1.0 - MASSER_SIZE * MASSER_SIZE * 0.5;
@@ -43,13 +39,68 @@ vec4 moonIn(vec3 ray) {
   return vec4(colour * (0.45 + 0.75 * smoothstep(0.25, 0.75, seas)) * lit, smoothstep(1.0, 0.93, off));
 }
 
+vec3 nightAt(vec3 ray) {
+  vec4 moon = moonIn(ray);
+  // The band of distant stars.
+  float across = dot(ray, vec3(0.36, 0.48, -0.8));
+  float band = exp2(-across * across * 26.0) * texture(noiseMap, ray.xz * 0.6 + 0.2).r;
+  return moon.rgb * moon.a * (1.0 - 0.72 * sun.w)
+    + vec3(0.016, 0.018, 0.03) * band * zenith.w * smoothstep(0.0, 0.35, ray.y);
+}
+`;
+
+/** High ice clouds, stretched by the wind. They are the last to catch the sun. */
+const HIGH_CLOUDS_GLSL = `
+vec3 withHighClouds(vec3 sky, vec3 ray, float facing) {
+  if (ray.y <= 0.0) return sky;
+  vec2 high = mat2(0.8, 0.6, -0.6, 0.8) * ray.xz / (ray.y + 0.45) * vec2(0.05, 0.09) + drift.xy * 0.00015;
+  float veil = texture(noiseMap, high).r * 0.6 + texture(noiseMap, high * vec2(3.1, 5.3) + 0.4).r * 0.4;
+  veil = smoothstep(0.42, 0.82, veil) * smoothstep(0.02, 0.25, ray.y) * (1.0 - smoothstep(0.6, 1.0, fromAbove.w));
+  float low = smoothstep(0.34, 0.02, abs(sun.y));
+  vec3 afterglow = mix(vec3(0.9, 0.94, 1.0) * (fromAbove.rgb + sunlight.rgb * 0.5), vec3(1.2, 0.34, 0.22), low * (0.35 + 0.5 * facing));
+  vec3 colour = mix(sky, afterglow * max(sun.w, 0.04), veil * 0.55);
+  // The horizon stays red long after sunset.
+  return colour + vec3(0.5, 0.13, 0.05) * low * sun.w * facing * facing * (1.0 - smoothstep(0.0, 0.5, ray.y)) * (1.0 - fromAbove.w * 0.7);
+}
+`;
+
+/** One of these noises more for each level of detail: scale, shift, weight, and the value that changes nothing. */
+const CLOUD_NOISES = [
+  [1, 0, 0.58, 0],
+  [3.1, 0.3, 0.28, 0],
+  [9.7, 0.6, 0.14, 0],
+  [27, 0.1, 0.07, 0.5],
+] as const;
+const float = (value: number) => value.toFixed(2);
+
+const cloudsGlsl = (detail: number) => `
 float cloudsAt(vec2 place) {
-  float thick = texture(noiseMap, place).r * 0.58 + texture(noiseMap, place * 3.1 + 0.3).r * 0.28;
-  if (grades.y < 0.5) return thick + 0.07;
-  thick += texture(noiseMap, place * 9.7 + 0.6).r * 0.14;
-  return grades.y < 1.5 ? thick : thick + (texture(noiseMap, place * 27.0 + 0.1).r - 0.5) * 0.07;
+  return ${detail === 0 ? '0.07' : '0.0'}${CLOUD_NOISES.slice(0, detail + 2)
+    .map(
+      ([scale, shift, weight, middle]) =>
+        ` + (texture(noiseMap, place * ${float(scale)} + ${float(shift)}).r - ${float(middle)}) * ${float(weight)}`,
+    )
+    .join('')};
+}
+`;
+
+/** The parts of the sky that a program draws. */
+export interface SkyParts {
+  /** 0 to 2. */
+  readonly clouds: number;
+  readonly highClouds: boolean;
+  /** Moons and the band of distant stars. */
+  readonly night: boolean;
 }
 
+/** A program for each set of parts, because a software renderer calculates both sides of every `if`. */
+export const skyFragment = ({ clouds, highClouds, night }: SkyParts) => `${LIGHT_GLSL}${HEAVENS_GLSL}
+uniform mediump sampler2D noiseMap;
+${powChainGlsl('nearSun', 12)}
+${powChainGlsl('corona', 400)}
+in vec3 towardsPoint;
+out vec4 shownColour;
+${cloudsGlsl(clouds)}${highClouds ? HIGH_CLOUDS_GLSL : ''}${night ? NIGHT_GLSL : ''}
 void main() {
   vec3 ray = normalize(towardsPoint);
   if (haze.w > 0.5) {
@@ -62,16 +113,23 @@ void main() {
     return;
   }
   float clear = 1.0;
-  float above = max(ray.y, 0.0);
 
   vec4 cover = vec4(0.0);
   if (ray.y > 0.0) {
     vec2 place = ray.xz / (ray.y + 0.16) * 0.055 + drift.xy * 0.0004;
-    float thick = cloudsAt(place);
     float from = 0.86 - fromAbove.w * 0.78;
-    float body = smoothstep(from, from + cloudLit.w, thick);
-    // Without a cloud here, the second sample is not needed.
-    float behind = body > 0.0 ? cloudsAt(place + sun.xz * 0.012) : thick;
+    float thick = 0.0;
+    float body = 0.0;
+    float behind = 0.0;
+    // Where there is a cloud, its thickness towards the sun as well.
+    int i = 0;
+    do {
+      behind = cloudsAt(place + sun.xz * (0.012 * float(i)));
+      if (i == 0) {
+        thick = behind;
+        body = smoothstep(from, from + cloudLit.w, thick);
+      }
+    } while (++i < 2 && body > 0.0);
     float bright = clamp(0.55 + (thick - behind) * 3.2 - (thick - from) * 0.5, 0.0, 1.0);
     float glow = max(dot(ray, sun.xyz), 0.0);
     glow *= glow;
@@ -81,17 +139,7 @@ void main() {
   }
 
   float facing = max(dot(ray, sun.xyz), 0.0);
-  if (grades.w > 1.5 && ray.y > 0.0) {
-    // High ice clouds, stretched by the wind. They are the last to catch the sun.
-    vec2 high = mat2(0.8, 0.6, -0.6, 0.8) * ray.xz / (ray.y + 0.45) * vec2(0.05, 0.09) + drift.xy * 0.00015;
-    float veil = texture(noiseMap, high).r * 0.6 + texture(noiseMap, high * vec2(3.1, 5.3) + 0.4).r * 0.4;
-    veil = smoothstep(0.42, 0.82, veil) * smoothstep(0.02, 0.25, ray.y) * (1.0 - smoothstep(0.6, 1.0, fromAbove.w));
-    float low = smoothstep(0.34, 0.02, abs(sun.y));
-    vec3 afterglow = mix(vec3(0.9, 0.94, 1.0) * (fromAbove.rgb + sunlight.rgb * 0.5), vec3(1.2, 0.34, 0.22), low * (0.35 + 0.5 * facing));
-    colour = mix(colour, afterglow * max(sun.w, 0.04), veil * 0.55);
-    // The horizon stays red long after sunset.
-    colour += vec3(0.5, 0.13, 0.05) * low * sun.w * facing * facing * (1.0 - smoothstep(0.0, 0.5, ray.y)) * (1.0 - fromAbove.w * 0.7);
-  }
+  ${highClouds ? 'colour = withHighClouds(colour, ray, facing);' : ''}
   float halo = nearSun(facing);
   vec3 sunshine = (sunlight.rgb + towards.rgb * 0.3) * sun.w;
   float up = smoothstep(-0.06, 0.02, sun.y);
@@ -100,15 +148,7 @@ void main() {
   float disc = smoothstep(0.99975, 0.99985, facing) * up;
   colour += (sunshine * 3.0 + vec3(0.6, 0.5, 0.3)) * disc;
 
-  vec4 moon = moonIn(ray);
-  colour += moon.rgb * moon.a * (1.0 - 0.72 * sun.w);
-
-  if (zenith.w > 0.0 && above > 0.0) {
-    // The band of distant stars.
-    float across = dot(ray, vec3(0.36, 0.48, -0.8));
-    float band = exp2(-across * across * 26.0) * texture(noiseMap, ray.xz * 0.6 + 0.2).r;
-    colour += vec3(0.016, 0.018, 0.03) * band * zenith.w * smoothstep(0.0, 0.35, above);
-  }
+  ${night ? 'colour += nightAt(ray);' : ''}
   colour = mix(colour, cover.rgb, cover.a);
   colour += vec3(towards.w) * (0.4 + cover.a);
   shownColour = vec4(shown(colour), 1.0);

@@ -4,28 +4,36 @@
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import type { Vec3 } from '../../core/units';
 import { noiseAt } from '../../land/ground/noise';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import { Program } from '../gl/program';
 import type { FrameLight } from '../lights/frameLight';
+import type { Look } from '../types';
+import type { View } from '../view';
 import type { Daylight } from './daylight';
 import { meteorTimes } from './enhancedSky';
 import {
+  MASSER_SIZE,
   METEOR_FRAGMENT,
   METEOR_VERTEX,
-  SKY_FRAGMENT,
   SKY_VERTEX,
   STAR_COUNT,
   STAR_FRAGMENT,
   STAR_VERTEX,
+  skyFragment,
 } from './skyGlsl';
 
 /** Real seconds that a shooting star is visible. */
 const METEOR_SECONDS = 0.9;
 
+type SkyLook = Pick<Look, 'clouds' | 'deepSky'>;
+
 export class SkyPass {
   readonly #gpu: Gpu;
-  #sky!: Program;
+  /** By day, and if moons or stars are in view. */
+  #skies!: readonly [day: Program, night: Program];
+  #look: SkyLook = { clouds: 1, deepSky: false };
   #stars!: Program;
   #meteor!: Program;
   /** A triangle over the whole view. */
@@ -43,7 +51,7 @@ export class SkyPass {
 
   restore(): void {
     const { gl } = this.#gpu;
-    this.#sky = new Program(gl, 'sky', SKY_VERTEX, SKY_FRAGMENT);
+    this.#createSkies();
     this.#stars = new Program(gl, 'stars', STAR_VERTEX, STAR_FRAGMENT);
     this.#meteor = new Program(gl, 'meteor', METEOR_VERTEX, METEOR_FRAGMENT);
     this.#corners = gl.createVertexArray();
@@ -53,15 +61,29 @@ export class SkyPass {
     this.#gpu.bindVertexArray(null);
   }
 
-  draw({ daylight: light }: FrameLight, minutes: number, seconds: number): void {
-    this.drawDome();
+  #createSkies(): void {
+    const { clouds, deepSky: highClouds } = this.#look;
+    const create = (night: boolean) =>
+      new Program(this.#gpu.gl, 'sky', SKY_VERTEX, skyFragment({ clouds, highClouds, night }));
+    this.#skies = [create(false), create(true)];
+  }
+
+  set look({ clouds, deepSky }: SkyLook) {
+    if (clouds === this.#look.clouds && deepSky === this.#look.deepSky) return;
+    this.#look = { clouds, deepSky };
+    for (const program of this.#skies) program.release();
+    this.#createSkies();
+  }
+
+  draw({ daylight: light }: FrameLight, view: View, minutes: number, seconds: number): void {
+    this.drawDome(light.stars > 0 || sees(view, light.masser) || sees(view, light.secunda));
     if (light.stars > 0.01) this.#drawNight(light, minutes, seconds);
   }
 
   /** The sky without stars. Under water it is the water in the distance. */
-  drawDome(): void {
+  drawDome(night = false): void {
     this.#gpu.bindVertexArray(this.#corners);
-    this.#sky.use();
+    this.#skies[night ? 1 : 0].use();
     // Indexed, as most draws: another kind of GL call costs more than this draw.
     this.#gpu.drawIndexed32(3, 0);
   }
@@ -110,6 +132,12 @@ export class SkyPass {
     gl.uniform1f(this.#meteor.uniformLocation('fade'), stars * Math.sin(progress * Math.PI));
     this.#gpu.drawTriangles(6);
   }
+}
+
+/** Whether a moon may be in view. */
+function sees({ forward, tanX, tanY }: View, [x, y, z]: Vec3): boolean {
+  const ahead = x * forward[0]! + y * forward[1]! + z * forward[2]!;
+  return ahead > Math.cos(Math.atan(Math.hypot(tanX, tanY)) + MASSER_SIZE * 2);
 }
 
 function point(out: Float32Array, bearing: number, height: number): void {
