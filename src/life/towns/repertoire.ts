@@ -19,6 +19,11 @@ export class Repertoire {
     return line;
   }
 
+  /** Whether one of the lines was not said lately. */
+  hasNew(lines: readonly string[]): boolean {
+    return lines.some((line) => !this.#said.has(line));
+  }
+
   /** Whether a line was not said lately. From now on it was. */
   isNew(line: string): boolean {
     if (this.#said.has(line)) return false;

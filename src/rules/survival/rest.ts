@@ -5,7 +5,7 @@ import { type RestPlace, type RestTerms, restRate } from './recovery';
 
 export type RestVerdict =
   | { readonly kind: 'rest' }
-  | { readonly kind: 'enemies' | 'water' | 'air' | 'beast' }
+  | { readonly kind: 'enemies' | 'water' | 'air' }
   | { readonly kind: 'prevented'; readonly message: string };
 
 /** Whether a rest can begin. The first reason against it counts. */
@@ -14,11 +14,9 @@ export function restGate(
   swimming: boolean,
   grounded: boolean,
   preventedMessage: string | null,
-  racialOverrideBlocks: boolean,
 ): RestVerdict {
   if (enemiesNearby) return { kind: 'enemies' };
   if (preventedMessage) return { kind: 'prevented', message: preventedMessage };
-  if (racialOverrideBlocks) return { kind: 'beast' };
   if (swimming) return { kind: 'water' };
   return grounded ? { kind: 'rest' } : { kind: 'air' };
 }

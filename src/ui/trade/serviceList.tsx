@@ -25,6 +25,7 @@ export interface Service {
 
 export interface ServiceListHost {
   readonly title: string;
+  /** Shown if there are no services. May be empty. */
   readonly nothing: string;
   /** Shown above the list. */
   readonly about?: string;
@@ -49,7 +50,7 @@ function ServiceList({ host, close }: { readonly host: ServiceListHost; readonly
       }
     >
       {host.about && <p class="message">{host.about}</p>}
-      {services.length === 0 && <p class="message">{host.nothing}</p>}
+      {services.length === 0 && host.nothing && <p class="message">{host.nothing}</p>}
       {services.map(({ label, item, note, price, disabled, leaves, buy }, index) => {
         const value = t('trade.price', { gold: price });
         const press = () => {

@@ -144,11 +144,20 @@ export class Resting {
   /** Why sleep is not allowed here. Waiting and meditating always are. */
   #sleepRefusal(place: RestPlace): string | null {
     const { site } = this.world.controller.scene;
+    const curse = this.#curseRefusal();
+    if (curse) return curse;
     if (place.inTownOutside) return t('rest.refusal.inTown');
     if (!site || place.bed) return null;
     return t(
       site.building.data.buildingType === BUILDING.Tavern ? 'rest.refusal.noRoom' : 'rest.refusal.noPoint',
     );
+  }
+
+  /** Why a curse keeps the player awake now, or null. */
+  #curseRefusal(): string | null {
+    const { player, clock } = this.world;
+    if (isThirsty(player, clock.ownMinutes)) return t('rest.refusal.thirst');
+    return isTransformedLycanthrope(player) ? t('rest.refusal.beast') : null;
   }
 
   /** Sleeps along with another player for `hours`. False if sleeping is not possible here. */
@@ -162,13 +171,12 @@ export class Resting {
    * `inOwnBed` is for beds that the player has placed, also in a yard, on a deck or in the wild.
    */
   open(hours?: number, inOwnBed = false): boolean {
-    const { body, player, clock } = this.world;
+    const { body, player } = this.world;
     const { isPlayerSwimming, grounded } = body;
-    const warning = isThirsty(player, clock.ownMinutes)
-      ? t('rest.refusal.thirst')
-      : (this.company.restRefusal ?? poisonWarning(player));
-    const isBeast = isTransformedLycanthrope(player);
-    const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning, isBeast);
+    // Those whom a curse keeps awake can still wait.
+    const curse = hours === undefined ? null : this.#curseRefusal();
+    const warning = curse ?? this.company.restRefusal ?? poisonWarning(player);
+    const verdict = restGate(this.fights.enemiesNearby, isPlayerSwimming, grounded, warning);
     if (verdict.kind !== 'rest') {
       hudText(verdict.kind === 'prevented' ? verdict.message : t(`rest.refusal.${verdict.kind}`));
       return false;

@@ -152,9 +152,10 @@ export class SmallTalk {
     if (remarks.length === 0 || (unsaid.length === 0 && random() >= remarkChance(player, region)))
       return null;
     const what = pick(random, unsaid.length > 0 ? unsaid : remarks);
-    this.#remarked.add(saidAs(what));
     const own = linesOf(what);
     const lines = own.length > 0 ? own : wordingsOf(`talk.remark.${what}`);
+    if (this.#remarked.has(saidAs(what)) && !this.#repertoire.hasNew(lines)) return null;
+    this.#remarked.add(saidAs(what));
     return t(this.#repertoire.choose(lines, random) ?? '', { ...feat, ...(parent ? wordsOn(parent) : {}) });
   }
 

@@ -120,12 +120,12 @@ export class TownServices {
     return guild ? this.#guild(site, guild) : [];
   }
 
-  #list(label: string, nothing: string, services: () => readonly Service[]): TalkTopic {
+  #list(label: string, nothing: string, services: () => readonly Service[], about?: string): TalkTopic {
     const gold = () => this.world.player.gold;
     return {
       label,
       answer: () => {
-        showServices({ title: label, nothing, gold, services });
+        showServices({ title: label, nothing, gold, services, ...(about ? { about } : {}) });
         return null;
       },
     };
@@ -288,12 +288,10 @@ export class TownServices {
   #healing(row: GuildRow): TalkTopic {
     const { player } = this.world;
     const curse = player.racialOverride?.ended ? undefined : player.racialOverride?.kind;
-    const nothing = curse
-      ? curse === 'vampire'
-        ? 'serve.noCure.vampire'
-        : 'serve.noCure.beast'
-      : 'serve.nothingToHeal';
-    return this.#list(t('serve.heal'), t(nothing), () => [
+    // Also above the treatment of their wounds.
+    const about = curse && t(curse === 'vampire' ? 'serve.noCure.vampire' : 'serve.noCure.beast');
+    const nothing = curse ? '' : t('serve.nothingToHeal');
+    const services = () => [
       ...(mayUse(player, row, 'Healing') && healingPrice(player) > 0
         ? [
             {
@@ -312,7 +310,8 @@ export class TownServices {
             },
           ]
         : []),
-    ]);
+    ];
+    return this.#list(t('serve.heal'), nothing, services, about);
   }
 
   #blessing({ name }: GuildRow): TalkTopic {
