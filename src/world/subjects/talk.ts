@@ -14,6 +14,7 @@ export class Talk {
     'trespass',
     'quest',
     'giant',
+    'law',
     'town',
   );
   readonly personName = query<[person: StandingPerson], string>()('quest', 'town');

@@ -1,10 +1,12 @@
 /** Guards and court: crimes that were seen, arrests, and sentences. */
 
 import { GAME_SECONDS_PER_SECOND, MINUTES_PER_DAY } from '../../core/clock';
-import { PEOPLE } from '../../core/codes/people';
+import { lookOfPicture, PEOPLE } from '../../core/codes/people';
 import { BUILDING, isTown } from '../../core/codes/places';
 import { SOUND } from '../../core/codes/sounds';
 import { PEOPLE_ARCHIVE } from '../../core/codes/textures';
+import type { Vec3 } from '../../core/units';
+import { uncoated } from '../../life/towns/coats';
 import { getOutOfPractice } from '../../rules/character/practise';
 import { skillName } from '../../rules/character/skills';
 import {
@@ -93,6 +95,12 @@ export class Law {
     private readonly arena: Arena,
   ) {
     const { events } = world;
+    world.talk.begins.answer('law', ({ flat, position }) => {
+      const look = lookOfPicture(uncoated(flat.archive).archive, flat.record);
+      if (!look?.startsWith('guard') || !this.#isSought || fights.enemiesNearby) return null;
+      this.#halt(position);
+      return true;
+    });
     world.combat.savedFromDeath.answer('law', () => {
       if (fights.lastStruckBy?.owner !== 'watch') return null;
       this.#busy = true;
@@ -147,23 +155,33 @@ export class Law {
     this.#sinceLook = 0;
     this.#updateHunt(seconds);
     const { world, fights } = this;
-    const type = world.townHere()?.plan.location.mapTableData.locationType;
-    const inStreet = world.controller.mode === 'exterior' && isTown(type);
-    const about = [world.player, this.#region, world.clock.ownMinutes] as const;
-    const isSought =
-      inStreet &&
-      !this.#busy &&
-      // The watch waits until a beast is a person again.
-      !racialSuppressCrime(world.player) &&
-      isWanted(...about) &&
-      mayChallenge(...about);
+    const isSought = this.#isSought && mayChallenge(world.player, this.#region, world.clock.ownMinutes);
     const isAwaited = world.clock.ownMinutes < this.#calledUntil;
     const guardAt = isSought ? (this.#guardNear()?.feet ?? (isAwaited ? world.body.pos : null)) : null;
     this.#noticed = guardAt ? this.#noticed + seconds : 0;
     if (!guardAt) return;
     if (this.#noticed < NOTICE_DELAY_S || fights.enemiesNearby || anyWindowOpen()) return;
+    this.#halt(guardAt);
+  }
+
+  /** Whether guards in the street stop the player. */
+  get #isSought(): boolean {
+    const { player, clock, controller } = this.world;
+    const type = this.world.townHere()?.plan.location.mapTableData.locationType;
+    return (
+      controller.mode === 'exterior' &&
+      isTown(type) &&
+      !this.#busy &&
+      // The watch waits until a beast is a person again.
+      !racialSuppressCrime(player) &&
+      isWanted(player, this.#region, clock.ownMinutes)
+    );
+  }
+
+  #halt(guardAt: Vec3): void {
+    const { world } = this;
     this.#noticed = 0;
-    recordChallenge(...about);
+    recordChallenge(world.player, this.#region, world.clock.ownMinutes);
     this.#busy = true;
     this.#calledUntil = 0;
     world.playAt(SOUND.Halt, guardAt);

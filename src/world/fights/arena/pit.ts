@@ -130,7 +130,8 @@ export class Pit {
   #duty(term: PitTerm): Duty {
     const { wins, need, days } = term;
     const timeLeft = callMinutesLeft(term, this.#now);
-    const day = dayOfTerm(term, this.#now);
+    // After the last day, a sleeping prisoner is released only when they wake.
+    const day = Math.min(days, dayOfTerm(term, this.#now));
     const step = this.sand.busy ? 'fight' : timeLeft === null ? 'rest' : 'called';
     return {
       name: t('arena.card'),
