@@ -76,7 +76,7 @@ export async function readStock(archive: Uint8Array, master: Uint8Array): Promis
           }),
         );
       });
-      return join(skeleton, await Promise.all(pieces));
+      return joinPieces(skeleton, await Promise.all(pieces));
     },
   };
 }
@@ -100,14 +100,14 @@ export const recolouringOf = ({ from, to, lighter, finish }: Dye): Recolouring =
   shine: finish?.shine ?? 1,
 });
 
-interface Piece {
+export interface Piece {
   readonly mesh: SkinMesh;
   readonly colours: readonly Recolouring[];
   /** The only bone that the piece follows; its vertices are then relative to that bone. Null for skinned pieces. */
   readonly bone: string | null;
 }
 
-function join(skeleton: Skeleton, pieces: readonly Piece[]): SkinMesh {
+export function joinPieces(skeleton: Skeleton, pieces: readonly Piece[]): SkinMesh {
   const sum = (count: (mesh: SkinMesh) => number) => pieces.reduce((all, { mesh }) => all + count(mesh), 0);
   const corners = sum(({ positions }) => positions.length / 3);
   if (corners > 0xffff) throw new Error(`[tarn] a body of ${corners} corners`);

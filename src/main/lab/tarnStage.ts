@@ -1,6 +1,6 @@
 /** The scene of the body viewer: one body that can be turned, or the heads of several. */
 
-import type { BodyLook, BodyStock, Clip, SkinMesh } from '../../assets/tarnwick/body';
+import type { BodyStock, Clip, SkinMesh } from '../../assets/tarnwick/body';
 import { MATRIX, poseAt, restPose, standBones } from '../../assets/tarnwick/tarnSkin';
 import { clamp } from '../../core/maths/scalar';
 import type { Vec3 } from '../../core/units';
@@ -32,6 +32,7 @@ export class TarnStage {
   isPlaying = true;
   spins = false;
   isWire = false;
+  isTwoSided = false;
   away = START_DISTANCE;
   yaw = 0;
   /** Camera height in metres. */
@@ -61,13 +62,13 @@ export class TarnStage {
   ) {}
 
   /**
-   * Shows one whole body, or the heads of several. Returns the number of triangles. If called again before the bodies
+   * Shows one whole body, or the heads of several. Returns the number of triangles. If called again before the meshes
    * are loaded, only the last call shows its own.
    */
-  async show(looks: readonly BodyLook[]): Promise<number> {
+  async show(loading: Promise<readonly SkinMesh[]>): Promise<number> {
     const asked = ++this.#asked;
     const { renderer, stock } = this;
-    const meshes = await Promise.all(looks.map((look) => stock.dress(look)));
+    const meshes = await loading;
     const triangles = meshes.reduce((all, mesh) => all + mesh.triangles.length / 3, 0);
     if (asked !== this.#asked) return triangles;
     for (const body of this.#shown) {
@@ -75,7 +76,8 @@ export class TarnStage {
       body.mesh.release();
     }
     this.#shown = meshes.map((mesh, place) => {
-      const uploaded = renderer.createBodyMesh(this.isWire ? wireOf(mesh) : mesh);
+      const sided = this.isTwoSided ? withBackSides(mesh) : mesh;
+      const uploaded = renderer.createBodyMesh(this.isWire ? wireOf(sided) : sided);
       const body = renderer.createBody(uploaded, stock.skeleton.bones.length);
       if (meshes.length === 1) return body;
       body.position[0] = ((place % COLUMNS) - (COLUMNS - 1) / 2) * HEAD_SPACING;
@@ -130,6 +132,14 @@ export class TarnStage {
       matrices[bone * MATRIX + 7] = height;
     }
   }
+}
+
+/** Open surfaces are visible from both sides. */
+function withBackSides(mesh: SkinMesh): SkinMesh {
+  const triangles = new Uint16Array(mesh.triangles.length * 2);
+  triangles.set(mesh.triangles);
+  triangles.set(mesh.triangles.toReversed(), mesh.triangles.length);
+  return { ...mesh, triangles };
 }
 
 /** Turns each triangle into a thin frame along its edges. */

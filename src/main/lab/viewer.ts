@@ -22,6 +22,7 @@ import { SceneArt } from '../../scenes/sceneArt';
 import { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
 import { queryParam, reportFrame, reportLoaded } from '../../systems/pageReport';
+import { addButton, NeutralFigure, neutralPanel, nextOf } from './neutralFigure';
 import './viewer.css';
 import { plainRoom } from './plainRoom';
 
@@ -69,8 +70,9 @@ const DESIGNS: Readonly<Record<string, readonly Design[]>> = {
   daedra: foesThat(({ kind }) => kind === 'daedra'),
 };
 
-const next = <Value>(values: readonly Value[], value: Value): Value =>
-  values[(values.indexOf(value) + 1) % values.length]!;
+/** Yaw of the figure; null if it can be turned. */
+const VIEWS = { orbit: null, front: Math.PI, side: -Math.PI / 2, back: 0 } as const;
+type View = keyof typeof VIEWS;
 
 class Dummy {
   readonly worn = new Set<PlayerLayer>(DRESSED);
@@ -83,7 +85,11 @@ class Dummy {
   /** Playback speed; 1 is normal. */
   speed = 1;
   spins = true;
+  view: View = 'orbit';
   away = START_DISTANCE;
+  /** Shown in place of the figure while its panel is open. */
+  readonly neutral: NeutralFigure;
+  #yaw = Math.PI;
   #figure: Figure | null = null;
   #asked = 0;
   #seconds = 0;
@@ -93,6 +99,7 @@ class Dummy {
 
   constructor(private readonly art: SceneArt) {
     this.#worn = new WornFigures(art);
+    this.neutral = new NeutralFigure(art.renderer);
   }
 
   /** If called again while a figure is loading, only the last call shows its own. */
@@ -100,11 +107,8 @@ class Dummy {
     const asked = ++this.#asked;
     const archive = await this.#archive();
     if (asked !== this.#asked) return;
-    const { renderer } = this.art;
-    const yaw = this.#figure?.yaw ?? 0;
     this.#figure?.release();
-    this.#figure = renderer.createFigure(archive);
-    this.#figure.yaw = yaw;
+    this.#figure = this.art.renderer.createFigure(archive);
   }
 
   async #archive(): Promise<number> {
@@ -134,16 +138,21 @@ class Dummy {
     this.#left = frames / perSecond;
     this.#seconds = 0;
     if (this.#figure) this.#figure.pose = pose;
+    if (pose === 'strike') this.neutral.strike();
   }
 
   turn(by: number): void {
-    if (this.#figure) this.#figure.yaw += by;
+    this.#yaw += by;
   }
 
   pass(seconds: number): void {
     const figure = this.#figure;
+    if (this.spins) this.#yaw += SPIN * seconds;
+    const yaw = VIEWS[this.view] ?? this.#yaw;
+    this.neutral.pass(seconds, yaw);
     if (!figure) return;
-    if (this.spins) figure.yaw += SPIN * seconds;
+    figure.yaw = yaw;
+    figure.visible = !this.neutral.isVisible;
     this.#seconds += seconds * this.speed;
     if (this.#left > 0) this.#left -= seconds * this.speed;
     else figure.pose = this.pose;
@@ -153,14 +162,15 @@ class Dummy {
 
   reset(): void {
     this.away = START_DISTANCE;
-    if (this.#figure) this.#figure.yaw = Math.PI;
+    this.#yaw = Math.PI;
   }
 }
 
 export async function show(stage: HTMLElement): Promise<void> {
   const canvas = stage.appendChild(document.createElement('canvas'));
   const renderer = new Renderer(canvas);
-  const resize = () => renderer.resize(innerWidth, innerHeight);
+  let pixelSize = 1;
+  const resize = () => renderer.resize(innerWidth / pixelSize, innerHeight / pixelSize);
   addEventListener('resize', resize);
   resize();
   const data = await WorldData.open(getBytes);
@@ -178,16 +188,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   const line = document.createElement('p');
   const panel = stage.appendChild(document.createElement('form'));
   panel.className = 'viewer-panel';
-  const button = (label: () => string, press: () => unknown) => {
-    const made = document.createElement('button');
-    made.type = 'button';
-    made.textContent = label();
-    made.onclick = () => {
-      press();
-      made.textContent = label();
-    };
-    panel.append(made);
-  };
+  const button = (label: () => string, press: () => unknown) => addButton(panel, label, press);
   const redress = (change: () => void) => () => {
     change();
     dummy.design = null;
@@ -208,6 +209,12 @@ export async function show(stage: HTMLElement): Promise<void> {
     () => dummy.reset(),
   );
   button(
+    () => `view: ${dummy.view}`,
+    () => {
+      dummy.view = nextOf(Object.keys(VIEWS) as View[], dummy.view);
+    },
+  );
+  button(
     () => 'bg',
     () => {
       background = (background + 1) % BACKGROUNDS.length;
@@ -223,13 +230,13 @@ export async function show(stage: HTMLElement): Promise<void> {
   button(
     () => `pose: ${dummy.pose === 'stand' ? 'none' : dummy.pose}`,
     () => {
-      dummy.pose = next(POSES, dummy.pose);
+      dummy.pose = nextOf(POSES, dummy.pose);
     },
   );
   button(
     () => `weapon: ${dummy.weapon}`,
     redress(() => {
-      dummy.weapon = next(WEAPONS, dummy.weapon);
+      dummy.weapon = nextOf(WEAPONS, dummy.weapon);
     }),
   );
   button(
@@ -245,7 +252,8 @@ export async function show(stage: HTMLElement): Promise<void> {
   button(
     () => `race: ${dummy.race}`,
     redress(() => {
-      dummy.race = next(RACE_KEYS, dummy.race);
+      dummy.race = nextOf(RACE_KEYS, dummy.race);
+      dummy.neutral.setRace(dummy.race);
     }),
   );
   button(
@@ -257,7 +265,7 @@ export async function show(stage: HTMLElement): Promise<void> {
   button(
     () => `drape: ${dummy.drape}`,
     redress(() => {
-      dummy.drape = next(DRAPES, dummy.drape);
+      dummy.drape = nextOf(DRAPES, dummy.drape);
     }),
   );
   const speed = document.createElement('input');
@@ -286,7 +294,11 @@ export async function show(stage: HTMLElement): Promise<void> {
     designs.set(kind, choice);
     panel.append(choice);
   }
-  panel.append(line);
+  const neutral = neutralPanel(dummy.neutral, (size) => {
+    pixelSize = size;
+    resize();
+  });
+  panel.append(neutral, line);
 
   const wished = queryParam('design');
   dummy.design =
