@@ -1,10 +1,10 @@
 /** Entry point of the game page. */
 
-import type { UpdateLine } from '../core/shell';
 import { startLanguage } from '../systems/language/language';
 import { queryParam, secondPassed } from '../systems/pageReport';
 import { ensureWebGL2 } from '../ui/menu/webglCheck';
 import { offerLanguage } from '../ui/settings/languages';
+import { showUpdateLine } from '../ui/updateLine';
 import { acceptDroppedFiles } from './droppedFiles';
 import { reportErrors } from './errorReport';
 import { onSecond } from './lowFpsHint';
@@ -15,14 +15,6 @@ import { start } from './play';
  * Each module in `src/main/lab` exports `show(stage)` and calls `reportLoaded` when it is ready.
  */
 const labs = import.meta.glob<{ show(stage: HTMLElement): void | Promise<void> }>('./lab/*.{ts,tsx}');
-
-function showUpdate(line: UpdateLine): void {
-  // The window's own menu also offers the update, so a failure here is only logged.
-  import('../ui/updateLine').then(
-    ({ showUpdateLine }) => showUpdateLine(line),
-    (error: unknown) => console.warn('[update] the line about a new version is missing:', error),
-  );
-}
 
 async function boot(): Promise<void> {
   reportErrors();
@@ -38,7 +30,7 @@ async function boot(): Promise<void> {
   }
   const { atMenu } = await start();
   // Also tells the shell that this version has started. Without that, the next start rolls the update back.
-  window.corvelShell?.onUpdateReady(showUpdate);
+  window.corvelShell?.onUpdateReady(showUpdateLine);
   await atMenu;
   await ensureWebGL2();
   await offerLanguage();
