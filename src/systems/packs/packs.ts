@@ -5,7 +5,7 @@ import { SOUND } from '../../core/codes/sounds';
 import { readStepClip } from '../../core/codes/stepClips';
 import { Emitter } from '../../core/emitter';
 import { normalizeName } from '../data/looseArchive';
-import { PACK_STORES, pageDatabase } from '../data/pageDatabase';
+import { PACK_STORES, pageDatabase, restoreAsBlob } from '../data/pageDatabase';
 
 /**
  * File names: songs by name (`nightfall.ogg`), sounds by number (`363.wav`) or footstep name
@@ -67,8 +67,7 @@ export async function packNames(pack: Pack): Promise<readonly string[]> {
 
 export async function packFile(pack: Pack, name: string): Promise<Blob | null> {
   try {
-    const found: unknown = await (await pageDatabase()).get(PACK_STORES[pack], name);
-    return found instanceof Blob ? found : null;
+    return await restoreAsBlob(PACK_STORES[pack], name);
   } catch {
     return null;
   }
