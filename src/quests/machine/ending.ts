@@ -78,6 +78,17 @@ export function verdictOf(quest: Quest, outcome: Outcome): Verdict {
   return outcome === 'lost' && isChoice(quest) ? 'otherwise' : outcome;
 }
 
+/** Whether the script has changed the giver's opinion of the player. Then a loss costs nothing more. */
+const judgesItself = (quest: Quest): boolean =>
+  [...quest.tasks.values()].some(
+    ({ wasSet, work }) =>
+      wasSet &&
+      work.some(
+        ({ typeName, fields }) =>
+          typeName === 'ChangeRepute' && quest.getPerson(String(fields['person']))?.isQuestor === true,
+      ),
+  );
+
 /** People speak of a quest where it began, where its people live, and where its places lie. */
 export function regionsOf({ regionName, resources }: Quest): readonly string[] {
   const regions = new Set([regionName]);
@@ -105,7 +116,11 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     } else host.removeFromPack(quest.ref(symbol));
   }
   host.freeFoes(quest.uid);
-  const losesTrust = outcome === 'lost' && row !== undefined && GUILD_GROUPS.includes(row.group);
+  const losesTrust =
+    verdictOf(quest, outcome) === 'lost' &&
+    row !== undefined &&
+    GUILD_GROUPS.includes(row.group) &&
+    !judgesItself(quest);
   if (hasOutcome && (won || losesTrust)) {
     for (const person of quest.resources.values()) {
       if (person.kind === 'Person' && person.isQuestor && person.faction > 0) {

@@ -332,6 +332,25 @@ restrain foe _beast_
     expect(isRestrained()).toBe(false);
   });
 
+  it('ends the spells that protected a foe in one place when it goes to another', () => {
+    const play = start(`_guarded_ task:
+daily from 10:00 to 18:00
+cast Shield spell on _beast_
+place foe _beast_ at _cave_
+
+_alone_ task:
+daily from 18:01 to 19:00
+place foe _beast_ at _house_
+`);
+    const shields = () => play.quest.getFoe('_beast')?.spells.length;
+    const day = [shields()];
+    for (const hours of [6.5, 17.5, 6.5]) {
+      play.wait(hours);
+      day.push(shields());
+    }
+    expect(day).toEqual([1, 0, 1, 0]);
+  });
+
   it('takes a bribe once, and shows a message if there is not enough gold', () => {
     const play = start(`_bribe_ task:
 clicked _friend_ and at least 1000 gold otherwise do _poor_

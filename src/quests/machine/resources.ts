@@ -72,6 +72,8 @@ export interface FoeResource {
   team: number;
   infighting: boolean;
   readonly spells: number[];
+  /** How many of these were cast before the group came to its present place. They end when it moves on. */
+  spellsOfPlace?: number;
   companion: boolean;
 }
 

@@ -386,6 +386,15 @@ say 1026
     ],
   },
 
+  'costs only the reputation that its script takes': {
+    logic: DELIVERY.replace('end quest', 'change repute with _giver_ by -5\nend quest'),
+    circumstances: BY_LETTER,
+    steps: [
+      [begin, '+_thing'],
+      [rest(11), '-_thing repute -5 lost'],
+    ],
+  },
+
   'waits for the last answer before it ends': {
     logic: `get item _thing_
 

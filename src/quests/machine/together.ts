@@ -66,8 +66,18 @@ function resourceState(resource: QuestResource, now: number): Json {
     case 'Item':
       return [resource.at, resource.marker, resource.permanent];
     case 'Foe': {
-      const { at, marker, waiting, restrained, team, infighting, companion, spells } = resource;
-      return [at, marker, waiting, restrained, team, infighting, companion, [...spells]];
+      const {
+        at,
+        marker,
+        waiting,
+        restrained,
+        team,
+        infighting,
+        companion,
+        spells,
+        spellsOfPlace = 0,
+      } = resource;
+      return [at, marker, waiting, restrained, team, infighting, companion, [...spells], spellsOfPlace];
     }
     case 'Clock':
       return resource.endsAt === null ? null : resource.endsAt - now;
@@ -317,7 +327,7 @@ function takeItem(quest: Quest, item: ItemResource, row: readonly Json[]): void 
 }
 
 function takeFoe(quest: Quest, foe: FoeResource, row: readonly Json[]): void {
-  const [at, marker, waiting, restrained, team, infighting, companion, spells] = row;
+  const [at, marker, waiting, restrained, team, infighting, companion, spells, spellsOfPlace] = row;
   const wasPlaced = foe.at !== null;
   foe.at = placeOf(at);
   foe.marker = numberOf(marker);
@@ -327,6 +337,7 @@ function takeFoe(quest: Quest, foe: FoeResource, row: readonly Json[]): void {
   foe.infighting = infighting === true;
   foe.companion = companion === true;
   foe.spells.splice(0, foe.spells.length, ...(Array.isArray(spells) ? spells.map(Number) : []));
+  foe.spellsOfPlace = Math.max(0, numberOf(spellsOfPlace));
   if (wasPlaced && foe.at === null) quest.host.removeFoes(quest.ref(foe.symbol));
   else quest.host.commandFoes(quest.orders(foe));
 }

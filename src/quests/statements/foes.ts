@@ -74,6 +74,8 @@ export const FOES: readonly StatementType[] = [
         const group = quest.getFoe(foe);
         if (!group || !quest.getPlace(place)) return;
         group.waiting ??= group.count;
+        if (group.at !== null && group.at !== place) group.spells.splice(0, group.spellsOfPlace ?? 0);
+        group.spellsOfPlace = group.spells.length;
         group.at = place;
         group.marker = marker;
         quest.host.mountCurrentSite();
