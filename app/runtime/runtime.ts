@@ -164,8 +164,8 @@ export interface UpdaterEvents {
   available(version: string | null): void;
   progress(progress: DownloadProgress): void;
   downloaded(version: string | null): void;
-  /** The installer has started, and the application is about to quit. Return false to keep it open. */
-  takingOver(): boolean;
+  /** The application is about to quit, so that the new version can start. */
+  takingOver(): void;
 }
 
 /**

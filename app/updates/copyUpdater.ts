@@ -133,7 +133,7 @@ export class CopyUpdater implements Updater {
       this.events?.failed();
       return;
     }
-    if (this.events?.takingOver() === false) return;
+    this.events?.takingOver();
     const others = facts.arguments.filter((argument) => argument !== PLAY_SWITCH);
     this.restartsWith = plays ? [...others, PLAY_SWITCH] : facts.arguments;
     this.options.quit();

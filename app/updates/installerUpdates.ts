@@ -25,7 +25,6 @@ export class InstallerUpdates {
   tookOver = false;
   installStarted = false;
   downloading: UpdaterCheck | null = null;
-  private installFault = false;
   private stallTimer: NodeJS.Timeout | null = null;
   private readonly shell: ShellParts;
   private readonly releases: Releases;
@@ -45,9 +44,7 @@ export class InstallerUpdates {
       progress: (progress) => this.progress(progress),
       downloaded: (version) => this.downloaded(version),
       takingOver: () => {
-        // The installer failed after it had requested this quit.
-        this.tookOver = !this.installFault;
-        return this.tookOver;
+        this.tookOver = true;
       },
     });
   }
@@ -125,7 +122,6 @@ export class InstallerUpdates {
     const { updater } = this.shell.runtime;
     if (this.installStarted || !updater) return;
     this.installStarted = true;
-    this.installFault = false;
     // The next start uses this to detect a failed installation.
     if (version !== null) this.shell.config.change({ installAttempt: { version } });
     updater.quitAndInstall(plays);
@@ -134,7 +130,6 @@ export class InstallerUpdates {
   private async installFailed(): Promise<void> {
     const { shell } = this;
     this.installStarted = false;
-    this.installFault = true;
     if (shell.launcher) {
       shell.launcher.dispatch({ type: 'install-failed' });
       return;

@@ -357,8 +357,6 @@ test('an update downloaded while the launcher waits is installed before play, an
   expect(updater.installs).toBe(1);
   updater.events.failed();
   expect(view().status).toBe('v0.4.0 did not install');
-  // The quit that the installer requested before it failed.
-  expect(updater.events.takingOver()).toBe(false);
   expect(JSON.parse(readFileSync(path.join(root, 'config.json'), 'utf8')).installAttempt).toEqual({
     version: '0.4.0',
   });
@@ -423,5 +421,5 @@ test('an install requested in the game happens once, and only for the version th
   choose('Restart to Update');
   await soon(() => expect(updater.installs).toBe(1));
   choose('Restart to Update');
-  expect([runtime.boxes.length, updater.events.takingOver()]).toEqual([2, true]);
+  expect(runtime.boxes).toHaveLength(2);
 });
