@@ -167,6 +167,11 @@ export class FrameUniforms {
     this.data[FIELD.shading + 1] = share;
   }
 
+  /** Fraction of windows that are lit. */
+  get litWindows(): number {
+    return this.data[FIELD.shading + 1]!;
+  }
+
   coverRoofs(snow: number): void {
     this.data[FIELD.shading + 2] = snow;
   }

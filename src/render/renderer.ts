@@ -37,6 +37,7 @@ import { type ShadowLight, SunShadow } from './lights/sunShadow';
 import { Models } from './models/models';
 import { FarLandPass } from './outdoors/farLandPass';
 import { GrassField } from './outdoors/grassField';
+import type { GroundAir } from './outdoors/groundGlsl';
 import { GroundPass, newGroundPoint } from './outdoors/groundPass';
 import { Precipitation } from './outdoors/precipitation';
 import { SkyPass } from './outdoors/skyPass';
@@ -124,6 +125,12 @@ type Pass = Partial<
     endFrame(): void;
   }
 >;
+
+/** What falls on the ground, or lies over it. */
+function groundAir({ submerged, air }: Environment): GroundAir {
+  if (submerged) return 'water';
+  return air.rain > 0.01 ? 'rain' : air.snow > 0.01 ? 'snow' : 'dry';
+}
 
 export class Renderer implements PositionHolder {
   readonly canvas: HTMLCanvasElement;
@@ -479,8 +486,7 @@ export class Renderer implements PositionHolder {
     this.#models.drawOpaque(view, this.#frame.height);
     this.#bodies.draw();
     if (outdoors) {
-      const air = environment.submerged ? 'water' : environment.air.rain > 0.01 ? 'rain' : 'dry';
-      this.#ground.draw(view, environment.season, this.#prints, air);
+      this.#ground.draw(view, environment.season, this.#prints, groundAir(environment));
     }
     this.#drawContacts(view);
     this.#gpu.setDrawState(DRAW_STATES.thin);
@@ -520,6 +526,8 @@ export class Renderer implements PositionHolder {
   };
 
   #drawContacts(view: View): void {
+    const lit = this.#block.litWindows;
+    if (lit > 0) this.#models.lightGround(this.decals, view.eye, lit);
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
@@ -545,7 +553,8 @@ export class Renderer implements PositionHolder {
     if (outdoors && this.#look.shadows && sunlight[1] > 0.01) {
       this.#shadow.update(block, eye, source, this.#step, this.#paintShadows);
     } else block.hideShadow();
-    block.coverRoofs(outdoors && this.#ground.isSnowyAt(eye[0]!, eye[2]!) ? 0.9 : 0);
+    const isWhite = outdoors && this.#ground.isSnowyAt(eye[0]!, eye[2]!);
+    block.coverRoofs(isWhite ? 0.9 : outdoors ? Math.min(0.7, environment.air.snow) : 0);
     const { width, height } = this.#frame;
     block.set('screen', width, height, 1 / width, 1 / height);
     if (outdoors) this.#findLand();

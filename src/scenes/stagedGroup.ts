@@ -2,7 +2,7 @@
 
 import type { CpuMesh, PlacedFlat, PlacedLight, PlacedModel, Portal, ScenePart } from '../assets/records';
 import { lookOfPicture } from '../core/codes/people';
-import { BLOCK_NATURE_ARCHIVE } from '../core/codes/textures';
+import { BLOCK_NATURE_ARCHIVE, HANGING_LIGHTS, LIGHTS_ARCHIVE } from '../core/codes/textures';
 import type { PositionHolder } from '../core/floatingOrigin';
 import { lengthOf } from '../core/maths/scalar';
 import type { Steps } from '../core/steps';
@@ -76,6 +76,7 @@ export class StagedGroup implements PositionHolder {
         record,
         position: placedPoint(position, place),
         sways: archive === BLOCK_NATURE_ARCHIVE,
+        floats: archive === LIGHTS_ARCHIVE && HANGING_LIGHTS.includes(record),
       })),
     );
     if (flats.length > 0) this.#standing.push(yield* art.renderer.createFlats(flats, () => this.origin));

@@ -5,10 +5,11 @@ import { inMiddle } from './landings';
 import type { Spot } from './namedPlaces';
 import type { SavedPlace } from './savedPlace';
 import type { Uses } from './uses';
+import { walkToView } from './widestView';
 
 /** Places the player at a named spot or a saved place. `onward` then leads through a door. */
 export async function bootExterior(
-  world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
+  world: Uses<'body' | 'control' | 'controller' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
   start: Spot | SavedPlace,
   onward?: () => Promise<unknown>,
 ): Promise<void> {
@@ -17,9 +18,10 @@ export async function bootExterior(
     world.control.camera.pitch = start.pitch;
     return;
   }
-  const { pixel, east, north, yaw, toShore } = start;
+  const { pixel, east, north, yaw, onTo } = start;
   await world.moveTo(inMiddle(pixel, east, north, yaw), onward);
-  if (toShore) await walkToShore(world, yaw);
+  if (onTo === 'shore') await walkToShore(world, yaw);
+  if (onTo === 'view') await walkToView(world);
 }
 
 /** Walks on to the edge of the water and looks along it. */

@@ -24,8 +24,8 @@ export interface Spot {
   readonly hour: number;
   readonly month: number;
   readonly weather: Weather;
-  /** Walks on in the direction of `yaw` to the edge of the water. */
-  readonly toShore?: boolean;
+  /** Goes on from there: in the direction of `yaw` to the edge of the water, or to the widest view nearby. */
+  readonly onTo?: 'shore' | 'view';
   /** Enters the first building of this type or the dungeon below. 'wake' starts where new characters do. */
   readonly inside: number | 'dungeon' | 'wake' | null;
 }
@@ -39,6 +39,9 @@ const AT_NOON: Omit<Spot, 'pixel'> = {
   weather: 'sunny',
   inside: null,
 };
+
+/** Height difference between neighbouring map pixels, in the bytes of the height map. */
+const MAX_RISE = 10;
 
 /** The middle of each season. */
 const MONTH_OF: Readonly<Record<TestSeason, number>> = { winter: 0, spring: 3, summer: 6, fall: 9 };
@@ -103,7 +106,7 @@ export class NamedPlaces {
             this.heights.getHeightMapValue(x + east, y + south) >= SHORE_BYTE;
           return isLand(-1, -1) && isLand(0, -1) && !isLand(-1, 0) && !isLand(0, 0) && !isLand(0, 2);
         }, Math.PI);
-        return spot && { ...spot, toShore: true };
+        return spot && { ...spot, onTo: 'shore' };
       }
       case 'blueHole':
         return this.#blueHole();
@@ -122,7 +125,10 @@ export class NamedPlaces {
         // Any other dungeon type by name: `Laboratory`.
         if (isDungeon(name)) return this.#under(DUNGEON[name]);
         // Open land in the middle of a climate: `Marsh`.
-        if (isClimate(name)) return this.#wild((pixel) => this.#isDeepIn(CLIMATE[name], pixel));
+        if (isClimate(name)) {
+          const spot = this.#wild((pixel) => this.#isDeepIn(CLIMATE[name], pixel));
+          return spot && { ...spot, onTo: 'view' };
+        }
         // `423,183` is the middle of a map pixel. `423,183,20,-60,1.5` is 20 m east and 60 m south of it,
         // facing east.
         if (/^-?\d+,\d+(,-?[\d.]+)*$/.test(name)) {
@@ -227,14 +233,17 @@ export class NamedPlaces {
     return null;
   }
 
+  /** Whether the land around is of this climate too, and not too steep to stand on. */
   #isDeepIn(climate: number, { x, y }: MapPixel): boolean {
+    const { heights } = this;
     const { maps } = this.data;
-    return [-1, 0, 1].every((east) =>
-      [-1, 0, 1].every(
-        (south) =>
-          maps.getClimateIndex(x + east, y + south) === climate &&
-          this.heights.getHeightMapValue(x + east, y + south) > SHORE_BYTE,
-      ),
+    const around = [-1, 0, 1].flatMap((south) => [-1, 0, 1].map((east) => [x + east, y + south] as const));
+    const levels = around.map((at) => heights.getHeightMapValue(...at));
+    const isLevel = climate === CLIMATE.Mountains || Math.max(...levels) - Math.min(...levels) < MAX_RISE;
+    return (
+      isLevel &&
+      Math.min(...levels) > SHORE_BYTE &&
+      around.every((at) => maps.getClimateIndex(...at) === climate)
     );
   }
 

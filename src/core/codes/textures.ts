@@ -43,6 +43,8 @@ export const LOOT_ARCHIVE = 216;
 export const DECOR_ARCHIVE = 220;
 /** Lamps, candles, torches and fires; each record is an animated flame. */
 export const LIGHTS_ARCHIVE = 221;
+/** Its records that hang from a ceiling or on a wall: chandeliers, wall torches, lanterns. */
+export const HANGING_LIGHTS: readonly number[] = [2, 3, 9];
 export const ANIMALS_ARCHIVE = 222;
 /** Trees to fell, veins, boulders and herbs, in the order of `WORK_NODES`. */
 export const WORK_NODES_ARCHIVE = 223;

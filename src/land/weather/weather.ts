@@ -86,7 +86,7 @@ export const WEATHER = {
     comes: { sky: 'snow', days: 0.2, frost: true },
   },
   fog: {
-    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.3, visibility: 230, wind: 0.5 },
+    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.12, visibility: 230, wind: 0.5 },
     song: null,
     told: true,
     comes: { sky: 'fog', days: 0.12 },
@@ -113,13 +113,13 @@ export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air)
 /** Each climate's own air: the least cloud cover, and the greatest visibility. Mountains have the clearest. */
 const LAND_AIR: Readonly<Record<number, Partial<Readonly<Air>>>> = {
   [CLIMATE.Sea]: { visibility: 20000, damp: 0.15 },
-  [CLIMATE.Desert]: { visibility: 8000, dust: 1 },
+  [CLIMATE.Desert]: { visibility: 8000, dust: 0.8 },
   [CLIMATE.Badlands]: { visibility: 9500, dust: 0.75 },
   [CLIMATE.Jungle]: { visibility: 2600, damp: 0.8 },
   [CLIMATE.Marsh]: { visibility: 1500, damp: 1, cloudCover: 0.5 },
-  [CLIMATE.Steppe]: { visibility: 14000, dust: 0.4 },
+  [CLIMATE.Steppe]: { visibility: 14000, dust: 0.25, cloudCover: 0.4 },
   [CLIMATE.Highlands]: { visibility: 18000, damp: 0.15, cloudCover: 0.45 },
-  [CLIMATE.Woodlands]: { visibility: 15000, damp: 0.3 },
+  [CLIMATE.Woodlands]: { visibility: 17000, damp: 0.12, cloudCover: 0.36 },
   [CLIMATE.Moor]: { visibility: 6500, damp: 0.55, cloudCover: 0.62 },
 };
 /** Maximum visibility in the light of a breach, in metres. */

@@ -6,8 +6,8 @@ import { forgetPrograms, TEXTURE_UNIT } from './program';
 /** Culling, blending and depth state of a draw call. */
 export interface DrawState {
   readonly cullsBackFaces: boolean;
-  /** No blending, alpha blending, or additive. */
-  readonly blends: 'never' | 'over' | 'added';
+  /** No blending, alpha blending, additive, or light that brightens what is there. */
+  readonly blends: 'never' | 'over' | 'added' | 'lights';
   readonly depthWrite: boolean;
   readonly depthTest: boolean;
 }
@@ -21,6 +21,8 @@ export const DRAW_STATES = {
   film: { cullsBackFaces: false, blends: 'over', depthWrite: false, depthTest: true },
   /** Ghosts and glass. */
   clear: { cullsBackFaces: true, blends: 'over', depthWrite: false, depthTest: true },
+  /** Light on the ground. */
+  shine: { cullsBackFaces: false, blends: 'lights', depthWrite: false, depthTest: true },
   water: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
   /** Shadows on the ground. Writes depth, so that overlapping triangles darken a pixel only once. */
   shadow: { cullsBackFaces: false, blends: 'over', depthWrite: true, depthTest: true },
@@ -120,7 +122,8 @@ export class Gpu {
     if (way.blends === before.blends) return;
     if (before.blends === 'never' || way.blends === 'never') this.#switch(gl.BLEND, way.blends !== 'never');
     if (way.blends === 'added') gl.blendFunc(gl.ONE, gl.ONE);
-    else if (before.blends === 'added')
+    else if (way.blends === 'lights') gl.blendFunc(gl.DST_COLOR, gl.ONE);
+    else if (before.blends === 'added' || before.blends === 'lights')
       gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
   }
 

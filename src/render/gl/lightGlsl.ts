@@ -70,9 +70,14 @@ vec3 skylightOn(vec3 normal) {
   return mix(fromBelow.rgb, fromAbove.rgb, normal.y * 0.5 + 0.5) + vec3(towards.w) * (0.5 + 0.5 * normal.y);
 }
 
-/** Light to screen colour: exact in the middle, compressed where it would be overexposed. */
+/**
+ * Light to screen colour: compressed where it would be overexposed, then graded as a film is, with deeper shadows,
+ * brighter lights and richer colours.
+ */
 vec3 shown(vec3 colour) {
   vec3 over = max(colour - 0.65, 0.0);
-  return sqrt(min(colour, 0.65) + over / (1.0 + over / 0.35));
+  vec3 seen = sqrt(min(colour, 0.65) + over / (1.0 + over / 0.35));
+  seen += seen * (1.0 - seen) * (seen - 0.36) * 0.9;
+  return mix(vec3(dot(seen, vec3(0.3, 0.55, 0.15))), seen, 1.14);
 }
 `;

@@ -18,6 +18,8 @@ const LAMPS_AT_NIGHT = 1.3;
 /** Things are lost in the haze when their contrast has halved this many times. */
 const CONTRAST_HALVINGS = 5.6;
 const NO_FOG_M = 1e6;
+/** Direction to the brighter side of a room. */
+const ROOM_SIDE: Vec3 = [0.5, 0.62, -0.605];
 /** Game minutes: if more pass between two frames, the player has slept, travelled or loaded a game. */
 const JUMP_MINUTES = 5;
 /** Fraction of a lightning flash that is left with the `calm` setting. */
@@ -158,10 +160,12 @@ export class FrameLight {
 
   #writeRoom(view: View, [red, green, blue]: Vec3, { visibility, fog }: Indoors, seconds: number): void {
     const block = this.#block;
-    block.set('source', 0, 1, 0, this.lamps.write(block, view, this.calm ? null : seconds, LAMPS_INDOORS));
-    block.set('sunlight', 0, 0, 0, 0);
-    block.set('fromAbove', red, green, blue, 0);
-    block.set('fromBelow', red * 0.6, green * 0.6, blue * 0.6, 0);
+    // More light comes from one side, so that walls and furniture have a bright and a dark one.
+    const count = this.lamps.write(block, view, this.calm ? null : seconds, LAMPS_INDOORS);
+    block.set('source', ROOM_SIDE[0], ROOM_SIDE[1], ROOM_SIDE[2], count);
+    block.set('sunlight', red * 0.66, green * 0.57, blue * 0.42, 0);
+    block.set('fromAbove', red * 0.68, green * 0.68, blue * 0.74, 0);
+    block.set('fromBelow', red * 0.4, green * 0.38, blue * 0.4, 0);
     block.set('away', red * 0.12, green * 0.12, blue * 0.12, 0);
     block.set('towards', 0, 0, 0, 0);
     block.set('haze', CONTRAST_HALVINGS / visibility, NO_FOG_M, NO_FOG_M * 2, 0);

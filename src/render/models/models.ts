@@ -8,6 +8,7 @@ import { DRAW_STATES, type Gpu } from '../gl/gpu';
 import type { InstancePositions } from '../gl/instancePositions';
 import { Program } from '../gl/program';
 import type { ShadowLight } from '../lights/sunShadow';
+import type { Decals } from '../passes/decals';
 import type { Sheets } from '../textures/sheets';
 import type { GpuMesh, MeshExtras, PlacedMesh, Standing } from '../types';
 import type { View } from '../view';
@@ -236,6 +237,10 @@ export class Models {
 
   #farRange({ batch: { far } }: UploadedMesh, program: Program): IndexRange {
     return program === this.#programs[1] ? far.holed : far.solid;
+  }
+
+  lightGround(decals: Decals, eye: ArrayLike<number>, lit: number): void {
+    this.#statics.lightGround(decals, eye, lit);
   }
 
   drawShadows({ matrix, middle }: ShadowLight): void {

@@ -48,7 +48,11 @@ export interface BatchMesh {
   readonly box: Float32Array;
   /** Boxes of the cells, one after the other. */
   readonly cells: Float32Array;
+  /** Windows that can be lit, PANE_NUMBERS each: the middle, the normal's x and z, and the random number. */
+  readonly panes: Float32Array;
 }
+
+export const PANE_NUMBERS = 6;
 
 /** Returns the texture key for an archive and record, after the swaps for season, climate or settings. */
 export function pairKeyRemap(
@@ -164,6 +168,7 @@ class BatchWriter {
   indexCount = 0;
   #farCount = 0;
   readonly #farParts: FarPart[] = [];
+  readonly #panes: number[] = [];
   #vertexCount = 0;
   readonly #indices: Uint32Array;
   readonly #far: Uint32Array;
@@ -209,10 +214,23 @@ class BatchWriter {
         this.#write(index, vertex, piece, Math.floor(corner / 6));
       }
       this.#indices[this.indexCount++] = index;
+      if (piece.lit && corner % 6 === 5) this.#addPane();
       if (corner % 3 < 2 || areaAt(mesh, subMesh.startIndex + corner - 2) < detail) continue;
       for (let back = 3; back > 0; back--)
         this.#far[this.#farCount++] = this.#indices[this.indexCount - back]!;
     }
+  }
+
+  /** Notes the window of the newest two triangles. */
+  #addPane(): void {
+    const middle = [0, 0, 0];
+    for (let back = 6; back > 0; back--) {
+      const at = (this.#indices[this.indexCount - back]! * MODEL_VERTICES.bytes) / 4;
+      for (const axis of [0, 1, 2]) middle[axis]! += this.#floats[at + axis]! / 6;
+    }
+    const normal = this.#indices[this.indexCount - 1]! * MODEL_VERTICES.bytes + NORMAL;
+    const [x, , z, chance] = this.#signed.subarray(normal, normal + 4);
+    this.#panes.push(...middle, x! / 127, z! / 127, chance! / 127);
   }
 
   #write(index: number, vertex: number, { mesh, matrix: m, place, lit }: Piece, pane: number): void {
@@ -272,7 +290,7 @@ class BatchWriter {
     const vertices = this.#bytes.slice(0, this.#vertexCount * MODEL_VERTICES.bytes);
     const cells = new Float32Array(this.#boxes.length * box.length);
     for (const [cell, around] of this.#boxes.entries()) cells.set(around, cell * box.length);
-    return { vertices, indices, runs, far, box, cells };
+    return { vertices, indices, runs, far, box, cells, panes: Float32Array.from(this.#panes) };
   }
 }
 

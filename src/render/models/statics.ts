@@ -11,10 +11,11 @@ import type { Gpu } from '../gl/gpu';
 import type { InstancePositions } from '../gl/instancePositions';
 import { SharedBuffer } from '../gl/sharedBuffer';
 import { SHADOW_REACH_M } from '../lights/sunShadow';
+import type { Decals } from '../passes/decals';
 import type { Sheet, Sheets } from '../textures/sheets';
 import type { Standing } from '../types';
 import { BOX_NUMBERS, type Frustum, type View } from '../view';
-import { type BatchMesh, type CellRange, MODEL_VERTICES } from './staticBatch';
+import { type BatchMesh, type CellRange, MODEL_VERTICES, PANE_NUMBERS } from './staticBatch';
 
 /** Metres that one pixel shows at the distance from which small textures and simplified meshes are used. */
 const FAR_PIXEL_M = 0.25;
@@ -23,6 +24,8 @@ const QUARTER_RADIUS_M = 3000;
 /** Vertices and indices that a new quarter has room for. */
 const [FIRST_VERTICES, FIRST_INDICES] = [4096, 16_384];
 const FLOATS = MODEL_VERTICES.bytes / 4;
+/** Windows light the ground up to this distance from the eye, if they are no higher than this. */
+const [SHINE_REACH_M, SHINE_HEIGHT_M] = [55, 3.4];
 
 interface SheetList {
   readonly sheet: Sheet;
@@ -233,6 +236,23 @@ export class Statics {
       if (far[holes].length === 0) continue;
       this.#gpu.bindVertexArray(vao);
       this.#gpu.drawList(far[holes]);
+    }
+  }
+
+  /** Adds the light of windows on the ground before them. `lit` is the fraction of windows that are lit. */
+  lightGround(decals: Decals, eye: ArrayLike<number>, lit: number): void {
+    const { inSight } = this.#batches;
+    for (let place = 0; place < inSight.count; place++) {
+      const { mesh, origin, quarter } = inSight.at(place);
+      if (!quarter.grounded || inSight.distanceAt(place) > SHINE_REACH_M) continue;
+      const { panes } = mesh;
+      for (let at = 0; at < panes.length; at += PANE_NUMBERS) {
+        if (panes[at + 5]! >= lit || panes[at + 1]! > SHINE_HEIGHT_M) continue;
+        const x = origin[0] + panes[at]!;
+        const z = origin[2] + panes[at + 2]!;
+        const away = Math.max(Math.abs(x - eye[0]!), Math.abs(z - eye[2]!));
+        if (away < SHINE_REACH_M) decals.addLight(x, origin[1], z, panes[at + 3]!, panes[at + 4]!);
+      }
     }
   }
 

@@ -32,12 +32,12 @@ interface SkyHour {
 const HOURS: readonly SkyHour[] = [
   {
     sun: -0.3,
-    zenith: [0.004, 0.007, 0.022],
-    away: [0.014, 0.02, 0.046],
-    towards: [0.016, 0.022, 0.05],
+    zenith: [0.007, 0.014, 0.045],
+    away: [0.024, 0.042, 0.098],
+    towards: [0.028, 0.045, 0.1],
     sunlight: [0, 0, 0],
-    fromAbove: [0.088, 0.108, 0.185],
-    fromBelow: [0.042, 0.05, 0.082],
+    fromAbove: [0.112, 0.15, 0.27],
+    fromBelow: [0.05, 0.066, 0.115],
   },
   {
     sun: -0.16,
@@ -146,8 +146,9 @@ export class Daylight {
       this.fromAbove[i] = mix(from.fromAbove[i]!, to.fromAbove[i]!, share);
       this.fromBelow[i] = mix(from.fromBelow[i]!, to.fromBelow[i]!, share);
     }
-    this.#tint(DUSTY, air.dust);
-    this.#tint(MISTY, air.damp);
+    // At night the sky has its own blue in all lands.
+    this.#tint(DUSTY, air.dust * this.day);
+    this.#tint(MISTY, air.damp * this.day);
     this.source[0] = this.sun[0];
     this.source[1] = Math.max(this.sun[1], 0.05);
     this.source[2] = this.sun[2];
@@ -209,7 +210,7 @@ export class Daylight {
       this.sunlight[i]! *= 1 - cover * 0.93;
       this.zenith[i] = mix(this.zenith[i]!, grey * 0.72, cover);
       this.away[i] = mix(this.away[i]!, grey * 0.98, cover);
-      this.towards[i] = mix(this.towards[i]!, grey * 1.02 + this.towards[i]! * 0.08, cover);
+      this.towards[i] = mix(this.towards[i]!, grey * 1.02 + this.towards[i]! * 0.16, cover);
     }
   }
 }

@@ -63,8 +63,8 @@ function coverOfBareGround(x: number, z: number, climate: number, dice: number):
   return dice < 0.3 ? 'pebble' : null;
 }
 
-/** Fraction of the plants that stick out of eternal snow. */
-const IN_SNOW = 0.08;
+/** Plants stick out of eternal snow in groups, and few between. */
+const inSnow = (x: number, z: number): number => (noiseAt(x / 14, z / 14, 64) > 0.52 ? 0.5 : 0.06);
 
 function coverAt(
   x: number,
@@ -74,7 +74,7 @@ function coverAt(
 ): Cover | null {
   if (surface === GROUND.Earth && elevation < DUNE_HEIGHT_M)
     return holdsSand(x, z, elevation) ? 'dune' : null;
-  if (isSnowed) return dice < IN_SNOW ? 'meadow' : null;
+  if (isSnowed) return dice < inSnow(x, z) ? 'meadow' : null;
   if (surface === GROUND.Grass) return 'meadow';
   return surface === GROUND.Earth || surface === GROUND.Stone ? coverOfBareGround(x, z, climate, dice) : null;
 }

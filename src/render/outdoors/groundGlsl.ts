@@ -134,7 +134,7 @@ float caustics(vec2 region) {
 `;
 
 /** What lies over the ground. */
-export type GroundAir = 'dry' | 'rain' | 'water';
+export type GroundAir = 'dry' | 'rain' | 'snow' | 'water';
 /** Plain land has one climate, no rocks, no snow and no river. */
 export type GroundKind = 'plain' | 'varied';
 
@@ -199,16 +199,15 @@ uniform mediump sampler2D printsMap;
 uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
 uniform vec3 farPrints; // the same for the wider area
 
-/** Long ridges that the wind has blown into the snow. */
+/** Low ripples that the wind has blown into the snow. They are seen near the eye only. */
 vec3 windblown(vec2 region, vec3 normal, float grain) {
-  // Whole numbers, so that the ridges continue on the next map pixel.
-  vec2 along = vec2(region.x * 14.0 + region.y * 9.0, region.y * 83.0 - region.x * 52.0);
+  // Whole numbers, so that the ripples continue on the next map pixel.
+  vec2 along = vec2(region.x * 60.0 + region.y * 45.0, region.y * 160.0 - region.x * 120.0);
   vec2 blown = texture(noiseMap, along).rg;
-  float ridge = blown.r - blown.g;
-  float near = 1.0 / (1.0 + dot(at, at) * 0.00005);
+  float near = 1.0 / (1.0 + dot(at, at) * 0.0015);
   float towardsLight = smoothstep(0.0, 0.75, dot(normal, source.xyz));
   vec3 tone = mix(vec3(0.42, 0.53, 0.74), vec3(0.63, 0.68, 0.78), towardsLight);
-  return tone * (0.82 + 0.16 * grain + 0.14 * blown.r + ridge * 0.6 * near);
+  return tone * (0.9 + 0.16 * grain + (blown.r - blown.g) * 0.34 * near);
 }
 
 /** Footprints darken the snow. */
@@ -239,6 +238,10 @@ const SNOWS_GLSL = `
 const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
   dry: '',
   rain: `colour = rainedOn(colour, albedo, normal, region, grain, surface >= ${FIRST_LAID}u);`,
+  // It stays in patches.
+  snow: `float fallen = min(0.85, weather.w * 1.4) * smoothstep(0.6, 0.85, normal.y);
+  fallen *= smoothstep(0.34, 0.6, wide.g * 0.4 + fine.a * 0.35 + patches * 0.25);
+  colour = mix(colour, vec3(0.52, 0.58, 0.7) * (0.85 + 0.3 * grain) * light, fallen);`,
   water: '',
 };
 

@@ -172,6 +172,7 @@ export class GroundPass {
     const programsOf = (kind: GroundKind) => ({
       dry: programOf(kind, 'dry'),
       rain: programOf(kind, 'rain'),
+      snow: programOf(kind, 'snow'),
       water: programOf(kind, 'water'),
     });
     this.#programs = { plain: programsOf('plain'), varied: programsOf('varied') };

@@ -1,6 +1,6 @@
-/** Decals on floors and walls: blood, soot, footprints. */
+/** Decals on floors and walls: blood, soot, footprints, and the light of windows. */
 
-import type { Vec3 } from '../../core/units';
+import type { MutableVec3, Vec3 } from '../../core/units';
 import { vertexLayout } from '../../core/vertexLayout';
 import { describeVertices } from '../gl/describeVertices';
 import { DRAW_STATES, type Gpu } from '../gl/gpu';
@@ -52,7 +52,20 @@ in vec3 texel;
 in float solid;
 out vec4 shownColour;
 
+/** Light that falls through a window onto the ground: wider and weaker away from the wall, at y = 1. */
+vec3 throughWindow(vec2 place) {
+  float wide = mix(0.95, 0.42, place.y);
+  float aside = abs(place.x * 2.0 - 1.0);
+  float bars = 1.0 - 0.4 * smoothstep(0.1, 0.03, aside);
+  float soft = smoothstep(wide, wide * 0.5, aside) * smoothstep(0.0, 0.75, place.y) * smoothstep(1.0, 0.86, place.y);
+  return vec3(1.0, 0.74, 0.34) * (soft * bars);
+}
+
 void main() {
+  if (texel.z < 0.0) {
+    shownColour = vec4(throughWindow(texel.xy) * (1.0 - airBefore(at).a), 1.0);
+    return;
+  }
   vec4 colour = texture(colourMap, texel);
   if (colour.a < 0.3) discard;
   vec3 light = skylightOn(facing) + sunlight.rgb * (max(dot(facing, source.xyz), 0.0) * reached(at, facing))
@@ -61,9 +74,20 @@ void main() {
 }`;
 
 const MAX_DECALS = 1024;
+/** The light of a window. Reused to avoid garbage. */
+const WINDOW_LIGHT = {
+  position: [0, 0, 0] as MutableVec3,
+  normal: [0, 1, 0] as Vec3,
+  size: 3.6,
+  turn: 0,
+  opacity: 1,
+};
+/** Texture coordinates from 0 to 1; the layer marks light. */
+const WHOLE = { x: 0, y: 0, width: ATLAS_SIDE, height: ATLAS_SIDE, layer: -1 } as const;
 
 interface Run {
-  page: AtlasPage;
+  /** Null for the light of windows, which has no texture. */
+  page: AtlasPage | null;
   first: number;
   count: number;
 }
@@ -110,6 +134,20 @@ export class Decals {
       this.#write(mark, rect);
     }
     if (this.#count > first) this.#runs.push({ page: rect.page, first, count: this.#count - first });
+  }
+
+  /** Adds the light of a window on the ground. `nx` and `nz` point away from the wall. */
+  addLight(x: number, y: number, z: number, nx: number, nz: number): void {
+    if (this.#count === MAX_DECALS) return;
+    const { position, size } = WINDOW_LIGHT;
+    position[0] = x + (nx * size) / 2;
+    position[1] = y;
+    position[2] = z + (nz * size) / 2;
+    WINDOW_LIGHT.turn = Math.atan2(-nx, -nz);
+    this.#write(WINDOW_LIGHT, WHOLE);
+    const last = this.#runs.at(-1);
+    if (last?.page === null) last.count++;
+    else this.#runs.push({ page: null, first: this.#count - 1, count: 1 });
   }
 
   #write(
@@ -160,10 +198,12 @@ export class Decals {
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(-1, -2);
     for (const { page, first, count } of this.#runs) {
-      this.#atlas.bind(page);
+      if (page) this.#atlas.bind(page);
+      this.#gpu.setDrawState(page ? DRAW_STATES.film : DRAW_STATES.shine);
       this.#gpu.drawIndexed32(count * 6, first * 6);
     }
     gl.disable(gl.POLYGON_OFFSET_FILL);
+    this.#gpu.setDrawState(DRAW_STATES.film);
   }
 
   endFrame(): void {
