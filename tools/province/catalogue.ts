@@ -124,6 +124,10 @@ export const SURFACES = [
   'summerSky',
   'windowShuttersLit',
   'windowArchedLit',
+  // On the paving of markets
+  'strawLitter',
+  'cartRuts',
+  'puddle',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

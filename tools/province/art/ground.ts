@@ -221,6 +221,12 @@ function stone(land: Land, random: RandomSource): Field {
   return field;
 }
 
+/** Stones of another colour among the cobbles, and how much darker they are. */
+const FOREIGN_STONES: readonly (readonly [Ramp, darker: number])[] = [
+  [RAMP.cream, 3],
+  [RAMP.tan, 1.6],
+];
+
 /** Cobbles in uneven rows, with sand and moss in the joints. */
 function cobbles(land: Land, random: RandomSource): Field {
   const field = computeField(PIXELS, PIXELS, true, (u, v, grain) => {
@@ -232,13 +238,17 @@ function cobbles(land: Land, random: RandomSource): Field {
     const grit = noise(u, v, 90, 90, 43);
     const wear = fractal(u, v, 7, 3, 45);
     if (pixels < 0.75) {
-      set(grain, land.earth, land.earthTone - 0.9 + grit * 0.8, 0.5);
+      const mossy = land.cover > 0.5 && fractal(u, v, 5, 2, 46) > 0.12;
+      set(grain, mossy ? land.grass : land.earth, land.earthTone - 0.9 + grit * 0.8, 0.5);
       return;
     }
     const tone = land.stoneTone + 0.3 + (cobble.id - 0.5) * 3.4 + grit * 0.6 + wear * 1.1;
     const tilt = (cobble.dx - cobble.dy) * (cobble.id - 0.5) * 2.4;
-    set(grain, land.stone, tone, 0.5 + bevel(pixels - 0.4, 4) * 1.7 + tilt + grit * 0.3);
+    // Some stones come from other quarries.
+    const [ramp, darker] = FOREIGN_STONES[Math.floor(((cobble.id * 97) % 1) * 14)] ?? [land.stone, 0];
+    set(grain, ramp, tone - darker, 0.5 + bevel(pixels - 0.4, 4) * 1.7 + tilt + grit * 0.3);
   });
+  scatterBlades(field, { ramp: RAMP.straw, tone: 8.4, count: 90, length: 7 }, random);
   scatterBlades(
     field,
     { ramp: land.grass, tone: land.grassTone, count: 260 * land.cover, length: 3 },

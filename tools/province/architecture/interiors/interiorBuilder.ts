@@ -6,6 +6,7 @@ import type { Surface } from '../../catalogue';
 import { DOOR } from '../houses/facade';
 import { MeshBuilder, turned } from '../kit/mesh';
 import {
+  ceilingAt,
   type Doorway,
   onWall,
   type Room,
@@ -19,6 +20,8 @@ import { type Lamp, type ModelStore, Stage } from '../stage';
 import { FURNITURE, type Furniture, SEATS } from './furniture';
 
 const WALL = 0.3;
+/** From the foot of a chandelier to the end of its painted chain. */
+const CHANDELIER_HEIGHT_M = 0.85;
 /** Yaw that faces into the room, for each wall. */
 const FACING: Record<WallSide, number> = { north: Math.PI, east: -Math.PI / 2, south: 0, west: Math.PI / 2 };
 
@@ -149,7 +152,15 @@ export class InteriorBuilder {
 
   /** Hangs a lamp on a wall or sets it on something, `height` above the floor. */
   lamp(room: Room, name: Lamp, x: number, z: number, height = 0): void {
-    this.stage.lamp(name, [x, room.floor + height, z]);
+    const y = room.floor + height;
+    this.stage.lamp(name, [x, y, z]);
+    if (name !== 'chandelier') return;
+    const rest = ceilingAt(room, x, z) - y - CHANDELIER_HEIGHT_M;
+    if (rest < 0.05) return;
+    const rod = this.store.named(`rod ${rest.toFixed(1)}`, (b) =>
+      drawBox(b, 'iron', [-0.015, 0, -0.015], [0.015, rest, 0.015], { hidden: ['top', 'bottom'] }),
+    );
+    this.stage.model(rod, [x, y + CHANDELIER_HEIGHT_M, z]);
   }
 
   finish(): ScenePart {

@@ -86,6 +86,8 @@ export function palace(store: ModelStore, name: string, town?: number): ScenePar
   d.entrance(gate, 'south', 7, 'doorPanelled', { width: 2.2, height: 3 });
   d.passage(gate, throne, { width: 4, height: 4.2, arched: true });
   d.lamp(gate, 'chandelier', 7, 4.5, 3.6);
+  for (const x of [3.1, 10.9]) d.lamp(gate, 'standingTorch', x, 8.4);
+  d.piece('runnerRed', [7, 0, 5.6]);
   for (const x of [1.6, 12.4]) {
     d.stage.flat('decor', 'statueKnight', [x, 0, 1.2]);
     d.stage.flat('decor', 'banner', [x, 1.6, 8.85]);

@@ -90,6 +90,8 @@ export function shop(store: ModelStore, name: string, type: BuildingType): Scene
   d.stage.person(trade.keeper, [5.6, 0, 5.7], Math.PI, FACTION.Merchants);
   d.lamp(front, 'candle', 7.2, 4.7, 1.07);
   d.lamp(front, 'chandelier', 4.2, 2.6, 2.35);
+  d.lamp(front, 'wallTorch', 4.75, 6.5, 1.7);
+  d.piece(type === BUILDING.Armorer || type === BUILDING.WeaponSmith ? 'rugRed' : 'rugBlue', [4.6, 0, 2.9]);
   d.against(front, 'north', 6, trade.shelves[0]!);
   d.against(front, 'north', 7.6, trade.shelves[1]!);
   d.against(front, 'west', 2.2, trade.shelves[1]!);

@@ -43,6 +43,7 @@ export function temple(store: ModelStore, name: string, faction: number): SceneP
   d.stage.flat('decor', 'statueGoddess', [6, 0.36, 25.4]);
   for (const x of [3.4, 8.6]) d.lamp(choir, 'candelabra', x, 24.8);
   for (const z of [5.5, 14]) d.lamp(nave, 'chandelier', 6, z, 4.4);
+  for (const x of [2.6, 9.4]) for (const z of [5.4, 9.7]) d.lamp(nave, 'candelabra', x, z);
   d.lamp(nave, 'brazier', 3, 18);
   d.lamp(nave, 'brazier', 9, 18);
   d.stage.person('priestWoman', [6, 0.36, 22.6], Math.PI, faction);

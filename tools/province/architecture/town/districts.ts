@@ -172,6 +172,22 @@ function shopsStreet(land: Land): TownBlock {
 
 type Goods = readonly (readonly [thing: Decor, x: number, z: number])[];
 
+/** What carts, animals and rain leave on the paving. */
+const ON_PAVING: readonly (readonly [name: Scenery, x: number, z: number, yaw: number])[] = [
+  ['cartRuts', 52.6, 60.2, 0.1],
+  ['cartRuts', 52.9, 63.5, 0.1],
+  ['cartRuts', 56.4, 56.9, 1.32],
+  ['cartRuts', 59.7, 57.7, 1.34],
+  ['cartRuts', 63, 58.3, 1.42],
+  ['strawLitter', 58.6, 62.4, 0.4],
+  ['strawLitter', 65.6, 59.6, 1.9],
+  ['strawLitter', 64.2, 68.4, 2.6],
+  ['strawLitter', 70.6, 59.2, 0.9],
+  ['puddle', 57.8, 59.3, 0.7],
+  ['puddle', 62.9, 64.6, 2.2],
+  ['puddle', 82.4, 65.4, 0.3],
+];
+
 /** Goods on the square, wherever the stalls are. */
 const GOODS: Goods = [
   ['crate', 58.4, 64.7],
@@ -328,6 +344,7 @@ function market(land: Land, plan: Market): TownBlock {
   block.row('west', 92, 60, 88, ['furnitureStore', 'townHouse']);
   block.at([74, 0, 72], 0, (stage) => stage.model(BUILT_MONUMENT, [0, 0, 0]));
   block.piece('slabRing', 74, 72);
+  for (const [name, x, z, yaw] of ON_PAVING) block.piece(name, x, z, yaw);
   plan.stalls.forEach(([x, z, yaw], index) => {
     const { awnings, keepers, wares } = plan;
     block.piece(awnings[index % awnings.length]!, x, z, yaw);
@@ -368,6 +385,9 @@ function market(land: Land, plan: Market): TownBlock {
   block.piece('trough', 88.6, 72, Math.PI / 2);
   block.flat('animal', 'goat', 87.4, 70.4);
   block.flat('animal', 'hen', 65, 81.4);
+  block.flat('animal', 'hen', 59.4, 62.2);
+  block.flat('animal', 'hen', 60.2, 63.1);
+  block.flat('animal', 'dog', 61.6, 58.9);
   backYard(block, 15, 16, 1);
   backYard(block, 68, 16, 2);
   backYard(block, 15, 70, 0);

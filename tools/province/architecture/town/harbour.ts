@@ -102,6 +102,10 @@ function harbour(land: Land, turns: Turns): TownBlock {
     ['sack', 34, 40],
     ['crate', 46, 41],
     ['crate', 47.4, 41.6],
+    ['barrel', 48.4, 40.2],
+    ['basket', 45, 40.3],
+    ['sack', 42.6, 41.8],
+    ['barrel', 41.6, 41.2],
     ['barrel', 66, 40.4],
     ['basket', 60, 41.2],
     ['basket', 61, 40.8],
@@ -113,6 +117,8 @@ function harbour(land: Land, turns: Turns): TownBlock {
   for (const [x, z] of [
     [40, 37.4],
     [58, 36.6],
+    [47.6, 38.6],
+    [45.4, 37.6],
     [29, 14],
   ] as const) {
     block.flat('animal', 'seagull', x, z);
@@ -122,6 +128,7 @@ function harbour(land: Land, turns: Turns): TownBlock {
   block.piece('stallBlue', 88, 44, Math.PI);
   block.at([88, 0, 44], Math.PI, (stage) => stage.person('sailorMan', [0, 0, -0.4], 0, FACTION.Merchants));
   block.piece('cart', 15, 44, 0.6);
+  block.piece('fishRack', 43.4, 39.6, 0.5);
   block.piece('harbourCrane', 54, 38, Math.PI);
   for (const x of [6, 26, 44, 62, 82, 98]) block.lamp(x, 46.5);
   // In the water: the streets beside the basin are narrow.

@@ -87,9 +87,29 @@ export function drawRampart(b: MeshBuilder, wall: Rampart): void {
   }
   for (const x of wall.bastions ?? []) drawBastion(b, x);
   if (wall.gate !== undefined) {
-    for (const side of [-1, 1]) drawTower(b, WALL, [wall.gate + side * 5, -3.6], 2.3, 10.5, 'slate');
+    for (const side of [-1, 1]) {
+      drawTower(b, WALL, [wall.gate + side * 5, -3.6], 2.3, 10.5, 'slate');
+      drawBanner(b, wall.gate + side * 5, -6);
+    }
   }
   if (wall.stairs !== undefined) drawWallStairs(b, wall.stairs);
+}
+
+/** A long banner in front of a gate's tower, on a pole. */
+function drawBanner(b: MeshBuilder, x: number, z: number): void {
+  drawBox(b, 'woodDark', [x - 0.8, 8.3, z - 0.05], [x + 0.8, 8.38, z + 0.03]);
+  for (const [surface, half, out, foot] of [
+    ['clothRed', 0.62, 0, 4.3],
+    ['tapestryRed', 0.46, 0.03, 4.7],
+  ] as const) {
+    b.face(surface, [
+      [x - half, foot, z - 0.1 - out],
+      [x, foot - 0.5, z - 0.1 - out],
+      [x + half, foot, z - 0.1 - out],
+      [x + half, 8.3, z - out],
+      [x - half, 8.3, z - out],
+    ]);
+  }
 }
 
 /** The parts of a range between the gaps. */

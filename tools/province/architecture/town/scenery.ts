@@ -118,6 +118,18 @@ function slabRing(b: MeshBuilder): void {
   drawColumn(b, 'flagstones', [0, 0], 0.02, 0.05, 4.6, { sides: 16, capped: true });
 }
 
+/** A picture on the paving, of `width` by `length` metres. Lies above the slabs of `slabRing`. */
+function lying(surface: Surface, width: number, length: number): Draw {
+  const [x, z] = [width / 2, length / 2];
+  return (b) =>
+    b.picture(surface, [
+      [-x, 0.06, -z],
+      [x, 0.06, -z],
+      [x, 0.06, z],
+      [-x, 0.06, z],
+    ]);
+}
+
 function well(b: MeshBuilder): void {
   drawColumn(b, 'fieldstone', [0, 0], -0.2, 0.85, 0.95, { sides: 10 });
   drawColumn(b, 'ashlar', [0, 0], 0.85, 0.97, 1.03, { sides: 10, capped: true });
@@ -385,6 +397,9 @@ export const SCENERY = {
   furRack,
   fishRack,
   slabRing,
+  strawLitter: lying('strawLitter', 3.6, 3.2),
+  cartRuts: lying('cartRuts', 1.7, 3.4),
+  puddle: lying('puddle', 2.6, 1.9),
   well,
   fountain,
   cart,

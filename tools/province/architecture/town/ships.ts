@@ -119,6 +119,14 @@ export function drawCog(b: MeshBuilder, sails: boolean): void {
   b.within([0, YARD, 1], 0, () => {
     drawCogSpar(b);
     drawCogSail(b, sails);
+    for (const flip of [false, true]) {
+      const pennant = [
+        [0.1, 0.9, 0],
+        [2.9, 1.2, 0.5],
+        [0.1, 1.9, 0],
+      ] as const;
+      b.face('clothRed', flip ? [...pennant].reverse() : pennant);
+    }
   });
 }
 

@@ -27,6 +27,12 @@ export interface Shape {
   readonly thick?: number;
 }
 
+/** The material's pattern continues on a part that is this far from the one it was made for. */
+function continued(material: Material, dx: number, dy: number, dz: number): Material {
+  const { paint } = material;
+  return paint ? { ...material, paint: (x, y, z) => paint(x + dx, y + dy, z + dz) } : material;
+}
+
 export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[] {
   const { scale, build, chest, waist, pelvis } = body;
   const s = scale;
@@ -47,7 +53,7 @@ export function flesh(body: Body, covering: Covering, shape: Shape = {}): Part[]
         ball(
           chest.move(side * 0.062 * s, -0.012 * s, 0.075 * s),
           [0.062 * s * thick, 0.06 * s * thick, 0.056 * s * thick],
-          covering.chest,
+          continued(covering.chest, side * 0.062 * s, -0.012 * s, 0.075 * s),
         ),
       );
     }
@@ -162,7 +168,7 @@ export function bareBody(
       ball(
         chest.move(side * 0.062 * s, female ? -0.012 * s : 0.035 * s, (female ? 0.072 : 0.062) * s),
         female ? [0.058 * r, 0.058 * r, 0.054 * r] : [0.068 * r, 0.05 * r, 0.036 * r],
-        covering.chest,
+        continued(covering.chest, side * 0.062 * s, 0, 0.07 * s),
       ),
     ]),
   ];

@@ -34,12 +34,14 @@ export interface Wearable {
 
 type Cut = (look: number, female: boolean) => Wearable;
 
-const shirt = (stuff: Material, sleeves: 'none' | 'short' | 'long' = 'long', thick = 1.05): Wearable => ({
+type Sleeves = 'none' | 'short' | 'long';
+
+const shirt = (stuff: Material, sleeves: Sleeves = 'long', thick = 1.05, arms = stuff): Wearable => ({
   covers: {
     chest: stuff,
     belly: stuff,
-    ...(sleeves === 'none' ? {} : { upperArms: stuff }),
-    ...(sleeves === 'long' ? { forearms: stuff } : {}),
+    ...(sleeves === 'none' ? {} : { upperArms: arms }),
+    ...(sleeves === 'long' ? { forearms: arms } : {}),
   },
   thick,
 });
@@ -60,9 +62,37 @@ const edged = (stuff: Material, ramp: Parameters<typeof cloth>[0], tone: number)
 const fronted = (stuff: Material, ramp: Parameters<typeof cloth>[0], tone: number): Material =>
   trimmed(stuff, ramp, tone, (x, _y, z) => z > 0 && Math.abs(x) < 0.016);
 
-const dress = (stuff: Material, long: number, sleeves: 'none' | 'short' | 'long'): Wearable => {
-  const { covers = {} } = shirt(stuff, sleeves);
-  return { covers: { ...covers, hips: stuff }, thick: 1.05, more: (body) => [skirt(body, long, stuff)] };
+/** Folds from the waist to the hem. */
+const pleated = (stuff: Material): Material =>
+  trimmed(
+    stuff,
+    stuff.ramp,
+    stuff.tone - 1.6,
+    (x, _y, z) => Math.abs(((Math.atan2(x, z) / Math.PI + 1) * 9) % 1) < 0.28,
+  );
+/** A broad border at the hem. */
+const hemmed = (stuff: Material, ramp: Parameters<typeof cloth>[0], tone: number): Material =>
+  trimmed(stuff, ramp, tone, (_x, y) => y < 0.045 || (y > 0.065 && y < 0.08));
+
+const dress = (stuff: Material, long: number, sleeves: Sleeves, fall = pleated(stuff)): Wearable => {
+  const { covers = {} } = shirt(stuff, sleeves, 1.05, CLOTH);
+  return { covers: { ...covers, hips: CLOTH }, thick: 1.05, more: (body) => [skirt(body, long, fall)] };
+};
+
+/** Bare shoulders, a dark bodice with a border of lace, and a wide skirt below a girdle. */
+const eveningGown = (ramp: Parameters<typeof cloth>[0]): Wearable => {
+  const bodice = trimmed(
+    DEEP,
+    ramp,
+    10,
+    (x, y, z) => z > 0 && (Math.abs(x) < 0.012 || y > 0.062 + x * x * 4),
+  );
+  const girdle = cloth(ramp, 9);
+  return {
+    covers: { chest: bodice, belly: DEEP, hips: CLOTH },
+    thick: 1.05,
+    more: (body) => [skirt(body, 1, hemmed(pleated(CLOTH), ramp, 9), 1.5), ...belt(body, girdle, GOLD)],
+  };
 };
 
 /** Straps across the chest from both shoulders. */
@@ -154,9 +184,10 @@ const CUTS: Readonly<Record<string, Cut>> = {
   Vest: (look) =>
     shirt(look === 1 ? fronted(hide(RAMP.blue, 5), RAMP.gold, 8) : hide(RAMP.blue, 5), 'none', 1.08),
   'Linen Shirt': (look) => shirt(CLOTH, look === 1 ? 'short' : 'long'),
-  'Fine Shirt': (look) => shirt(fronted(CLOTH, look === 1 ? RAMP.cream : RAMP.gold, 9)),
+  'Fine Shirt': (look) => shirt(fronted(CLOTH, look === 1 ? RAMP.cream : RAMP.gold, 9), 'long', 1.05, CLOTH),
   'Peasant Blouse': (look) => shirt(CLOTH, look === 2 ? 'long' : 'short'),
-  'Fine Blouse': (look) => shirt(fronted(CLOTH, look === 1 ? RAMP.gold : RAMP.cream, 10)),
+  'Fine Blouse': (look) =>
+    shirt(fronted(CLOTH, look === 1 ? RAMP.gold : RAMP.cream, 10), 'long', 1.05, CLOTH),
   Tunic: (look) =>
     both(shirt(CLOTH, look === 1 ? 'none' : 'short', 1.07), (body) => [
       skirt(body, 0.32, look === 2 ? edged(CLOTH, RAMP.gold, 8) : CLOTH),
@@ -192,7 +223,7 @@ const CUTS: Readonly<Record<string, Cut>> = {
     ]),
   Robe: (look) =>
     both(
-      shirt(look === 0 ? CLOTH : fronted(CLOTH, look === 1 ? RAMP.gold : RAMP.cream, 9), 'long', 1.1),
+      shirt(look === 0 ? CLOTH : fronted(CLOTH, look === 1 ? RAMP.gold : RAMP.cream, 9), 'long', 1.1, CLOTH),
       (body) => [
         skirt(body, 1, look === 0 ? CLOTH : edged(CLOTH, look === 1 ? RAMP.gold : RAMP.cream, 9)),
         ...belt(body, LINEN),
@@ -212,8 +243,13 @@ const CUTS: Readonly<Record<string, Cut>> = {
     thick: 1.08,
   }),
   'Casual Dress': (look) =>
-    dress(look === 1 ? edged(CLOTH, RAMP.cream, 10) : CLOTH, look === 2 ? 0.6 : 0.85, 'short'),
-  'Evening Gown': (look) => dress(edged(CLOTH, look === 1 ? RAMP.cream : RAMP.gold, 9), 1, 'none'),
+    dress(
+      look === 1 ? fronted(CLOTH, RAMP.cream, 10) : CLOTH,
+      look === 2 ? 0.6 : 0.85,
+      'short',
+      look === 1 ? hemmed(pleated(CLOTH), RAMP.cream, 10) : pleated(CLOTH),
+    ),
+  'Evening Gown': (look) => eveningGown(look === 1 ? RAMP.cream : RAMP.gold),
   'Day Gown': (look) => dress(fronted(CLOTH, look === 1 ? RAMP.cream : RAMP.gold, 9), 0.97, 'long'),
   Sash: () => sash,
 
@@ -267,7 +303,7 @@ const CUTS: Readonly<Record<string, Cut>> = {
       ),
     ]),
   'Long Skirt': (look) =>
-    over((body) => [skirt(body, 0.95, look === 1 ? edged(CLOTH, RAMP.cream, 10) : CLOTH)]),
+    over((body) => [skirt(body, 0.95, look === 1 ? hemmed(pleated(CLOTH), RAMP.cream, 10) : pleated(CLOTH))]),
   'Tight Skirt': (look) => over((body) => [skirt(body, look === 1 ? 0.75 : 0.45, CLOTH, 0.2)]),
 
   // Feet

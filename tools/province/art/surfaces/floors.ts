@@ -4,7 +4,7 @@ import { smoothstep } from '../../../../src/core/maths/scalar';
 import { cells, fractal, hash, noise } from '../noise';
 import { RAMP, type Ramp } from '../palette';
 import { bevel, courses, weather } from '../patterns';
-import type { Grain } from '../relief';
+import { type Grain, TRANSPARENT } from '../relief';
 import { put, putCloth, putWood, type SurfacePicture } from './surface';
 
 function floorBoards(u: number, v: number, grain: Grain): void {
@@ -94,16 +94,53 @@ function carpet(ground: Ramp, second: Ramp) {
   };
 }
 
-function strawFloor(u: number, v: number, grain: Grain): void {
-  packedEarth(u, v, grain);
-  // Stalks in all directions, in several layers.
+/** Stalks in all directions, in several layers. Fewer lie where `bare` is higher. */
+function strewStraw(u: number, v: number, grain: Grain, bare: number): void {
   for (let layer = 0; layer < 4; layer++) {
     const turned =
       layer & 1 ? noise(u, v, 34, 9 + layer, 361 + layer) : noise(u, v, 9 + layer, 34, 361 + layer);
     const crossed = noise((u + v) % 1, (v - u + 1) % 1, layer & 1 ? 30 : 8, layer & 1 ? 8 : 30, 365 + layer);
     const stalk = Math.max(turned, crossed);
-    if (stalk > 0.36) put(grain, RAMP.straw, 6.8 + layer * 0.8 + stalk, 1 + layer * 0.8 + stalk * 1.4);
+    if (stalk > bare) put(grain, RAMP.straw, 6.8 + layer * 0.8 + stalk, 1 + layer * 0.8 + stalk * 1.4);
   }
+}
+
+function strawFloor(u: number, v: number, grain: Grain): void {
+  packedEarth(u, v, grain);
+  strewStraw(u, v, grain, 0.36);
+}
+
+/** 0 in the middle of a patch with an uneven edge, 1 at the edge and beyond. */
+function fromMiddle(u: number, v: number, seed: number): number {
+  return Math.hypot(u - 0.5, v - 0.5) * 2.3 + fractal(u, v, 4, 3, seed) * 0.32;
+}
+
+/** Straw that was dropped on paving, with the paving between. */
+function strawLitter(u: number, v: number, grain: Grain): void {
+  put(grain, TRANSPARENT, 0, 0);
+  const away = fromMiddle(u, v, 371);
+  if (away < 0.98) strewStraw(u, v, grain, 0.42 + 0.4 * away * away);
+}
+
+/** Mud from two wheels, trodden in between the stones. The wheels roll along v. */
+function cartRuts(u: number, v: number, grain: Grain): void {
+  const wander = noise(u, v, 3, 2, 381) * 0.03;
+  const aside = Math.min(Math.abs(u - 0.2 + wander), Math.abs(u - 0.8 + wander));
+  const clods = fractal(u, v, 12, 3, 382);
+  const stone = cells(u, v, 9, 18, 0.5, 383);
+  const isClean = stone.id > 0.35 + clods * 0.3 && stone.border > 0.09;
+  if (aside + clods * 0.07 > 0.085 || isClean) put(grain, TRANSPARENT, 0, 0);
+  else put(grain, RAMP.tan, 4.9 + clods * 1.3 + aside * 12, clods * 1.6 + aside * 12);
+}
+
+/** Standing water that mirrors the sky, with wet stones around. */
+function puddle(u: number, v: number, grain: Grain): void {
+  const away = fromMiddle(u, v, 391);
+  const ripple = noise(u, v, 5, 16, 392);
+  const grit = hash(Math.floor(u * 64), Math.floor(v * 64), 393);
+  if (away < 0.7) put(grain, RAMP.steel, 7.6 + (0.7 - away) * 3 + ripple * 0.9, 0);
+  else if (away + grit * 0.2 < 0.88) put(grain, RAMP.stone, 4.6 + grit, 0);
+  else put(grain, TRANSPARENT, 0, 0);
 }
 
 export const FLOORS = {
@@ -115,4 +152,7 @@ export const FLOORS = {
   carpetRed: { recipe: carpet(RAMP.red, RAMP.blue), relief: 0.5 },
   carpetBlue: { recipe: carpet(RAMP.blue, RAMP.red), relief: 0.5 },
   strawFloor: { recipe: strawFloor, relief: 0.7, even: 0.8 },
+  strawLitter: { recipe: strawLitter, relief: 0.7, hollows: 0.4, wraps: false },
+  cartRuts: { recipe: cartRuts, relief: 0.7, metres: [1.6, 3.2] },
+  puddle: { recipe: puddle, hollows: 0, wraps: false },
 } satisfies Record<string, SurfacePicture>;

@@ -201,6 +201,17 @@ function burrow(d: DungeonBuilder, shape: Shape): ReturnType<typeof hollow> {
   return cave;
 }
 
+/** What lies along the first tunnel, metres beside its middle. */
+const MOUTH_THINGS = [
+  ['mushroomsCave', 1.9, 6.4],
+  ['stalagmite', -1.9, 6.8],
+  ['standingTorch', -1.6, 8.8],
+  ['bonesHeap', 1.4, 9.6],
+  ['mushroomsCave', -1.5, 12],
+  ['stalagmite', 1.6, 13.4],
+] as const;
+const MUSHROOM_LIGHT = [0.25, 0.7, 0.62] as const;
+
 export function hollowedMouth(d: DungeonBuilder): void {
   const cave = burrow(d, {
     seed: 71,
@@ -211,6 +222,12 @@ export function hollowedMouth(d: DungeonBuilder): void {
     middle: { at: [MIDDLE, 24], radius: 6.2, height: 6, foes: 1 },
   });
   d.stage.marker('start', [MIDDLE, cave.floorAt(MIDDLE, 8.4), 8.4], 0);
+  for (const [thing, aside, z] of MOUTH_THINGS) {
+    const position = [MIDDLE + aside, cave.floorAt(MIDDLE + aside, z), z] as const;
+    if (thing === 'standingTorch') d.stage.lamp(thing, position);
+    else d.stage.flat('decor', thing, position);
+    if (thing === 'mushroomsCave') d.stage.light([position[0], position[1] + 0.5, z], 5, MUSHROOM_LIGHT);
+  }
   standLandmark(d, cave, [MIDDLE, 25]);
 }
 
