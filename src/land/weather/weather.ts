@@ -113,9 +113,10 @@ export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air)
 /** Each climate's own air: the least cloud cover, and the greatest visibility. Mountains have the clearest. */
 const LAND_AIR: Readonly<Record<number, Partial<Readonly<Air>>>> = {
   [CLIMATE.Sea]: { visibility: 20000, damp: 0.15 },
-  [CLIMATE.Desert]: { visibility: 8000, dust: 0.8 },
+  [CLIMATE.Desert]: { visibility: 11000, dust: 0.45, cloudCover: 0.36 },
   [CLIMATE.Badlands]: { visibility: 9500, dust: 0.75 },
-  [CLIMATE.Jungle]: { visibility: 2600, damp: 0.8 },
+  [CLIMATE.Jungle]: { visibility: 2600, damp: 0.45, cloudCover: 0.36 },
+  [CLIMATE.Mountains]: { cloudCover: 0.36 },
   [CLIMATE.Marsh]: { visibility: 1500, damp: 1, cloudCover: 0.5 },
   [CLIMATE.Steppe]: { visibility: 14000, dust: 0.25, cloudCover: 0.4 },
   [CLIMATE.Highlands]: { visibility: 18000, damp: 0.15, cloudCover: 0.45 },

@@ -33,11 +33,11 @@ const HOURS: readonly SkyHour[] = [
   {
     sun: -0.3,
     zenith: [0.007, 0.014, 0.045],
-    away: [0.024, 0.042, 0.098],
-    towards: [0.028, 0.045, 0.1],
+    away: [0.032, 0.058, 0.13],
+    towards: [0.036, 0.06, 0.132],
     sunlight: [0, 0, 0],
-    fromAbove: [0.112, 0.15, 0.27],
-    fromBelow: [0.05, 0.066, 0.115],
+    fromAbove: [0.135, 0.18, 0.31],
+    fromBelow: [0.06, 0.078, 0.13],
   },
   {
     sun: -0.16,

@@ -41,7 +41,7 @@ const DUNE_KINDS = [0, 1, 0, 1, 4, 6, 7] as const;
 /** Height in metres above the sea up to which bare ground is sand. */
 const DUNE_HEIGHT_M = 8;
 
-/** On sand, tufts grow in groups on the crests. The beach below is bare. */
+/** On sand, tufts grow in groups on the crests. On the beach below are only pebbles. */
 function holdsSand(x: number, z: number, elevation: number): boolean {
   return elevation > 0.9 && noiseAt(x / 9, z / 9, 61) * 1.6 - 0.75 > 0.35 - elevation * 0.06;
 }
@@ -73,7 +73,7 @@ function coverAt(
   dice: number,
 ): Cover | null {
   if (surface === GROUND.Earth && elevation < DUNE_HEIGHT_M)
-    return holdsSand(x, z, elevation) ? 'dune' : null;
+    return holdsSand(x, z, elevation) ? 'dune' : elevation > 0.3 && dice < 0.12 ? 'pebble' : null;
   if (isSnowed) return dice < inSnow(x, z) ? 'meadow' : null;
   if (surface === GROUND.Grass) return 'meadow';
   return surface === GROUND.Earth || surface === GROUND.Stone ? coverOfBareGround(x, z, climate, dice) : null;

@@ -206,7 +206,7 @@ vec3 windblown(vec2 region, vec3 normal, float grain) {
   vec2 blown = texture(noiseMap, along).rg;
   float near = 1.0 / (1.0 + dot(at, at) * 0.0015);
   float towardsLight = smoothstep(0.0, 0.75, dot(normal, source.xyz));
-  vec3 tone = mix(vec3(0.42, 0.53, 0.74), vec3(0.63, 0.68, 0.78), towardsLight);
+  vec3 tone = mix(vec3(0.35, 0.47, 0.72), vec3(0.55, 0.61, 0.74), towardsLight);
   return tone * (0.9 + 0.16 * grain + (blown.r - blown.g) * 0.34 * near);
 }
 
@@ -331,9 +331,9 @@ void main() {
   vec3 worn = mix(vec3(0.88, 0.8, 0.68), vec3(1.3, 1.28, 1.24), smoothstep(0.25, 0.7, patches * 0.45 + fine.a * 0.55));
   patchTint = surface < ${FIRST_LAID}u ? patchTint : worn + 0.2 * grain;
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
-  // Bright sand is pale in the sun, not yellow.
-  float glare = 0.6 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
-  albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.55, 0.46, 0.32), glare);
+  // Bright sand is golden in the sun, not yellow.
+  float glare = 0.5 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
+  albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.58, 0.42, 0.23), glare);
 
   ${kind === 'varied' ? SNOWS_GLSL : ''}
   float wet = smoothstep(0.9, 0.1, elevation);

@@ -35,6 +35,7 @@ export function buildFirstSteps(store: ModelStore): DungeonBlock {
   d.piece('bedPoor', [4, 0, 6.6], Math.PI / 2);
   d.piece('stool', [8.7, 0, 8.3]);
   d.lamp(cell, 'candle', 8.7, 8.3, 0.46);
+  d.torch(cell, 'north', 5.3);
   d.stage.flat('decor', 'jug', [4.6, 0, 8.4]);
   d.stage.flat('decor', 'skull', [8.9, 0, 7.1]);
   d.stage.flat('decor', 'chainsHanging', [4.25, 1.3, 7.9]);
