@@ -548,6 +548,9 @@ export function nextStep(quest: Quest): Step | null {
   const green = steps.find(asksForLevel);
   if (green) return green;
   const next = steps.find(({ deed }) => deed !== 'wait');
+  // Already there, but too early.
+  const isThere = next?.deed === 'go' && next.site && isAtSite(quest.commons.here, next.site);
+  if (isThere && steps[0]?.thing) return steps[0];
   // Going back is suggested only after the work is done. While waiting for it, an item may have to be fetched.
   const isEarly = next && steps[0] !== next && NOT_TOO_EARLY.includes(next.deed);
   const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
