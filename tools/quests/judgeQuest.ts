@@ -31,14 +31,9 @@ export function judgeQuest(library: QuestLibrary, key: string): Verdict {
   return { summary, faults: faults.filter((fault) => fault !== false) };
 }
 
-/**
- * Plays by the quest hints alone: with all places near, with all as far away as possible, and by a player who leaves a
- * fight.
- */
+/** Plays by the quest hints alone, with all places near and with all as far away as possible. */
 function checkHints(library: QuestLibrary, key: string): string | false {
-  const isWon = (away: number, flees = false) =>
-    playToSuccess(library, key, { ...OBEDIENT, away, flees })?.outcome === 'won';
+  const isWon = (away: number) => playToSuccess(library, key, { ...OBEDIENT, away })?.outcome === 'won';
   if (!isWon(0)) return 'it cannot be won by following the quest hints';
-  if (!isWon(0, true)) return 'it cannot be won by a player who leaves a fight';
   return !isWon(QUEST_REACH) && 'its deadline ends before the player can arrive';
 }

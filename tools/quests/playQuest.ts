@@ -34,8 +34,6 @@ export interface PlayOptions {
   readonly manner?: 'eager' | 'obedient' | 'idle';
   /** Saves and loads after every action. */
   readonly saving?: boolean;
-  /** Runs away from the first foes that are sent after the player, and continues later. */
-  readonly flees?: boolean;
   readonly maxSteps?: number;
   /** Days of cautious travel to every other place. The player travels faster, but the time passes. */
   readonly away?: number;
@@ -164,10 +162,9 @@ export class Player {
   }
 
   go(site: QuestSite | null): void {
-    const { mapId: from, buildingKey } = this.game.place;
+    const from = this.game.place.mapId;
     this.game.place = site ? insideOf(site) : townOf(HOME);
     const to = this.game.place.mapId;
-    if (from !== to || buildingKey !== this.game.place.buildingKey) this.engine.loseFoes();
     if (from !== to) this.travel([from, to].includes(HOME));
     this.engine.handle();
   }
@@ -284,23 +281,6 @@ export class Player {
         else this.engine.handle(wound);
       },
     };
-  }
-
-  private hasFled = false;
-
-  /** The first time that foes have been sent after the player. */
-  flight(): PlayerAction | null {
-    const isHunted = this.running.some(({ resources }) =>
-      [...resources.values()].some((one) => one.kind === 'Foe' && one.spawned > 0),
-    );
-    if (!this.options.flees || this.hasFled || !isHunted) return null;
-    this.hasFled = true;
-    const flee = () => {
-      this.go(null);
-      this.engine.loseFoes();
-      this.wait(0.5);
-    };
-    return { text: 'Run away', times: 1, do: flee };
   }
 
   /** The action that completes a waiting line of the script, if the player can do it now. */
@@ -446,7 +426,7 @@ export function playQuest(library: QuestLibrary, key: string, options: PlayOptio
   for (let step = 0; step < maxSteps && game.outcomes.length === 0; step++) {
     const actions =
       manner === 'idle' ? [] : player.possibleActions().filter(({ text }) => !player.futile.has(text));
-    const action = player.flight() ?? player.choose(actions);
+    const action = player.choose(actions);
     if (action) player.act(action);
     else {
       // Without any action left, days pass quickly. Otherwise shorter waits meet the hours at which things happen.

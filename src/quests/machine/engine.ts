@@ -7,7 +7,6 @@ import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
 import { type EndedQuest, endQuest, RUMOUR_MINUTES } from './ending';
 import type { QuestEvent } from './events';
-import { loseFoes } from './lostFoes';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
 import type { ShelvedQuest } from './savedQuests';
 import { setUpQuest } from './setUp';
@@ -224,11 +223,6 @@ export class QuestEngine implements QuestCommons {
   }
 
   // Events
-
-  /** Call this when the player leaves a scene. */
-  loseFoes(): void {
-    for (const quest of this.quests.values()) loseFoes(quest);
-  }
 
   /** Passes events of the same moment to all quests. */
   handle(...events: QuestEvent[]): void {

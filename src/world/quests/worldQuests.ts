@@ -329,7 +329,10 @@ export class WorldQuests {
 
   #left(scene: Scene): void {
     this.#staging.clear();
-    this.engine.loseFoes();
+    // Spawned foes lose the player and may spawn again.
+    for (const { resources } of this.engine.quests.values()) {
+      for (const foe of resources.values()) if (foe.kind === 'Foe') foe.spawned = 0;
+    }
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
   }
 
