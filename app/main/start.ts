@@ -81,7 +81,9 @@ export async function startShell(runtime: DesktopRuntime, wishes: ShellStartOpti
       ...shell.frameSwitches,
       ...trustSwitches(shell.storageRoot),
       'force_high_performance_gpu',
-      'js-flags=--max-semi-space-size=8',
+      // Most of the memory is data of the world, and a frame allocates little, so collecting garbage early is cheap. Older
+      // browsers ignore the second flag.
+      'js-flags=--max-semi-space-size=8 --memory-saver-mode',
     ],
     serve: (address) => handleCorvel(shell, address),
     ...windowRules(shell),
