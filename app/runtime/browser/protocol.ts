@@ -153,6 +153,9 @@ export interface Commands {
 /** An event in the page's trace. Times are in microseconds. */
 export interface TraceEvent {
   readonly name: string;
+  /** Process and thread. */
+  readonly pid: number;
+  readonly tid: number;
   readonly ts: number;
   readonly dur?: number;
   /** CPU time of its thread, without the time used by other programs. */
