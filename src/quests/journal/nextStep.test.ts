@@ -100,6 +100,19 @@ ${RETURN}`);
     expect(card(play)).toBe(way);
   });
 
+  it('remembers foes who stay where the player has left them, if no others will come', () => {
+    const play = start(`create foe _beast_ every 0 minutes 1 times with 100% success
+
+_done_ task:
+killed _beast_
+
+${RETURN}`);
+    play.engine.leaveFoes();
+    expect(card(play)).toBe('Defeat the giant rat');
+    play.kill();
+    expect(card(play)).toBe('Go back to Orla Fenn');
+  });
+
   it('finds an item before it is delivered, and does not reveal what must be asked about', () => {
     const play = start(`dialog link for location _cave_
 place item _thing_ at _cave_

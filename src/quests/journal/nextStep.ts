@@ -509,7 +509,8 @@ class Search {
   /** The item is still on the body of a killed foe. */
   #remains(item: string, carrier: string): Need | null {
     const foe = this.quest.getFoe(carrier);
-    if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned > 0) return null;
+    if (!foe || foe.killCount === 0 || (foe.waiting ?? 0) + foe.spawned + (foe.leftBehind ?? 0) > 0)
+      return null;
     const site = this.quest.getPlace(foe.at ?? '')?.siteDetails ?? null;
     if (site) return step('fetch', item, site, foe.typeName, this.#nameOf(item));
     return this.#against(foe, step('search', item, null, '', this.#nameOf(item)));
@@ -528,7 +529,8 @@ class Search {
       return isExpected && there ? this.#against(foe, there) : there;
     }
     if (foe.spawned > 0) return this.#against(foe, step('fight', symbol, null));
-    return this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
+    const coming = this.#brought('foe', symbol, ['PlaceFoe', 'CreateFoe', 'SendFoe']);
+    return coming ?? (foe.leftBehind ? this.#against(foe, step('fight', symbol, null)) : null);
   }
 
   /** Adds the foe's name to the steps about it. */

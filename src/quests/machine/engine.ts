@@ -224,6 +224,17 @@ export class QuestEngine implements QuestCommons {
 
   // Events
 
+  /** The player leaves the scene. Spawned foes stay there, and others may spawn. */
+  leaveFoes(): void {
+    for (const { resources } of this.quests.values()) {
+      for (const foe of resources.values()) {
+        if (foe.kind !== 'Foe' || foe.spawned === 0) continue;
+        foe.leftBehind = (foe.leftBehind ?? 0) + foe.spawned;
+        foe.spawned = 0;
+      }
+    }
+  }
+
   /** Passes events of the same moment to all quests. */
   handle(...events: QuestEvent[]): void {
     const pass = () =>
@@ -504,5 +515,6 @@ function countDeaths(quest: Quest, events: readonly QuestEvent[]): void {
     foe.killCount++;
     if (foe.spawned > 0) foe.spawned--;
     else if (foe.waiting) foe.waiting--;
+    else if (foe.leftBehind) foe.leftBehind--;
   }
 }

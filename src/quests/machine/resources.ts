@@ -65,6 +65,8 @@ export interface FoeResource {
   wounds?: readonly number[];
   /** Living creatures near the player that a spawner created. */
   spawned: number;
+  /** Spawned creatures that are still alive where the player left them. */
+  leftBehind?: number;
   killCount: number;
   /** The player has wounded one of them. */
   injuredTrigger?: boolean;

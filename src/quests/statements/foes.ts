@@ -100,7 +100,7 @@ export const FOES: readonly StatementType[] = [
       const group = quest.getFoe(foe);
       if (!group) return;
       group.at = group.waiting = null;
-      group.spawned = 0;
+      group.spawned = group.leftBehind = 0;
       group.wounds = [];
       quest.host.removeFoes(quest.ref(foe));
     },

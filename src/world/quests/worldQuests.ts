@@ -329,10 +329,7 @@ export class WorldQuests {
 
   #left(scene: Scene): void {
     this.#staging.clear();
-    // Spawned foes lose the player and may spawn again.
-    for (const { resources } of this.engine.quests.values()) {
-      for (const foe of resources.values()) if (foe.kind === 'Foe') foe.spawned = 0;
-    }
+    this.engine.leaveFoes();
     if (scene.mode !== 'exterior') this.engine.handle({ kind: 'exits', locationType: -1 });
   }
 
