@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { WorkerPool } from './calls';
+import { serveCalls, WorkerPool } from './calls';
 
 type Told = (event: { readonly data?: unknown; readonly message?: string }) => void;
 
@@ -54,4 +54,25 @@ it('idle workers end, except those that stay, and start again for the next call'
   const [, again] = await Promise.all([team.ask('tell', 'three'), team.ask('tell', 'four')]);
   expect(again).toEqual(['the map', 'four']);
   vi.useRealTimers();
+});
+
+it('a task waits for the data that a new worker is still reading', async () => {
+  const answers: unknown[] = [];
+  let tell: Told = () => {};
+  vi.stubGlobal('addEventListener', (_name: string, told: Told) => {
+    tell = told;
+  });
+  vi.stubGlobal('postMessage', (answer: { readonly value: unknown }) => answers.push(answer.value));
+  let data = 'nothing';
+  serveCalls({
+    load: async () => {
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      data = 'heights';
+    },
+    read: () => data,
+  });
+  tell({ data: { id: 1, name: 'load' } });
+  tell({ data: { id: 2, name: 'read' } });
+  await vi.waitFor(() => expect(answers).toEqual([undefined, 'heights']));
+  vi.unstubAllGlobals();
 });

@@ -13,10 +13,12 @@ interface Question {
 type Answer =
   { readonly id: number; readonly value: unknown } | { readonly id: number; readonly fault: string };
 
-/** Runs in the worker: handles each call with the function of its name. */
+/**
+ * Runs in the worker: handles each call with the function of its name. One after the other, as a new worker gets its
+ * data and the first task at once.
+ */
 export function serveCalls(calls: Calls): void {
-  addEventListener('message', async ({ data }: MessageEvent<Question>) => {
-    const { id, name, request } = data;
+  const handle = async ({ id, name, request }: Question) => {
     let answer: Answer;
     try {
       const call = calls[name];
@@ -26,6 +28,12 @@ export function serveCalls(calls: Calls): void {
       answer = { id, fault: error instanceof Error ? error.message : String(error) };
     }
     postMessage(answer, { transfer: buffersOf(answer) });
+  };
+  let last: Promise<void> = Promise.resolve();
+  addEventListener('message', ({ data }: MessageEvent<Question>) => {
+    last = last
+      .then(() => handle(data))
+      .catch((error: unknown) => console.error('[workers] an answer could not be sent:', error));
   });
 }
 
