@@ -325,6 +325,7 @@ export class Renderer implements PositionHolder {
     this.#farLand.show(land, origin);
   }
 
+  /** Keeps `meshes`, to merge them again after the context was lost. */
   createStatics(
     meshes: readonly PlacedMesh[],
     origin: () => Vec3,

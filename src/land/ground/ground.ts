@@ -56,14 +56,14 @@ export interface GroundRequest {
   readonly wilds?: readonly WildSite[];
 }
 
-/** Terrain data for the renderer, in the format of the GPU buffers. */
+/** Terrain data for the renderer. */
 export interface GroundPicture {
   readonly px: number;
   readonly py: number;
   /** The same heights as for collision. */
   readonly heights: Float32Array;
-  /** Two words per vertex: its height as a float, and its slopes eastwards and northwards as signed shorts. */
-  readonly points: Uint32Array;
+  /** For each height, x and z of the normal there, times 32767. */
+  readonly slopes: Int16Array;
   /**
    * Surface of every quarter tile, 256 x 256, rows northwards. The bit above SURFACE_MASK marks quarters whose
    * neighbours all have the same surface, so that the shader need not blend.
@@ -232,9 +232,7 @@ function paint(
   surfaces: Uint8Array,
   { px, py, climates }: GroundRequest,
 ): GroundPicture {
-  const points = new Uint32Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL * 2);
-  const floats = new Float32Array(points.buffer);
-  const shorts = new Int16Array(points.buffer);
+  const slopes = new Int16Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL * 2);
   let lowest = Infinity;
   let highest = -Infinity;
   let steepSquares = 0;
@@ -249,16 +247,15 @@ function paint(
       const north = (ringed[ring + 1]! - ringed[ring - 1]!) / (2 * TILE_METRES);
       const length = Math.sqrt(1 + east * east + north * north);
       if (length * ROCK_BELOW > 1) steepSquares |= squaresAround(column, row, TILES_PER_PIXEL);
-      floats[index * 2] = height;
-      shorts[index * 4 + 2] = roundHalfToEven((-east / length) * 32767);
-      shorts[index * 4 + 3] = roundHalfToEven((-north / length) * 32767);
+      slopes[index * 2] = roundHalfToEven((-east / length) * 32767);
+      slopes[index * 2 + 1] = roundHalfToEven((-north / length) * 32767);
     }
   }
   return {
     px,
     py,
     heights,
-    points,
+    slopes,
     surfaces: markEven(surfaces),
     climates,
     lowest,

@@ -15,7 +15,15 @@ import type { Atlas, AtlasPage, AtlasRecord } from '../textures/atlas';
 import type { FlatPlacement, Standing } from '../types';
 import type { View } from '../view';
 import type { SpriteProgram } from './spriteProgram';
-import { leanByte, moveSprites, SPRITE, SPRITE_FLAGS, SpriteWriter } from './sprites';
+import {
+  firstVertices,
+  fourTimes,
+  leanByte,
+  moveSprites,
+  SPRITE,
+  SPRITE_FLAGS,
+  SpriteWriter,
+} from './sprites';
 
 const WHITE = [1, 1, 1] as const;
 /** Distance up to which contact shadows are drawn. */
@@ -66,8 +74,8 @@ class FlatField {
 /** A batch's flats in one field. */
 interface FlatRun {
   readonly field: FlatField;
-  /** Positions count from the field's origin. */
-  readonly bytes: Uint8Array;
+  /** One vertex of each, to write them again after the context was lost. Positions count from the field's origin. */
+  readonly vertices: Uint8Array;
   readonly first: number;
   readonly count: number;
   /** How many of the first are tall. */
@@ -234,7 +242,7 @@ export class Flats {
     moveSprites(bytes, at[0] - x, at[1] - y, at[2] - z);
     field.sprites.write(first, bytes);
     this.#setUpVertexArray(field);
-    return { field, bytes, first, count, tall };
+    return { field, vertices: firstVertices(bytes), first, count, tall };
   }
 
   /** Points the vertex array to the buffer, which is a new one after it has grown. */
@@ -345,7 +353,7 @@ export class Flats {
       this.#setUpVertexArray(field);
     }
     for (const { runs } of this.#batches) {
-      for (const { field, first, bytes } of runs) field.sprites.write(first, bytes);
+      for (const { field, first, vertices } of runs) field.sprites.write(first, fourTimes(vertices));
     }
   }
 }

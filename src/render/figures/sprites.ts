@@ -113,6 +113,24 @@ export function moveSprites(bytes: Uint8Array, dx: number, dy: number, dz: numbe
   }
 }
 
+/** The first of the four equal vertices of each sprite. */
+export function firstVertices(bytes: Uint8Array): Uint8Array {
+  const vertices = new Uint8Array(bytes.length / 4);
+  for (let at = 0; at < vertices.length; at += SPRITE.bytes)
+    vertices.set(bytes.subarray(at * 4, at * 4 + SPRITE.bytes), at);
+  return vertices;
+}
+
+/** The opposite of `firstVertices`. */
+export function fourTimes(vertices: Uint8Array): Uint8Array {
+  const bytes = new Uint8Array(vertices.length * 4);
+  for (let at = 0; at < bytes.length; at += SPRITE.bytes) {
+    const from = Math.floor(at / SPRITE.bytes / 4) * SPRITE.bytes;
+    bytes.set(vertices.subarray(from, from + SPRITE.bytes), at);
+  }
+  return bytes;
+}
+
 /** Two triangles for each four vertices. */
 export function spriteIndices(count: number): Uint32Array {
   const indices = new Uint32Array(count * 6);

@@ -121,7 +121,7 @@ export class Models {
     remap: ReadonlyMap<string, string>,
   ): Steps<Standing> {
     const mesh = yield* this.#merge(meshes, remap);
-    return this.#statics.add(mesh, origin(), grounded);
+    return this.#statics.add(mesh, () => runToEnd(this.#merge(meshes, remap)), origin(), grounded);
   }
 
   #merge(meshes: readonly PlacedMesh[], remap: ReadonlyMap<string, string>): Steps<BatchMesh> {

@@ -79,36 +79,36 @@ class Quarter {
   }
 }
 
+/** A merged mesh without the data that the GPU has. */
+type SentMesh = Omit<BatchMesh, 'vertices' | 'indices'>;
+
 class StaticBatch extends CullableObject {
-  /** Vertices count from the quarter's origin; the box counts from the batch's own. */
-  readonly mesh: BatchMesh;
+  /** Boxes count from the batch's own origin. */
+  mesh: SentMesh;
+  readonly vertexCount: number;
+  readonly indexCount: number;
+  /** Merges the mesh again, after the context was lost. */
+  readonly merge: () => BatchMesh;
   readonly quarter: Quarter;
   readonly firstCorner: number;
   readonly firstIndex: number;
   /** All its textures are also in the texture for far models. */
-  readonly hasFarPictures: boolean;
-  readonly hasHoles: boolean;
+  hasFarPictures = false;
+  hasHoles = false;
   /** Cells in view, one bit each. */
   cellsInSight = 0;
   readonly #statics: Statics;
 
-  constructor(
-    statics: Statics,
-    origin: Vec3,
-    mesh: BatchMesh,
-    quarter: Quarter,
-    firstCorner: number,
-    firstIndex: number,
-    hasFarPictures: boolean,
-  ) {
+  constructor(statics: Statics, origin: Vec3, mesh: BatchMesh, merge: () => BatchMesh, quarter: Quarter) {
     super(origin);
     this.#statics = statics;
     this.mesh = mesh;
+    this.merge = merge;
+    this.vertexCount = mesh.vertices.byteLength / MODEL_VERTICES.bytes;
+    this.indexCount = mesh.indices.length;
     this.quarter = quarter;
-    this.firstCorner = firstCorner;
-    this.firstIndex = firstIndex;
-    this.hasFarPictures = hasFarPictures;
-    this.hasHoles = mesh.runs.some(({ holes }) => holes);
+    this.firstCorner = quarter.corners.allocate(this.vertexCount);
+    this.firstIndex = quarter.indices.allocate(this.indexCount);
   }
 
   release(): void {
@@ -131,28 +131,30 @@ export class Statics {
     this.#places = places;
   }
 
-  add(mesh: BatchMesh, at: Vec3, grounded: boolean): Standing {
+  /** `merge` returns the same mesh again. */
+  add(mesh: BatchMesh, merge: () => BatchMesh, at: Vec3, grounded: boolean): Standing {
     let quarter = this.#quarters.find((known) => known.holds(at, grounded));
     if (!quarter) {
       const slot = this.#places.allocate(at, [Number(grounded), 0, 0]);
       quarter = new Quarter(this.#gpu, at, grounded, slot, mesh);
       this.#quarters.push(quarter);
     }
-    const firstCorner = quarter.corners.allocate(mesh.vertices.byteLength / MODEL_VERTICES.bytes);
-    const firstIndex = quarter.indices.allocate(mesh.indices.length);
-    const [x, y, z] = quarter.origin;
-    moveMesh(mesh, at[0] - x, at[1] - y, at[2] - z, firstCorner);
-    const isKept = mesh.runs.every(({ sheet }) => this.#sheets.hasFarCopy(sheet));
-    const batch = new StaticBatch(this, at, mesh, quarter, firstCorner, firstIndex, isKept);
-    this.#send(batch);
+    const batch = new StaticBatch(this, at, mesh, merge, quarter);
+    this.#send(batch, mesh);
     this.#setUpVertexArray(quarter);
     this.#batches.add(batch, mesh.box);
     return batch;
   }
 
-  #send({ mesh, quarter, firstCorner, firstIndex }: StaticBatch): void {
-    quarter.corners.write(firstCorner, new Uint8Array(mesh.vertices));
-    quarter.indices.write(firstIndex, mesh.indices);
+  #send(batch: StaticBatch, { vertices, indices, ...mesh }: BatchMesh): void {
+    const { quarter, origin, firstCorner, firstIndex } = batch;
+    const [x, y, z] = quarter.origin;
+    moveMesh(vertices, indices, origin[0] - x, origin[1] - y, origin[2] - z, firstCorner);
+    quarter.corners.write(firstCorner, new Uint8Array(vertices));
+    quarter.indices.write(firstIndex, indices);
+    batch.mesh = mesh;
+    batch.hasFarPictures = mesh.runs.every(({ sheet }) => this.#sheets.hasFarCopy(sheet));
+    batch.hasHoles = mesh.runs.some(({ holes }) => holes);
   }
 
   /** Points the vertex array to the buffers. Call after each `add`: buffers that have grown are new ones. */
@@ -169,9 +171,9 @@ export class Statics {
 
   remove(batch: StaticBatch): void {
     if (!this.#batches.delete(batch)) return;
-    const { quarter, mesh, firstCorner, firstIndex } = batch;
-    quarter.corners.release(firstCorner, mesh.vertices.byteLength / MODEL_VERTICES.bytes);
-    quarter.indices.release(firstIndex, mesh.indices.length);
+    const { quarter, firstCorner, vertexCount, firstIndex, indexCount } = batch;
+    quarter.corners.release(firstCorner, vertexCount);
+    quarter.indices.release(firstIndex, indexCount);
     if (quarter.corners.isEmpty) this.#clear(quarter);
   }
 
@@ -281,7 +283,7 @@ export class Statics {
       quarter.vao = null;
       this.#setUpVertexArray(quarter);
     }
-    for (const batch of this.#batches) this.#send(batch);
+    for (const batch of this.#batches) this.#send(batch, batch.merge());
   }
 }
 
@@ -322,7 +324,8 @@ function addCells(list: DrawList, { firstIndex, cellsInSight }: StaticBatch, ran
 
 /** Moves the vertices to the quarter's origin, and the indices to their place in its buffer. */
 function moveMesh(
-  { vertices, indices }: BatchMesh,
+  vertices: ArrayBuffer,
+  indices: Uint32Array,
   dx: number,
   dy: number,
   dz: number,

@@ -82,6 +82,19 @@ export class GroundPatch extends CullableObject {
   }
 }
 
+const points = new Uint32Array(HEIGHTS_PER_PIXEL * HEIGHTS_PER_PIXEL * 2);
+
+/** The vertices as the GPU reads them, valid until the next call: the height as a float, then both slopes. */
+function pointsOf({ heights, slopes }: GroundPicture): Uint32Array {
+  const heightWords = new Uint32Array(heights.buffer, heights.byteOffset, heights.length);
+  const slopeWords = new Uint32Array(slopes.buffer, slopes.byteOffset, slopes.length / 2);
+  for (let at = 0; at < heightWords.length; at++) {
+    points[at * 2] = heightWords[at]!;
+    points[at * 2 + 1] = slopeWords[at]!;
+  }
+  return points;
+}
+
 /** Squares beside a map pixel of another climate. `climates` of the 3 x 3 map pixels, rows northwards. */
 function squaresWithBorder(climates: readonly number[]): number {
   let squares = 0;
@@ -253,7 +266,7 @@ export class GroundPass {
     this.#gpu.activate(TEXTURE_UNIT.surfaces);
     this.#fillPage(page, SURFACE_SIDE, gl.RED_INTEGER, gl.UNSIGNED_BYTE, picture.surfaces);
     this.#gpu.activate(TEXTURE_UNIT.heights);
-    this.#fillPage(page, HEIGHTS_PER_PIXEL, gl.RG_INTEGER, gl.UNSIGNED_INT, picture.points);
+    this.#fillPage(page, HEIGHTS_PER_PIXEL, gl.RG_INTEGER, gl.UNSIGNED_INT, pointsOf(picture));
   }
 
   /** Fills a layer of the texture at the active unit. */
