@@ -10,11 +10,13 @@ import { testWorld } from '../testWorld';
 import { QuestFoes } from './questFoes';
 
 test.each([
-  { sent: 'the undead of the capital are', quest: 'S0000977', level: 1, comes: false },
-  { sent: 'the undead of the capital are', quest: 'S0000977', level: 12, comes: true },
-  { sent: 'the foes of an ordinary quest are', quest: 'M0B00Y00', level: 1, comes: true },
-])('$sent spawned for a player of level $level: $comes', ({ quest, level, comes }) => {
-  expect(foesOf(quest, level, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
+  { sent: 'the undead of the capital are', quest: 'S0000977', level: 1, mode: 'exterior', comes: false },
+  { sent: 'the undead of the capital are', quest: 'S0000977', level: 12, mode: 'exterior', comes: true },
+  { sent: 'the undead of the capital are', quest: 'S0000977', level: 12, mode: 'interior', comes: false },
+  { sent: 'the foes of an ordinary quest are', quest: 'M0B00Y00', level: 1, mode: 'interior', comes: true },
+] as const)('$sent spawned for a player of level $level, $mode: $comes', ({ quest, level, mode, comes }) => {
+  const { foes } = foesOf(quest, level, null, new FloatingOrigin(), mode);
+  expect(foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
 });
 
 /** Places on the player's boat. */
@@ -29,11 +31,17 @@ const ORDERS: FoeOrders = {
   spells: [],
 };
 
-function foesOf(quest: string, level: number, stage: FightStage | null, origin = new FloatingOrigin()) {
+function foesOf(
+  quest: string,
+  level: number,
+  stage: FightStage | null,
+  origin = new FloatingOrigin(),
+  mode: 'exterior' | 'interior' = 'exterior',
+) {
   const world = testWorld({
     played: new Emitter(),
     player: { level },
-    controller: { scene: { stage: {} } },
+    controller: { mode, scene: { stage: {} } },
     body: { pos: [0, 0, 0] },
     origin,
   });

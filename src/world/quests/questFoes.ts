@@ -228,13 +228,15 @@ export class QuestFoes {
   }
 
   /**
-   * Spawns foes near the player. Returns false if there is no free ground, or if the player's level is too
-   * low for them.
+   * Spawns foes near the player. Returns false if there is no free ground, or if a haunt does not come here or not
+   * at the player's level.
    */
   #spawn(orders: FoeOrders, count: number): boolean {
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
     const haunt = MIN_LEVELS.find(({ quest }) => quest === key);
-    if (haunt && this.world.player.level < haunt.level) return false;
+    // They roam the streets, and leave the guests of an inn alone.
+    const isOutdoors = this.world.controller.mode === 'exterior';
+    if (haunt && (!isOutdoors || this.world.player.level < haunt.level)) return false;
     const { collider } = this.world.controller.scene.stage;
     const deck = this.sailing.raidSpots();
     if (deck && deck.length > 0) {
