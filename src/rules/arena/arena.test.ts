@@ -2,6 +2,7 @@ import { describe, expect, it, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { readSaved } from '../../core/schema';
 import { CLASSES } from '../character/classes';
+import { equipItem } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
 import { testCharacter } from '../testCharacter';
@@ -79,6 +80,7 @@ describe('a sentence in the pit', () => {
     const ada = testCharacter();
     const own = makeByName('Steel:Longsword');
     ada.items = [own];
+    equipItem(ada, own);
     const term = beginTerm(ada, 3, noon);
     lendPitArms(ada);
     expect(ada.equip.slots[SLOT.RightHand]).toMatchObject({ lent: 'arms', value: 0 });
@@ -90,6 +92,8 @@ describe('a sentence in the pit', () => {
     const again = readSaved(SAVED_TERM, JSON.parse(JSON.stringify(term)), []);
     expect(endTerm(ada, again!)).toBe(false);
     expect(ada.items).toMatchObject([{ name: own.name }]);
+    // Nobody walks home naked.
+    expect(ada.equip.slots[SLOT.RightHand]).toBe(ada.items[0]);
   });
 
   it.each([

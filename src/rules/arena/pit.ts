@@ -7,7 +7,7 @@ import * as v from 'valibot';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { amount, count, flag, moment } from '../../core/schema';
 import type { Entity } from '../entity';
-import { unequipItem } from '../items/equip';
+import { restoreEquipment } from '../items/equip';
 import type { ItemRecord } from '../items/item';
 import { savedItems } from '../items/readItem';
 import { lendPitClothes, takeBackLent } from './lentGear';
@@ -50,9 +50,10 @@ export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term,
 
 /** Takes all items away and lends prison clothes. The character keeps the gold: it buys nothing here. */
 export function beginTerm(character: Entity, days: number, now: number, region = -1): PitTerm {
+  // The items remember where they were worn.
   const held = [...character.items];
-  for (const item of held) unequipItem(character, item);
   character.items = [];
+  restoreEquipment(character);
   lendPitClothes(character);
   const need = Math.max(1, Math.ceil(days / DAYS_PER_WIN));
   // A call before the sentence does not count as missed.
@@ -60,10 +61,11 @@ export function beginTerm(character: Entity, days: number, now: number, region =
   return { since: now, days, wins: 0, need, calledOn, region, fled: false, held };
 }
 
-/** Returns all items. True if the character has won enough bouts to go free. */
+/** Returns all items, and puts on what was worn. True if the character has won enough bouts to go free. */
 export function endTerm(character: Entity, term: PitTerm): boolean {
   takeBackLent(character, 'all');
   character.items.push(...term.held);
+  restoreEquipment(character);
   return term.wins >= term.need;
 }
 
