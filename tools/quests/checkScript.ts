@@ -5,7 +5,12 @@ import { codeIn, namedIn } from '../../src/quests/machine/macros';
 import type { Declaration, QuestDefinition, TaskDefinition } from '../../src/quests/script/definition';
 import { messageHeading, parseQuestScript, ScriptError } from '../../src/quests/script/readScript';
 import { messageId, numbersOf, type QuestTables, type TableName } from '../../src/quests/script/tables';
-import { OPERANDS, type OperandKind, type OperandName } from '../../src/quests/statements/operands';
+import {
+  type Evaluation,
+  OPERANDS,
+  type OperandKind,
+  type OperandName,
+} from '../../src/quests/statements/operands';
 import { createStatement } from '../../src/quests/statements/registry';
 import type { QuestAction } from '../../src/quests/statements/statement';
 import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
@@ -71,6 +76,7 @@ class ScriptCheck {
     for (const resource of this.definition.resources) this.checkDeclaration(resource);
     for (const line of this.lines) this.checkLine(line);
     this.checkFlow();
+    this.checkEarlyTalk();
     this.checkUse();
     return this.faults.toSorted((a, b) => a.line - b.line);
   }
@@ -274,6 +280,30 @@ class ScriptCheck {
     }
     if (!this.lines.some(({ action }) => action.typeName === 'EndQuest')) {
       this.fault(1, 'the quest never ends');
+    }
+  }
+
+  /** A person who appears in a later task is nowhere before, and cannot answer a player who comes too early. */
+  private checkEarlyTalk(): void {
+    for (const { kind, symbol } of this.definition.resources) {
+      if (kind !== 'Person') continue;
+      const about = this.lines.filter(({ action }) => action.fields['person'] === symbol);
+      const tasksOf = (...types: string[]) =>
+        about.filter(({ action }) => types.includes(action.typeName)).map(({ task }) => task);
+      const appearances = tasksOf('CreateNpc', 'PlaceNpc');
+      if (appearances.length === 0 || appearances.some(({ head }) => head === 'startup')) continue;
+      const clicks = tasksOf('ClickedNpc').map((task) => task.symbol);
+      for (const { action, line, task } of this.lines) {
+        const terms = (action.fields['expression'] ?? []) as readonly Evaluation[];
+        const isEarly =
+          terms.some((term) => clicks.includes(term.task)) &&
+          appearances.every((one) =>
+            terms.some((term) => term.op.endsWith('not') && term.task === one.symbol),
+          );
+        if (isEarly && task.lines.some(({ text }) => text.startsWith('say'))) {
+          this.fault(line, `${symbol} is not there yet: create them at the start`);
+        }
+      }
     }
   }
 

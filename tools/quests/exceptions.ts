@@ -57,7 +57,6 @@ export const LOST_BY_TALKING: readonly string[] = ['N0B20Y02'];
 
 /** Messages in which "he" or "she" means somebody else than the person named last. */
 export const MEANS_ANOTHER: readonly string[] = [
-  '10C00Y00 1020',
   '40C00Y00 1020',
   'A0C00Y06 1010',
   'A0C01Y06 1030',

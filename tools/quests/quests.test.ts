@@ -67,6 +67,11 @@ const faults: readonly (readonly [fault: string, valid: string, damaged: string]
   ['do not mix', 'clicked npc _friend_', 'when _time_ and _click_ or _time_\n\tclicked npc _friend_'],
   ['nothing is called "S0000042"', 'end quest', 'start quest S0000042\n\tend quest'],
   ['the quest never ends', 'end quest', 'say 1011'],
+  [
+    '_friend is not there yet',
+    'end quest',
+    'create npc _friend_\n\n_early_ task:\n\twhen _click_ and not _time_\n\tsay 1011\n\tend quest',
+  ],
   ['"in" is no option here', 'local house2', 'local house2 in town'],
   ['it lacks the line "QRC:"', 'QRC:', 'QCR:'],
 ];

@@ -59,11 +59,13 @@ export class Summoning {
       {
         label,
         topics: () =>
-          WISHES.map(([prince, quest]): TalkTopic => {
-            const name = factionOf(prince)?.name ?? '';
-            const note = t(`summon.prince.${prince}`);
-            return { label: name, note, answer: () => this.#call(name, quest), ends: true };
-          }),
+          WISHES.filter(([, quest]) => quest !== ADULT || readSetting('World', 'AdultQuests')).map(
+            ([prince, quest]): TalkTopic => {
+              const name = factionOf(prince)?.name ?? '';
+              const note = t(`summon.prince.${prince}`);
+              return { label: name, note, answer: () => this.#call(name, quest), ends: true };
+            },
+          ),
       },
     ];
   }
@@ -80,7 +82,7 @@ export class Summoning {
     const { engine, world } = this;
     const isMixedUp = engine.host.random() * MIX_UPS < 1;
     const quest = (isMixedUp ? this.#questFor(MAD_PRINCE) : null) ?? this.#questFor(wish);
-    if (!quest) void messageBox(t('summon.noQuest', { prince }), { title: prince });
+    if (!quest) void messageBox(t(this.#refusal(wish) ?? 'summon.noQuest', { prince }), { title: prince });
     else if (pay(world.player, PRICE)) void this.#appear(quest);
     return null;
   }
@@ -95,16 +97,23 @@ export class Summoning {
       rows: offer ? paragraphsOf(offer) : [],
       picture: lookOf({ faction, sex: individualOf(faction)?.sex ?? 'male' }),
       choices: [t('quest.answer.yes'), t('quest.answer.no')],
+      // The call is paid for, so a stray key must not send the prince away.
+      mustChoose: true,
     });
     answerOffer(engine, quest, offer, choice === 0);
   }
 
-  /** The prince's quest, or null if it is running or was completed: each artifact exists only once. */
-  #questFor(wish: string) {
+  /** Why a prince has no second quest: each artifact exists only once. Null before the first. */
+  #refusal(wish: string): 'summon.running' | 'summon.done' | null {
     const { engine } = this;
-    if (wish === ADULT && !readSetting('World', 'AdultQuests')) return null;
-    const runs = [...engine.quests.values()].some(({ definition }) => definition.key === wish);
-    const isDone = engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish);
-    return runs || isDone ? null : engine.setUp(wish);
+    if (engine.running(wish)) return 'summon.running';
+    const isPaid =
+      engine.ended.some(({ key, outcome }) => outcome === 'won' && key === wish) ||
+      [...engine.shelved.values()].some((quest) => quest.isPaid && quest.key === wish);
+    return isPaid ? 'summon.done' : null;
+  }
+
+  #questFor(wish: string): Quest | null {
+    return this.#refusal(wish) ? null : this.engine.setUp(wish);
   }
 }
