@@ -15,12 +15,12 @@ export interface LandView {
 const NOISE_SIDE = 256;
 let noise: Float32Array | undefined;
 
-/** Smooth tileable noise from -1 to 1, cached. */
-export function paperGrain(): Float32Array {
+/** Smooth tileable noise from -1 to 1, cached; each step is one row. */
+export function* paperGrain(): Steps<Float32Array> {
   if (noise) return noise;
-  noise = new Float32Array(NOISE_SIDE * NOISE_SIDE);
+  const grain = new Float32Array(NOISE_SIDE * NOISE_SIDE);
   let seed = 7;
-  const rough = Float32Array.from({ length: noise.length }, () => {
+  const rough = Float32Array.from({ length: grain.length }, () => {
     seed = (seed * 1664525 + 1013904223) >>> 0;
     return seed / 0x80000000 - 1;
   });
@@ -30,6 +30,7 @@ export function paperGrain(): Float32Array {
     [2, 0.15],
   ] as const) {
     for (let y = 0; y < NOISE_SIDE; y++) {
+      yield;
       for (let x = 0; x < NOISE_SIDE; x++) {
         const [gx, gy] = [Math.floor(x / cell), Math.floor(y / cell)];
         const [fx, fy] = [ease((x % cell) / cell), ease((y % cell) / cell)];
@@ -38,11 +39,12 @@ export function paperGrain(): Float32Array {
           rough[((iy % side) * NOISE_SIDE + (ix % side)) % rough.length]!;
         const top = at(gx, gy) * (1 - fx) + at(gx + 1, gy) * fx;
         const low = at(gx, gy + 1) * (1 - fx) + at(gx + 1, gy + 1) * fx;
-        noise[y * NOISE_SIDE + x]! += (top * (1 - fy) + low * fy) * share;
+        grain[y * NOISE_SIDE + x]! += (top * (1 - fy) + low * fy) * share;
       }
     }
   }
-  return noise;
+  noise = grain;
+  return grain;
 }
 const ease = (t: number) => t * t * (3 - 2 * t);
 
@@ -61,7 +63,7 @@ export function* paintLand(atlas: Atlas, view: LandView, width: number, height: 
   const image = new ImageData(width, height);
   const pixels = image.data;
   const { shore, light, wash } = atlas;
-  const grain = paperGrain();
+  const grain = yield* paperGrain();
   const step = view.across / width;
   const left = view.x - view.across / 2;
   const top = view.y - (step * height) / 2;

@@ -21,7 +21,7 @@ export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => bo
   heights.load(await readFile(WOODS_FILE));
   const names: string[] = [];
   for (const { index, name } of maps.regions) names[index] = name;
-  paperGrain();
+  await runInSlices(paperGrain(), slice);
   const planes = { ...maps.planes, heights: heights.heightMapBuffer };
   const map = { ...planes, places: landMapOf(maps).places };
   const waters = await cachedWaterways(map, () => runInSlices(layWaterways(rainedLand(map)), slice));
