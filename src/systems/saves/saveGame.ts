@@ -128,7 +128,7 @@ export class SaveGame {
 
   /** Finds the slots for quick saves and autosaves. Reads every save, so call it when no frame is waiting. */
   findOwnSlots(): void {
-    if (this.played) this.played.slots = this.ownSlots(this.played.host.summary().life);
+    if (this.played) this.played.slots ??= this.ownSlots(this.played.host.summary().life);
   }
 
   private ownSlots(life: string): Readonly<Record<OwnKind, readonly number[]>> {
