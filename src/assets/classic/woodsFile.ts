@@ -35,11 +35,11 @@ export class CoarseHeights {
 export class WoodsWldReader {
   loaded = false;
   header: WoodsHeader | null = null;
-  dataOffsets = new Uint32Array(0);
   /** A copy: edited heights get into the file's bytes only through `syncHeightMapBytes`. */
   heightMapBuffer = new Uint8Array(0);
   /** Never changed, because the caller shares them with others. */
   #bytes: Uint8Array = new Uint8Array(0);
+  #view = new DataView(new ArrayBuffer(0));
 
   /** Returns false if the bytes are not such a file. */
   load(file: Uint8Array): boolean {
@@ -63,8 +63,7 @@ export class WoodsWldReader {
     if (header.heightMapOffset + PIXELS > bytes.length) return false;
 
     this.#bytes = bytes;
-    // Little-endian in the file, as on every machine that runs the game.
-    this.dataOffsets = new Uint32Array(bytes.slice(OFFSETS_START, OFFSETS_START + PIXELS * 4).buffer);
+    this.#view = view;
     this.heightMapBuffer = bytes.slice(header.heightMapOffset, header.heightMapOffset + PIXELS);
     this.header = header;
     this.loaded = true;
@@ -84,6 +83,7 @@ export class WoodsWldReader {
     if (!this.header) return false;
     this.#bytes = this.#bytes.slice();
     this.#bytes.set(this.heightMapBuffer, this.header.heightMapOffset);
+    this.#view = new DataView(this.#bytes.buffer);
     return true;
   }
 
@@ -128,7 +128,8 @@ export class WoodsWldReader {
   }
 
   #largeMapByte(x: number, y: number, column: number, row: number): number {
-    const record = this.dataOffsets[pixelIndex(x, y)] ?? 0;
+    if (!this.loaded) return 0;
+    const record = this.#view.getUint32(OFFSETS_START + pixelIndex(x, y) * 4, true);
     return this.#bytes[record + LARGE_MAP_START + row * LARGE_MAP_SIDE + column] ?? 0;
   }
 }
