@@ -39,7 +39,7 @@ export class WoodsWldReader {
   heightMapBuffer = new Uint8Array(0);
   /** Never changed, because the caller shares them with others. */
   #bytes: Uint8Array = new Uint8Array(0);
-  #view = new DataView(new ArrayBuffer(0));
+  #view: DataView = new DataView(new ArrayBuffer(0));
 
   /** Returns false if the bytes are not such a file. */
   load(file: Uint8Array): boolean {

@@ -10,16 +10,12 @@ export interface BodyFiles {
 }
 
 let stock: BodyStock | null = null;
-/** Counts calls of `open`: if they overlap, the last one wins. */
-let asked = 0;
 
 const calls = {
   /** Uses these files from now on. If they cannot be read, it rejects and the old ones stay. */
   async open({ archive, master }: BodyFiles): Promise<Omit<BodyStock, 'dress'>> {
-    const own = ++asked;
-    const read = await readStock(archive, master);
-    if (own === asked) stock = read;
-    const { dress: _, ...rest } = read;
+    stock = await readStock(archive, master);
+    const { dress: _, ...rest } = stock;
     return rest;
   },
   /** Rejects if the files cannot be read. */

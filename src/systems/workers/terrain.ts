@@ -25,9 +25,14 @@ export class Terrain {
   /** `woods` are the bytes of the height file. */
   static async start(woods: Uint8Array, map: LandMap): Promise<Terrain> {
     const terrain = new Terrain();
-    // A Blob is shared with all workers without copying.
-    const heights = new Blob([woods as Uint8Array<ArrayBuffer>]);
-    await terrain.#team.askAll('load', { heights, map });
+    // Blobs are shared with all workers without copying.
+    const blobOf = (bytes: Uint8Array) => new Blob([bytes as Uint8Array<ArrayBuffer>]);
+    const { ambush, ...planes } = map;
+    await terrain.#team.askAll('load', {
+      heights: blobOf(woods),
+      planes: Object.entries(planes).map(([name, plane]) => [name, blobOf(plane)] as const),
+      ambush,
+    });
     return terrain;
   }
 

@@ -41,10 +41,22 @@ export type WantedGround = Omit<GroundRequest, 'wilds' | 'settled' | 'waters'> &
 };
 export type WantedFarLand = FarLandRequest & { readonly wilderness: boolean };
 
+export interface LandFiles {
+  readonly heights: Blob;
+  /** Planes of the LandMap by name. */
+  readonly planes: readonly (readonly [name: string, plane: Blob])[];
+  readonly ambush: number;
+}
+
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
 const calls = {
-  async load({ heights, map }: { heights: Blob; map: LandMap }): Promise<void> {
-    if (!woods.load(new Uint8Array(await heights.arrayBuffer())))
-      throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+  async load({ heights, planes, ambush }: LandFiles): Promise<void> {
+    if (!woods.load(await bytesOf(heights))) throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+    const read = await Promise.all(
+      planes.map(async ([name, plane]) => [name, await bytesOf(plane)] as const),
+    );
+    const map = { ...Object.fromEntries(read), ambush } as LandMap;
     seaBed = new SeaBed(woods);
     wilds = new WildSites(woods, map);
     rained = rainedLand({ ...map, heights: woods.heightMapBuffer });
