@@ -9,7 +9,7 @@ import { walkToView } from './widestView';
 
 /** Places the player at a named spot or a saved place. `onward` then leads through a door. */
 export async function bootExterior(
-  world: Uses<'body' | 'control' | 'controller' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
+  world: Uses<'body' | 'control' | 'groundHeight' | 'moveTo' | 'streamer' | 'until'>,
   start: Spot | SavedPlace,
   onward?: () => Promise<unknown>,
 ): Promise<void> {

@@ -1,5 +1,7 @@
 /** Finds the widest view of open land, for test places. */
 
+import type { SoftBody } from '../player/playerMotor';
+import { Trunks } from './streaming/trunks';
 import type { Uses } from './uses';
 
 const VIEW = {
@@ -8,13 +10,13 @@ const VIEW = {
   directions: 16,
   farM: 480,
   sampleM: 12,
-  openM: 12,
+  openM: 8,
   steepest: 0.16,
 } as const;
 
 /** Goes to level ground near the player from which most land is seen, and looks there. */
 export async function walkToView(
-  world: Uses<'body' | 'control' | 'controller' | 'groundHeight' | 'streamer' | 'until'>,
+  world: Uses<'body' | 'control' | 'groundHeight' | 'streamer' | 'until'>,
 ): Promise<void> {
   const [x, , z] = world.body.pos;
   const edge = VIEW.searchedM + VIEW.farM;
@@ -40,13 +42,13 @@ export async function walkToView(
     }
     return seen;
   };
-  /** No trunk or rock stands close in front of the eye. */
-  const isOpen = (east: number, north: number, yaw: number): boolean =>
-    [-0.3, -0.15, 0, 0.15, 0.3].every((turn) => {
-      const ahead = [Math.sin(yaw + turn), 0, Math.cos(yaw + turn)] as const;
-      const eye = [east, world.groundHeight(east, north) + 1.7, north] as const;
-      return world.controller.scene.stage.collider.raycast(eye, ahead, VIEW.openM) === Infinity;
-    });
+  const trunks = new Trunks(world.streamer);
+  /** No tree stands close in front of the eye. */
+  const isOpen = (east: number, north: number, yaw: number): boolean => {
+    const near: SoftBody[] = [];
+    trunks.addNear([east, 0, north], VIEW.openM, near);
+    return near.every(({ feet }) => Math.cos(Math.atan2(feet[0] - east, feet[2] - north) - yaw) < 0.75);
+  };
   let best = { east: x, north: z, yaw: world.control.camera.yaw, seen: 0 };
   for (let east = x - VIEW.searchedM; east <= x + VIEW.searchedM; east += VIEW.stepM) {
     for (let north = z - VIEW.searchedM; north <= z + VIEW.searchedM; north += VIEW.stepM) {

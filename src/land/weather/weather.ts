@@ -113,7 +113,7 @@ export const isWet = (weather: Weather): boolean => fallIn(WEATHER[weather].air)
 /** Each climate's own air: the least cloud cover, and the greatest visibility. Mountains have the clearest. */
 const LAND_AIR: Readonly<Record<number, Partial<Readonly<Air>>>> = {
   [CLIMATE.Sea]: { visibility: 20000, damp: 0.15 },
-  [CLIMATE.Desert]: { visibility: 11000, dust: 0.45, cloudCover: 0.36 },
+  [CLIMATE.Desert]: { visibility: 11000, dust: 0.25, cloudCover: 0.42 },
   [CLIMATE.Badlands]: { visibility: 9500, dust: 0.75 },
   [CLIMATE.Jungle]: { visibility: 2600, damp: 0.45, cloudCover: 0.36 },
   [CLIMATE.Mountains]: { cloudCover: 0.36 },

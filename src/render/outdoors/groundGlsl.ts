@@ -108,7 +108,7 @@ vec3 lampsIn(vec3 bounced) {
 
 /** Rain makes the ground dark, and paving mirrors sky and lamps: in puddles most, and at flat angles. */
 vec3 rainedOn(vec3 colour, vec3 albedo, vec3 normal, vec2 region, float grain, bool isPaved) {
-  float puddle = smoothstep(0.6, 0.7, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
+  float puddle = smoothstep(0.62, 0.67, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
   puddle *= smoothstep(0.97, 0.995, normal.y) * (isPaved ? 1.0 : 0.7);
   vec3 ray = normalize(at);
   float drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).r - texture(noiseMap, region.yx * 367.0 - eye.w * 0.31).r;
@@ -332,8 +332,8 @@ void main() {
   patchTint = surface < ${FIRST_LAID}u ? patchTint : worn + 0.2 * grain;
   albedo *= mix(patchTint, vec3(1.05 + 0.1 * grain), smoothstep(0.2, 0.5, albedo.b));
   // Bright sand is golden in the sun, not yellow.
-  float glare = 0.5 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
-  albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.58, 0.42, 0.23), glare);
+  float glare = 0.7 * smoothstep(0.22, 0.5, albedo.r - albedo.b);
+  albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.6, 0.405, 0.2), glare);
 
   ${kind === 'varied' ? SNOWS_GLSL : ''}
   float wet = smoothstep(0.9, 0.1, elevation);
