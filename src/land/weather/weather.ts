@@ -74,7 +74,7 @@ export const WEATHER = {
     comes: { sky: 'storm', days: 0.06, frost: false },
   },
   rain: {
-    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.7, visibility: 3000, rain: 0.7, wind: 6 },
+    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.52, visibility: 3000, rain: 0.7, wind: 6 },
     song: 'rain',
     told: true,
     comes: { sky: 'rain', days: 0.14, frost: false },
@@ -86,7 +86,7 @@ export const WEATHER = {
     comes: { sky: 'snow', days: 0.2, frost: true },
   },
   fog: {
-    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.12, visibility: 230, wind: 0.5 },
+    air: { ...DRY, cloudCover: 1, cloudDarkness: 0.12, visibility: 310, wind: 0.5 },
     song: null,
     told: true,
     comes: { sky: 'fog', days: 0.12 },
@@ -115,7 +115,7 @@ const LAND_AIR: Readonly<Record<number, Partial<Readonly<Air>>>> = {
   [CLIMATE.Sea]: { visibility: 20000, damp: 0.15 },
   [CLIMATE.Desert]: { visibility: 11000, dust: 0.25, cloudCover: 0.42 },
   [CLIMATE.Badlands]: { visibility: 9500, dust: 0.75 },
-  [CLIMATE.Jungle]: { visibility: 2600, damp: 0.45, cloudCover: 0.36 },
+  [CLIMATE.Jungle]: { visibility: 3200, damp: 0.3, cloudCover: 0.36 },
   [CLIMATE.Mountains]: { cloudCover: 0.36 },
   [CLIMATE.Marsh]: { visibility: 1500, damp: 1, cloudCover: 0.5 },
   [CLIMATE.Steppe]: { visibility: 14000, dust: 0.25, cloudCover: 0.4 },

@@ -118,7 +118,7 @@ vec3 rainedOn(vec3 colour, vec3 albedo, vec3 normal, vec2 region, float grain, b
   float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
   grazing *= grazing;
   float mirror = mix(isPaved ? 0.02 + 0.17 * grazing * grazing : 0.0, 0.08 + 0.55 * grazing, puddle);
-  vec3 soaked = colour * mix(0.66, 0.5, puddle);
+  vec3 soaked = colour * mix(0.8, 0.55, puddle);
   return mix(colour, mix(soaked, heavensIn(bounced), mirror) + lampsIn(bounced) * (0.1 + mirror), min(1.0, weather.z * 1.6));
 }
 `;
