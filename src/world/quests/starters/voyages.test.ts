@@ -14,9 +14,11 @@ function raided() {
   const game = new TestGame();
   const library = new QuestLibrary();
   library.loadQuestPack({ scripts: { 'VUR_SHIP_ATTACK_PIRATE.txt': raid, 'VUR_SHIP_BASE.txt': tidy } });
-  const ended = vi.fn();
+  const [ended, leaveShip] = [vi.fn(), vi.fn()];
   const engine = new QuestEngine(
-    completeHost(Object.assign(game, { onQuestEnded: (uid: number) => ended(engine.getQuest(uid)) })),
+    completeHost(
+      Object.assign(game, { leaveShip, onQuestEnded: (uid: number) => ended(engine.getQuest(uid)) }),
+    ),
     library,
   );
   const pos: [number, number, number] = [0, 3, 0];
@@ -32,9 +34,10 @@ function raided() {
   } as never);
   const voyages = new Voyages(world, engine, { aboard: { mapPixel: HARBOUR } as never });
   ended.mockImplementation((quest) => voyages.ended(quest?.definition.key));
+  leaveShip.mockImplementation(() => voyages.goOn());
   voyages.section.load(1234);
   engine.startQuest('VUR_SHIP_ATTACK_PIRATE');
-  return { engine, voyages, pos, streamer, moveTo, world };
+  return { engine, voyages, pos, streamer, moveTo, world, game };
 }
 
 test('after a raid, a player who is still on board arrives at the destination', () => {
@@ -55,6 +58,28 @@ test.each([
   voyages.update();
   expect(engine.quests.size).toBe(0);
   expect(moveTo).not.toHaveBeenCalled();
+});
+
+test('pirates who withdraw let the ship sail on, and may attack once more on land', () => {
+  const { engine, voyages, streamer, moveTo, world, game } = raided();
+  world.sea.isAtOwnBoat.answer('sailing', () => false);
+  const quest = engine.running('VUR_SHIP_ATTACK_PIRATE')!;
+  const pass = (minutes: number) => {
+    game.minutes += minutes;
+    engine.passTime();
+    voyages.update();
+  };
+  const killed = { kind: 'killed', uid: quest.uid, symbol: '_warrior' } as const;
+  engine.handle(killed, killed, killed, killed, killed);
+  pass(59);
+  expect(moveTo).not.toHaveBeenCalled();
+  pass(1);
+  expect(moveTo).toHaveBeenCalledTimes(1);
+  streamer.current = { x: 1, y: 1 };
+  pass(24 * 60);
+  expect(engine.quests.size).toBe(1);
+  pass(5);
+  expect(engine.quests.size).toBe(0);
 });
 
 test('a raid on the boat of the player ends when they leave her', () => {

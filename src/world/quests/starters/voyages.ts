@@ -14,6 +14,8 @@ import type { WorldUpdates } from '../worldUpdates';
 const ONE_IN = 4;
 const RAID = 'VUR_SHIP_SMALLRAID';
 const GREAT_RAID = 'VUR_SHIP_ATTACK_PIRATE';
+/** Task of the larger raid that is set once the pirates have left the ship. A day later they may attack on land. */
+const WITHDRAWN = '_retreat';
 /** Quests that prepare the deck for a fight and restore it. */
 const [DRESSED, TIDY] = ['VUR_SHIP_RAID', 'VUR_SHIP_BASE'] as const;
 /** Minimum level for the larger raid. */
@@ -37,6 +39,7 @@ export class Voyages {
     world.sea.waylaid.answer('quest', (to) => this.#tryRaid(to));
     world.sea.raidByQuest.answer('quest', () => {
       if (!modEnabled('veroRudedShips')) return false;
+      this.#endRaids();
       engine.startQuest(this.#raid());
       return true;
     });
@@ -56,6 +59,7 @@ export class Voyages {
     // The fight takes place in the harbour nearest to the destination.
     const roads = this.#harbourNear(to);
     if (!roads || !engine.library.definition(quest)) return false;
+    this.#endRaids();
     this.updates.aboard = roads;
     engine.startQuest(DRESSED);
     let deck: Vec3 | null = null;
@@ -119,7 +123,7 @@ export class Voyages {
   /** Once per game minute: the raid ends if the player has left the ship. */
   update(): void {
     const isOnShip = this.#boundFor === 0 ? this.world.sea.isAtOwnBoat() : this.#isAboard();
-    if (isOnShip) return;
+    if (isOnShip || this.engine.running(GREAT_RAID)?.isSet(WITHDRAWN)) return;
     this.#endRaids();
     this.goOn();
   }
