@@ -118,7 +118,16 @@ const HEALING_ON_SALE = 3;
 const WEAPON_SHOPS = [9, 13];
 const TRANSPORT = ['Horse', 'Cart'];
 /** General stores always have these. */
-const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Skinning Knife', 'Fishing-Net', 'Tinderbox'];
+const TOOLS = [
+  'Wood-Axe',
+  'Pick-Axe',
+  'Sickle',
+  'Spade',
+  'Fishing-Net',
+  'Basket',
+  'Skinning Knife',
+  'Tinderbox',
+];
 
 /** Condition of goods by shop quality, as a fraction of the maximum. */
 const wareCondition = formula('wareCondition', (_quality: number): number => 1);

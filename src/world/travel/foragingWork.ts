@@ -15,8 +15,12 @@ import type { WorldQuests } from '../quests/worldQuests';
 import type { WorldRuntime } from '../worldRuntime';
 
 const NOON = 12;
-/** Tools that also find something when the work is done for a quest. */
-const TOOLS_WITH_FINDS: readonly string[] = ['Wood-Axe', 'Fishing-Net', 'Basket'];
+/** What these tools gather themselves. Their quests only add rare finds. */
+const GATHERED: Readonly<Record<string, string>> = {
+  'Wood-Axe': 'wood',
+  'Fishing-Net': 'fish',
+  Basket: 'food',
+};
 /** Metres within which water is near enough for a net. */
 const WATER_RANGE_M = 12;
 
@@ -53,9 +57,11 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
     };
     if (forageRefusal(player, tool, site) === null && quests.startWork(tool)) {
       playTool(world, tool);
-      const own = TOOLS_WITH_FINDS.includes(tool) ? findWith(tool, site, Math.random) : null;
+      const kind = GATHERED[tool];
+      if (!kind) return t('forage.worked');
+      const own = findWith(tool, site, Math.random);
       if (own) addItemToList(player.items, own);
-      return own ? t('forage.found', { thing: itemLabel(own) }) : t('forage.worked');
+      return own ? t('forage.found', { thing: itemLabel(own) }) : t(`forage.none.${kind}`);
     }
     const found = forage(player, tool, site, Math.random);
     if (typeof found === 'string') return t(`forage.refuse.${found}`);
