@@ -11,6 +11,7 @@ export type Voice =
   | 'innkeeper'
   | 'healer'
   | 'mage'
+  | 'witch'
   | 'fighter'
   | 'shadow'
   | 'priest'
@@ -51,14 +52,15 @@ const TRADES: readonly (readonly [RegExp, Voice])[] = [
   [/^alchemist/, 'healer'],
   [/^scholar|^banker/, 'clerk'],
   [/^priest/, 'priest'],
-  [/^mage|^witch/, 'mage'],
+  [/^mage/, 'mage'],
+  [/^witch/, 'witch'],
   [/^fighter|^knight/, 'fighter'],
   [/^thief|^assassin/, 'shadow'],
   [/^noble|^king|^queen|^courtier/, 'noble'],
 ];
 
 /** Voices whose texts fit wherever the person is. The others speak of their workplace. */
-const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest'];
+const ANYWHERE: readonly Voice[] = ['child', 'elder', 'guard', 'priest', 'witch'];
 
 const tradeOf = (look: PersonLook): Voice | undefined => TRADES.find(([start]) => start.test(look))?.[1];
 
