@@ -258,14 +258,17 @@ export class QuestEngine implements QuestCommons {
     this.handle();
   }
 
-  /** Returns whether a quest reacted. If not, the person talks normally, or not at all: see `isMuted`. */
+  /**
+   * Returns whether a quest showed something. If not, the person talks normally, or not at all: see `isMuted`. Some
+   * only take an item, or hand it back, without a word.
+   */
   clickPerson(npc: string): boolean {
     // Show messages that are already due first, as they are no reaction to the click.
     this.handle();
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
     this.handle(click);
     if (!click.answered && !click.taken) this.sayDefaultText(npc, click);
-    return click.answered || click.taken;
+    return click.answered;
   }
 
   /** Whether a quest has muted this person. Other quests still receive clicks on them. */

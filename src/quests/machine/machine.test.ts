@@ -241,6 +241,17 @@ clicked npc _friend_
     expect(play.game.outcomes).toEqual(['won']);
   });
 
+  it('lets a person talk normally who hands an item back without a word', () => {
+    const play = start(`get item _thing_
+
+_early_ task:
+toting _thing_ and _giver_ clicked
+get item _thing_
+clear _early_
+`);
+    expect([play.click('_giver'), play.game.pack]).toEqual([false, ['_thing']]);
+  });
+
   it('returns an item after a refusal, and takes it only if the click matches', () => {
     const play = start(`get item _thing_
 
