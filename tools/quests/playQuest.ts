@@ -283,6 +283,12 @@ export class Player {
     };
   }
 
+  private use(quest: Quest, symbol: string): PlayerAction | null {
+    if (quest.getItem(symbol)?.at !== 'pack') return null;
+    const use = this.sendEvent({ kind: 'usedItem', uid: quest.uid, symbol });
+    return { text: `Use ${symbol}`, times: 1, do: use };
+  }
+
   /** The action that completes a waiting line of the script, if the player can do it now. */
   private actionFor(quest: Quest, { typeName, fields }: QuestAction): PlayerAction | null {
     const { uid } = quest;
@@ -307,12 +313,7 @@ export class Player {
           do: this.sendEvent({ kind: 'clickedFoe', uid, symbol: symbol('foe') }),
         };
       case 'ItemUsed':
-        if (quest.getItem(symbol('item'))?.at !== 'pack') return null;
-        return {
-          text: `Use ${symbol('item')}`,
-          times: 1,
-          do: this.sendEvent({ kind: 'usedItem', uid, symbol: symbol('item') }),
-        };
+        return this.use(quest, symbol('item'));
       case 'DroppedItemAtPlace': {
         const site = quest.getPlace(symbol('place'))?.siteDetails;
         if (!site || quest.getItem(symbol('item'))?.at !== 'pack') return null;
@@ -390,6 +391,10 @@ export class Player {
       for (const item of quest.resources.values()) {
         if (item.kind === 'Foe') add(this.fight(quest, item.symbol, true));
         if (item.kind !== 'Item' || !item.at) continue;
+        const declared = quest.declarations.get(item.symbol);
+        // A letter may only tell where to go next.
+        const isUnread = declared?.kind === 'Item' && declared.used > 0 && !quest.pages.has(declared.used);
+        if (isUnread) add(this.use(quest, item.symbol));
         const foe = item.at.startsWith('foe ') ? quest.getFoe(item.at.slice(4)) : undefined;
         const site = liesAt(quest, item);
         if (!site && !(foe && foe.killCount > 0)) continue;

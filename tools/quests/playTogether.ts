@@ -129,6 +129,8 @@ export function playTogether(library: QuestLibrary, key: string, seed: number): 
       ben.player.answerAll();
     }
     const isAway = step > AWAY_AFTER && step < AWAY_AFTER + AWAY_STEPS && seed % 2 === 0;
+    // A friend who comes back gets the news first.
+    if (step === AWAY_AFTER + AWAY_STEPS) exchange(both);
     const actors = step < sharesAt || isAway ? [ann] : both;
     actors[Math.floor(ann.game.random() * actors.length)]!.act();
     const agree = () => {

@@ -159,6 +159,51 @@ end quest
     expect(card(play)).toMatch(told);
   });
 
+  it.each([
+    [
+      'a person who names a hidden place',
+      'create npc _friend_',
+      'clicked npc _friend_ say 1099',
+      /^Speak to /,
+    ],
+    [
+      'a letter that names a hidden place',
+      'place item _letter_ at _house_',
+      'killed _beast_',
+      /^Find the Letter/,
+    ],
+  ])('leads to %s', (_, begins, told, way) => {
+    const play = start(
+      `dialog link for location _cave_
+place item _thing_ at _cave_
+${begins}
+
+_told_ task:
+${told}
+
+_done_ task:
+toting _thing_ and _giver_ clicked
+give pc nothing
+end quest
+`,
+      { says: 'It lies in ___cave_.', people: `Item _letter_ letter used 1099\n${PEOPLE}` },
+    );
+    expect(card(play)).toMatch(way);
+    play.quest.wording(1099);
+    expect(card(play)).toMatch(/^Find the .*: Place \d of kind -1$/);
+  });
+
+  it('leads to the end of a quest without a reward', () => {
+    const play = start(`log 1010 step 0
+place foe _beast_ at _house_
+
+_done_ task:
+killed _beast_
+end quest
+`);
+    expect(card(play)).toMatch(/^Go to House/);
+  });
+
   it('shows until when to wait', () => {
     const play = start(`_night_ task:
 daily from 21:00 to 23:59

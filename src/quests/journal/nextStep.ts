@@ -84,9 +84,12 @@ class Search {
   constructor(private readonly quest: Quest) {}
 
   best(): Need | null {
-    const isPaidBefore = beginningOf(this.quest).some(isRewarding);
+    // Without a reward at the end, the end itself is the goal.
+    const endsWithoutReward =
+      beginningOf(this.quest).some(isRewarding) ||
+      !(this.quest.canBeWon || isStory(this.quest.definition.key));
     const isGoal = (task: QuestTask) =>
-      this.quest.raisesFlag(task) || isRewarding(task) || (isPaidBefore && this.#isGoodEnd(task));
+      this.quest.raisesFlag(task) || isRewarding(task) || (endsWithoutReward && this.#isGoodEnd(task));
     const onward =
       this.#nearest(isGoal) ??
       this.#nearest(isKeeping) ??
@@ -136,7 +139,7 @@ class Search {
     );
     if (!line) return undefined;
     const target = String(line.fields['target']);
-    const need = quest.getPerson(target) ? this.#person(target) : woundedOnly(this.#foe(target));
+    const need = quest.getPerson(target) ? this.#visit(target) : woundedOnly(this.#foe(target));
     const [first] = need?.steps ?? [];
     const isMet = [...quest.tasks.values()].some(
       (task) =>
@@ -145,6 +148,17 @@ class Search {
     );
     if (!isMet) return first;
     return first?.deed === 'wound' ? null : undefined;
+  }
+
+  /** The way to a person, with the item that they wait for. */
+  #visit(person: string): Need | null {
+    const deliveries = [...this.quest.tasks.values()]
+      .filter((task) => !this.quest.taskIsSet(task))
+      .flatMap(({ conditions }) => conditions)
+      .filter(
+        ({ typeName, fields }) => typeName === 'TotingItemAndClickedNpc' && fields['person'] === person,
+      );
+    return deliveries.map((one) => this.#condition(one)).reduce(easier, null) ?? this.#person(person);
   }
 
   /** Main quests without a reward lead to others, once the journal has two entries. */
@@ -419,11 +433,33 @@ class Search {
     const ask = step('ask', symbol, null);
     // People can only be asked about it once it is marked on the map.
     if (!this.quest.linked.has(symbol)) return this.#brought(operand, symbol, ['RevealLocation']);
-    const told = this.#brought(operand, symbol, ['AddDialog']);
+    const told = easier(this.#brought(operand, symbol, ['AddDialog']), this.#mention(symbol));
     const isSpokenOf = this.#talk.includes(`${symbol}_`);
     if (told && (told.cost < ASKING_COST || !isSpokenOf)) return told;
     // Nobody mentions it if only a step could have revealed it that is impossible now.
     return isSpokenOf || this.#linesAbout('AddDialog', operand, symbol).length === 0 ? ask : null;
+  }
+
+  /** The steps until a message of the quest names a hidden resource. */
+  #mention(symbol: string): Need | null {
+    const names = ({ typeName, fields }: QuestAction) =>
+      typeName !== 'LogMessage' && this.#textOf(Number(fields['message'] ?? 0)).includes(`${symbol}_`);
+    const said = [...this.quest.tasks.values()]
+      .filter((task) => !this.quest.taskIsSet(task) && task.actions.some(names))
+      .map((task) => this.#task(task));
+    const written = this.quest.definition.resources.map((item) =>
+      item.kind === 'Item' &&
+      !this.quest.pages.has(item.used) &&
+      this.#textOf(item.used).includes(`${symbol}_`)
+        ? both(this.#item(item.symbol), step('read', item.symbol, null, '', this.#nameOf(item.symbol)))
+        : null,
+    );
+    return [...said, ...written].reduce(easier, null);
+  }
+
+  #textOf(message: number): string {
+    const lines = this.quest.definition.messages.get(message)?.flat() ?? [];
+    return lines.map(({ text }) => text).join(' ');
   }
 
   #linesAbout(typeName: string, operand: 'place' | 'person', symbol: string): readonly QuestAction[] {
@@ -436,8 +472,7 @@ class Search {
     const { definition, rumours } = this.quest;
     const open = definition.resources.filter(({ symbol }) => !this.#isHidden(symbol));
     return [RUMOURS, ...rumours, ...open.flatMap(({ anyInfo, rumors }) => [anyInfo, rumors])]
-      .flatMap((message) => definition.messages.get(message)?.flat() ?? [])
-      .map(({ text }) => text)
+      .map((message) => this.#textOf(message))
       .join(' ');
   }
 
@@ -557,7 +592,8 @@ export function nextStep(quest: Quest): Step | null {
   const isEarly = next && steps[0] !== next && NOT_TOO_EARLY.includes(next.deed);
   const can = (isEarly ? steps.find(({ deed }) => deed === 'fetch') : next) ?? null;
   if (can && !IDLE.includes(can.deed)) return can;
-  // Do not suggest waiting for something that the player was not asked to do.
-  const isAwaited = steps[0]?.thing && (quest.questor !== '' || isStory(quest.definition.key));
+  // Do not suggest waiting for something that the player was not asked to do, or for an unexpected letter.
+  const isAwaited =
+    steps[0]?.thing && next?.deed !== 'read' && (quest.questor !== '' || isStory(quest.definition.key));
   return (quest.log.size > 0 ? search.personToAsk() : null) ?? can ?? (isAwaited ? steps[0]! : null);
 }
