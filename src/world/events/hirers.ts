@@ -42,17 +42,16 @@ export function askForPeople(
   const here = location.mapPixel;
   return roads.near(world.streamer.current).flatMap((road) => {
     if (!road.key.startsWith(`${mapId}>`)) return [];
-    return tripsOn(road, minutes).flatMap((trip): TalkTopic[] => {
+    const answers = tripsOn(road, minutes).flatMap((trip) => {
       const hirer = hirerOf(trip, membersOf(trip)[0]!.seed, people, minutes);
       if (hirer?.name !== who.name || hirer.work !== who.work) return [];
       const east = hirer.head.x / MAP_PIXEL_METRES - here.x - 0.5;
       const north = hirer.head.z / MAP_PIXEL_METRES - (WORLD_HEIGHT - 1 - here.y) - 0.5;
-      return [
-        {
-          label: t('road.people', { to: road.to }),
-          answer: () => t('road.peopleAre', { to: road.to, ...wayTo(Math.round(east), Math.round(north)) }),
-        },
-      ];
+      return t('road.peopleAre', { to: road.to, ...wayTo(Math.round(east), Math.round(north)) });
     });
+    // Several parties may be on the same road.
+    return answers.length > 0
+      ? [{ label: t('road.people', { to: road.to }), answer: () => [...new Set(answers)].join(' ') }]
+      : [];
   });
 }

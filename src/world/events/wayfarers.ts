@@ -383,9 +383,10 @@ export class Wayfarers {
     const trip = this.#partyOf(person)?.trip;
     if (!trip) return askForPeople(this.world, this.#roads, person);
     const minutes = this.world.clock.worldMinutes;
-    if (isInYard(trip, minutes)) return [];
-    const time = this.#minutesLeft(trip);
     const { to } = trip.road;
+    // Those who rest before the gates of their goal have no way left that the player could share.
+    if (isInYard(trip, minutes) || this.world.location()?.name === to) return [];
+    const time = this.#minutesLeft(trip);
     const { wage } = trip.row;
     const guards = this.#escort?.trip.key === trip.key;
     return [
