@@ -329,11 +329,9 @@ export class QuestEngine implements QuestCommons {
     this.handle({ kind: 'clickedItem', uid, symbol });
   }
 
-  /** The player uses it. Returns whether the quest has a text for that. */
+  /** The player uses it. Returns whether the quest has shown a text for that. */
   use({ uid, symbol }: QuestRef): boolean {
-    const declared = this.quests.get(uid)?.declarations.get(symbol);
-    this.handle({ kind: 'usedItem', uid, symbol });
-    return declared?.kind === 'Item' && declared.used !== 0;
+    return this.showsMessage({ kind: 'usedItem', uid, symbol });
   }
 
   /** The player drops it at their position. */

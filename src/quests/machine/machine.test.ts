@@ -49,6 +49,14 @@ describe('a text', () => {
   });
 });
 
+it.each([
+  ['a text from a task counts as the effect of using a thing', 'say 1011', true],
+  ['without a text, the thing is used as any other', 'start task _other_', false],
+])('%s', (_, line, isShown) => {
+  const { engine, quest } = start(`_thing_ used do _used_\n\n_used_ task:\n${line}\n\nvariable _other_\n`);
+  expect(engine.use({ uid: quest.uid, symbol: '_thing' })).toBe(isShown);
+});
+
 describe('an ending', () => {
   it.each([
     ['is neither won nor lost without a reward', FLIGHT + DEED, 'kill', 'over'],
