@@ -34,6 +34,8 @@ export const switches = {
   peopleAtHome: true,
   /** Bandages heal. If off, they are neither sold, found nor given. */
   bandaging: true,
+  /** Digging with a spade finds something, so general stores always have one. */
+  spades: false,
   /** Alchemists sell potions, not only ingredients. */
   alchemistPotions: true,
   /** Swing speed depends on speed, strength and the weapon's weight. */

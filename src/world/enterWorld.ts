@@ -200,7 +200,7 @@ async function buildWorld(
   const gates = features.add(new NightWatch(world, fights));
   const soundscape = features.add(new Soundscape(world));
   const quests = features.add(await WorldQuests.open(world, fights, { company, sailing, hints, soundscape }));
-  goForaging(world, fights, life, quests);
+  features.add({ end: goForaging(world, fights, life, quests) });
   const household = features.add(new Household(world));
   const friends = features.add(new Friends(world, company, household));
   const quick = features.add(new QuickSlots(world, fights, stage));

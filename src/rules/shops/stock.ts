@@ -118,16 +118,7 @@ const HEALING_ON_SALE = 3;
 const WEAPON_SHOPS = [9, 13];
 const TRANSPORT = ['Horse', 'Cart'];
 /** General stores always have these. */
-const TOOLS = [
-  'Wood-Axe',
-  'Pick-Axe',
-  'Sickle',
-  'Spade',
-  'Fishing-Net',
-  'Basket',
-  'Skinning Knife',
-  'Tinderbox',
-];
+const TOOLS = ['Wood-Axe', 'Pick-Axe', 'Sickle', 'Fishing-Net', 'Basket', 'Skinning Knife', 'Tinderbox'];
 
 /** Condition of goods by shop quality, as a fraction of the maximum. */
 const wareCondition = formula('wareCondition', (_quality: number): number => 1);
@@ -150,7 +141,8 @@ export function stockShop(building: number, quality: number, random: RandomSourc
     addItemToList(items, { ...makePotion('healing'), stackCount: HEALING_ON_SALE });
   if (WEAPON_SHOPS.includes(building)) addItemToList(items, makeArrows(ARROWS_ON_SALE));
   if (building === BUILDING.GeneralStore) {
-    for (const name of [...TRANSPORT, ...TOOLS]) addItemToList(items, makeByName(name));
+    for (const name of [...TRANSPORT, ...TOOLS, ...(switches.spades ? ['Spade'] : [])])
+      addItemToList(items, makeByName(name));
     if (switches.bandaging) addItemToList(items, makeItem(templateNamed('Bandage').index, BANDAGES_ON_SALE));
   }
   if (building === BUILDING.Tavern) {

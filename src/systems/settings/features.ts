@@ -126,7 +126,7 @@ export const FEATURES = table({
     kind: 'mod',
     mod: { title: 'Pirates at Sea', starts: false },
     touches: ['journeys'],
-    effect: 'worldLoads',
+    effect: 'own',
   },
   nimbrelPuddleNoMore: {
     group: 'travel',

@@ -6,11 +6,10 @@ import { packQuests } from '../../systems/language/language';
 import type { FeatureName } from '../../systems/settings/features';
 import { modEnabled } from '../../systems/settings/modSettings';
 
-/** Packs that belong to a mod. All others are always loaded. */
+/** Packs that are loaded only with a mod. Pirates ask for theirs at each voyage. */
 const OF_MODS: Readonly<Record<string, FeatureName>> = {
   foraging: 'foraging',
   roleplay: 'roleplayRealism',
-  ships: 'veroRudedShips',
 };
 const OWN_TABLE = /^Quests-(\w+)\.txt$/;
 

@@ -5,7 +5,8 @@ import { seasonAt } from '../../land/weather/season';
 import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
 import { addItemToList } from '../../rules/items/stacks';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { switches } from '../../rules/switches';
+import { modEnabled, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
@@ -24,7 +25,17 @@ const GATHERED: Readonly<Record<string, string>> = {
 /** Metres within which water is near enough for a net. */
 const WATER_RANGE_M = 12;
 
-export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife, quests: WorldQuests): void {
+/** Returns the unsubscribe function. */
+export function goForaging(
+  world: WorldRuntime,
+  fights: Fights,
+  life: PlayerLife,
+  quests: WorldQuests,
+): () => void {
+  const sellSpades = () => {
+    switches.spades = modEnabled('foraging');
+  };
+  sellSpades();
   const byWater = () => {
     const { scene } = world.controller;
     const [x, , z] = world.body.pos;
@@ -70,4 +81,5 @@ export function goForaging(world: WorldRuntime, fights: Fights, life: PlayerLife
     life.catchUp();
     return found ? t('forage.found', { thing: itemLabel(found) }) : t('forage.nothing');
   });
+  return watchMod('foraging', sellSpades);
 }
