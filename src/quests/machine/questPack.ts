@@ -3,7 +3,7 @@
 import type { Entity } from '../../rules/entity';
 import { unequipItem } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
-import { countOf, takeFromList } from '../../rules/items/stacks';
+import { canMerge, countOf, takeFromList } from '../../rules/items/stacks';
 import type { QuestHost, QuestRef } from '../questHost';
 import type { QuestEngine } from './engine';
 
@@ -41,6 +41,12 @@ export function questPack(player: () => Entity): PackAnswers {
       if (!item) return;
       delete item.questItem;
       delete item.quest;
+      for (const list of [player().items, player().wagonItems ?? []]) {
+        const stack = list.includes(item) && list.find((other) => canMerge(other, item));
+        if (!stack) continue;
+        stack.stackCount = countOf(stack) + countOf(item);
+        takeFromList(list, item);
+      }
     },
   };
 }

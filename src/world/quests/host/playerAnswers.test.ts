@@ -22,9 +22,8 @@ test('an item that a quest wants left somewhere can be put down, even if the pla
   expect(leave()).not.toBeNull();
 });
 
-test('a reward in the wagon belongs to the player after the quest', () => {
-  const { player, answers } = carrying({ items: [], wagonItems: [found()] });
+test('a reward in the wagon belongs to the player after the quest, and joins a stack of its kind', () => {
+  const { player, answers } = carrying({ items: [], wagonItems: [makeItem(83), found()] });
   answers.releaseItem(THING);
-  expect(player.wagonItems?.[0]).toMatchObject({ templateIndex: 83 });
-  expect(player.wagonItems?.[0]).not.toHaveProperty('questItem');
+  expect(player.wagonItems).toEqual([{ ...makeItem(83), stackCount: 2 }]);
 });
