@@ -24,13 +24,15 @@ const ROADS = 'roadsBrackwood';
 const MILLS = 'windmillsTolliver';
 const GARDENS = 'beautifulTowns';
 export const wantsGardens = (): boolean => modEnabled(GARDENS);
+/** Whether camps, ruins and the like stand in the wilderness. */
+export const hasWildSites = (): boolean => modEnabled(WILDERNESS);
 
 const wantedDepth = (): number =>
   modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
 
 /** In the shared world these are the same for everybody, through the shared rules. */
 export const landWishes = (): LandWishes => ({
-  wilderness: modEnabled(WILDERNESS),
+  wilderness: hasWildSites(),
   rained: isModSwitchOn(ROADS, 'RiversAndStreams'),
   smoothRoads: isModSwitchOn(ROADS, 'SmoothRoads'),
   scattered: !readSetting('World', 'RealForests'),

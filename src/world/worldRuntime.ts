@@ -56,6 +56,7 @@ import { Obstacles } from './obstacles';
 import { PlayerControl } from './playerControl';
 import { loadLand } from './sharedLand';
 import { SkyAbove } from './skyAbove';
+import type { LoadedPixel } from './streaming/loadedPixel';
 import { WorldStreamer } from './streaming/worldStreamer';
 import { Subjects } from './subjects/subjects';
 import { LivingTowns } from './towns/livingTowns';
@@ -80,6 +81,8 @@ const AWAITED_SLICE_MS = 16;
 const SETTLING_S = 3;
 const SETTLING_BUDGET_MS = 10;
 const LOOK_REACH_M = 12;
+/** Metres that the player may fall when the ground below them is replaced. */
+const MAX_DROP_M = 3;
 /** Seconds between searches for the thing that the player looks at. */
 const AIM_INTERVAL_S = 0.08;
 /** Frames that are drawn before deferred work starts. */
@@ -147,6 +150,8 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
   #settlingLeft = 0;
   /** The player is in the world. Before that, only land is built. */
   #spawned = false;
+  /** The map pixel below the player at the last step, to notice when its ground is replaced. */
+  #below: LoadedPixel | null = null;
   /** Where land was loaded before the player came. */
   #preloaded: MapPixel | null = null;
   /** Increased when land is loaded elsewhere and when the player comes, to stop an older `raise`. */
@@ -335,6 +340,23 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     const isBuried = isUnderground || isEnclosed(this.controller.scene.stage.collider, at);
     const hasRoom = !isBuried && this.body.hasRoom([at[0], at[1] + 0.45, at[2]], 1);
     return hasRoom ? at : this.freeGround(at[0], at[2]);
+  }
+
+  /**
+   * A changed setting can replace the ground below the player by higher or lower ground: without this, they would be
+   * stuck in a hill or fall from where it was.
+   */
+  #stayOnGround(): void {
+    const [before, here] = [this.#below, this.streamer.here];
+    this.#below = here;
+    if (!before || !here || before === here || before.px !== here.px || before.py !== here.py) return;
+    const { pos } = this.body;
+    const ground = this.groundHeight(pos[0], pos[2]);
+    const { collider } = this.controller.scene.stage;
+    const isInAir = collider.raycast([pos[0], pos[1] + 0.5, pos[2]], [0, -1, 0], MAX_DROP_M) === Infinity;
+    if (isInAir && ground > 0) this.body.place(this.freeGround(pos[0], pos[2]));
+    // Higher up the player is on a deck or a roof.
+    else if (pos[1] < ground + 0.5) this.body.place(this.#roomAt([...pos]));
   }
 
   /**
@@ -541,6 +563,7 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     // The player must not move before the land exists.
     const { scene } = controller;
     if (scene.mode !== 'exterior' || this.groundIsLoaded) {
+      if (scene.mode === 'exterior') this.#stayOnGround();
       this.#obstacles.update();
       this.events.seeksObstacles.emit(this.body.others);
       control.move(seconds);

@@ -94,7 +94,7 @@ export class WildSites {
     private readonly map: LandMap,
   ) {}
 
-  /** The site of a map pixel, or null. A mountain belongs to the one with its corner. */
+  /** The site of a map pixel, or null. Mountains are separate: see `mountainsNear`. */
   siteOn(px: number, py: number): WildSite | null {
     if (px < 2 || py < 2 || px > WORLD_WIDTH - 3 || py > WORLD_HEIGHT - 3) return null;
     const pixel = py * WORLD_WIDTH + px;

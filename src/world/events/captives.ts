@@ -55,8 +55,10 @@ export class CagedPeople {
     const { controller, streamer, body } = this.world;
     if (this.#left > 0 || controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
+    const standing = new Set<string>();
     for (const { wild } of streamer.loaded.values()) {
       if (!wild?.isWhole || !wild.posts[0]) continue;
+      standing.add(wild.key);
       const [x, , z] = wild.toScene(wild.posts[0].position);
       const away = Math.hypot(x - body.pos[0], z - body.pos[2]);
       const cages = this.#cages.get(wild.key);
@@ -66,6 +68,11 @@ export class CagedPeople {
       const { captives } = cages;
       if (captives.alive) hudText(t('lw.giants.cry', { n: captives.count }));
       else hudText(t('lw.giants.eaten', { names: captiveNames(captives) }));
+    }
+    for (const [key, { batch }] of this.#cages) {
+      if (standing.has(key)) continue;
+      batch.release();
+      this.#cages.delete(key);
     }
   }
 

@@ -11,6 +11,7 @@ import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites
 import { labelMapRegions } from '../../life/events/raidingParties';
 import type { WorldData } from '../../scenes/worldData';
 import { getBytes } from '../../systems/data/dataSource';
+import { hasWildSites } from '../videoSettings';
 
 /** Least height above the sea, and greatest difference in height within a map pixel, of free ground. */
 const MIN_HEIGHT = 6;
@@ -56,8 +57,9 @@ export class LandSites {
     return this.#sites !== null;
   }
 
+  /** Always null if sites are switched off, so that no rumour or bounty is about a missing camp. */
   siteOn(px: number, py: number): WildSite | null {
-    return this.#sites?.siteOn(px, py) ?? null;
+    return (hasWildSites() && this.#sites?.siteOn(px, py)) || null;
   }
 
   isFree(px: number, py: number): boolean {

@@ -31,13 +31,14 @@ function game() {
   const clock = { ownMinutes: BEGIN, worldMinutes: BEGIN };
   const pos: MutableVec3 = [0, 0, 0];
   const { stage } = testFight();
+  const loaded = new Map<string, object>([['5,5', { wild: CAMP }]]);
   const world = testWorld({
     played,
     clock,
     body: { pos },
     player: testCharacter(),
     controller: { mode: 'exterior' },
-    streamer: { current: { x: 5, y: 5 }, loaded: new Map([['5,5', { wild: CAMP }]]) as never },
+    streamer: { current: { x: 5, y: 5 }, loaded: loaded as never },
     wildsAreHeld: true,
     data: { maps: { getRegionIndex: () => 1, getClimateIndex: () => 230 } },
     sceneAnchor: () => [0, 0, 0],
@@ -56,6 +57,7 @@ function game() {
   };
   return {
     stage,
+    loaded,
     clock,
     life,
     memory: new FoeMemory(world),
@@ -110,6 +112,13 @@ it('people who survived an attack are still in their camp when the player comes 
   expect([await goTo(0), stage.piles.ofOwner(CAMP.key).length]).toEqual([people - 1, 2]);
   for (const foe of stage.foes) stage.setDead(foe, true);
   expect([await goTo(1000), await goTo(0)]).toEqual([0, 0]);
+});
+
+it('people and loot disappear with their camp when camps are switched off', async () => {
+  const { stage, loaded, goTo } = game();
+  await goTo(0);
+  loaded.set('5,5', { wild: null, ground: { wild: null } });
+  expect([await goTo(0), stage.piles.ofOwner(CAMP.key)]).toEqual([0, []]);
 });
 
 it('the people of a camp carry what is not in its chests, and keep their plunder in one', async () => {

@@ -94,7 +94,7 @@ export class WildLife {
     stage.ways = this.#gates.of(fort);
   }
 
-  /** Empties sites whose land is no longer loaded, for example after fast travel. */
+  /** Empties sites whose land is no longer loaded, for example after fast travel, and sites that were switched off. */
   #leaveUnloaded(stage: FightStage): void {
     const { loaded } = this.world.streamer;
     const sites = new Set([
@@ -102,7 +102,8 @@ export class WildLife {
       ...[...stage.piles.all].map(({ owner }) => owner).filter((owner) => owner.startsWith(WILD_KEY)),
     ]);
     for (const site of sites) {
-      if (!loaded.has(site.slice(WILD_KEY.length))) this.#emptySite(site, stage);
+      const pixel = loaded.get(site.slice(WILD_KEY.length));
+      if (!pixel || pixel.ground?.wild === null) this.#emptySite(site, stage);
     }
   }
 
