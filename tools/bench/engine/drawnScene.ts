@@ -3,15 +3,16 @@
  * its position relative to the camera and its texture. The other engine then draws the same scene.
  */
 
+import { GROUND_SURFACES } from '../../../src/core/codes/ground';
 import { HEIGHTS_PER_PIXEL, MAP_PIXEL_METRES, TILE_METRES, TOWN_BLOCK_METRES } from '../../../src/core/units';
 import { SURFACE_MASK } from '../../../src/land/ground/ground';
 
 /**
- * Must match the renderer's shaders: layers per texture sheet, number of terrain shapes, and bits of a vertex number
- * below the shape in an index.
+ * Must match the renderer's shaders: layers per texture sheet, number of terrain shapes, floats before the pieces of
+ * terrain, and bits of a vertex number below the shape in an index.
  */
 const SHEET_LAYERS = 128;
-const [SHAPES, POINT_BITS] = [10, 16];
+const [SHAPES, FIRSTS, POINT_BITS] = [10, 32, 16];
 
 /** Textures of one size in a texture array. */
 export interface TextureArray {
@@ -278,8 +279,7 @@ function terrainVertex(drawing: DrawCall, land: Land): AddVertex {
     drawing.memory.textures.get(boundTextures(drawing.gl, drawing.uniform(sampler)[0]!))!.layers[land.page]!;
   const [surfaces, heights] = [pageOf('surfacesMap'), pageOf('heightsMap')];
   const points = new DataView(heights.buffer);
-  const [apart = 0, before = 0] = Array.from(drawing.uniform('layers'));
-  const first = land.climate * apart + before;
+  const first = land.climate * GROUND_SURFACES.length;
   return ({ positions, normals, texels }, index) => {
     const number = (index & ((1 << POINT_BITS) - 1)) + land.firstPoint;
     const hangs = number >= side * side;
@@ -313,8 +313,10 @@ function landsOf(drawing: DrawCall, shape: number, count: number, eye: ArrayLike
   const buffer: unknown = gl.getIndexedParameter(gl.UNIFORM_BUFFER_BINDING, binding);
   const start = gl.getIndexedParameter(gl.UNIFORM_BUFFER_START, binding) as number;
   const numbers = new Float32Array(memory.buffers.get(buffer)!.buffer, start);
+  // Varied land comes after plain land.
+  const first = numbers[drawing.has('climateEdgesMap') ? SHAPES + shape : shape]!;
   return Array.from({ length: count }, (_, index) => {
-    const at = SHAPES * 2 + (numbers[shape]! + index) * 8;
+    const at = FIRSTS + (first + index) * 8;
     const [x = 0, y = 0, z = 0, own = 0, climates = 0, , firstPoint = 0, skirt = 0] = numbers.subarray(
       at,
       at + 8,
@@ -446,7 +448,7 @@ class DrawRecorder {
   ): void => {
     const program = gl.getParameter(gl.CURRENT_PROGRAM) as WebGLProgram;
     const drawing = new DrawCall(gl, program, this.memory, this.eye);
-    if (!drawing.has('layers')) return;
+    if (!drawing.has('surfacesMap')) return;
     const textures = this.memory.textures.get(boundTextures(gl, 0))!;
     const bytes = this.memory.buffers.get(gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING))!;
     const shape = new Uint32Array(bytes.buffer)[offset / 4]! >> POINT_BITS;
