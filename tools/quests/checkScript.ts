@@ -15,6 +15,7 @@ import { createStatement } from '../../src/quests/statements/registry';
 import type { QuestAction } from '../../src/quests/statements/statement';
 import { ATTRIBUTES, SKILLS } from '../../src/rules/entity';
 import { hasGift } from '../../src/rules/magic/gifts';
+import { hasText } from '../../src/text/textManager';
 import { MEANS_ANOTHER } from './exceptions';
 import { findWrongPronouns, sexOf } from './pronouns';
 
@@ -217,6 +218,9 @@ class ScriptCheck {
     if (Array.isArray(expression)) {
       const words = textOf(task, line).split(' ');
       if (words.includes('and') && words.includes('or')) this.fault(line, '"and" and "or" do not mix');
+    }
+    for (const { label } of (action.fields['choices'] ?? []) as readonly { label: string }[]) {
+      if (!hasText(`quest.answer.${label}`)) this.fault(line, `no text for the answer "${label}"`);
     }
     this.checkPlacing(line, action);
   }
