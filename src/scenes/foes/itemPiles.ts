@@ -20,7 +20,7 @@ export interface ItemPile {
   /** Name of the dead or of the container; null for an ordinary pile. */
   label: string | null;
   /** The feature that manages it: piles can be listed by owner. */
-  readonly owner: string;
+  owner: string;
   /** Record of its sprite; null if something else is visible, such as a body or a chest. */
   readonly record: number | null;
   /** Texture archive of the sprite. */
@@ -67,6 +67,10 @@ interface Look {
 
 /** Owner of piles that somebody put down: each item has its own sprite. */
 export const DROPPED = 'dropped';
+/** Owner of a dungeon's chests and heaps, which are filled again with its foes. */
+export const IN_CHESTS = 'chests';
+/** Owner of such a chest once the player has put something in: it stays as it is until it is empty. */
+export const STORED = 'stored';
 /** Owner of what a quest has put somewhere. It has its own sprite, too. */
 export const OF_QUEST = 'quest';
 /** Owner of the piles in the player's furniture, which adds them again each time. */

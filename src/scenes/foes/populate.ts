@@ -17,6 +17,7 @@ import type { InnerScene } from '../innerScene';
 import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
+import { IN_CHESTS, STORED } from './itemPiles';
 
 /** The row of the loot table for each record of the loot archive. */
 const HOLDS: readonly string[] = [
@@ -123,7 +124,7 @@ interface Filling {
 export function fillChests(
   stage: FightStage,
   scene: InnerScene,
-  { level, random, owner = 'chests', guardedAt = null }: Filling,
+  { level, random, owner = IN_CHESTS, guardedAt = null }: Filling,
 ): void {
   const holders = [...scene.flats()].filter(({ what }) => holdsThings(what));
   const near = ({ what, position }: Found<PlacedFlat>) =>
@@ -134,6 +135,7 @@ export function fillChests(
     (nearest, one) => (near(one) < (nearest ? near(nearest) : GUARDED_WITHIN_M) ? one : nearest),
     null,
   );
+  const stored = new Set(stage.piles.ofOwner(STORED).map(({ key }) => key));
   for (const [index, holder] of holders.entries()) {
     const { what, position } = holder;
     const key = `chest${index}`;
@@ -147,6 +149,7 @@ export function fillChests(
     // The first dungeon always has a sword, because the player starts without a weapon.
     const blade = isBody && encounterPlaceOf(scene.location) === 'start' ? makeByName('Shortsword') : null;
     if (blade && !items.some(({ templateIndex }) => templateIndex === blade.templateIndex)) items.push(blade);
+    if (stored.has(key)) continue;
     stage.piles.seedPile(items, position, {
       key,
       owner,

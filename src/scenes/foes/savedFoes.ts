@@ -61,6 +61,7 @@ export const savedScene = v.object({
       owner: v.string(),
       label: v.nullable(v.string()),
       record: v.nullable(v.number()),
+      noStore: flag(),
       at: point,
       items: savedItems(200),
     }),
@@ -84,7 +85,9 @@ export type SavedScene = Written<Value<typeof savedScene>>;
 type SavedFoe = NonNullable<SavedScene['foes']>[number];
 type SavedMissile = SavedScene['missiles'][number];
 
-type LyingPile = Pick<ItemPile, 'key' | 'owner' | 'label' | 'record' | 'items'> & { readonly position: Vec3 };
+type LyingPile = Pick<ItemPile, 'key' | 'owner' | 'label' | 'record' | 'noStore' | 'items'> & {
+  readonly position: Vec3;
+};
 
 const plain = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
 const placed = ([x, y, z]: Vec3, anchor: Vec3): [number, number, number] => {
@@ -132,6 +135,7 @@ export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): Sav
         owner: pile.owner,
         label: pile.label,
         record: pile.record,
+        noStore: pile.noStore,
         at: placed(pile.position, anchor),
         items: plain(pile.items),
       }),
@@ -159,6 +163,7 @@ const thrownThings = ({ missiles, stage }: FightStage): LyingPile[] =>
           owner: DROPPED,
           label: null,
           record: HEAP_RECORD,
+          noStore: false,
           position: restingPlace(stage.collider, position),
           items: [load.item],
         }
@@ -185,8 +190,8 @@ function takeUp(foe: Foe, saved: SavedFoe, { mercy }: FightStage): void {
 
 /** Adds the saved piles. */
 export function loadPiles(stage: FightStage, { piles }: SavedScene, anchor: Vec3): void {
-  for (const { items, at, key, owner, label, record } of piles)
-    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), { key, owner, label, record });
+  for (const { items, at, ...wishes } of piles)
+    stage.piles.seedPile(loadItems(items), unplaced(at, anchor), wishes);
 }
 
 /**

@@ -12,7 +12,7 @@ import { makeGold } from '../../rules/items/makeItem';
 import { countOf } from '../../rules/items/stacks';
 import { endEffects } from '../../rules/magic/activeEffects';
 import { hasUse } from '../../rules/magic/useItem';
-import { DROPPED, HEAP_RECORD, type ItemPile } from '../../scenes/foes/itemPiles';
+import { DROPPED, HEAP_RECORD, IN_CHESTS, type ItemPile, STORED } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
 import { t } from '../../text/textManager';
 import { type SheetPage, showCharacterSheet } from '../../ui/character/characterSheet';
@@ -111,6 +111,9 @@ export class PlayerWindows {
         return missing > 0 ? [{ item, count: missing }] : [];
       });
       if (taken.length > 0) this.world.events.looted.emit(pile, taken);
+      const hasMore = [...left].some(([key, { count }]) => count > (before.get(key)?.count ?? 0));
+      // In the shared world, all players see what is in a chest.
+      if (hasMore && pile.owner === IN_CHESTS && !this.world.sharesLand) pile.owner = STORED;
     });
   }
 
@@ -152,7 +155,12 @@ export class PlayerWindows {
       other,
       looting,
       wagonAtHand: this.facts.wagonAtHand(),
-      use: (item) => this.#use(item),
+      use: (item) => {
+        const line = this.#use(item);
+        // Launching a boat closes the inventory, which would have shown the line.
+        if (line && !anyWindowOpen()) hudText(line);
+        return line;
+      },
       canUse: (item) => hasUse(item) || givesLight(item),
       changed,
       closed: () => {
@@ -198,10 +206,7 @@ export class PlayerWindows {
   }
 
   #use(item: ItemRecord): string | null {
-    const line = usePlayerItem(this.world, item, (spell) => this.fights.weapon.releaseSpell(spell));
-    // Launching a boat closes the inventory, which would have shown the line.
-    if (line && !anyWindowOpen()) hudText(line);
-    return line;
+    return usePlayerItem(this.world, item, (spell) => this.fights.weapon.releaseSpell(spell));
   }
 
   #pickMagicItem(): void {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { makeByName } from '../../rules/items/makeItem';
-import { DROPPED } from '../../scenes/foes/itemPiles';
+import { DROPPED, IN_CHESTS, STORED } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
 import { testWorld } from '../testWorld';
@@ -50,10 +50,10 @@ it.each([
   expect(third.coming === null).toBe(!isKnown);
 });
 
-it('keeps what the player has dropped, however long ago, and nothing else', () => {
+it('keeps what the player has dropped or stored, however long ago, and nothing else', () => {
   const memory = new FoeMemory(world);
   const { stage, add } = testFight();
-  for (const owner of [DROPPED, 'container'])
+  for (const owner of [DROPPED, STORED, IN_CHESTS])
     stage.piles.seedPile([makeByName('Torch')], [0, 0, 0], { owner });
   add(FOE.GiantRat, 0, 5).saved = true;
   memory.save('cave', stage, true);
@@ -64,6 +64,6 @@ it('keeps what the player has dropped, however long ago, and nothing else', () =
     later.load(memory.write());
     const { stage: cave } = testFight();
     expect(visited.restore('cave', cave, null)).toBeNull();
-    expect([...cave.piles.all].map(({ owner }) => owner)).toEqual([DROPPED]);
+    expect([...cave.piles.all].map(({ owner }) => owner)).toEqual([DROPPED, STORED]);
   }
 });

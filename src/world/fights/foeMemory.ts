@@ -1,6 +1,6 @@
 /**
  * Saves the foes and piles of scenes that the player has left, until new foes replace them. What the player has
- * dropped stays for ever.
+ * dropped or put into a chest stays for ever.
  */
 
 import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
@@ -10,7 +10,7 @@ import type { MapPixel } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { DROPPED } from '../../scenes/foes/itemPiles';
+import { DROPPED, STORED } from '../../scenes/foes/itemPiles';
 import {
   isAwaited,
   loadFoes,
@@ -27,12 +27,14 @@ const MAX_SCENES = 32;
 /** By scene key. Scenes that hold only dropped things are small, and come on top. */
 export const SAVED_FOES = savedForm('foes', book(savedScene, MAX_SCENES + 30));
 
-const isDropped = ({ owner }: SavedScene['piles'][number]): boolean => owner === DROPPED;
+/** The player has dropped it, or put something into the chest. */
+const isPlayers = ({ owner, items }: SavedScene['piles'][number]): boolean =>
+  owner === DROPPED || (owner === STORED && items.length > 0);
 
 /** What stays of a scene when new foes replace the old ones. */
 const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
   ...scene,
-  piles: scene.piles.filter(isDropped),
+  piles: scene.piles.filter(isPlayers),
   missiles: [],
 });
 
@@ -95,7 +97,7 @@ export class FoeMemory {
   takeDropped(sceneKey: string): ItemRecord[] {
     const { piles = [] } = this.#scenes.get(sceneKey) ?? {};
     this.#scenes.delete(sceneKey);
-    return piles.filter(isDropped).flatMap(({ items }) => loadItems(items));
+    return piles.filter(isPlayers).flatMap(({ items }) => loadItems(items));
   }
 
   write(): Readonly<Record<string, SavedScene>> {
