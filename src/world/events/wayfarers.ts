@@ -400,7 +400,7 @@ export class Wayfarers {
         },
       },
       ...askWhoPays(this.world, trip, person),
-      ...(wage > 0 && !guards
+      ...(wage > 0 && !this.#escortToSave
         ? [
             {
               label: t('road.guard'),

@@ -45,6 +45,7 @@ const INHERITED = [
   'transport',
   'boats',
   'maps',
+  'seaChart',
   'knownPlaces',
   'wildPlaces',
   'worldVariants',
@@ -290,6 +291,9 @@ export class FamilyLife {
     sections['holdings'] = inheritedHoldings(sections['holdings'], region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
+    // The Stores and the Materials Bag are property; what the parent has learnt is not.
+    const { goods } = recordOf(saveSections.write(['work'])['work']);
+    sections['work'] = { goods } as Json;
     // Things lying in the player's homes are saved with the foes of a scene.
     sections['foes'] = Object.fromEntries(
       Object.entries(recordOf(saveSections.write(['foes'])['foes'])).filter(([scene]) =>
