@@ -66,14 +66,22 @@ export function emptyBitmap(): Bitmap {
 
 /** A file of numbered images, each with one or more frames. */
 export class BaseImageFile {
-  readonly recordCount: number;
   readonly #file: RecordFile;
   readonly #palette: Palette | null;
+  #fallback: BaseImageFile | null = null;
 
   constructor(name: string, bytes: Uint8Array, palette: Palette | null) {
     this.#file = new RecordFile(PICTURES_KIND, name, bytes);
-    this.recordCount = this.#file.count;
     this.#palette = palette;
+  }
+
+  get recordCount(): number {
+    return Math.max(this.#file.count, this.#fallback?.recordCount ?? 0);
+  }
+
+  /** Takes the images that this file lacks from another one. */
+  completeWith(other: BaseImageFile): void {
+    this.#fallback = other;
   }
 
   /** Size in pixels; unpacks nothing. */
@@ -88,6 +96,7 @@ export class BaseImageFile {
   }
 
   getRecord(record: number): TextureRecord {
+    if (this.#fallback && !this.#file.has(record)) return this.#fallback.getRecord(record);
     const { frames, width, height, ...rest } =
       this.#file.read(record, pictureLayout) ?? this.#missing(record);
     return this.#file.guard(record, () => {
@@ -107,6 +116,7 @@ export class BaseImageFile {
   }
 
   #head(record: number): { readonly head: PictureHead; readonly from: ByteReader } {
+    if (this.#fallback && !this.#file.has(record)) return this.#fallback.#head(record);
     const from = new ByteReader(this.#file.slice(record) ?? this.#missing(record));
     return { head: this.#file.guard(record, () => headLayout.read(from)), from };
   }

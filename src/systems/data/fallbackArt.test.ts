@@ -4,16 +4,18 @@ import { CORVPalette } from '../../assets/classic/corvPalette';
 import { readArchive } from './fallbackArt';
 
 const colours = (shade: number) => ({ rgb: new Uint8Array(768).fill(shade) });
-const picture = (pixel: number) =>
-  writePictures([
-    encodePicture({
-      framesPerSecond: 1,
-      worldWidth: 1,
-      worldHeight: 1,
-      glows: false,
-      frames: [{ width: 1, height: 1, data: Uint8Array.of(pixel), palette: null }],
-    }),
-  ]);
+const pictures = (...pixels: readonly number[]) =>
+  writePictures(
+    pixels.map((pixel) =>
+      encodePicture({
+        framesPerSecond: 1,
+        worldWidth: 1,
+        worldHeight: 1,
+        glows: false,
+        frames: [{ width: 1, height: 1, data: Uint8Array.of(pixel), palette: null }],
+      }),
+    ),
+  );
 const missing = async (name: string): Promise<Uint8Array> => {
   throw new Error(`${name}: 404`);
 };
@@ -24,16 +26,19 @@ it.each<[what: string, folder: boolean, own: boolean, shown: readonly number[] |
   ["reports the folder's error if both are missing", false, false, 'TEXTURE.1500'],
 ])('%s', async (_, folder, own, shown) => {
   const readOwn = async (name: string) =>
-    name.startsWith('TEXTURE') ? picture(2) : CORVPalette.write(colours(20));
+    name.startsWith('TEXTURE') ? pictures(2, 3) : CORVPalette.write(colours(20));
   const reading = readArchive(
     1500,
     colours(10),
-    folder ? async () => picture(1) : missing,
+    folder ? async () => pictures(1) : missing,
     own ? readOwn : missing,
   );
   if (typeof shown === 'string') await expect(reading).rejects.toThrow(shown);
   else {
-    const frame = (await reading).getRecord(0).frames[0]!;
-    expect([frame.data?.[0], frame.palette?.rgb[0]]).toEqual(shown);
+    const archive = await reading;
+    const [frame, newest] = [0, 1].map((record) => archive.getRecord(record).frames[0]!);
+    expect([frame!.data?.[0], frame!.palette?.rgb[0]]).toEqual(shown);
+    // An older folder lacks the newest item.
+    expect([archive.recordCount, newest!.data?.[0], newest!.palette?.rgb[0]]).toEqual([2, 3, 20]);
   }
 });
