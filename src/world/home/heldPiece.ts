@@ -1,9 +1,12 @@
 /** A piece in the player's hand. It can be turned and raised with keys, and is drawn where it would stand. */
 
+import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import type { DecalMark } from '../../render/passes/decals';
 import type { BillboardBatch } from '../../render/types';
 import { furnishingOf, type PlacedPiece } from '../../rules/property/furnishings';
 import { goesOn, surfaceOf } from '../../rules/property/placement';
+import { EFFECT } from '../../scenes/foes/bursts';
 import { extentOf, pictureOf } from '../../scenes/interior/placedPieces';
 import { placeMatrix } from '../../scenes/placing';
 import type { Stage } from '../../scenes/stage';
@@ -14,6 +17,7 @@ const REACH = 6;
 /** Metres in front of the player at which a piece is held if no surface is in reach. */
 const HOLD_DISTANCE = 2.5;
 const DOWN: Vec3 = [0, -1, 0];
+const UP: Vec3 = [0, 1, 0];
 /** Radians per notch of the wheel, and per second of a held key. Shift multiplies both by FINE. */
 const NOTCH = Math.PI / 12;
 const TURN = 1.8;
@@ -25,6 +29,8 @@ const HIGHEST = 2.5;
 /** Size in metres of a piece shown as a sprite. */
 const SPRITE_SIZE = 0.7;
 const WRONG: Vec3 = [1, 0.45, 0.4];
+/** Diameter of the ring around a piece, as a multiple of the piece's radius. */
+const RING = 2.5;
 
 /** The place where the player points, in the scene. */
 export interface Spot {
@@ -38,6 +44,8 @@ export interface Spot {
 export class HeldPiece {
   #batch: BillboardBatch | null = null;
   #raised = 0;
+  /** The ring on the surface where the piece would stand. Empty if no surface is in reach. */
+  #ring: readonly DecalMark[] = [];
 
   constructor(
     private readonly world: Uses<'control'>,
@@ -80,7 +88,7 @@ export class HeldPiece {
     const surface = surfaceOf(hit.normal);
     const fits = isNear && goesOn(stands, surface, isFurniture(hit.key));
     let yaw = this.turned;
-    let normal: Vec3 = [0, 1, 0];
+    let normal = UP;
     if (isNear && surface === 'wall') {
       yaw += Math.atan2(hit.normal[0], hit.normal[2]);
       if (mayHang && (stands === 'wall' || (piece.item !== null && fits))) normal = [...hit.normal];
@@ -90,6 +98,9 @@ export class HeldPiece {
       yaw += ground + Math.round((toPlayer - ground) / FACING_STEP) * FACING_STEP;
     }
     const isHung = Math.abs(normal[1]) < 0.5;
+    const under = isHung || surface === 'wall' ? normal : hit.normal;
+    const size = extentOf(art, piece).radius * RING;
+    this.#ring = isNear ? [{ position: [...at], normal: [...under], size, turn: 0, opacity: 0.8 }] : [];
     if (isHung && !pictureOf(piece)) at[1] -= extentOf(art, piece).height / 2;
     if (stands === 'ceiling') at[1] -= extentOf(art, piece).height;
     at[1] += this.#raised;
@@ -104,11 +115,12 @@ export class HeldPiece {
     if (Number.isFinite(down)) at[1] -= down;
   }
 
-  /** Draws the piece, tinted red if it cannot stand there. */
+  /** Draws the piece, tinted red if it cannot stand there, and a ring on the surface below or behind it. */
   draw(at: Vec3, yaw: number, fits: boolean): void {
     const { piece } = this;
     const { art } = this.stage;
     const { renderer } = art;
+    renderer.decals.add(this.#ring, EFFECTS_ARCHIVE, EFFECT.mark);
     const model = furnishingOf(piece.key)?.model;
     const picture = pictureOf(piece);
     if (model) {
