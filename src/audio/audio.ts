@@ -97,6 +97,7 @@ export interface FarSound {
   readonly tag: string;
   readonly gain: GainNode;
   readonly src: AudioBufferSourceNode;
+  volume: number;
 }
 
 export interface PlaceOptions {
@@ -353,29 +354,37 @@ export class AudioEngine implements PositionHolder {
     placeAudio(panner, dx * cos - dz * sin, dy, away < 0.5 ? 0.5 : dx * sin + dz * cos);
   }
 
-  /** Plays a sound without a position that can be faded by its tag. */
-  playFar(tag: string, id: number, volume = 1, loop = false, fadeIn = 0): void {
-    const source = this.#source(id, loop, 1);
+  /**
+   * Keeps a looping sound without a position at a volume; 0 fades it out. Call it repeatedly: what cannot start yet,
+   * because the browser waits for the first user input or the sound is still being decoded, starts later.
+   */
+  keepFar(tag: string, id: number, volume: number, fadeSeconds: number): void {
+    const playing = this.far.find((sound) => sound.tag === tag);
+    if (volume <= 0) {
+      if (playing) this.fadeFar(tag, fadeSeconds);
+    } else if (!playing) {
+      if (this.context?.state === 'running' && this.isReady(id)) this.#playFar(tag, id, volume, fadeSeconds);
+    } else if (playing.volume !== volume) {
+      playing.volume = volume;
+      rampGain(playing.gain, plainSourceGain(volume), fadeSeconds);
+    }
+  }
+
+  #playFar(tag: string, id: number, volume: number, fadeSeconds: number): void {
+    const source = this.#source(id, true, 1);
     const lane = this.#laneOf(id);
     if (!source || !this.context || !lane) return;
     const gain = this.context.createGain();
-    const now = this.context.currentTime;
-    gain.gain.setValueAtTime(fadeIn > 0 ? 0 : plainSourceGain(volume), now);
-    if (fadeIn > 0) gain.gain.linearRampToValueAtTime(plainSourceGain(volume), now + fadeIn);
+    gain.gain.value = 0;
+    rampGain(gain, plainSourceGain(volume), fadeSeconds);
     source.connect(gain).connect(lane);
-    const entry: FarSound = { tag, gain, src: source };
+    const entry: FarSound = { tag, gain, src: source, volume };
     this.far.push(entry);
     source.onended = () => {
       this.far = this.far.filter((other) => other !== entry);
       releaseNodes(source, gain);
     };
-    source.start(0, loop ? Math.random() * (source.buffer?.duration ?? 0) : 0);
-  }
-
-  /** Ramps the volume of all distant sounds with a tag. */
-  turnFar(tag: string, volume: number, seconds: number): void {
-    for (const { tag: own, gain } of this.far)
-      if (own === tag) rampGain(gain, plainSourceGain(volume), seconds);
+    source.start(0, Math.random() * (source.buffer?.duration ?? 0));
   }
 
   /** Fades out and stops all distant sounds with a tag. */

@@ -81,7 +81,8 @@ export class Soundscape {
   #player: SongPlayer | null = null;
   #songKey = '';
   #battleUntil = 0;
-  #layers = new Map<string, Layer>();
+  /** Tags of the looping sounds of this place. */
+  #layers: ReadonlySet<string> = new Set();
   #sinceCheck = CHECK_INTERVAL_S;
   /** Seconds until the next single sound, such as a bird or a drip. */
   #untilCall = 4;
@@ -159,18 +160,10 @@ export class Soundscape {
 
   /** Starts and fades the looping sounds that fit this place. */
   #updateLayers(): void {
-    const wanted = new Map<string, Layer>(
-      this.#layersHere().map((layer) => [`around ${layer.sound}`, layer]),
-    );
-    for (const tag of this.#layers.keys()) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE_S);
-    for (const [tag, { sound, volume }] of wanted) {
-      // Still loading: the next check tries again.
-      if (!audio.isReady(sound)) continue;
-      if (!this.#layers.has(tag) || !audio.far.some((far) => far.tag === tag)) {
-        audio.playFar(tag, sound, volume, true, LAYER_FADE_S);
-      } else if (this.#layers.get(tag)?.volume !== volume) audio.turnFar(tag, volume, LAYER_FADE_S);
-    }
-    this.#layers = wanted;
+    const wanted = new Map(this.#layersHere().map((layer) => [`around ${layer.sound}`, layer]));
+    for (const tag of this.#layers) if (!wanted.has(tag)) audio.fadeFar(tag, LAYER_FADE_S);
+    for (const [tag, { sound, volume }] of wanted) audio.keepFar(tag, sound, volume, LAYER_FADE_S);
+    this.#layers = new Set(wanted.keys());
   }
 
   #layersHere(): Layer[] {
@@ -324,7 +317,7 @@ export class Soundscape {
   end(): void {
     for (const undo of this.#undo) undo();
     this.#player?.stop();
-    for (const tag of this.#layers.keys()) audio.fadeFar(tag);
+    for (const tag of this.#layers) audio.fadeFar(tag);
     audio.isBehindWall = () => false;
     audio.silence();
   }

@@ -59,7 +59,6 @@ export class HeldTorch {
   #last: number | null = null;
   /** Windup of the throw, 0 to 1. Null while no throw is prepared. */
   #windup: number | null = null;
-  #isCrackling = false;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -137,11 +136,8 @@ export class HeldTorch {
   }
 
   #crackle(on: boolean): void {
-    if (on === this.#isCrackling) return;
-    this.#isCrackling = on;
-    const volume = CRACKLE.volume * numberSetting('Presentation.AudioVolume', 0.5);
-    if (on) audio.playFar(CRACKLE.tag, SOUND.FireLoop, volume, true, CRACKLE.fades);
-    else audio.fadeFar(CRACKLE.tag, CRACKLE.fades);
+    const volume = on ? CRACKLE.volume * numberSetting('Presentation.AudioVolume', 0.5) : 0;
+    audio.keepFar(CRACKLE.tag, SOUND.FireLoop, volume, CRACKLE.fades);
   }
 
   #readKeys(seconds: number): void {

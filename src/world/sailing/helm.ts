@@ -87,7 +87,6 @@ export class Helm implements BodyGuide {
   /** Her heading at the last update: the camera turns by the difference. */
   #seenYaw = 0;
   #strokes = 0;
-  #wakeVolume = 0;
   /** A collision is reported once, until she is free again. */
   #touched = false;
   readonly #undo: (() => void)[];
@@ -384,11 +383,7 @@ export class Helm implements BodyGuide {
     const isUnderWay = Math.abs(motion.speed) > MIN_SOUND_SPEED;
     if (isUnderWay && hull.masts.length > 0 && Math.random() < seconds / CREAK_INTERVAL_S)
       audio.playOneShot(SOUND.DoorCreaking, 0.2 * loud, 0.5 + Math.random() * 0.2);
-    const runs = isUnderWay ? 0.35 * loud : 0;
-    if (runs === this.#wakeVolume) return;
-    this.#wakeVolume = runs;
-    if (runs > 0) audio.playFar(WAKE, SOUND.WaterLoop, runs, true, 1.5);
-    else audio.fadeFar(WAKE, 1.5);
+    audio.keepFar(WAKE, SOUND.WaterLoop, isUnderWay ? 0.35 * loud : 0, 1.5);
   }
 
   // --- Leaving
@@ -457,7 +452,6 @@ export class Helm implements BodyGuide {
     this.fleet.steered = null;
     this.#keys.release();
     this.#setHaste(0);
-    this.#wakeVolume = 0;
     audio.fadeFar(WAKE, 1);
   }
 
