@@ -396,19 +396,29 @@ export class WorldRuntime extends Subjects implements SceneHost, TownHost, LandA
     return at;
   }
 
-  /** The nearest place around a point with room for the player and open sky above. */
+  /** The nearest place around a point where the player can stand, with room and open sky above. */
   freeGround(x: number, z: number): Vec3 {
     const { collider } = this.controller.scene.stage;
-    for (let step = 0; step < 200; step++) {
+    for (let step = 0; step < 400; step++) {
       const angle = step * 2.4;
-      const away = Math.sqrt(step) * 0.6;
+      // The second half is far apart: the whole side of a mountain can be too steep.
+      const away = Math.sqrt(step) * 0.6 * Math.max(1, (step / 200) ** 3);
       const px = x + Math.sin(angle) * away;
       const pz = z + Math.cos(angle) * away;
+      if (!this.#isLevel(px, pz)) continue;
       const y = this.groundHeight(px, pz);
       const open = collider.raycast([px, y + 0.5, pz], [0, 1, 0], 60) === Infinity;
       if (open && this.body.hasRoom([px, y + 0.45, pz], 1.4)) return [px, y + 0.05, pz];
     }
     return [x, this.groundHeight(x, z) + 0.05, z];
+  }
+
+  /** Whether the player would not slide down here. False where the ground is not loaded. */
+  #isLevel(x: number, z: number): boolean {
+    const { collider } = this.controller.scene.stage;
+    const rise = (dx: number, dz: number) =>
+      Math.abs(collider.groundHeight(x + dx, z + dz) - collider.groundHeight(x - dx, z - dz));
+    return Math.hypot(rise(0.5, 0), rise(0, 0.5)) < 1;
   }
 
   groundHeight(x: number, z: number): number {
