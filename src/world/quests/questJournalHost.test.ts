@@ -29,6 +29,9 @@ test('while a quest can only wait, it stays on the tracker if somebody gave it, 
   engine.startQuestImmediate(found);
   journal.noteChange(found.uid);
   expect(journal.tracked()?.text).toBe(work.text);
+  // Without a clock, only the player can find out how it continues.
+  for (const one of found.resources.values()) if (one.kind === 'Clock') one.endsAt = null;
+  expect(journal.tracked()?.text).toBe('1030');
 });
 
 test('a main quest that changed does not replace a quest with a deadline, unless it is pinned', () => {

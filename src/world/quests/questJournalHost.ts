@@ -45,6 +45,9 @@ const SAVED = savedForm('questJournal', {
   notes: list(v.object({ at: moment('minutes'), rows: list(text(500), 20) }), 1000),
 });
 
+const hasRunningClock = ({ resources }: Quest): boolean =>
+  [...resources.values()].some((resource) => resource.kind === 'Clock' && resource.endsAt !== null);
+
 export class QuestJournalHost implements JournalHost {
   readonly #hidden = new Set<number>();
   #notes: Note[] = [];
@@ -232,8 +235,10 @@ export class QuestJournalHost implements JournalHost {
     const quest = entry && this.engine.getQuest(entry.id);
     const next = quest ? nextStep(quest) : null;
     this.goal = next?.site ?? null;
-    // Quests that somebody gave show their latest entry if they have no next step. Others give way to work.
-    const isErrand = !entry?.isMainStory && Boolean(quest?.questor);
+    // Without a next step, quests show their latest entry if somebody gave them, or if the player has to find out
+    // alone how they continue. Others give way to work.
+    const isErrand =
+      !entry?.isMainStory && Boolean(quest?.questor || (quest && !next && !hasRunningClock(quest)));
     const waits = !entry || (!isErrand && !this.#isActionable(entry));
     const meanwhile = waits && this.pinned === null ? this.meanwhile() : null;
     if (meanwhile) {
