@@ -33,16 +33,20 @@ export class WorldUpdates {
   /** Harbour of the ship that the player is on. */
   aboard: LocationRecord | null = null;
 
-  constructor(private readonly world: Uses<'data' | 'streamer'>) {
+  constructor(private readonly world: Uses<'data' | 'living' | 'streamer'>) {
     // Another character may have been played since the page was loaded.
     setWorldDataVariants(NOTHING_CHANGED);
   }
 
   update(change: WorldChange): void {
-    const { data, streamer } = this.world;
+    const { data, living, streamer } = this.world;
     const place = changeBlock(change, data.maps, data.blocks, this.aboard);
-    if (place) streamer.rebuild(place.mapPixel.x, place.mapPixel.y);
-    else console.warn(`[quest] no location contains block ${change.block}, nothing changed`);
+    if (!place) {
+      console.warn(`[quest] no location contains block ${change.block}, nothing changed`);
+      return;
+    }
+    if (change.record !== null) living.forget(place.mapTableData.mapId);
+    streamer.rebuild(place.mapPixel.x, place.mapPixel.y);
   }
 
   readonly section = section(SAVED, {

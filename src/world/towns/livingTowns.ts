@@ -130,6 +130,13 @@ export class LivingTowns {
     return this.#towns.get(mapId)?.deref();
   }
 
+  /** Residents are created again at the next visit, because a building has become another one. */
+  forget(mapId: number): void {
+    const at = this.#cached.findIndex((town) => town === this.#townOf(mapId));
+    if (at >= 0) this.#cached.splice(at, 1);
+    this.#towns.delete(mapId);
+  }
+
   #touch(town: LivingTown): LivingTown {
     town.now = this.clock.worldMinutes;
     const at = this.#cached.indexOf(town);
