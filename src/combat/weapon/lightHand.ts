@@ -86,6 +86,11 @@ export class LightHand {
     return { template: this.#hand.record, x, y: sway.y + (smooth(this.#up) - 1) * 0.7 };
   }
 
+  /** Template of the light that burns at the belt; null without one. */
+  get worn(): number | null {
+    return this.light === this.style.atBelt ? this.light : null;
+  }
+
   draw({ aspect }: RigView, show: (picture: OverlayPicture) => void): void {
     if (this.#up <= 0) return;
     const { style, sway } = this;

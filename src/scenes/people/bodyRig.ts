@@ -31,8 +31,15 @@ export interface BodyState {
   done: number | null;
   /** The kind of weapon in use. */
   weapon: PlayerLayer | null;
-  /** Name of the light in the left hand. */
+  /** Name of the light in the left hand, or at the belt. */
   light: string | null;
+  lightAtBelt: boolean;
+}
+
+interface Attachment {
+  /** Start of its matrix. */
+  readonly bone: number;
+  readonly at: Vec3;
 }
 
 export const newBodyState = (): BodyState => ({
@@ -47,6 +54,7 @@ export const newBodyState = (): BodyState => ({
   done: null,
   weapon: null,
   light: null,
+  lightAtBelt: false,
 });
 
 /** Metres per second from which a walking animation plays. */
@@ -98,11 +106,12 @@ export class BodyRig {
   readonly #legs: Movement;
   readonly #arms: Movement;
   readonly #pose: Pose;
-  readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head' | 'leftUpperArm' | 'held', number>>;
-  /** Position of the left hand relative to the body. */
-  readonly leftHand: MutableVec3 = [0, 0, 0];
-  /** The same in the rest pose. */
-  readonly #grip: Vec3;
+  readonly #bones: Readonly<Record<'waist' | 'chest' | 'neck' | 'head' | 'leftUpperArm', number>>;
+  /** Position of the light relative to the body. */
+  readonly lightAt: MutableVec3 = [0, 0, 0];
+  /** Where a light is held or worn: the bone, and the position in the rest pose. */
+  readonly #hand: Attachment;
+  readonly #belt: Attachment;
   readonly #lightPose: Pose;
   /** Head and arms, each with all bones that hang on it, and the joint's position in the rest pose. */
   readonly #limbs: readonly { readonly joint: Vec3; readonly chain: readonly number[] }[];
@@ -133,11 +142,15 @@ export class BodyRig {
       neck: placeOf('neck'),
       head: placeOf('head'),
       leftUpperArm: placeOf('leftUpperArm'),
-      held: placeOf('held'),
     };
-    const grip = Math.max(0, this.#bones.held) * MATRIX;
     const rest = restBones(skeleton);
-    this.#grip = [rest[grip + 3]!, rest[grip + 7]!, rest[grip + 11]!];
+    const attachment = (name: string, side: 1 | -1): Attachment => {
+      const bone = Math.max(0, placeOf(name)) * MATRIX;
+      return { bone, at: [rest[bone + 3]! * side, rest[bone + 7]!, rest[bone + 11]!] };
+    };
+    this.#hand = attachment('held', 1);
+    // Weapons hang at the left hip.
+    this.#belt = attachment('hip', -1);
     this.#limbs = ['head', 'leftUpperArm', 'rightUpperArm'].flatMap((bone) => {
       const first = placeOf(bone);
       if (first < 0) return [];
@@ -182,7 +195,8 @@ export class BodyRig {
     this.#climb += (climb - this.#climb) * (1 - Math.exp(-seconds * (swims ? DIVER_TURNS : DIVER_RISES)));
 
     this.#work(seconds, walks);
-    const holds = does.light !== null && does.footing !== 'down' && does.footing !== 'wall';
+    const holds =
+      does.light !== null && !does.lightAtBelt && does.footing !== 'down' && does.footing !== 'wall';
     this.#lit = clamp(this.#lit + (holds ? seconds : -seconds) / LIGHT_RISES, 0, 1);
     const turns = 1 - Math.exp(-seconds * HEAD_TURNS);
     const isFree = does.footing !== 'down' && does.footing !== 'water';
@@ -280,11 +294,11 @@ export class BodyRig {
     if (this.does.footing === 'saddle') pose.place[1]! += this.does.raised;
     if (this.#lit > 0) mixPose(pose, this.#lightPose, this.#lit, this.#bones.leftUpperArm);
     standBones(this.stock.skeleton, pose, matrices);
-    const grip = Math.max(0, this.#bones.held) * MATRIX;
-    const [x, y, z] = this.#grip;
+    const { bone, at } = this.does.lightAtBelt ? this.#belt : this.#hand;
+    const [x, y, z] = at;
     for (let axis = 0; axis < 3; axis++) {
-      const row = grip + axis * 4;
-      this.leftHand[axis] =
+      const row = bone + axis * 4;
+      this.lightAt[axis] =
         matrices[row]! * x + matrices[row + 1]! * y + matrices[row + 2]! * z + matrices[row + 3]!;
     }
     this.thirdActive = true;

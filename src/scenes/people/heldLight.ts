@@ -1,4 +1,4 @@
-/** A light in a person's left hand: always upright, with a flame that faces the camera. */
+/** A light in a person's left hand or at the belt: always upright, with a flame that faces the camera. */
 
 import { flameFoot, flicker, OWN_BONES } from '../../assets/tarnwick/ownTarnAssets';
 import { copyPoint } from '../../core/maths/points';
@@ -29,8 +29,8 @@ export class HeldLight {
     copyPoint(body.position, carrier.position);
   }
 
-  /** `hand` is relative to the carrier; `seconds` animate the flame. */
-  hold(hand: Vec3, eye: Vec3, seconds: number): void {
+  /** `place` is relative to the carrier; `seconds` animate the flame. */
+  hold(place: Vec3, eye: Vec3, seconds: number): void {
     const { matrices, position, yaw } = this.#body;
     // Yaw increases to the right, rotation around the body's own axis to the left.
     const turn = yaw - Math.atan2(position[0] - eye[0], position[2] - eye[2]);
@@ -45,7 +45,7 @@ export class HeldLight {
       matrices[at + 5] = 1 + taller;
       matrices[at + 8] = -sin;
       matrices[at + 10] = cos;
-      for (let axis = 0; axis < 3; axis++) matrices[at + axis * 4 + 3] = hand[axis]!;
+      for (let axis = 0; axis < 3; axis++) matrices[at + axis * 4 + 3] = place[axis]!;
       matrices[at + 7]! -= taller * this.#foot;
     }
   }

@@ -17,7 +17,7 @@ export class Person3d {
   /** The next outfit, used as soon as it is loaded. */
   #next: Outfit | null = null;
   #generation = 0;
-  /** Light in the left hand. Its flame is animated by `#seconds`. */
+  /** Light in the left hand or at the belt. Its flame is animated by `#seconds`. */
   #light: HeldLight | null = null;
   #seconds = 0;
   /** The horse while riding. */
@@ -139,7 +139,7 @@ export class Person3d {
     if (this.#horse) this.#horse.rig.pose(this.#horse.body.matrices);
     if (!rig || !body) return;
     rig.pose(body.matrices);
-    this.#light?.hold(rig.leftHand, eye, this.#seconds);
+    this.#light?.hold(rig.lightAt, eye, this.#seconds);
   }
 
   release(): void {

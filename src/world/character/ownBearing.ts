@@ -55,9 +55,10 @@ export class OwnBearing {
     now.lookYaw = control.camera.yaw;
     now.lookPitch = control.camera.pitch;
     this.#readArms();
-    const held = this.fights.weapon.rig.lamp.held;
-    const light = held && (templateOf(held.template)?.name ?? '');
-    now.light = light && hasOwnModel(light) ? light : null;
+    const { held, worn } = this.fights.weapon.rig.lamp;
+    const light = templateOf(worn ?? held?.template ?? -1)?.name ?? '';
+    now.light = hasOwnModel(light) ? light : null;
+    now.lightAtBelt = worn !== null;
   }
 
   #footing(): Footing {
