@@ -16,7 +16,7 @@ import { type Body, MAX_FOE_ACTS, MAX_GONE } from '../../../rules/online/message
 import type { FightStage } from '../../../scenes/foes/fightStage';
 import type { Foe } from '../../../scenes/foes/foe';
 import { isFriendsFoe } from '../../../scenes/foes/foeOwner';
-import { DROPPED, IN_FURNITURE, type ItemPile } from '../../../scenes/foes/itemPiles';
+import { DROPPED, IN_FURNITURE, type ItemPile, STORED } from '../../../scenes/foes/itemPiles';
 import type { Fights } from '../../fights/fights';
 import type { Uses } from '../../uses';
 import { PeerFighter } from '../peerFighter';
@@ -52,7 +52,7 @@ const EFFECT_DAMAGE = 20;
 const SHARED_NAME = /[:/]/;
 
 /** Owners of piles that only the player sees. */
-const OWN_PILES = [DROPPED, IN_FURNITURE, 'quest', 'arena'];
+const OWN_PILES = [DROPPED, STORED, IN_FURNITURE, 'quest', 'arena'];
 
 export class SharedFights {
   readonly #fighters = new Map<string, PeerFighter>();
