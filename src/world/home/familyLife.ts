@@ -43,6 +43,7 @@ const INHERITED = [
   'holdings',
   'furnishing',
   'transport',
+  'cardTables',
   'boats',
   'maps',
   'seaChart',
