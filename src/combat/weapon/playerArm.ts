@@ -69,15 +69,15 @@ export class PlayerArm {
     return this.phase !== 'sheathed' && this.phase !== 'ready';
   }
 
-  /** The weapon in the leading hand; null for a fist. */
+  /** The weapon in the leading hand, or a bow beside an empty one; null for a fist. */
   get weapon(): ItemRecord | null {
     const { equip, racialOverride } = this.character();
     // A character in beast form holds nothing.
     if (racialOverride?.transformed) return null;
-    const { slots } = equip;
-    const right = slots[SLOT.RightHand] ?? null;
-    const left = slots[SLOT.LeftHand] ?? null;
-    const held = this.usingRightHand ? right : isBow(right) ? right : left;
+    const { [SLOT.RightHand]: right = null, [SLOT.LeftHand]: left = null } = equip.slots;
+    const [leading, other] = this.usingRightHand ? [right, left] : [left, right];
+    // A bow needs both hands, whichever holds it.
+    const held = leading ?? (isBow(other) ? other : null);
     return held && !isShield(held) ? held : null;
   }
 

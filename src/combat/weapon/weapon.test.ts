@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { equipItem } from '../../rules/items/equip';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
+import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { type ArmAction, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
@@ -62,6 +63,25 @@ it('a weapon that is raised slowly ends at the same height, and a slow blow is c
     ended.add(arm.phase);
   }
   expect([...ended]).toEqual(['lifting', 'striking']);
+});
+
+it('fights with the weapon in the leading hand, and with a bow in the left one if the right one is empty', () => {
+  switches.bowsLeft = true;
+  const entity = armed('Short Bow');
+  const arm = new PlayerArm(() => entity);
+  const inUse = () =>
+    [true, false].map((right) => {
+      arm.usingRightHand = right;
+      return arm.weapon?.name;
+    });
+  const before = inUse();
+  const sword = makeByName('Broadsword');
+  equipItem(entity, sword);
+  switches.bowsLeft = false;
+  expect([before, inUse()]).toEqual([
+    ['Iron Short Bow', 'Iron Short Bow'],
+    ['Iron Broadsword', 'Iron Short Bow'],
+  ]);
 });
 
 it('draws a bow while the button is held, and shoots when it is released', () => {

@@ -105,7 +105,7 @@ export class QuickSlots implements QuickShelf {
     }
   }
 
-  /** Equips an item. If it is equipped already, draws or sheathes a weapon and takes off anything else. */
+  /** Equips an item. If it is equipped already, draws or sheathes a weapon, and takes off anything else. */
   #toggleEquipped(item: ItemRecord): void {
     const { player } = this.world;
     const { arm } = this.fights.weapon;
@@ -116,8 +116,9 @@ export class QuickSlots implements QuickShelf {
     }
     const isWeapon = weaponKind(item) !== undefined;
     if (isWorn(item)) {
-      if (isWeapon) arm.toggle();
-      else unequipItem(player, item);
+      if (!isWeapon) unequipItem(player, item);
+      else if (arm.weapon === item || player.racialOverride?.transformed) arm.toggle();
+      else this.#draw(item);
       return;
     }
     const refusal = wearRefusal(player, item);
@@ -128,8 +129,13 @@ export class QuickSlots implements QuickShelf {
     const displaced = displacedText(displacedBy(player, item));
     wearItem(player, item);
     if (displaced) hudText(displaced);
-    if (!isWeapon) return;
-    arm.usingRightHand = item.equipSlot === SLOT.RightHand || isBow(item);
+    if (isWeapon) this.#draw(item);
+  }
+
+  /** Fights with the weapon from now on, which may be in either hand. */
+  #draw(item: ItemRecord): void {
+    const { arm } = this.fights.weapon;
+    arm.usingRightHand = item.equipSlot === SLOT.RightHand;
     if (!arm.drawn) arm.toggle();
   }
 
