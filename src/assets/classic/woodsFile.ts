@@ -1,6 +1,7 @@
 /** Reads the heights of the world: one byte for every map pixel, and 5 x 5 finer ones around each. */
 
 import { WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
+import { type ByteSource, byteSourceOf } from '../bundles/sources';
 import { plainBytes } from './bytes';
 
 export const WOODS_FILE = 'WOODS.WLD';
@@ -37,18 +38,17 @@ export class WoodsWldReader {
   header: WoodsHeader | null = null;
   /** A copy: edited heights get into the file's bytes only through `syncHeightMapBytes`. */
   heightMapBuffer = new Uint8Array(0);
-  /** Never changed, because the caller shares them with others. */
-  #bytes: Uint8Array = new Uint8Array(0);
-  #view: DataView = new DataView(new ArrayBuffer(0));
+  /** Its bytes are never changed, because the caller shares them with others. */
+  #file: ByteSource = byteSourceOf(new Uint8Array(0));
 
-  /** Returns false if the bytes are not such a file. */
-  load(file: Uint8Array): boolean {
-    const bytes = plainBytes(file);
+  /** Returns false if it is not such a file. Fine heights are read from it when they are needed. */
+  load(from: Uint8Array | ByteSource): boolean {
+    const file = byteSourceOf(from instanceof Uint8Array ? plainBytes(from) : from);
     this.loaded = false;
     this.header = null;
-    if (bytes.length < OFFSETS_START + PIXELS * 4) return false;
-    const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-    const word = (index: number) => view.getUint32(index * 4, true);
+    if (file.size < OFFSETS_START + PIXELS * 4) return false;
+    const head = file.slice(0, OFFSETS_START);
+    const word = (index: number) => wordAt(head, index * 4);
     const header: WoodsHeader = {
       offsetSize: word(0),
       width: word(1),
@@ -60,11 +60,10 @@ export class WoodsWldReader {
       heightMapOffset: word(7),
     };
     if (header.width * header.height !== PIXELS) return false;
-    if (header.heightMapOffset + PIXELS > bytes.length) return false;
+    if (header.heightMapOffset + PIXELS > file.size) return false;
 
-    this.#bytes = bytes;
-    this.#view = view;
-    this.heightMapBuffer = bytes.slice(header.heightMapOffset, header.heightMapOffset + PIXELS);
+    this.#file = file;
+    this.heightMapBuffer = file.slice(header.heightMapOffset, header.heightMapOffset + PIXELS).slice();
     this.header = header;
     this.loaded = true;
     return true;
@@ -76,14 +75,14 @@ export class WoodsWldReader {
 
   /** The file's bytes, for a worker. */
   get fileBytes(): Uint8Array {
-    return this.#bytes;
+    return this.#file.slice(0, this.#file.size);
   }
 
   syncHeightMapBytes(): boolean {
     if (!this.header) return false;
-    this.#bytes = this.#bytes.slice();
-    this.#bytes.set(this.heightMapBuffer, this.header.heightMapOffset);
-    this.#view = new DataView(this.#bytes.buffer);
+    const bytes = this.fileBytes.slice();
+    bytes.set(this.heightMapBuffer, this.header.heightMapOffset);
+    this.#file = byteSourceOf(bytes);
     return true;
   }
 
@@ -105,8 +104,9 @@ export class WoodsWldReader {
 
   /** Fine heights of a map pixel as columns of rows. */
   getLargeMapData(x: number, y: number): number[][] {
+    const fine = this.#fineHeights(x, y);
     return Array.from({ length: LARGE_MAP_SIDE }, (_, column) =>
-      Array.from({ length: LARGE_MAP_SIDE }, (_, row) => this.#largeMapByte(x, y, column, row)),
+      Array.from({ length: LARGE_MAP_SIDE }, (_, row) => fine[row * LARGE_MAP_SIDE + column] ?? 0),
     );
   }
 
@@ -117,21 +117,29 @@ export class WoodsWldReader {
   getLargeHeightMapValuesRange(x0: number, y0: number, n: number): Uint8Array {
     const side = n * 3;
     const grid = new Uint8Array(side * side);
-    for (let row = 0; row < side; row++) {
-      for (let column = 0; column < side; column++) {
-        const x = x0 + Math.floor(column / 3);
-        const y = y0 - Math.floor(row / 3);
-        grid[column + row * side] = this.#largeMapByte(x, y, (column % 3) + 1, 3 - (row % 3));
+    for (let pixel = 0; pixel < n * n; pixel++) {
+      const column = pixel % n;
+      const row = Math.floor(pixel / n);
+      const fine = this.#fineHeights(x0 + column, y0 - row);
+      for (let k = 0; k < 3; k++) {
+        for (let j = 0; j < 3; j++)
+          grid[column * 3 + j + (row * 3 + k) * side] = fine[(3 - k) * LARGE_MAP_SIDE + j + 1] ?? 0;
       }
     }
     return grid;
   }
 
-  #largeMapByte(x: number, y: number, column: number, row: number): number {
-    if (!this.loaded) return 0;
-    const record = this.#view.getUint32(OFFSETS_START + pixelIndex(x, y) * 4, true);
-    return this.#bytes[record + LARGE_MAP_START + row * LARGE_MAP_SIDE + column] ?? 0;
+  /** Rows of a map pixel's fine heights. Shorter if the file ends before. */
+  #fineHeights(x: number, y: number): Uint8Array {
+    if (!this.loaded) return new Uint8Array(0);
+    const entry = OFFSETS_START + pixelIndex(x, y) * 4;
+    const start = wordAt(this.#file.slice(entry, entry + 4), 0) + LARGE_MAP_START;
+    return this.#file.slice(start, start + LARGE_MAP_SIDE * LARGE_MAP_SIDE);
   }
+}
+
+function wordAt({ buffer, byteOffset }: Uint8Array, offset: number): number {
+  return new DataView(buffer, byteOffset).getUint32(offset, true);
 }
 
 function pixelIndex(x: number, y: number): number {

@@ -1,14 +1,9 @@
 /** Reads asset bundles in a worker, only as far as needed. */
 
 import type { RgbaImage } from '../../assets/bundles/downscale';
-import type { ByteSource } from '../../assets/bundles/sources';
 import { type BundleContents, type PicturePlace, UnityBundle } from '../../assets/bundles/unityBundle';
+import { blobSource } from './blobSource';
 import { serveCalls } from './calls';
-
-/** Exists in workers only. */
-declare class FileReaderSync {
-  readAsArrayBuffer(blob: Blob): ArrayBuffer;
-}
 
 export interface WantedPictures {
   /** Unique id of the bundle's current content. */
@@ -19,25 +14,7 @@ export interface WantedPictures {
   readonly maxSize: number;
 }
 
-/** Small reads are served from a larger block, as they are usually sequential. */
-const BLOCK_BYTES = 0x10000;
 const MAX_OPEN = 4;
-
-function blobSource(blob: Blob): ByteSource {
-  const reader = new FileReaderSync();
-  const read = (start: number, end: number) =>
-    new Uint8Array(reader.readAsArrayBuffer(blob.slice(start, end)));
-  let [from, piece] = [0, new Uint8Array()];
-  return {
-    size: blob.size,
-    slice(start, end) {
-      if (end - start >= BLOCK_BYTES) return read(start, end);
-      if (start < from || end > from + piece.length)
-        [from, piece] = [start, read(start, start + BLOCK_BYTES)];
-      return piece.subarray(start - from, end - from);
-    },
-  };
-}
 
 /** Cache of open bundles, least recently used first. */
 const open = new Map<string, UnityBundle>();

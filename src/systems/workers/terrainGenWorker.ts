@@ -11,8 +11,12 @@ import { SeaBed } from '../../land/water/seaBed';
 import { layWaterways, type RainedLand, rainedLand, type Waterways } from '../../land/water/waterways';
 import { pressedRocks } from '../../land/wilderness/press';
 import { type LandMap, WildSites } from '../../land/wilderness/sites';
+import { blobSource } from './blobSource';
 import { serveCalls } from './calls';
 import { cachedWaterways } from './waterwaysCache';
+
+/** Enough for the land around a place, from several rows of the map. */
+const HEIGHT_BLOCKS = 16;
 
 const woods = new WoodsWldReader();
 const land = blendOuterGround(woods);
@@ -52,7 +56,8 @@ const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 
 const calls = {
   async load({ heights, planes, ambush }: LandFiles): Promise<void> {
-    if (!woods.load(await bytesOf(heights))) throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
+    if (!woods.load(blobSource(heights, HEIGHT_BLOCKS)))
+      throw new Error(`[ground] ${WOODS_FILE} holds no heights`);
     const read = await Promise.all(
       planes.map(async ([name, plane]) => [name, await bytesOf(plane)] as const),
     );
