@@ -2,8 +2,11 @@
 
 import type { HeightReader } from './heightSampler';
 
-export interface HeightSource {
+export interface CoarseSource {
   getHeightMapValue(x: number, y: number): number;
+}
+
+export interface HeightSource extends CoarseSource {
   /** 5 columns of 5 fine bytes, as in the file. */
   getLargeMapData(x: number, y: number): readonly (readonly number[])[];
 }

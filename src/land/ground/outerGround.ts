@@ -6,7 +6,7 @@ import { MAP_PIXEL_METRES, WORLD_HEIGHT, WORLD_WIDTH } from '../../core/units';
 import { DEEP_WATERS, type IslandRecord, islandForCell } from '../water/islands';
 import { LEVEL_NOISE_BYTE, SHORE_BYTE } from './elevation';
 import { flattenTowardRegions, type LevelRegion } from './flattenRegions';
-import { type HeightSource, RangedHeights } from './heightSource';
+import { type CoarseSource, type HeightSource, RangedHeights } from './heightSource';
 import { hashPoint } from './noise';
 import { terrainStyleHeight } from './terrainStyles';
 
@@ -72,6 +72,14 @@ const quayside = ({ px, py }: IslandRecord): LevelRegion => ({
   level: () => SHORE_BYTE + 3,
 });
 
+/** Height of a map pixel, on or outside the map. `bay` has the heights of the map. */
+export function outerHeight(bay: CoarseSource, x: number, y: number): number {
+  const far = distanceFromMap(x, y);
+  if (far <= CHARTED) return bay.getHeightMapValue(x, y);
+  const share = Math.min(1, (far - CHARTED) / BLEND);
+  return Math.round(bay.getHeightMapValue(x, y) * (1 - share) + generatedHeight(x, y) * share);
+}
+
 class OuterGround extends RangedHeights {
   readonly isQuorwenGround = true;
 
@@ -80,10 +88,7 @@ class OuterGround extends RangedHeights {
   }
 
   getHeightMapValue(x: number, y: number): number {
-    const far = distanceFromMap(x, y);
-    if (far <= CHARTED) return this.bay.getHeightMapValue(x, y);
-    const share = Math.min(1, (far - CHARTED) / BLEND);
-    return Math.round(this.bay.getHeightMapValue(x, y) * (1 - share) + generatedHeight(x, y) * share);
+    return outerHeight(this.bay, x, y);
   }
 
   getLargeMapData(x: number, y: number): readonly (readonly number[])[] {

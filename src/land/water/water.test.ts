@@ -67,7 +67,7 @@ test.each([
 });
 
 test('the open sea has room for creatures and no shore near by', () => {
-  const sea = new WaterMask({ getHeightMapValue: () => 0, getLargeMapData: () => [] });
+  const sea = new WaterMask({ getHeightMapValue: () => 0 });
   const deep = new Float32Array(129 * 129).fill(-30);
   const { surface } = bakeWaterTile({ ...job(deep), spawnSurfaces: true }, sea);
   expect(surface?.spots.length).toBeGreaterThan(0);
@@ -75,7 +75,7 @@ test('the open sea has room for creatures and no shore near by', () => {
 });
 
 test('a shore on the next map pixel counts for the distance', () => {
-  const sea = new WaterMask({ getHeightMapValue: () => 0, getLargeMapData: () => [] });
+  const sea = new WaterMask({ getHeightMapValue: () => 0 });
   const [deep, beach] = [-30, 3].map((height) => new Float32Array(129 * 129).fill(height));
   // Land to the north.
   const neighbours = Array.from({ length: 9 }, (_, place) => (place === 7 ? beach! : null));

@@ -2,7 +2,7 @@
 
 import { MAP_PIXEL_METRES, pixelKey } from '../../core/units';
 import { SHORE_BYTE } from '../ground/elevation';
-import type { HeightSource } from '../ground/heightSource';
+import type { CoarseSource } from '../ground/heightSource';
 
 /** Cells along one side of a map pixel. */
 export const WATER_CELLS = 64;
@@ -23,10 +23,10 @@ export interface WaterPlane {
 export class WaterMask {
   readonly loaded = true;
   readonly hasFineWaterMask = true;
-  readonly #heights: HeightSource;
+  readonly #heights: CoarseSource;
   readonly #planes = new Map<string, WaterPlane>();
 
-  constructor(heights: HeightSource) {
+  constructor(heights: CoarseSource) {
     this.#heights = heights;
   }
 

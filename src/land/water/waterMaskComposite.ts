@@ -1,7 +1,9 @@
 /** One water mask for the whole world: that of the map, and that of the waters outside it. */
 
 import { isOnMap } from '../../core/units';
-import { OUTER_FRAME, type WaterMask, type WaterPlane } from './waterMask';
+import type { CoarseSource } from '../ground/heightSource';
+import { outerHeight } from '../ground/outerGround';
+import { OUTER_FRAME, WaterMask, type WaterPlane } from './waterMask';
 
 export class WaterMaskComposite {
   readonly loaded = true;
@@ -79,4 +81,10 @@ export class WaterMaskComposite {
     this.bay.evictOutside(x, y, reach);
     this.ether.evictOutside(x, y, reach);
   }
+}
+
+/** `heights` are those of the map. */
+export function worldWaterMask(heights: CoarseSource): WaterMaskComposite {
+  const ether = { getHeightMapValue: (x: number, y: number) => outerHeight(heights, x, y) };
+  return new WaterMaskComposite(new WaterMask(heights), new WaterMask(ether));
 }

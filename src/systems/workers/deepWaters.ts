@@ -1,11 +1,9 @@
 /** Client of the water worker: where there is water, distance to the shore, depth. */
 
-import { WoodsWldReader } from '../../assets/classic/woodsFile';
+import { CoarseHeights, WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import type { Ground } from '../../land/ground/ground';
-import { blendOuterGround } from '../../land/ground/outerGround';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
-import { WaterMask } from '../../land/water/waterMask';
-import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
+import { type WaterMaskComposite, worldWaterMask } from '../../land/water/waterMaskComposite';
 import { WorkerPool } from './calls';
 import type { WaterCalls } from './deepWatersWorker';
 
@@ -13,8 +11,8 @@ export class DeepWaters {
   readonly mask: WaterMaskComposite;
   readonly #team: WorkerPool<WaterCalls>;
 
-  private constructor(woods: WoodsWldReader) {
-    this.mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
+  private constructor(heights: Uint8Array) {
+    this.mask = worldWaterMask(new CoarseHeights(heights));
     this.#team = new WorkerPool(
       1,
       () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
@@ -23,9 +21,9 @@ export class DeepWaters {
 
   static async start(woodsBytes: Uint8Array): Promise<DeepWaters> {
     const woods = new WoodsWldReader();
-    woods.load(woodsBytes);
-    const waters = new DeepWaters(woods);
-    await waters.#team.askAll('load', woodsBytes);
+    if (!woods.load(woodsBytes)) throw new Error(`[water] ${WOODS_FILE} holds no heights`);
+    const waters = new DeepWaters(woods.heightMapBuffer);
+    await waters.#team.askAll('load', woods.heightMapBuffer);
     return waters;
   }
 

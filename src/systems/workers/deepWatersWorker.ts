@@ -1,20 +1,18 @@
 /** Calculates the water of map pixels in a worker. */
 
-import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
-import { blendOuterGround } from '../../land/ground/outerGround';
+import { CoarseHeights } from '../../assets/classic/woodsFile';
 import { bakeWaterTile, type WaterBakeJob, type WaterBakeResult } from '../../land/water/bakeWaterTile';
-import { WaterMask } from '../../land/water/waterMask';
-import { WaterMaskComposite } from '../../land/water/waterMaskComposite';
+import { type WaterMaskComposite, worldWaterMask } from '../../land/water/waterMaskComposite';
 import { serveCalls } from './calls';
 
-const woods = new WoodsWldReader();
-const mask = new WaterMaskComposite(new WaterMask(woods), new WaterMask(blendOuterGround(woods)));
+let mask: WaterMaskComposite;
 /** The fine mask is kept for this many map pixels around the last one. */
 const CACHE_RADIUS_PIXELS = 8;
 
 const calls = {
-  load(bytes: Uint8Array): void {
-    if (!woods.load(bytes)) throw new Error(`[water] ${WOODS_FILE} holds no heights`);
+  /** `heights` has one byte for every map pixel. */
+  load(heights: Uint8Array): void {
+    mask = worldWaterMask(new CoarseHeights(heights));
   },
   bake(job: WaterBakeJob): WaterBakeResult {
     mask.evictOutside(job.px, job.py, CACHE_RADIUS_PIXELS);
