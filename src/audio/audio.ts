@@ -11,6 +11,7 @@ import { runInSlices, runToEnd, type Steps } from '../core/steps';
 import type { MutableVec3, Vec3 } from '../core/units';
 import { packChanged, packFile, packNames } from '../systems/packs/packs';
 import { readSetting, watchSetting } from '../systems/settings/settings';
+import { ClipCache } from './clipCache';
 import { convertSamples, playedPerSample } from './doubleRate';
 import { limiter, MUSIC_LEVEL } from './output';
 import { type Room, RoomSound, WALL_VOLUME, wallFilter } from './room';
@@ -33,6 +34,8 @@ const NEAR_M = 2;
 const DEFAULT_REACH_M = 32;
 const MAX_PLACED = 48;
 const SAMPLES_PER_STEP = 16_384;
+/** 12 MB. All sounds of the data folder are more than three times as long. */
+const MAX_DECODED_SAMPLES = 3_000_000;
 
 /** Returns the time of the audio context in seconds. */
 export type AudioClock = () => number;
@@ -121,7 +124,9 @@ export class AudioEngine implements PositionHolder {
   /** Whether a wall is between the listener and a position. */
   isBehindWall: (position: Vec3) => boolean = () => false;
   readonly #placed = new Set<Placed>();
+  /** The player's own recordings. Null for sounds that do not exist. */
   #buffers = new Map<number, AudioBuffer | null>();
+  #decoded = new ClipCache<AudioBuffer>(MAX_DECODED_SAMPLES);
   #takes = new StepTakes<AudioBuffer>();
   readonly #unpacking = new Set<number>();
   #readClip: ReadSound | null = null;
@@ -185,6 +190,7 @@ export class AudioEngine implements PositionHolder {
     // A new map, so that recordings of an older pack that are still being decoded are ignored.
     const buffers = new Map<number, AudioBuffer | null>();
     this.#buffers = buffers;
+    this.#decoded = new ClipCache(MAX_DECODED_SAMPLES);
     const takes = new StepTakes<AudioBuffer>();
     this.#takes = takes;
     for (const name of await packNames('sounds')) {
@@ -211,12 +217,18 @@ export class AudioEngine implements PositionHolder {
   }
 
   buffer(id: number): AudioBuffer | null {
-    return this.#buffers.get(id) ?? runToEnd(this.#unpack(id));
+    return runToEnd(this.#unpack(id));
+  }
+
+  /** Undefined if it is not decoded. */
+  #known(id: number): AudioBuffer | null | undefined {
+    const own = this.#buffers.get(id);
+    return own === undefined ? this.#decoded.get(id) : own;
   }
 
   /** False while a long sound is still being decoded in the background, so that starting it never delays a frame. */
   isReady(id: number): boolean {
-    if (this.#buffers.has(id)) return true;
+    if (this.#known(id) !== undefined) return true;
     if (!this.#unpacking.has(id)) {
       this.#unpacking.add(id);
       void runInSlices(this.#unpack(id)).finally(() => this.#unpacking.delete(id));
@@ -225,7 +237,8 @@ export class AudioEngine implements PositionHolder {
   }
 
   *#unpack(id: number): Steps<AudioBuffer | null> {
-    if (!this.context || this.#buffers.has(id)) return this.#buffers.get(id) ?? null;
+    const known = this.#known(id);
+    if (!this.context || known !== undefined) return known ?? null;
     let buffer: AudioBuffer | null = null;
     try {
       const clip = this.#readClip ? yield* this.#readClip(id) : null;
@@ -244,7 +257,8 @@ export class AudioEngine implements PositionHolder {
     // The player's own recording may have been decoded meanwhile.
     const own = this.#buffers.get(id);
     if (own) return own;
-    this.#buffers.set(id, buffer);
+    if (buffer) this.#decoded.add(id, buffer);
+    else this.#buffers.set(id, null);
     return buffer;
   }
 
