@@ -7,8 +7,9 @@ import { frequencyOf, type Held, patchOf, renderDrum, renderStruck, type Struck 
 export const STRUCK_RATE = 44_100;
 /** Number of neighbouring notes that use the same rendered sample. */
 const NOTES_PER_RECORDING = 4;
-const HALL_SECONDS = 1.9;
-const HALL_SHARE = 0.28;
+/** Ends where the echo is 45 dB below its start. Each second needs some 10 MB. */
+const HALL_SECONDS = 1.2;
+const HALL_SHARE = 0.35;
 
 export interface Note {
   readonly channel: number;
