@@ -4,6 +4,7 @@ import { Arch3dFile, MODELS_FILE } from '../assets/classic/arch3dFile';
 import { BLOCKS_FILE, BlocksFile } from '../assets/classic/blocksFile';
 import { CORVPalette, PALETTE_FILE } from '../assets/classic/corvPalette';
 import { MAPS_FILE, MapsFile } from '../assets/classic/mapsFile';
+import { type CoarseHeights, WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import type { CpuMesh, LocationRecord, Palette, TextureArchive, TownBlock } from '../assets/records';
 import { BUILDING, LOCATION } from '../core/codes/places';
 import { Emitter } from '../core/emitter';
@@ -41,13 +42,16 @@ export class WorldData {
     readonly blocks: BlocksFile,
     private readonly models: Arch3dFile,
     readonly palette: Palette,
+    readonly heights: CoarseHeights,
   ) {}
 
   static async open(readFile: ReadFile): Promise<WorldData> {
-    const [maps, blocks, models, palette] = await Promise.all(
-      [MAPS_FILE, BLOCKS_FILE, MODELS_FILE, PALETTE_FILE].map(readFile),
+    const [maps, blocks, models, palette, woods] = await Promise.all(
+      [MAPS_FILE, BLOCKS_FILE, MODELS_FILE, PALETTE_FILE, WOODS_FILE].map(readFile),
     );
     const land = new MapsFile(maps!);
+    const heights = new WoodsWldReader();
+    heights.load(woods!);
     chartIslands(land);
     return new WorldData(
       readFile,
@@ -55,6 +59,7 @@ export class WorldData {
       new BlocksFile(blocks!),
       new Arch3dFile(models!),
       new CORVPalette(palette!),
+      heights.coarse,
     );
   }
 

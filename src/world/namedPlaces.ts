@@ -1,6 +1,5 @@
 /** Named places for screenshots, measurements and tests: `?place=square`. */
 
-import { WOODS_FILE, WoodsWldReader } from '../assets/classic/woodsFile';
 import type { LocationRecord } from '../assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, isTown, LOCATION } from '../core/codes/places';
 import { MAP_PIXEL_METRES, type MapPixel, TILE_METRES, TOWN_BLOCK_METRES } from '../core/units';
@@ -50,16 +49,7 @@ const isDungeon = (name: string): name is keyof typeof DUNGEON => name in DUNGEO
 const isClimate = (name: string): name is keyof typeof CLIMATE => name in CLIMATE;
 
 export class NamedPlaces {
-  private constructor(
-    private readonly data: WorldData,
-    private readonly heights: WoodsWldReader,
-  ) {}
-
-  static async of(data: WorldData): Promise<NamedPlaces> {
-    const heights = new WoodsWldReader();
-    heights.load(await data.readFile(WOODS_FILE));
-    return new NamedPlaces(data, heights);
-  }
+  constructor(private readonly data: WorldData) {}
 
   /** Where a new character starts: in the dungeon of the only ruin that is known from the beginning. */
   beginning(): Spot {
@@ -96,14 +86,14 @@ export class NamedPlaces {
         // On a hill, with a valley in front and higher land behind it.
         return this.#wild(({ x, y }) => {
           const ahead = (steps: number) =>
-            baseElevation(this.heights.getHeightMapValue(x + Math.round(steps * 0.7), y - steps));
+            baseElevation(this.data.heights.getHeightMapValue(x + Math.round(steps * 0.7), y - steps));
           return ahead(0) > 90 && ahead(2) < ahead(0) - 50 && Math.max(ahead(4), ahead(5)) > ahead(0) + 110;
         });
       case 'coast': {
         const spot = this.#wild(({ x, y }) => {
           // A pixel's height is that of its south-eastern corner.
           const isLand = (east: number, south: number) =>
-            this.heights.getHeightMapValue(x + east, y + south) >= SHORE_BYTE;
+            this.data.heights.getHeightMapValue(x + east, y + south) >= SHORE_BYTE;
           return isLand(-1, -1) && isLand(0, -1) && !isLand(-1, 0) && !isLand(0, 0) && !isLand(0, 2);
         }, Math.PI);
         return spot && { ...spot, onTo: 'shore' };
@@ -235,8 +225,7 @@ export class NamedPlaces {
 
   /** Whether the land around is of this climate too, and not too steep to stand on. */
   #isDeepIn(climate: number, { x, y }: MapPixel): boolean {
-    const { heights } = this;
-    const { maps } = this.data;
+    const { heights, maps } = this.data;
     const around = [-1, 0, 1].flatMap((south) => [-1, 0, 1].map((east) => [x + east, y + south] as const));
     const levels = around.map((at) => heights.getHeightMapValue(...at));
     const isLevel = climate === CLIMATE.Mountains || Math.max(...levels) - Math.min(...levels) < MAX_RISE;
@@ -251,7 +240,7 @@ export class NamedPlaces {
   #blueHole(): Spot | null {
     const isSea = ({ x, y }: MapPixel) =>
       [-3, 0, 3].every((east) =>
-        [-3, 0, 3].every((south) => this.heights.getHeightMapValue(x + east, y + south) < SHORE_BYTE),
+        [-3, 0, 3].every((south) => this.data.heights.getHeightMapValue(x + east, y + south) < SHORE_BYTE),
       );
     const hasHole = (pixel: MapPixel) => (reefOn(pixel.x, pixel.y)?.rank ?? 1) < 0.5;
     const spot = this.#wild((pixel) => hasHole(pixel) && isSea(pixel), 0);
@@ -261,7 +250,7 @@ export class NamedPlaces {
   }
 
   #site(prefix: string): Spot | null {
-    const sites = new WildSites(this.heights, landMapOf(this.data.maps));
+    const sites = new WildSites(this.data.heights, landMapOf(this.data.maps));
     const here = ({ x, y }: MapPixel) => {
       const site = sites.siteOn(x, y);
       return site?.layoutName.startsWith(prefix) ? site : null;

@@ -46,7 +46,7 @@ export async function placePlayer(
     return;
   }
   if (save) console.warn('[save] the save has no valid position, using the start of a new game');
-  const places = await NamedPlaces.of(world.data);
+  const places = new NamedPlaces(world.data);
   if (test) {
     const { door, outdoors } = test;
     const spot = outdoors

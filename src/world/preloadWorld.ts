@@ -56,7 +56,7 @@ export async function preloadWorld(begins: boolean): Promise<void> {
   const world = await own;
   let stand = begins ? null : newestStart();
   if (!stand) {
-    const { pixel, east, north, yaw, inside } = (await NamedPlaces.of(world.data)).beginning();
+    const { pixel, east, north, yaw, inside } = new NamedPlaces(world.data).beginning();
     stand = { there: inMiddle(pixel, east, north, yaw), minutes: FIRST_MORNING, below: inside === 'wake' };
   }
   // The player may have entered this world meanwhile.

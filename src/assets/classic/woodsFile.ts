@@ -25,7 +25,8 @@ export interface WoodsHeader {
 
 /** Heights of whole map pixels, without the fine ones, which are most of the file. */
 export class CoarseHeights {
-  constructor(private readonly plane: Uint8Array) {}
+  /** One byte for every map pixel. */
+  constructor(readonly plane: Uint8Array) {}
 
   /** Outside the map: the height at its nearest edge. */
   getHeightMapValue(x: number, y: number): number {

@@ -1,6 +1,6 @@
 /** Client of the water worker: where there is water, distance to the shore, depth. */
 
-import { CoarseHeights, WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
+import type { CoarseHeights } from '../../assets/classic/woodsFile';
 import type { Ground } from '../../land/ground/ground';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { type WaterMaskComposite, worldWaterMask } from '../../land/water/waterMaskComposite';
@@ -11,19 +11,17 @@ export class DeepWaters {
   readonly mask: WaterMaskComposite;
   readonly #team: WorkerPool<WaterCalls>;
 
-  private constructor(heights: Uint8Array) {
-    this.mask = worldWaterMask(new CoarseHeights(heights));
+  private constructor(heights: CoarseHeights) {
+    this.mask = worldWaterMask(heights);
     this.#team = new WorkerPool(
       1,
       () => new Worker(new URL('./deepWatersWorker.ts', import.meta.url), { type: 'module' }),
     );
   }
 
-  static async start(woodsBytes: Uint8Array): Promise<DeepWaters> {
-    const woods = new WoodsWldReader();
-    if (!woods.load(woodsBytes)) throw new Error(`[water] ${WOODS_FILE} holds no heights`);
-    const waters = new DeepWaters(woods.heightMapBuffer);
-    await waters.#team.askAll('load', woods.heightMapBuffer);
+  static async start(heights: CoarseHeights): Promise<DeepWaters> {
+    const waters = new DeepWaters(heights);
+    await waters.#team.askAll('load', heights.plane);
     return waters;
   }
 

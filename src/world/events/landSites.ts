@@ -1,6 +1,5 @@
 /** Sites in the wilderness, free ground and near towns, for features that place something there. */
 
-import { CoarseHeights, WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { CLIMATE, isTown } from '../../core/codes/places';
 import { runInSlices, type Steps } from '../../core/steps';
 import { type MapPixel, WORLD_WIDTH } from '../../core/units';
@@ -10,7 +9,6 @@ import { WILDERNESS_LAYOUT_NAMES, wildernessLayout } from '../../land/wilderness
 import { landMapOf, type WildSite, WildSites } from '../../land/wilderness/sites';
 import { labelMapRegions } from '../../life/events/raidingParties';
 import type { WorldData } from '../../scenes/worldData';
-import { getBytes } from '../../systems/data/dataSource';
 import { hasWildSites } from '../videoSettings';
 
 /** Least height above the sea, and greatest difference in height within a map pixel, of free ground. */
@@ -23,7 +21,6 @@ export interface NearTown {
 }
 
 export class LandSites {
-  #heights = new CoarseHeights(new Uint8Array());
   #sites: WildSites | null = null;
   /** For each map pixel, the number of its connected land mass. */
   #lands: Int32Array = new Int32Array();
@@ -31,25 +28,20 @@ export class LandSites {
   readonly loaded: Promise<void>;
 
   constructor(private readonly data: WorldData) {
-    this.loaded = getBytes(WOODS_FILE)
-      .then((bytes) => {
-        const woods = new WoodsWldReader();
-        woods.load(bytes);
-        this.#heights = woods.coarse;
-        return runInSlices(this.#load());
-      })
-      .catch((error: unknown) => console.warn('[events] nobody knows what stands in the wild:', error));
+    this.loaded = runInSlices(this.#load()).catch((error: unknown) =>
+      console.warn('[events] nobody knows what stands in the wild:', error),
+    );
   }
 
   *#load(): Steps<void> {
-    const { maps } = this.data;
+    const { heights, maps } = this.data;
     // Reads all layouts now, with pauses: a later call of `siteOn` would have to read them at once.
     for (const name of WILDERNESS_LAYOUT_NAMES) {
       wildernessLayout(name);
       yield;
     }
     this.#lands = yield* labelMapRegions((x, y) => maps.getClimateIndex(x, y) === CLIMATE.Sea);
-    this.#sites = new WildSites(this.#heights, landMapOf(maps));
+    this.#sites = new WildSites(heights, landMapOf(maps));
   }
 
   /** False while loading: until then there are no sites and no free ground. */
@@ -63,12 +55,12 @@ export class LandSites {
   }
 
   isFree(px: number, py: number): boolean {
-    const { maps } = this.data;
+    const { heights, maps } = this.data;
     if (!this.#sites || maps.locationAt(px, py) || waysAt(maps.planes, px, py) !== 0) return false;
     if (maps.getClimateIndex(px, py) === CLIMATE.Sea || this.#sites.near(px, py).length > 0) return false;
     // The height in a pixel's byte is that of its south-eastern corner.
     const corners = [0, 1, 2, 3].map((corner) =>
-      baseElevation(this.#heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
+      baseElevation(heights.getHeightMapValue(px - (corner % 2), py - (corner >> 1))),
     );
     return (
       Math.min(...corners) > MIN_HEIGHT && Math.max(...corners) - Math.min(...corners) < MAX_HEIGHT_DIFFERENCE

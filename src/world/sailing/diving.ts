@@ -4,14 +4,12 @@
  */
 
 import lifeSource from '../../../data/tables/seaLife.csv?raw';
-import { WOODS_FILE } from '../../assets/classic/woodsFile';
 import type { SaveSection } from '../../core/saveSection';
 import { number, readTable, whole } from '../../core/table';
 import { directionOf, pixelKey, type Vec3 } from '../../core/units';
 import type { WaterBakeResult } from '../../land/water/bakeWaterTile';
 import { waterFloorHeightAt } from '../../land/water/waterFloor';
 import { createFoe } from '../../rules/foes/createFoe';
-import { getBytes } from '../../systems/data/dataSource';
 import { watchMod } from '../../systems/settings/modSettings';
 import { DeepWaters } from '../../systems/workers/deepWaters';
 import { t } from '../../text/textManager';
@@ -47,7 +45,7 @@ export class Diving {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'controller' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
+      'body' | 'controller' | 'data' | 'drawing' | 'played' | 'player' | 'sea' | 'streamer'
     >,
     private readonly fights: Fights,
   ) {
@@ -78,12 +76,10 @@ export class Diving {
     this.#baking = true;
     const { visit } = this.world.controller;
     try {
-      this.#waters ??= getBytes(WOODS_FILE)
-        .then((bytes) => DeepWaters.start(bytes))
-        .catch((error: unknown) => {
-          this.#waters = null;
-          throw error;
-        });
+      this.#waters ??= DeepWaters.start(this.world.data.heights).catch((error: unknown) => {
+        this.#waters = null;
+        throw error;
+      });
       const { loaded } = this.world.streamer;
       const groundOn = (px: number, py: number) => loaded.get(pixelKey(px, py))?.ground;
       const baked = await (await this.#waters).bake(pixel.ground, groundOn, true);

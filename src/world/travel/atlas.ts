@@ -1,6 +1,5 @@
 /** Draws the image of the whole province for the travel map. The caller caches it. */
 
-import { WOODS_FILE, WoodsWldReader } from '../../assets/classic/woodsFile';
 import { runInSlices, SLICE_MS } from '../../core/steps';
 import { layWaterways, rainedLand } from '../../land/water/waterways';
 import { landMapOf } from '../../land/wilderness/sites';
@@ -15,14 +14,12 @@ const AWAITED_SLICE_MS = 150;
 /**
  * In short slices in the background; in long ones if `isAwaited`, as it would take minutes on a slow machine.
  */
-export async function atlasOf({ maps, readFile }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
+export async function atlasOf({ heights, maps }: WorldData, isAwaited: () => boolean): Promise<Atlas> {
   const slice = () => (isAwaited() ? AWAITED_SLICE_MS : SLICE_MS);
-  const heights = new WoodsWldReader();
-  heights.load(await readFile(WOODS_FILE));
   const names: string[] = [];
   for (const { index, name } of maps.regions) names[index] = name;
   await runInSlices(paperGrain(), slice);
-  const planes = { ...maps.planes, heights: heights.heightMapBuffer };
+  const planes = { ...maps.planes, heights: heights.plane };
   const map = { ...planes, places: landMapOf(maps).places };
   const waters = await cachedWaterways(map, () => runInSlices(layWaterways(rainedLand(map)), slice));
   return runInSlices(buildAtlas({ ...planes, ...waters }, names), slice);
