@@ -44,9 +44,13 @@ export class Autosave {
 
   /** Call once the player is in the world. A new character is saved at once. */
   begin(isNew: boolean): void {
-    this.world.deferWork(() => saveGame.findOwnSlots());
     this.#noteChange();
-    this.#due = isNew;
+    this.#due = false;
+    // The first autosave would look for the slots itself, in the same frame.
+    this.world.deferWork(() => {
+      saveGame.findOwnSlots();
+      this.#due ||= isNew;
+    });
   }
 
   #pass(seconds: number): void {
