@@ -68,6 +68,8 @@ export class QuestStaging {
     if (inner) {
       for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
       this.#collectIndividuals(inner, wanted);
+      if (inner.mode === 'dungeon' && this.engine.empties(inner.location.mapTableData.mapId, 0))
+        this.#removeOtherFoes();
     }
     for (const [key, { takeDown, isBusy, isOutdated }] of this.#shown) {
       if ((wanted.has(key) && !isOutdated?.()) || isBusy?.()) continue;
@@ -75,6 +77,15 @@ export class QuestStaging {
       this.#shown.delete(key);
     }
     for (const [key, putUp] of wanted) if (!this.#shown.has(key)) this.#shown.set(key, putUp());
+  }
+
+  /** Only the people and foes of a quest may be in this dungeon. */
+  #removeOtherFoes(): void {
+    void this.fights.peopled.then(() => {
+      const { stage } = this.fights;
+      for (const foe of stage?.foes.filter(({ owner, dead }) => owner === 'place' && !dead) ?? [])
+        stage?.remove(foe);
+    });
   }
 
   #collect(quest: Quest, scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
