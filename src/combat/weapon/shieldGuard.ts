@@ -4,7 +4,6 @@ import { SOUND } from '../../core/codes/sounds';
 import { yawBetween } from '../../core/maths/scalar';
 import { pick, type RandomSource } from '../../core/random';
 import { restoreFatigue } from '../../rules/character/vitals';
-import type { Blow } from '../../rules/combat/blow';
 import { blockedFraction } from '../../rules/combat/overhaul';
 import type { PlayerGuard } from '../../rules/combat/registry';
 import type { Entity } from '../../rules/entity';
@@ -33,6 +32,8 @@ const ARCS: Readonly<Record<number, number>> = { 109: 0.5, 110: 0.7, 111: 0.9, 1
 const FATIGUE_PER_DAMAGE = 0.9;
 const KNOCK_PER_POINT = 0.16;
 const MAX_KNOCKBACK = 3;
+/** Metres. An archer is not knocked back when their arrow is blocked. */
+const KNOCK_REACH_M = 4;
 
 /** Shields that are heavy enough for a bash. */
 const BASHES: readonly number[] = [111, 112];
@@ -96,7 +97,7 @@ export function guardAgainst(
 export class ShieldGuard implements PlayerGuard {
   constructor(private readonly host: GuardHost) {}
 
-  take(attacker: Entity | null, damage: number, _blow?: Blow): number {
+  take(attacker: Entity | null, damage: number): number {
     const { host } = this;
     if (!host.guarding) return damage;
     const lookYaw = host.lookYaw() ?? 0;
@@ -106,7 +107,8 @@ export class ShieldGuard implements PlayerGuard {
     const fromYaw = from ? yawOf(from.feet[0] - x, from.feet[2] - z) : lookYaw + Math.PI;
     const answer = guardAgainst(host.player, { damage, lookYaw, fromYaw });
     if (!answer.blocked) return damage;
-    from?.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
+    if (from && Math.hypot(from.feet[0] - x, from.feet[2] - z) < KNOCK_REACH_M)
+      from.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
     restoreFatigue(host.player, -answer.fatigue);
     host.stopped(pick(host.random, BLOCKS));
     return answer.through;

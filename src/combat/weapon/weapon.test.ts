@@ -106,6 +106,7 @@ it('draws a bow while the button is held, and shoots when it is released', () =>
 
 it.each([
   ['from in front', [0, 0, 2], true, 0],
+  ['of an archer', [0, 0, 20], true, 0],
   ['from behind', [0, 0, -2], true, 10],
   ['from the side of a small shield', [2, 0, 0.2], true, 10],
   ['with the shield down', [0, 0, 2], false, 10],
@@ -124,7 +125,10 @@ it.each([
   };
   const fatigue = player.fatigue;
   expect(new ShieldGuard(host).take(testCharacter(), 10)).toBe(through);
-  expect([player.fatigue < fatigue, pushed.length > 0]).toEqual([through === 0, through === 0]);
+  expect([player.fatigue < fatigue, pushed.length > 0]).toEqual([
+    through === 0,
+    through === 0 && from?.[2] === 2,
+  ]);
 });
 
 it('shows a miss effect in front of the wall that was hit, and never behind the camera', () => {
