@@ -127,7 +127,6 @@ export const SURFACES = [
   // On the paving of markets
   'strawLitter',
   'cartRuts',
-  'puddle',
 ] as const;
 export type Surface = (typeof SURFACES)[number];
 

@@ -3,6 +3,12 @@ import { LIGHT_GLSL } from '../gl/lightGlsl';
 import { ATLAS_GRID, ATLAS_SIDE } from '../textures/atlas';
 import { SPRITE, SPRITE_FLAGS } from './sprites';
 
+/**
+ * Metres that a sprite is moved towards the light in the shadow map, where this changes only its depth. The offsets
+ * that keep surfaces out of their own shadow would otherwise leave a lit gap between a thing's foot and its shadow.
+ */
+const SHADOW_LEAD_M = 0.5;
+
 const SPRITE_GLSL = `${PLACE_GLSL}${SPRITE.glsl}`;
 
 /** An upright quad that turns about its foot towards the eye. The vertex number gives its corner. */
@@ -10,7 +16,7 @@ export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
 out vec4 air;
 out vec3 texel;
 out vec4 shade;
-flat out float glow;
+flat out float snow; // on plants
 
 void main() {
   float right = float(gl_VertexID & 1);
@@ -34,7 +40,7 @@ void main() {
   vec3 towardsEye = -vec3(way.x, 0.0, way.y);
   vec3 body = base + vec3(0.0, size.y * (0.15 + 0.75 * up), 0.0);
   // Head and feet may be in different light. Moved towards the light, out of the sprite's own shadow.
-  vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55);
+  vec3 shaded = base + vec3(0.0, size.y * (0.08 + 0.8 * up), 0.0) + source.xyz * (size.x * 0.55 + ${SHADOW_LEAD_M});
   // Moonlight is weak: without this, leaves would be lit more than walls and ground.
   float facing = (dot(towardsEye, source.xyz) * 0.35 + 0.62) * mix(0.32, 1.0, sun.w);
   // A low sun leaves the ground dark: low plants on it must not shine. Crowns of trees do.
@@ -43,7 +49,8 @@ void main() {
   }
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(body, towardsEye, 0.5) * 0.8;
-  glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
+  float glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
+  snow = (kind.y & ${SPRITE_FLAGS.sways}u) != 0u ? weather.w : 0.0;
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
   if ((kind.y & ${SPRITE_FLAGS.onlyShade}u) != 0u) solid = 0.0;
@@ -57,12 +64,17 @@ uniform mediump sampler2DArray colourMap;
 in vec4 air;
 in vec3 texel;
 in vec4 shade;
-flat in float glow;
+flat in float snow;
 out vec4 shownColour;
 
 void main() {
   vec4 colour = texture(colourMap, texel);
   if (colour.a < 0.5) discard;
+  // Fresh snow lies on everything that has nothing close above it.
+  if (snow > 0.05) {
+    float above = textureLod(colourMap, texel - vec3(0.0, (1.0 + 5.0 * snow * colour.g) / ${ATLAS_SIDE}.0, 0.0), 0.0).a;
+    if (above < 0.5) colour.rgb = vec3(0.86, 0.9, 0.95);
+  }
   // Fades by dropping single pixels of the screen, evenly spread. Larger ones would look like stripes.
   if (shade.a < 1.0 && fract(52.983 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.005837)))) >= shade.a) discard;
   shownColour = vec4(shown(mix(colour.rgb * colour.rgb * shade.rgb, air.rgb, air.a)), 1.0);
@@ -83,8 +95,8 @@ void main() {
   vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
   vec2 way = normalize(base.xz + vec2(0.0001));
   vec2 aside = vec2(way.y, -way.x) * corner.x * reach + way * corner.y * depth;
-  // Lifted a little, and moved towards the eye, so that the ground never hides it.
-  vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.03, aside.y);
+  // Lifted above ground, quays and piers, and moved towards the eye, so that they never hide it.
+  vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.07, aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
   within = corner;
   dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a) : 0.0;
@@ -113,6 +125,7 @@ void main() {
   float up = float((gl_VertexID >> 1) & 1);
   vec2 way = normalize(lightSource.xz + vec2(0.0001));
   vec3 at = foot + (stands - middle) + vec3(way.y, 0.0, -way.x) * ((right - 0.5) * size.x) + vec3(0.0, up * size.y, 0.0);
+  at += lightSource * ${SHADOW_LEAD_M};
   texel = vec3((vec2(rect.xy) + vec2(right, 1.0 - up) * vec2(rect.zw)) / ${ATLAS_SIDE}.0, float(kind.x));
   bool throws = (kind.y & ${SPRITE_FLAGS.glows}u) == 0u && tint.w > 0.5;
   gl_Position = throws ? lightMatrix * vec4(at, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);

@@ -12,6 +12,9 @@ export const FIRST_LAID = GROUND.Cobbles;
 /** Textures of natural ground are snow where the product of green and the darker other channel exceeds this. */
 export const WHITE_FROM = 0.3;
 
+/** Pixels of snow in a metre, about as large as those of plants. */
+const SNOW_PIXELS_PER_M = 32;
+
 /**
  * Numbers of a map pixel for the shader: its page together with its position in a grid of 8 x 8, and the places
  * in `GroundPictures` of the climates around it.
@@ -106,20 +109,36 @@ vec3 lampsIn(vec3 bounced) {
   return light;
 }
 
-/** Rain makes the ground dark, and paving mirrors sky and lamps: in puddles most, and at flat angles. */
-vec3 rainedOn(vec3 colour, vec3 albedo, vec3 normal, vec2 region, float grain, bool isPaved) {
-  float puddle = smoothstep(0.62, 0.67, wide.g * 0.5 + texture(noiseMap, region * 71.0).g * 0.5);
-  puddle *= smoothstep(0.97, 0.995, normal.y) * (isPaved ? 1.0 : 0.7);
+/**
+ * Rain makes the ground dark, and paving mirrors sky and lamps. Water gathers where noise and dark pixels of the
+ * texture show a hollow: in meadows wide pools, on paving only the joints. It mirrors at flat angles, and near the feet
+ * the ground shows through.
+ */
+vec3 rainedOn(vec3 colour, vec3 own, vec3 normal, vec2 region, bool isPaved) {
+  float low = wide.g * 0.45 + texture(noiseMap, region * 71.0).g * 0.55 - (own.g - 0.35) * (isPaved ? 0.8 : 0.3);
+  low *= smoothstep(0.94, 0.99, normal.y);
+  float damp = smoothstep(0.5, 0.74, low);
+  float puddle = smoothstep(0.74, 0.765, low);
+
+  // Each drop leaves a ring that widens and fades.
+  vec2 cell = place * 2.6;
+  vec2 corner = floor(cell);
+  float chance = fract(52.983 * fract(dot(corner, vec2(0.06711, 0.005837))));
+  float age = fract(eye.w * 1.3 + chance);
+  float ring = max(0.0, 1.0 - abs(length(cell - corner - 0.35 - chance * 0.3) - age * 0.34) * 16.0);
+  ring *= (1.0 - age) * puddle / (1.0 + dot(at, at) * 0.006);
+
   vec3 ray = normalize(at);
-  float drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).r - texture(noiseMap, region.yx * 367.0 - eye.w * 0.31).r;
-  float rough = mix(0.1 + 0.25 * (albedo.g - grain * 0.3), 0.05, puddle);
-  vec3 bounced = reflect(ray, normalize(normal + vec3(drops, 0.0, -drops) * rough));
+  vec2 drops = texture(noiseMap, region * 409.0 + eye.w * 0.37).rb;
+  vec3 tilted = vec3(drops.x - drops.y, 0.0, drops.y - drops.x) * mix(0.1 + 0.25 * own.g, 0.04, puddle);
+  vec3 bounced = reflect(ray, normalize(normal + tilted));
   bounced.y = abs(bounced.y);
   float grazing = 1.0 - clamp(-dot(ray, normal), 0.0, 1.0);
-  grazing *= grazing;
-  float mirror = mix(isPaved ? 0.02 + 0.17 * grazing * grazing : 0.0, 0.08 + 0.55 * grazing, puddle);
-  vec3 soaked = colour * mix(0.8, 0.55, puddle);
-  return mix(colour, mix(soaked, heavensIn(bounced), mirror) + lampsIn(bounced) * (0.1 + mirror), min(1.0, weather.z * 1.6));
+  float flat3 = grazing * grazing * grazing;
+  float mirror = mix(isPaved ? 0.02 + 0.17 * flat3 : 0.0, 0.04 + 0.75 * flat3, puddle);
+  vec3 soaked = colour * mix(0.85, 0.5, damp);
+  vec3 seen = mix(soaked, heavensIn(bounced), mirror + ring * 0.3) + lampsIn(bounced) * (0.1 + mirror);
+  return mix(colour, seen, min(1.0, weather.z * 1.6));
 }
 `;
 
@@ -199,15 +218,17 @@ uniform mediump sampler2D printsMap;
 uniform vec3 prints; // corner of the area with footprints, relative to the eye; 1 / its size
 uniform vec3 farPrints; // the same for the wider area
 
-/** Low ripples that the wind has blown into the snow. They are seen near the eye only. */
+/** Low drifts in a few tones, with edges along the pixels of the ground. They are seen near the eye only. */
 vec3 windblown(vec2 region, vec3 normal, float grain) {
-  // Whole numbers, so that the ripples continue on the next map pixel.
-  vec2 along = vec2(region.x * 60.0 + region.y * 45.0, region.y * 160.0 - region.x * 120.0);
-  vec2 blown = texture(noiseMap, along).rg;
+  vec2 pixel = floor(place * ${SNOW_PIXELS_PER_M.toFixed(1)});
+  // Whole numbers, so that the drifts continue on the next map pixel.
+  vec2 blown = textureLod(noiseMap, pixel * (vec2(29.0, 67.0) / (SIDE * ${SNOW_PIXELS_PER_M.toFixed(1)})), 0.0).rg;
+  float speck = fract(52.983 * fract(dot(pixel, vec2(0.06711, 0.005837))));
+  float drift = floor((blown.r + blown.g) * 4.0 + speck * 0.8) * 0.125;
   float near = 1.0 / (1.0 + dot(at, at) * 0.0015);
   float towardsLight = smoothstep(0.0, 0.75, dot(normal, source.xyz));
-  vec3 tone = mix(vec3(0.35, 0.47, 0.72), vec3(0.55, 0.61, 0.74), towardsLight);
-  return tone * (0.9 + 0.16 * grain + (blown.r - blown.g) * 0.34 * near);
+  vec3 tone = mix(vec3(0.35, 0.47, 0.72), vec3(0.6, 0.65, 0.75), towardsLight);
+  return tone * (0.92 + 0.12 * grain + (drift - 0.5) * 0.16 * near);
 }
 
 /** Footprints darken the snow. */
@@ -229,6 +250,8 @@ vec3 trodden(vec3 albedo) {
 const SNOWS_GLSL = `
   albedo = trodden(albedo);
   float snow = smoothstep(0.0, ${SNOW_LINE.full}.0, elevation - ${SNOW_LINE.from}.0 - ${SNOW_LINE.patches}.0 * patches) * smoothstep(0.62, 0.78, normal.y);
+  // A sharp, irregular edge, at which single blades and stones stand out.
+  snow = smoothstep(0.47, 0.53, snow + (fine.a - 0.5) * 0.35 - (own.g - 0.35) * 0.4);
   // In winter the texture itself is snow.
   if (surface < ${FIRST_LAID}u) snow = max(snow, smoothstep(${WHITE_FROM}, 0.5, min(own.r, own.b) * own.g));
   if (snow > 0.0) albedo = mix(albedo, windblown(region, normal, grain), snow);
@@ -237,11 +260,11 @@ const SNOWS_GLSL = `
 /** What the air does to the ground's colour. */
 const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
   dry: '',
-  rain: `colour = rainedOn(colour, albedo, normal, region, grain, surface >= ${FIRST_LAID}u);`,
-  // It stays in patches.
-  snow: `float fallen = min(0.85, weather.w * 1.4) * smoothstep(0.6, 0.85, normal.y);
-  fallen *= smoothstep(0.34, 0.6, wide.g * 0.4 + fine.a * 0.35 + patches * 0.25);
-  colour = mix(colour, vec3(0.52, 0.58, 0.7) * (0.85 + 0.3 * grain) * light, fallen);`,
+  rain: `colour = rainedOn(colour, own, normal, region, surface >= ${FIRST_LAID}u);`,
+  // It covers hollows first, and single blades and stones still stand out at the edges.
+  snow: `float fallen = wide.g * 0.3 + fine.a * 0.45 + patches * 0.25 - (own.g - 0.35) * 0.35;
+  fallen = smoothstep(0.0, 0.03, fallen - 0.8 + min(0.42, weather.w * 0.55)) * smoothstep(0.6, 0.7, normal.y);
+  colour = mix(colour, vec3(0.78, 0.82, 0.9) * (0.88 + 0.12 * grain + 0.1 * own.g) * light, fallen);`,
   water: '',
 };
 

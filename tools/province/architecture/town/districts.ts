@@ -183,9 +183,6 @@ const ON_PAVING: readonly (readonly [name: Scenery, x: number, z: number, yaw: n
   ['strawLitter', 65.6, 59.6, 1.9],
   ['strawLitter', 64.2, 68.4, 2.6],
   ['strawLitter', 70.6, 59.2, 0.9],
-  ['puddle', 57.8, 59.3, 0.7],
-  ['puddle', 62.9, 64.6, 2.2],
-  ['puddle', 82.4, 65.4, 0.3],
 ];
 
 /** Goods on the square, wherever the stalls are. */

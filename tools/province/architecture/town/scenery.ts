@@ -399,7 +399,6 @@ export const SCENERY = {
   slabRing,
   strawLitter: lying('strawLitter', 3.6, 3.2),
   cartRuts: lying('cartRuts', 1.7, 3.4),
-  puddle: lying('puddle', 2.6, 1.9),
   well,
   fountain,
   cart,

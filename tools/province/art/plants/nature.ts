@@ -132,7 +132,7 @@ export function paintNature(climate: Climate, season: Season, record: number): T
   // The same seed in both seasons, so that each tree keeps its shape in winter.
   const random = seededRandom(climate * 97 + record);
   const place = record % 8;
-  const withered: Paint = { ramp: RAMP.straw, tone: 6.8 };
+  const withered: Paint = { ramp: RAMP.cream, tone: 7 };
   if (record < 8)
     return paintLowPlant(lowPlant(flora, place, winter ? withered : flora.leaf), snow * 0.5, random);
   if (record < 16) {

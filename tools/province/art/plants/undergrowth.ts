@@ -25,6 +25,8 @@ export type LowPlant =
     };
 
 const PER_METRE = 50;
+/** Reeds are the tallest low plants: seen from nearby, their pixels must not be larger than those of grass. */
+const REEDS_PER_METRE = 80;
 
 /** A blade that rises, bends over and gets lighter towards its tip. */
 function bladeOf(canvas: PlantCanvas, root: Vec3, height: number, bend: number, paint: Paint): Vec3 {
@@ -182,24 +184,35 @@ function agave(canvas: PlantCanvas, { metres, leaf }: { metres: number; leaf: Pa
   }
 }
 
+/** Upright stalks among the leaves, each with a slender brown head below its tip. */
+function reeds(
+  canvas: PlantCanvas,
+  { metres, leaf, head }: { metres: number; leaf: Paint; head?: Paint },
+): void {
+  const { random } = canvas;
+  tuft(canvas, { metres, leaf }, 46, metres * 0.3, 0.25);
+  if (!head) return;
+  for (let stalk = 0; stalk < 9; stalk++) {
+    const x = (stalk / 8 - 0.5) * metres * 0.42 + (random() - 0.5) * 0.08;
+    const z = 0.2 + random() * 0.1;
+    const height = metres * (0.72 + random() * 0.24);
+    const lean = x * 0.2;
+    const at = (share: number): Vec3 => [x + lean * share, height * share, z];
+    canvas.stroke(at(0), at(1), { ramp: leaf.ramp, tone: leaf.tone - 1 }, 2);
+    const long = 0.13 / height;
+    canvas.branch(at(0.95 - long), at(0.95), 0.013, 0.01, head, 0.3);
+  }
+}
+
 export function paintLowPlant(plant: LowPlant, snow: number, random: RandomSource): TextureRecord {
-  const canvas = new PlantCanvas(plant.metres * 2.4, plant.metres * 1.35, PER_METRE, random);
+  const perMetre = plant.kind === 'reeds' ? REEDS_PER_METRE : PER_METRE;
+  const canvas = new PlantCanvas(plant.metres * 2.4, plant.metres * 1.35, perMetre, random);
   switch (plant.kind) {
     case 'grass':
       tuft(canvas, plant, 60, plant.metres * 0.6, 0.7);
       break;
     case 'reeds':
-      for (const top of tuft(canvas, plant, 38, plant.metres * 0.35, 0.25)) {
-        if (plant.head && random() < 0.3)
-          canvas.branch(
-            [top[0], top[1] - 0.1, top[2]],
-            [top[0], top[1] + 0.06, top[2]],
-            0.022,
-            0.02,
-            plant.head,
-            0.5,
-          );
-      }
+      reeds(canvas, plant);
       break;
     case 'heather':
       for (const top of tuft(canvas, plant, 70, plant.metres * 0.7, 0.6)) {

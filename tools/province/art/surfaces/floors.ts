@@ -133,16 +133,6 @@ function cartRuts(u: number, v: number, grain: Grain): void {
   else put(grain, RAMP.tan, 4.9 + clods * 1.3 + aside * 12, clods * 1.6 + aside * 12);
 }
 
-/** Standing water that mirrors the sky, with wet stones around. */
-function puddle(u: number, v: number, grain: Grain): void {
-  const away = fromMiddle(u, v, 391);
-  const ripple = noise(u, v, 5, 16, 392);
-  const grit = hash(Math.floor(u * 64), Math.floor(v * 64), 393);
-  if (away < 0.7) put(grain, RAMP.steel, 7.6 + (0.7 - away) * 3 + ripple * 0.9, 0);
-  else if (away + grit * 0.2 < 0.88) put(grain, RAMP.stone, 4.6 + grit, 0);
-  else put(grain, TRANSPARENT, 0, 0);
-}
-
 export const FLOORS = {
   floorBoards: { recipe: floorBoards },
   flagstones: { recipe: flagstones, even: 0.8 },
@@ -154,5 +144,4 @@ export const FLOORS = {
   strawFloor: { recipe: strawFloor, relief: 0.7, even: 0.8 },
   strawLitter: { recipe: strawLitter, relief: 0.7, hollows: 0.4, wraps: false },
   cartRuts: { recipe: cartRuts, relief: 0.7, metres: [1.6, 3.2] },
-  puddle: { recipe: puddle, hollows: 0, wraps: false },
 } satisfies Record<string, SurfacePicture>;
