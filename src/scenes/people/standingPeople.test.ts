@@ -4,7 +4,7 @@ import type { Resident } from '../../life/towns/residents';
 import type { Figure } from '../../render/types';
 import type { Scene, SceneHost } from '../scene';
 import type { Stage } from '../stage';
-import { Things } from '../things';
+import { type Thing, Things } from '../things';
 import { Creatures } from './creatures';
 import { type Part, StandingPeople } from './standingPeople';
 
@@ -23,7 +23,7 @@ const guest: Part = { ...barman, sits: true, spot: 'seat', nameSeed: 2, locate: 
 const release = vi.fn();
 const emptyMesh = { positions: [], normals: [], uvs: [], indices: [], subMeshes: [] };
 
-async function room() {
+async function room(isShunned = false) {
   const art = {
     renderer: {
       createFigure: () => ({ pose: 'stand', opacity: 1, release: () => {} }) as unknown as Figure,
@@ -35,11 +35,12 @@ async function room() {
     data: { mesh: () => emptyMesh },
     showArchives: async () => {},
   };
-  const stage = { art, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };
+  const collider = { raycast: () => Infinity };
+  const stage = { art, collider, things: new Things(), creatures: new Creatures(), body: { radius: 0.3 } };
   const people = new StandingPeople(
     stage as unknown as Stage,
     { location: null } as Scene,
-    { streetsShunned: () => false } as SceneHost,
+    { streetsShunned: () => isShunned } as SceneHost,
   );
   await people.show(
     new Map([
@@ -80,6 +81,27 @@ test('an attack makes everybody in the room stand up, and the dead stay but cann
   expect(creatures.all).toContain(victim);
   expect([victim?.figure?.pose, onlooker?.figure?.pose]).toEqual(['dead', 'sit']);
 });
+
+test.each([{ from: 'a beast' }, { from: 'a killing' }])(
+  'people run from $from once the door is free, and come back later',
+  async ({ from }) => {
+    const { creatures, things, people, live } = await room(from === 'a beast');
+    const door = { kind: 'portal', position: [0, 0, 6], radius: 1, height: 2 } as unknown as Thing;
+    things.add(door);
+    if (from === 'a killing') creatures.all[0]?.struck?.(true);
+    const alive = () => creatures.all.filter(({ dead }) => !dead).length;
+    const before = alive();
+    live(5, [0, 0, 5]);
+    expect(alive()).toBe(before);
+    live(8, [0, 0, -2]);
+    expect(alive()).toBe(0);
+    await people.show(new Map([['guest', guest]]));
+    expect(alive()).toBe(0);
+    live(30, [0, 0, -2]);
+    await people.show(new Map([['guest', guest]]));
+    expect(alive()).toBe(from === 'a beast' ? 0 : 1);
+  },
+);
 
 test('a sleeper sees nothing until they are woken, and then stands beside the bed', async () => {
   const { things, people } = await room();

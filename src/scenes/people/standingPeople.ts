@@ -15,7 +15,7 @@ import { placeMatrix } from '../placing';
 import type { Scene, SceneHost, StandingPerson } from '../scene';
 import type { Stage } from '../stage';
 import type { StagedGroup } from '../stagedGroup';
-import { USE_REACH } from '../things';
+import { type Thing, USE_REACH } from '../things';
 import type { Creature } from './creatures';
 
 /** A place in a bed. */
@@ -62,10 +62,25 @@ const [PUSH_SECONDS, ASIDE_M, PASSED_M] = [0.45, 0.55, 1.5];
 const STEP_RATE = 1.6;
 /** Distance in metres between two bodies that still counts as pushing. */
 const TOUCH_M = 0.08;
+/**
+ * People who run from a killing or a beast: the longest hesitation in seconds, their pace in metres per second, the
+ * player's distance at which a way out counts as free, and the distance to it at which they are gone.
+ */
+const [HESITATION_S, FLIGHT_PACE, FREE_M, GONE_M] = [3, 3.6, 3, 0.7];
+/** Metres above the floor at which their way must be free: tables do not stop them, walls do. */
+const FLIGHT_SIGHT_M = 1.3;
 /** Beyond this distance in metres, people who are not visible are not updated. */
 const IDLE_BEYOND_M = 30;
 
+/** A person on the run. Those without a way out stay. */
+interface Flight {
+  readonly exit: Thing | null;
+  /** Seconds until they run. */
+  wait: number;
+}
+
 interface Actor {
+  readonly id: string;
   readonly person: StandingPerson;
   readonly part: Part;
   readonly creature: Creature;
@@ -75,6 +90,7 @@ interface Actor {
   side: readonly [x: number, z: number];
   aside: number;
   pushed: number;
+  flight: Flight | null;
   /** Removes the interaction. */
   readonly silence: () => void;
   readonly leave: () => void;
@@ -90,6 +106,10 @@ export class StandingPeople {
   #opened = false;
   /** Seconds left of the alarm. */
   #alarm = 0;
+  /** A person was killed: people run while the alarm lasts. */
+  #isDeadly = false;
+  /** Ids of those who ran away. They return with the first update of the rooms after the alarm. */
+  readonly #fled = new Set<string>();
 
   constructor(
     private readonly stage: Stage,
@@ -107,7 +127,9 @@ export class StandingPeople {
     this.#updateList();
     const comes = this.#opened;
     this.#opened = true;
-    await Promise.all([...parts].map(([id, part]) => this.#bring(id, part, comes)));
+    if (this.#alarm === 0) this.#fled.clear();
+    const here = [...parts].filter(([id]) => !this.#fled.has(id));
+    await Promise.all(here.map(([id, part]) => this.#bring(id, part, comes)));
   }
 
   get isEmpty(): boolean {
@@ -188,7 +210,19 @@ export class StandingPeople {
       creatures.remove(creature);
       if (creature.figure) this.#going.push(creature.figure);
     };
-    const actor: Actor = { person, part, creature, shown, side: [0, 0], aside: 0, pushed: 0, silence, leave };
+    const actor: Actor = {
+      id,
+      person,
+      part,
+      creature,
+      shown,
+      side: [0, 0],
+      aside: 0,
+      pushed: 0,
+      flight: null,
+      silence,
+      leave,
+    };
     this.#actors.set(id, actor);
     this.#updateList();
     if (bed) return;
@@ -216,14 +250,64 @@ export class StandingPeople {
     void this.#bring(id, { ...up, locate: () => bed.bedside() }, true);
   }
 
-  /** People in a room do not flee: they wake, stand up and watch the player. */
+  /** Everybody wakes, stands up and watches the player. After a killing they run. */
   #struck({ creature, silence }: Actor, fatal: boolean): void {
     this.#alarm = ALARM_SECONDS;
     for (const actor of this.#everybody) if (actor.creature !== creature || !fatal) actor.person.wake?.();
     if (!fatal) return;
+    this.#isDeadly = true;
     creature.dead = true;
     if (creature.figure) creature.figure.pose = 'dead';
     silence();
+  }
+
+  /** The nearest way out if the player does not stand before it, and no wall is between. */
+  #exitFrom([x, y, z]: Vec3, player: Vec3): Thing | null {
+    const away = ({ position }: Thing, [px, , pz]: Vec3) => Math.hypot(position[0] - px, position[2] - pz);
+    const exits = [...this.stage.things].filter(
+      (thing) =>
+        thing.kind === 'portal' && Math.abs(thing.position[1] - y) < 2 && away(thing, player) > FREE_M,
+    );
+    const isOpen = (exit: Thing) => {
+      const far = away(exit, [x, y, z]);
+      const direction = [(exit.position[0] - x) / far, 0, (exit.position[2] - z) / far] as const;
+      return (
+        far < GONE_M || this.stage.collider.raycast([x, y + FLIGHT_SIGHT_M, z], direction, far) >= far - 1
+      );
+    };
+    return exits.sort((a, b) => away(a, [x, y, z]) - away(b, [x, y, z])).find(isOpen) ?? null;
+  }
+
+  /** Returns whether the person is running. */
+  #flee(actor: Actor, seconds: number, player: Vec3): boolean {
+    const { id, creature, shown } = actor;
+    const { feet, figure } = creature;
+    actor.flight ??= { exit: null, wait: Math.random() * HESITATION_S };
+    actor.flight.wait -= seconds;
+    if (actor.flight.wait > 0) return false;
+    if (!actor.flight.exit) {
+      const exit = this.#exitFrom(feet, player);
+      actor.flight = { exit, wait: exit ? 0 : HESITATION_S };
+      if (!exit) return false;
+      actor.silence();
+      creature.letsBy = true;
+    }
+    const [x, , z] = actor.flight.exit!.position;
+    const [dx, dz] = [x - feet[0], z - feet[2]];
+    const left = lengthOf(dx, dz);
+    if (left < GONE_M) {
+      this.#fled.add(id);
+      this.#sendOff(id);
+      return true;
+    }
+    const step = Math.min(1, (FLIGHT_PACE * seconds) / left);
+    feet[0] += dx * step;
+    feet[2] += dz * step;
+    shown[0] = feet[0];
+    shown[2] = feet[2];
+    creature.yaw = Math.atan2(dx, dz);
+    if (figure) figure.pose = 'walk';
+    return true;
   }
 
   #sendOff(id: string): void {
@@ -247,7 +331,9 @@ export class StandingPeople {
       figure.release();
       this.#going.splice(at, 1);
     }
-    this.#alarm = this.host.streetsShunned() ? ALARM_SECONDS : Math.max(0, this.#alarm - seconds);
+    const isShunned = this.host.streetsShunned();
+    this.#alarm = isShunned ? ALARM_SECONDS : Math.max(0, this.#alarm - seconds);
+    if (this.#alarm === 0) this.#isDeadly = false;
     for (const actor of this.#everybody) {
       const { part, creature } = actor;
       const { figure, feet } = creature;
@@ -259,12 +345,14 @@ export class StandingPeople {
       const dx = player[0] - feet[0];
       const dz = player[2] - feet[2];
       const away = lengthOf(dx, dz);
+      const isAlarmed = this.#alarm > 0 && away < ALARM_RADIUS_M;
+      const runs = actor.flight?.exit || ((isShunned || this.#isDeadly) && isAlarmed);
+      if (runs && !creature.dead && creature.kind !== 'guard' && this.#flee(actor, seconds, player)) continue;
       const touches = away < creature.radius + this.stage.body.radius + TOUCH_M;
       if (touches || creature.letsBy || actor.aside !== 0)
         this.#makeWay(actor, touches, seconds, dx, dz, away);
       else actor.pushed = 0;
       if (creature.dead) continue;
-      const isAlarmed = this.#alarm > 0 && away < ALARM_RADIUS_M;
       if (figure) figure.pose = part.sits && !isAlarmed ? 'sit' : 'stand';
       if (part.sits && !isAlarmed) {
         if (creature.yaw !== part.yaw) creature.yaw = part.yaw;
