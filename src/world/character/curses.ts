@@ -60,7 +60,7 @@ export class Curses {
     private readonly world: WorldRuntime,
     private readonly fights: Fights,
   ) {
-    const { events, talk } = world;
+    const { controller, events, talk } = world;
     talk.begins.answer('curse', () => {
       if (!racialSuppressTalk(world.player)) return null;
       hudText(t('lycanthropy.noResponse'));
@@ -76,6 +76,9 @@ export class Curses {
         if (byPlayer && entity.affinity === 'Human') this.#satisfyHunger();
       }),
       events.personSlain.on(() => this.#satisfyHunger()),
+      controller.entered.on(() => {
+        if (isTransformedLycanthrope(world.player)) this.#startle(this.#witnesses());
+      }),
       world.played.on((seconds) => this.#update(seconds)),
     ];
   }
@@ -89,11 +92,15 @@ export class Curses {
     hudText(t(!isOut ? 'life.beast.in' : byMoon ? 'life.beast.calledOut' : 'life.beast.out'));
     const witnesses = this.#witnesses();
     for (const { town, res } of witnesses.slice(0, MAX_WITNESSES)) town.noteDeed('beast', res);
-    if (isOut && witnesses.length > 0) {
-      const isOutdoors = this.world.controller.mode === 'exterior';
-      hudText(tAny(isOutdoors ? 'life.beast.seenOutdoors' : 'life.beast.seenInside', Math.random));
-    }
+    if (isOut) this.#startle(witnesses);
     this.#roar();
+  }
+
+  /** Says how people take the sight of the beast. */
+  #startle(witnesses: readonly Living[]): void {
+    if (witnesses.length === 0) return;
+    const isOutdoors = this.world.controller.mode === 'exterior';
+    hudText(tAny(isOutdoors ? 'life.beast.seenOutdoors' : 'life.beast.seenInside', Math.random));
   }
 
   /** People of the town who see the player change, the nearest first. */
@@ -131,7 +138,10 @@ export class Curses {
 
   #satisfyHunger(): void {
     const { player, clock } = this.world;
-    if (isTransformedLycanthrope(player)) updateSatiation(player, clock.ownMinutes);
+    if (isTransformedLycanthrope(player)) {
+      updateSatiation(player, clock.ownMinutes);
+      hudText(tAny('life.beast.fed', Math.random));
+    }
     if (liveVampirism(player)) {
       feed(player, clock.ownMinutes);
       hudText(t('life.vampire.fed'));
