@@ -1,5 +1,6 @@
 /** Applies a blow that has hit: magical shields, damage, and infections. */
 
+import { FOE } from '../../core/codes/foes';
 import type { RandomSource } from '../../core/random';
 import { totalOf } from '../character/attributes';
 import { hurt, isDead } from '../character/vitals';
@@ -69,7 +70,7 @@ function inflict(attacker: Entity, target: Entity, now: number, random: RandomSo
   if (inflicts === 'poison') return inflictPoison(target, VENOM, random) ? inflicts : undefined;
   if (inflicts === 'vampirism' || inflicts === 'lycanthropy') {
     const kind =
-      inflicts === 'vampirism' ? 'vampire' : attacker.name === 'Wereboar' ? 'wereboar' : 'werewolf';
+      inflicts === 'vampirism' ? 'vampire' : attacker.careerIndex === FOE.Wereboar ? 'wereboar' : 'werewolf';
     return contractLineage(target, kind, now) ? inflicts : undefined;
   }
   return contractDisease(target, Number(inflicts), now, random) ? inflicts : undefined;
