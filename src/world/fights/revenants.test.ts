@@ -15,26 +15,33 @@ vi.mock('../../ui/hud/newsCard', () => ({ showNewsCard: () => {} }));
 test.each([
   { ending: 'is killed at once', slain: true, defeated: true },
   { ending: 'gets away', slain: false, defeated: false },
-])('a foe that kills two companions becomes one revenant; it $ending', ({ slain, defeated }) => {
-  const player = testCharacter();
-  const world = testWorld({
-    player,
-    controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
-    played: new Emitter(),
-    departing: new Emitter(),
-    clock: { ownMinutes: 0 },
-  });
-  const { foeDied } = world.events;
-  new Revenants(world, {} as Fights);
-  const { add } = testFight();
-  const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];
-  for (const friend of friends) {
-    friend.ai.ourSide = true;
-    foeDied.emit(friend, false, orc!);
-  }
-  if (slain) foeDied.emit(orc!, true, null);
-  expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
-});
+])(
+  'a foe that kills two companions becomes one revenant, and one that kills a guard none; it $ending',
+  ({ slain, defeated }) => {
+    const player = testCharacter();
+    const world = testWorld({
+      player,
+      controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
+      played: new Emitter(),
+      departing: new Emitter(),
+      clock: { ownMinutes: 0 },
+    });
+    const { foeDied } = world.events;
+    new Revenants(world, {} as Fights);
+    const { add } = testFight();
+    const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];
+    const guard = add(FOE.Knight, 3, 5);
+    guard.ai.ourSide = true;
+    foeDied.emit(guard, false, add(FOE.Spider, 4, 5));
+    for (const friend of friends) {
+      friend.ai.ourSide = true;
+      friend.entity.name = 'Bryn';
+      foeDied.emit(friend, false, orc!);
+    }
+    if (slain) foeDied.emit(orc!, true, null);
+    expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
+  },
+);
 
 test.each([
   { place: 'the open land', town: null, on: true, comes: true },

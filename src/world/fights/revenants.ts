@@ -90,6 +90,8 @@ export class Revenants {
       if (revenant.out) this.#tell(revenant, t('revenant.defeated', { ally: revenant.felled }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
+    // Only companions have a name of their own. Guards and other helpers are not avenged.
+    if (foe.entity.name === foeRow(foe.entity.careerIndex).name) return;
     const lair = controller.mode === 'dungeon' ? this.#pixel : null;
     const known = this.#known.get(killer) ?? null;
     const recorded = recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, known);
