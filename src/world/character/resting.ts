@@ -172,6 +172,7 @@ export class Resting {
    */
   open(hours?: number, inOwnBed = false): boolean {
     const { body, player } = this.world;
+    if (isDead(player)) return false;
     const { isPlayerSwimming, grounded } = body;
     // Those whom a curse keeps awake can still wait.
     const curse = hours === undefined ? null : this.#curseRefusal();
