@@ -489,7 +489,7 @@ export class Renderer implements PositionHolder {
     if (outdoors) {
       this.#ground.draw(view, environment.season, this.#prints, groundAir(environment));
     }
-    this.#drawContacts(view);
+    this.#drawContacts(view, outdoors);
     this.#gpu.setDrawState(DRAW_STATES.thin);
     this.#flats.draw();
     if (outdoors) this.#grass.draw(view);
@@ -526,13 +526,14 @@ export class Renderer implements PositionHolder {
     this.#flats.drawShadows(light);
   };
 
-  #drawContacts(view: View): void {
+  #drawContacts(view: View, outdoors: boolean): void {
     const lit = this.#block.litWindows;
     if (lit > 0) this.#models.lightGround(this.decals, view.eye, lit);
     this.#gpu.setDrawState(DRAW_STATES.film);
     this.decals.draw(view);
     this.#telegraphs.draw(view);
     this.#flats.drawContacts(view);
+    if (outdoors) this.#grass.drawContacts(view);
     this.#people.draw('contact');
     this.#bodies.drawShade(this.#block.throwsShadows);
   }

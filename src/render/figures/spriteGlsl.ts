@@ -89,14 +89,14 @@ void main() {
   vec2 corner = vec2(gl_VertexID & 1, (gl_VertexID >> 1) & 1) * 2.0 - 1.0;
   vec3 base = foot + (stands - eye.xyz);
   float far = length(base);
-  float reach = min(size.x * 0.42, 1.6);
+  float reach = min(size.x * 0.52, 1.6);
   // Low sprites lie on the ground: with a round patch in front of them they would seem to float.
-  float depth = min(reach, size.y * 0.32);
+  float depth = min(reach, size.y * 0.5);
   vec2 lean = (vec2(kind.zw) - 128.0) / 64.0;
   vec2 way = normalize(base.xz + vec2(0.0001));
   vec2 aside = vec2(way.y, -way.x) * corner.x * reach + way * corner.y * depth;
   // Lifted above ground, quays and piers, and moved towards the eye, so that they never hide it.
-  vec3 point = base + vec3(aside.x, dot(aside, lean) + 0.07, aside.y);
+  vec3 point = base + vec3(aside.x, dot(aside, lean) + min(0.07, size.y * 0.14), aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
   within = corner;
   dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a) : 0.0;
@@ -109,7 +109,7 @@ in float dark;
 out vec4 shownColour;
 
 void main() {
-  float near = max(0.0, 1.0 - dot(within, within));
+  float near = min(1.0, max(0.0, 1.6 - 1.6 * dot(within, within)));
   shownColour = vec4(0.0, 0.0, 0.0, dark * near);
 }`;
 

@@ -78,6 +78,6 @@ vec3 shown(vec3 colour) {
   vec3 over = max(colour - 0.65, 0.0);
   vec3 seen = sqrt(min(colour, 0.65) + over / (1.0 + over / 0.35));
   seen += seen * (1.0 - seen) * (seen - 0.36) * 0.9;
-  return mix(vec3(dot(seen, vec3(0.3, 0.55, 0.15))), seen, 1.14);
+  return mix(vec3(dot(seen, vec3(0.3, 0.55, 0.15))), seen, 1.08);
 }
 `;

@@ -77,7 +77,7 @@ const HOURS: readonly SkyHour[] = [
   },
   {
     sun: 0.48,
-    zenith: [0.045, 0.185, 0.6],
+    zenith: [0.07, 0.2, 0.54],
     away: [0.38, 0.54, 0.78],
     towards: [0.55, 0.64, 0.76],
     sunlight: [1.02, 0.89, 0.7],
@@ -86,7 +86,7 @@ const HOURS: readonly SkyHour[] = [
   },
   {
     sun: 0.82,
-    zenith: [0.04, 0.17, 0.58],
+    zenith: [0.065, 0.19, 0.53],
     away: [0.37, 0.54, 0.79],
     towards: [0.45, 0.59, 0.79],
     sunlight: [1.02, 0.95, 0.82],

@@ -110,6 +110,9 @@ export class GrassField {
   /** Origin of the plants' positions. Moves with the floating origin. */
   readonly #origin: MutableVec3 = [0, 0, 0];
   readonly #inSight = new DrawList();
+  /** Those of them with stones, which have contact shadows. */
+  readonly #stony = new DrawList();
+  readonly #hasStones = new Uint8Array(SIDE * SIDE);
   /** `version` of the view that `#inSight` was found for; 0 after plants have changed. */
   #look = 0;
   /** Middle of the cell that is checked. */
@@ -224,6 +227,7 @@ export class GrassField {
     writer.count = 0;
     const count = Math.round(MAX_PER_CELL * this.#amount);
     let known = false;
+    let stones = 0;
     for (let plant = 0; plant < count; plant++) {
       const salt = plant * 3 + 200;
       const px = (x + hashPoint(x, z, salt)) * CELL_M;
@@ -249,13 +253,14 @@ export class GrassField {
       this.#place[2] = pz;
       this.#size[0] = record.worldWidth * size;
       this.#size[1] = record.worldHeight * size;
+      if (cover === 'pebble') stones++;
       writer.add(
         this.#place,
         0,
         this.#size,
         record.frames[0]!,
         null,
-        (cover === 'pebble' ? 0 : SPRITE_FLAGS.sways) |
+        (cover === 'pebble' ? SPRITE_FLAGS.stands : SPRITE_FLAGS.sways) |
           SPRITE_FLAGS.fades |
           (dice > 0.5 ? SPRITE_FLAGS.mirrored : 0),
         leanByte(point.east),
@@ -271,6 +276,7 @@ export class GrassField {
     this.#rows[slot] = z;
     this.#heights[slot] = this.#middleOf(x, z);
     this.slotCount[slot] = writer.count;
+    this.#hasStones[slot] = Math.min(stones, 1);
     this.#gpu.gl.bufferSubData(
       this.#gpu.gl.ARRAY_BUFFER,
       slot * this.#zeros.length,
@@ -290,28 +296,39 @@ export class GrassField {
     gl.bufferSubData(gl.ARRAY_BUFFER, slot * this.#zeros.length, this.#zeros);
   }
 
+  /** Draws the contact shadows of stones. Call after the ground and before `draw`. */
+  drawContacts(view: View): void {
+    this.#draw(view, 'contact', this.#stony);
+  }
+
   draw(view: View): void {
+    this.#draw(view, 'picture', this.#inSight);
+  }
+
+  #draw(view: View, drawing: 'picture' | 'contact', cells: DrawList): void {
     if (this.#amount <= 0 || !this.#vao || this.#atlas.pages.length === 0) return;
     if (view.version !== this.#look) this.#find(view);
-    const inSight = this.#inSight;
-    if (inSight.length === 0) return;
-    this.#program.use('picture');
-    this.#atlas.bind(this.#atlas.pages[0]!);
+    if (cells.length === 0) return;
+    this.#program.use(drawing);
+    if (drawing === 'picture') this.#atlas.bind(this.#atlas.pages[0]!);
     this.#gpu.bindVertexArray(this.#vao);
-    this.#gpu.drawList(inSight);
+    this.#gpu.drawList(cells);
   }
 
   #find({ wide, version }: View): void {
     this.#look = version;
     const inSight = this.#inSight;
     inSight.clear();
+    this.#stony.clear();
     const middle = this.#middle;
     middle[1] = wide.eye[1]!;
     for (let slot = 0; slot < SIDE * SIDE; slot++) {
       if (this.slotCount[slot] === 0) continue;
       middle[0] = this.#origin[0] + (this.#columns[slot]! + 0.5) * CELL_M;
       middle[2] = this.#origin[2] + (this.#rows[slot]! + 0.5) * CELL_M;
-      if (wide.seesAround(middle, CELL_M, MAX_HEIGHT_M, MAX_HEIGHT_M)) inSight.add(slot * CORNERS, CORNERS);
+      if (!wide.seesAround(middle, CELL_M, MAX_HEIGHT_M, MAX_HEIGHT_M)) continue;
+      inSight.add(slot * CORNERS, CORNERS);
+      if (this.#hasStones[slot]) this.#stony.add(slot * CORNERS, CORNERS);
     }
   }
 }

@@ -115,7 +115,7 @@ vec3 lampsIn(vec3 bounced) {
  * the ground shows through.
  */
 vec3 rainedOn(vec3 colour, vec3 own, vec3 normal, vec2 region, bool isPaved) {
-  float low = wide.g * 0.45 + texture(noiseMap, region * 71.0).g * 0.55 - (own.g - 0.35) * (isPaved ? 0.8 : 0.3);
+  float low = wide.g * 0.45 + texture(noiseMap, region * 71.0).g * 0.55 - (own.g - (isPaved ? 0.27 : 0.35)) * (isPaved ? 0.8 : 0.3);
   low *= smoothstep(0.94, 0.99, normal.y);
   float damp = smoothstep(0.5, 0.74, low);
   float puddle = smoothstep(0.74, 0.765, low);
@@ -359,8 +359,9 @@ void main() {
   albedo = mix(albedo, (albedo.r + albedo.g) * vec3(0.6, 0.405, 0.2), glare);
 
   ${kind === 'varied' ? SNOWS_GLSL : ''}
-  float wet = smoothstep(0.9, 0.1, elevation);
-  albedo *= 1.0 - 0.45 * wet;
+  // A dark strip where the waves have been.
+  float wet = smoothstep(0.5, 0.3, elevation + (patches + fine.a - 1.0) * 0.2);
+  albedo *= 1.0 - 0.5 * wet;
 
   vec3 light = skylightOn(normal) + sunlight.rgb * (max(dot(normal, source.xyz), 0.0) * wide.b * reached(at, normal));
   light += lampsOn(at, normal, 0.1);

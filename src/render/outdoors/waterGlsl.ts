@@ -157,17 +157,20 @@ void main() {
   vec3 colour = mix(body, above, mirror) + sunlight.rgb * glint * 2.5;
   float solid = max(mirror, 1.0 - exp2(-max(depth, 0.0) * surface.x));
 
-  // Foam moves up the shore and back.
-  float reach = 0.32 + 0.22 * sin(eye.w * 0.9 + region.x * 50.265);
-  float foam = smoothstep(reach, reach * 0.35, depth) * smoothstep(0.35, 0.75, waves(region * 2.3));
+  // Foam is a lace of thin lines. It moves up the shore and back, and is closed only at the water's edge and on crests.
+  float churned = waves(region * 4.3);
+  float lace = 1.0 - smoothstep(0.02, 0.13, abs(churned - 0.5));
+  float reach = 0.3 + 0.2 * sin(eye.w * 0.9 + region.x * 50.265);
+  float foam = lace * (0.75 - 0.75 * smoothstep(reach * 0.4, reach, depth));
+  foam = max(foam, (0.3 + 0.55 * lace) * smoothstep(0.05, 0.02, abs(depth - 0.05 + 0.12 * (churned - 0.5))));
   foam = max(foam, smoothstep(0.83, 0.95, here) * min(1.0, length(weather.xy) * 0.08));
   vec2 surf = surfAt(depth);
   colour = mix(colour, light * vec3(0.16, 0.36, 0.34), surf.y * 0.45);
-  foam = max(foam, smoothstep(1.0 - surf.x * 0.75, 1.2 - surf.x * 0.5, waves(region * 4.3) + 0.1) * min(0.8, surf.x * 4.0));
+  foam = max(foam, smoothstep(1.0 - surf.x, 1.3 - surf.x, lace * 0.7 + churned * 0.3) * min(0.85, surf.x * 4.0));
   float wake = wakeAt(at.xz);
   if (wake > 0.0) foam = max(foam, 0.75 * smoothstep(1.0 - wake, 1.35 - wake * 0.7, waves(region * 3.1) + 0.12));
   colour = mix(colour, light * 0.8, foam);
-  solid = max(solid, foam) * smoothstep(-0.05, 0.04, depth);
+  solid = max(solid, foam) * smoothstep(0.0, 0.07, depth);
   if (under < 0.0) solid = surface.y;
   // In clear air the open sea ends in a sharp line against the sky.
   float clear = 1.0 - airBefore(ray * 1200.0).a;
