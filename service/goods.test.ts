@@ -7,7 +7,7 @@ import { makeByName } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { worthOf } from '../src/rules/online/worth';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
-import { afterSave } from './accounts/goods';
+import { afterSave, ownedInSave } from './accounts/goods';
 import { join, trust } from './testing/realm';
 
 const item = (name: string, more: Partial<ItemRecord> = {}): ItemRecord =>
@@ -66,6 +66,16 @@ test('a copied character cannot trade what the first one owns, but can trade wha
   ]);
   expect(await askAsPlayer(twin, 'stake', { gold: 51 })).toMatchObject({ code: 'cardsStakeFailed' });
   expect(await askAsPlayer(twin, 'stake', { gold: 50 })).toMatchObject({ ok: true });
+});
+
+test('things on a boat, in furniture and in the keeping of the arena are still owned', () => {
+  const [chest, shown, held, taken] = [item('Dagger'), item('Ring'), item('Torch'), item('Longsword')];
+  const sections = {
+    boats: { boats: [{ chest: [chest], deck: { pieces: [{ item: shown, holds: [] }] } }, { chest: [] }] },
+    furnishing: { houses: { 'in:1:2': { pieces: [{ item: null, holds: [held] }] } } },
+    arena: { term: { held: [taken] } },
+  };
+  expect(new Set(ownedInSave({ sections }).goods)).toEqual(new Set([chest, shown, held, taken]));
 });
 
 test('of two new things that the credit covers singly, one is believed', () => {

@@ -109,7 +109,14 @@ export function noteOwned(summary: UnknownRecord, owned: Owned): void {
   read.set(summary, owned);
 }
 
-/** Everything that a character owns in a save: carried, in the wagon, at smiths, in houses and in the bank. */
+/** Pieces that stand in a house, in its yard or on a deck, and what is inside them. */
+const itemsInHouse = (house: unknown): readonly ItemRecord[] =>
+  recordsOf(recordOf(house)['pieces']).flatMap(({ item, holds }) => [...itemsOf([item]), ...itemsOf(holds)]);
+
+/**
+ * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats and in the bank, or
+ * taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
+ */
 export function ownedInSave(save: UnknownRecord): Owned {
   const known = read.get(save);
   if (known) return known;
@@ -118,9 +125,14 @@ export function ownedInSave(save: UnknownRecord): Owned {
   const holdings = recordOf(sections['holdings']);
   const banked = recordsOf(holdings['accounts']).map(({ accountGold }) => accountGold);
   const chests = isRecord(holdings['chests']) ? Object.values(holdings['chests']) : [];
-  const goods = [character['items'], character['wagonItems'], character['atSmiths'], ...chests].flatMap(
-    itemsOf,
-  );
+  const boats = recordsOf(recordOf(sections['boats'])['boats']);
+  const houses = Object.values(recordOf(recordOf(sections['furnishing'])['houses']));
+  const { held } = recordOf(recordOf(sections['arena'])['term']);
+  const goods = [
+    ...[character['items'], character['wagonItems'], character['atSmiths'], held, ...chests].flatMap(itemsOf),
+    ...boats.flatMap(({ chest }) => itemsOf(chest)),
+    ...[...houses, ...boats.map(({ deck }) => deck)].flatMap(itemsInHouse),
+  ];
   const { silver } = recordOf(recordOf(sections['work'])['goods']);
   return { gold: wholeSum([character['gold'], ...banked]), silver: wholeSum([silver]), goods };
 }
