@@ -149,6 +149,8 @@ test('players across a border see, hear and reach each other, and meet when they
   expect(ann.client.send('tradeAsked', { trade: 'a-trade' }, ben.character)).toBe(true);
   await until(() => heard.length === 2);
   expect(heard).toEqual(['Hail', `${ann.character} a-trade`]);
+  expect(ann.client.sendLook({ ...LOOK, figure: 'mageMan' })).toBe(true);
+  await until(() => ben.client.peers.get(ann.character)?.look?.figure === 'mageMan');
   ann.client.enter('land.2', LOOK, ['land.1']);
   await until(() => ann.client.status === 'open' && ann.client.reachesPeer(ben.character));
   expect(ben.client.reachesPeer(ann.character)).toBe(true);

@@ -519,8 +519,8 @@ export class Relay {
     if (frame?.['t'] !== kind) return false;
     if (kind === 'join') return this.#join(connection, frame);
     const { member } = connection;
-    // Players who look in from across the border only send their pose.
-    if (!member || (member.outside && kind !== 'pose')) return false;
+    // Players who look in from across the border only send their pose and look.
+    if (!member || (member.outside && kind !== 'pose' && kind !== 'look')) return false;
     const body = readStrict(schema, frame['data']);
     if (body === undefined) return false;
     member.lastFrameAt = now;

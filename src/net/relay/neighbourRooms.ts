@@ -5,6 +5,7 @@
 
 import type { UnknownRecord } from '../../core/loose';
 import type { Pose } from '../../rules/online/frames';
+import type { PeerLook } from '../../rules/online/looks';
 import { isMessageKind, messageOf } from '../../rules/online/messages';
 import { type OpenSocket, RelayConnection, readFrame } from './socket';
 
@@ -81,6 +82,11 @@ export class NeighbourRooms {
   #forget(room: string, line: RelayConnection): void {
     this.#posed.delete(line);
     if (this.#lines.get(room) === line) this.#lines.delete(room);
+  }
+
+  /** Players there see the new look at once. */
+  sendLook(look: PeerLook): void {
+    for (const line of this.#lines.values()) if (line.welcomed) line.send({ t: 'look', data: look });
   }
 
   /** Sends the pose to every neighbouring room that does not have it yet. */

@@ -417,7 +417,9 @@ export class RareziSessionClient extends RoomState {
   /** Call when the player's look has changed. */
   sendLook(look: PeerLook): boolean {
     this.#look = look;
-    return this.#ask('look', look);
+    if (!this.#ask('look', look)) return false;
+    this.#neighbourRooms.sendLook(look);
+    return true;
   }
 
   /** Sends the player's pose, at most ten times a second. Call once a frame. */
