@@ -460,7 +460,11 @@ export const RELAY_REQUESTS = {
     rate: [5, 0.7],
   },
   roll: { body: v.object({ roll: ROLL, ch: channel, ...speaker }), rate: [4, 0.5] },
-  channel: { body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }), rate: [6, 0.4] },
+  channel: {
+    body: v.object({ id: v.picklist(JOINED_CHANNELS), on: v.boolean() }),
+    /** Games join each channel again in every room, so as often as `join` for each. */
+    rate: [10 * JOINED_CHANNELS.length, 0.4 * JOINED_CHANNELS.length],
+  },
   mute: {
     /** Without minutes, the mute ends. */
     body: v.object({ name: brief(60), minutes: v.nullable(whole(1, MAX_MUTE_MINUTES)) }),
