@@ -119,7 +119,12 @@ export class Duelling {
       client.on('duelAsked', (from, asked) => this.#receiveChallenge(from, asked)),
       client.on('duelAccepted', (from, sheet) => {
         const duel = this.#with(from, 'asked');
-        if (!duel) return;
+        if (!duel) {
+          // Too late: the challenge has expired here, but the other player's count has begun.
+          const peer = client.peers.get(from);
+          if (peer) this.#sendOver(peer, 'drawn');
+          return;
+        }
         duel.sheet = sheet;
         this.#agreed(duel, 0);
       }),
