@@ -212,7 +212,7 @@ export class Chat {
     }
     const id = JOINED_CHANNELS.find((joined) => joined === channel);
     if (id && !this.#joined.has(id)) {
-      this.#unsaid.set(id, text);
+      this.#unsaid.set(id, emote ? `/me ${text}` : text);
       this.#tellOutside(id);
       return;
     }
