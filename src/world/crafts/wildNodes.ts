@@ -18,6 +18,8 @@ import type { NodeBook } from './nodeBook';
 const UPDATE_INTERVAL_S = 0.7;
 interface Grove {
   readonly pixel: MapPixel;
+  /** The ground that they were placed on. If that is rebuilt, they are as well. */
+  readonly ground: unknown;
   readonly nodes: readonly StandingNode[];
   standing: Standing | null;
   takeDown: (() => void)[];
@@ -69,6 +71,7 @@ export class WildNodes {
         const loaded = streamer.at(px, py);
         if (!loaded?.ground) continue;
         const key = pixelKey(px, py);
+        if (this.#groves.get(key)?.ground !== loaded.ground) this.#release(key);
         const grove = this.#groves.get(key) ?? this.#plant(loaded, { x: px, y: py });
         this.#groves.set(key, grove);
         if (grove.stale && !grove.busy) void this.#show(key, grove);
@@ -83,7 +86,7 @@ export class WildNodes {
     const nodes = placeNodes(pixel, climate, { heights, tiles, wild, rect: plan?.rect ?? null }).filter(
       ({ site }) => isProven || !isPrecious(site.kind),
     );
-    return { pixel, nodes, standing: null, takeDown: [], stale: true, busy: false };
+    return { pixel, ground, nodes, standing: null, takeDown: [], stale: true, busy: false };
   }
 
   async #show(key: string, grove: Grove): Promise<void> {
