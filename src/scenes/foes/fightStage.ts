@@ -42,6 +42,7 @@ import { fallsAsleep } from '../../rules/magic/exhaustion';
 import { inflictPoison } from '../../rules/magic/poisons';
 import { catchSoul } from '../../rules/magic/soulVessels';
 import { t } from '../../text/textManager';
+import type { SceneMode } from '../scene';
 import type { Stage } from '../stage';
 import { Bursts, EFFECT } from './bursts';
 import { Cover } from './cover';
@@ -98,6 +99,8 @@ const UPDATE_WITHIN_M = 45;
 const HUNT_WITHIN_M = 140;
 /** Members of a camp see only this far until they have a target. */
 const CAMP_SIGHT_M = 12;
+/** Metres below the land at which a foe must have fallen through it. No cellar is so deep. */
+const UNDER_LAND_M = 15;
 /** Speed in metres per second at which a foe dodges. */
 const DODGE_SPEED = 3.4;
 
@@ -131,6 +134,7 @@ export class FightStage implements FightGround, PositionHolder {
   constructor(
     readonly stage: Stage,
     private readonly scene: {
+      readonly mode?: SceneMode;
       waterAt(x: number, z: number): number | null;
       strike?(key: string): void;
     },
@@ -244,6 +248,7 @@ export class FightStage implements FightGround, PositionHolder {
             if (ai.detected && !ai.isPuppet) this.endFight(ai);
             continue;
           }
+          if (this.scene.mode === 'exterior' && !ai.isPuppet && !this.#hasLand(ai)) continue;
           this.#passEffects(ai, from);
           ai.update(seconds, this, foe.leader, this.mercy.holds(foe), foe.stance !== 'free');
         }
@@ -259,6 +264,17 @@ export class FightStage implements FightGround, PositionHolder {
     this.missiles.step(seconds, this.#everybody, this.#surface, this.#missileHit);
     this.#pictures.show(this.missiles.flying);
     this.bursts.update(seconds);
+  }
+
+  /**
+   * Outdoors, whether the land below a foe is loaded: while it is rebuilt, the foe would fall for ever. One that is
+   * under the land comes back up.
+   */
+  #hasLand(ai: EnemyAI): boolean {
+    const [x, y, z] = ai.feet;
+    const land = this.#solid.groundHeight(x, z);
+    if (y < land - UNDER_LAND_M) ai.place([x, land, z]);
+    return !Number.isNaN(land);
   }
 
   /** What effects do to a puppet is calculated by the game that controls it. */

@@ -6,6 +6,7 @@ import { FOE } from '../../core/codes/foes';
 import { CLIMATE } from '../../core/codes/places';
 import { readSaved, type Unread } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
+import { HeightField } from '../../physics/heightField';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import type { GpuMesh } from '../../render/types';
 import { createFoe } from '../../rules/foes/createFoe';
@@ -289,6 +290,25 @@ describe('a foe', () => {
     });
     expect(heights).toEqual([DOOR_CROUCHING_HEIGHT, DOOR_CROUCHING_HEIGHT, DOOR_CROUCHING_HEIGHT, ai.height]);
   });
+});
+
+it('a foe waits while the land below it is rebuilt, and comes up if it has fallen through', () => {
+  const { stage, add, pass } = testFight(1, [], 'exterior');
+  const { collider } = stage.stage;
+  const land = () =>
+    collider.addGround('land', new HeightField({ cells: 8, cellSize: 6.4, height: () => 0 }, -20, 0, -20));
+  land();
+  const foe = add(FOE.Knight, 0, 9);
+  foe.ai.struckBy(stage.player, 0, stage);
+  pass(0.5);
+  collider.removeGround('land');
+  collider.removeBucket('floor');
+  pass(5);
+  expect(foe.feet[1]).toBeCloseTo(0);
+  foe.ai.place([0, -900, 9]);
+  land();
+  pass(1);
+  expect(foe.feet[1]).toBeCloseTo(0);
 });
 
 it('a lift carries everybody standing on it, and nobody next to it', () => {

@@ -12,6 +12,7 @@ import type { BillboardBatch, Figure, Light } from '../../render/types';
 import type { Entity } from '../../rules/entity';
 import { createFoe } from '../../rules/foes/createFoe';
 import { testCharacter } from '../../rules/testCharacter';
+import type { SceneMode } from '../scene';
 import type { SceneArt } from '../sceneArt';
 import { type SceneServices, Stage } from '../stage';
 import { type FightHost, FightStage } from './fightStage';
@@ -62,7 +63,11 @@ export interface TestFight {
   pass(seconds: number, until?: () => boolean): number;
 }
 
-export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = []): TestFight {
+export function testFight(
+  seed = 1,
+  walls: readonly (readonly [Vec3, Vec3])[] = [],
+  mode: SceneMode = 'dungeon',
+): TestFight {
   const solid = new SolidWorld();
   const addBox = (key: string, from: Vec3, to: Vec3) => {
     const { positions, indices } = boxMesh(from, to);
@@ -144,7 +149,7 @@ export function testFight(seed = 1, walls: readonly (readonly [Vec3, Vec3])[] = 
     speakTo: (foe: Foe) => void log.push(`${foe.key} heard`),
   } satisfies FightHost;
   const random = seededRandom(seed);
-  const stage = new FightStage(scene, { waterAt: () => null }, host, random);
+  const stage = new FightStage(scene, { mode, waterAt: () => null }, host, random);
   return {
     stage,
     player,
