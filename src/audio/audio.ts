@@ -308,11 +308,6 @@ export class AudioEngine implements PositionHolder {
     source.start();
   }
 
-  /** As `playOneShot`, for sounds that only the engine uses. */
-  playOneShotId(id: number, volume = 1): void {
-    this.playOneShot(id, volume);
-  }
-
   /** Plays a sound at a position. Returns a function that fades it out and stops it. */
   play3d(id: number, position: Vec3, volume = 1, options: PlaceOptions = {}): () => void {
     const { maxDistance = DEFAULT_REACH_M, loop = false, pitch = 1 } = options;

@@ -106,10 +106,6 @@ export class ParticleSystem {
     return this.#particles.length;
   }
 
-  getParticles(): Particle[] {
-    return [...this.#particles];
-  }
-
   setParticles(particles: readonly Particle[]): void {
     this.#particles = [...particles];
   }
