@@ -4,6 +4,7 @@ import type { LocationRecord, Marker } from '../../assets/records';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { FACTION } from '../../core/codes/factions';
 import type { Climate } from '../../core/codes/places';
+import { clamp } from '../../core/maths/scalar';
 import type { Steps } from '../../core/steps';
 import type { Vec3 } from '../../core/units';
 import type { Weather } from '../../land/weather/weather';
@@ -27,9 +28,10 @@ export interface LandAround {
 }
 
 /**
- * Milliseconds per frame for finding residents and walkable areas of a town, or a fraction of a long frame.
+ * Time per frame for finding residents and walkable areas of a town: a fraction of the frame, with limits in
+ * milliseconds.
  */
-const LEARNING_MS = 3;
+const [MIN_LEARNING_MS, MAX_LEARNING_MS] = [3, 12];
 const LEARNING_FRACTION = 0.2;
 const [STALLS_OPEN, STALLS_CLOSE] = [7, 19];
 
@@ -99,7 +101,8 @@ export class ExteriorScene implements Scene {
     const { people, steps } = this.#folk;
     if (people) people.update(seconds, town.corner, stage.body.pos, land.minutes(), land.weather());
     else {
-      const end = performance.now() + Math.max(LEARNING_MS, seconds * 1000 * LEARNING_FRACTION);
+      const end =
+        performance.now() + clamp(seconds * 1000 * LEARNING_FRACTION, MIN_LEARNING_MS, MAX_LEARNING_MS);
       while (!this.#folk.people && performance.now() < end) {
         const step = steps.next();
         if (step.done) this.#folk.people = step.value;
