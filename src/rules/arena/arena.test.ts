@@ -96,6 +96,20 @@ describe('a sentence in the pit', () => {
     expect(ada.equip.slots[SLOT.RightHand]).toBe(ada.items[0]);
   });
 
+  it('does not return a shield to an arm that now needs both hands for a sword', () => {
+    const ada = testCharacter();
+    const [shield, sword] = [makeByName('Buckler'), makeByName('Steel:Greatsword')];
+    ada.items = [shield];
+    equipItem(ada, shield);
+    const term = beginTerm(ada, 3, noon);
+    // Found after an escape.
+    ada.items = [sword];
+    equipItem(ada, sword);
+    endTerm(ada, term);
+    expect([ada.equip.slots[SLOT.RightHand], ada.equip.slots[SLOT.LeftHand]]).toEqual([sword, null]);
+    expect(ada.items).toContain(shield);
+  });
+
   it.each([
     { sentenced: 'in the morning', at: noon - 180, first: 180 },
     { sentenced: 'as the call begins', at: noon, first: 0 },

@@ -94,14 +94,23 @@ export function equipItem(entity: Entity, item: ItemRecord, wanted?: EquipSlot):
   return [...plan.off];
 }
 
-/** Fills the slots from the worn items after loading. If two items claim a slot, the first one gets it. */
+/**
+ * Fills the slots from the worn items after loading. If two items claim a slot, or one needs both hands, the first one
+ * gets it.
+ */
 export function restoreEquipment(entity: Entity): void {
-  entity.equip.slots.fill(null);
+  const { slots } = entity.equip;
+  slots.fill(null);
   for (const item of entity.items) {
     const slot = item.equipSlot;
     if (typeof slot !== 'number') continue;
-    const fits = slotsFor(item).some((candidate) => candidate === slot) && !entity.equip.slots[slot];
-    if (fits) entity.equip.slots[slot] = item;
+    const right = slots[SLOT.RightHand];
+    const lacksHand =
+      slot === SLOT.RightHand
+        ? isTwoHanded(item) && slots[SLOT.LeftHand]
+        : slot === SLOT.LeftHand && right && isTwoHanded(right);
+    const fits = slotsFor(item).some((candidate) => candidate === slot) && !slots[slot] && !lacksHand;
+    if (fits) slots[slot] = item;
     else item.equipSlot = null;
   }
   reapplyHeldEnchantments(entity);
