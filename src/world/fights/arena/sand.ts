@@ -79,8 +79,12 @@ export class Sand {
     const { scene } = this.house;
     if (!stage || !scene) return null;
     this.#isLoading = true;
-    await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
-    this.#isLoading = false;
+    try {
+      await Promise.all([stage.prepare([id]), stage.stage.art.showArchives([ITEM_WORLD_ARCHIVE])]);
+    } finally {
+      // Otherwise a picture that cannot be loaded would bar the way out for good.
+      this.#isLoading = false;
+    }
     if (stage.life.over) return null;
     const { position, yaw } = this.house.mark(scene, OTHER_SIDE);
     const foe = stage.add(createFoe(id, level, stage.random), { feet: position, yaw, owner: 'arena' });
