@@ -1,10 +1,12 @@
 /** Running quests in a save: everything that was chosen or has happened. */
 
 import type { Json } from '../../core/saveSection';
+import { alike } from '../../rules/items/stacks';
 import type { QuestText } from '../questHost';
 import type { QuestDefinition } from '../script/definition';
 import type { QuestTables } from '../script/tables';
 import { type AnyFields, Line } from '../statements/line';
+import type { Evaluation } from '../statements/operands';
 import { statementType } from '../statements/registry';
 import type { QuestAction } from '../statements/statement';
 import type { QuestEvent } from './events';
@@ -118,15 +120,48 @@ function readAction({ type: name, fields, done, memory }: SavedAction): QuestAct
   return action;
 }
 
-/**
- * A task that the script no longer has, as saved lines of other tasks may wait for it. Null for `until` blocks, which
- * are named by their position: the script has them under another name.
- */
+/** The names of `until` blocks end in their position, which may have changed. */
+function findTask({ tasks }: Quest, symbol: string): QuestTask | undefined {
+  const [block] = /^until \S+ /.exec(symbol) ?? [];
+  return (
+    tasks.get(symbol) ??
+    (block ? [...tasks.values()].find((task) => task.symbol.startsWith(block)) : undefined)
+  );
+}
+
+/** A task that the script no longer has, as saved lines of other tasks may wait for it. Null for `until` blocks. */
 function removedTask(quest: Quest, symbol: string): QuestTask | null {
   if (symbol.includes(' ')) return null;
   const task: QuestTask = new Task({ symbol, head: 'task', line: 0, lines: [] }, -1, [], []);
   quest.tasks.set(symbol, task);
   return task;
+}
+
+/**
+ * Whether today's conditions can replace those of a saved task: it must not be set, and must still do the same. Tasks
+ * that the save does not have may never be set there, unless they have conditions of their own or a flag.
+ */
+function takesConditions(
+  quest: Quest,
+  task: QuestTask,
+  saved: readonly QuestAction[],
+  known: ReadonlySet<string>,
+): boolean {
+  const isAsBefore = ({ typeName, fields }: QuestAction, at: number) =>
+    typeName === saved[at]?.typeName && alike(fields, saved[at].fields);
+  const canBeSet = (symbol: string) => {
+    const other = quest.tasks.get(symbol);
+    return known.has(symbol) || (other !== undefined && (other.flag >= 0 || other.conditions.length > 0));
+  };
+  const terms = task.conditions.flatMap(({ typeName, fields }) =>
+    typeName === 'When' ? (fields['expression'] as readonly Evaluation[]) : [],
+  );
+  return (
+    !task.triggered &&
+    task.work.length === saved.length &&
+    task.work.every(isAsBefore) &&
+    terms.every(({ task: symbol }) => canBeSet(symbol))
+  );
 }
 
 /** Throws if the record does not fit the quest. */
@@ -148,14 +183,21 @@ export function readQuest(
   quest.gainedBefore = new Set(saved.gainedBefore);
   for (const resource of saved.resources) quest.resources.set(resource.symbol, resource);
   makeTasks(quest);
+  const known = new Set(saved.tasks.map(({ symbol }) => symbol));
+  // Another task may do now what a removed one did. Then the quest ends as it began.
+  const isWhole = [...known].every((symbol) => findTask(quest, symbol) !== undefined);
   for (const { symbol, set, wasSet, heldOff, begun, actions } of saved.tasks) {
-    const task = quest.tasks.get(symbol) ?? removedTask(quest, symbol);
+    const task = findTask(quest, symbol) ?? removedTask(quest, symbol);
     if (!task) continue;
     task.triggered = set;
     task.wasSet = wasSet;
     task.heldOff = heldOff;
     task.begun = begun;
-    task.setActions(actions.map(readAction).filter((action) => action !== null));
+    const lines = actions.map(readAction).filter((action) => action !== null);
+    const work = lines.filter((line) => !line.isTriggerCondition);
+    // So that a correction of the script reaches quests that run for months.
+    const isCorrected = isWhole && takesConditions(quest, task, work, known);
+    task.setActions(isCorrected ? [...task.conditions, ...work] : lines);
   }
   for (const [step, text] of saved.log) quest.log.set(step, text);
   for (const text of saved.pages ?? []) quest.keepPage(text);

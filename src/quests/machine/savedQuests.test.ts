@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import { QuestLibrary } from '../script/library';
+import { QuestEngine } from './engine';
+import { questSection } from './questSaves';
+import { completeHost } from './testGame';
+import { PEOPLE, start } from './testQuest';
+
+/** Saves a quest of one script, and loads it with a later version of the script. */
+function loadWith(later: string, earlier: string, begin?: (play: ReturnType<typeof start>) => void) {
+  const play = start(earlier);
+  begin?.(play);
+  const texts = [1011, 1012].map((id) => `Message:  ${id}\n${id}\n`).join('\n');
+  const library = new QuestLibrary();
+  library.loadQuestPack({ scripts: { 'T.txt': `QRC:\n${texts}\nQBN:\n${PEOPLE}\n${later}` } });
+  const engine = new QuestEngine(completeHost(play.game), library);
+  questSection(engine).load(questSection(play.engine).write());
+  play.heard();
+  return {
+    hear(symbol: string) {
+      engine.clickPerson(play.quest.getPerson(symbol)?.npc ?? '');
+      return play.heard();
+    },
+  };
+}
+
+const MET = '_met_ task:\nclicked npc _friend_\n\n_other_ task:\nclicked npc _giver_\n';
+
+it.each([
+  ['a corrected condition counts', 'when _met_ and _other_', '', ['', '1011']],
+  ['a condition on a task that nothing would set does not', 'when _new_', '\nvariable _new_\n', ['1011', '']],
+])('in a saved quest, %s', (_, condition, more, heard) => {
+  const tale = (when: string) => `log 1011 step 0\n\n${MET}\n_told_ task:\n${when}\nsay 1011\n`;
+  const { hear } = loadWith(tale(condition) + more, tale('when _met_'));
+  expect([hear('_friend'), hear('_giver')]).toEqual(heard);
+});
+
+it('a saved quest keeps its conditions if the script has lost a task', () => {
+  const earlier = `log 1011 step 0\n\n${MET}\n_a_ task:\nwhen _met_\nsay 1011\n\n_b_ task:\nwhen _other_\nsay 1011\n`;
+  const later = `log 1011 step 0\n\n${MET}\n_a_ task:\nwhen _met_\nwhen _other_\nsay 1011\n`;
+  const { hear } = loadWith(later, earlier);
+  expect([hear('_friend'), hear('_giver')]).toEqual(['1011', '1011']);
+});
+
+it('a block does not run again because the script has a new task before it', () => {
+  const block = `until _met_ performed:\nsay 1012\n\n${MET}`;
+  const { hear } = loadWith(
+    `log 1011 step 0\n\n_new_ task:\nkilled _beast_\n\n${block}`,
+    `log 1011 step 0\n\n${block}`,
+    (play) => play.click('_friend'),
+  );
+  expect(hear('_giver')).toBe('');
+});
