@@ -13,8 +13,9 @@ export const GEMS = readTable('gems', gemsSource, {
   legendary: whole,
 });
 
+/** Quests still need their gems. */
 export const isSettable = (item: ItemRecord): boolean =>
-  item.group === 'Gems' && GEMS.some(({ gem }) => gem === item.templateIndex);
+  item.group === 'Gems' && !item.questItem && GEMS.some(({ gem }) => gem === item.templateIndex);
 
 /** The effect of a gem in an item of a rarity. */
 export function gemPower(gem: number, rarity: 'magic' | 'rare' | 'legendary'): Enchantment | null {

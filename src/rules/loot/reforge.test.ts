@@ -54,6 +54,12 @@ it('a gem replaces the effect of its affix, which returns when the gem is remove
   expect(entity.items.map(({ name }) => name)).toContain('Ruby');
 });
 
+it('a gem that a quest needs cannot be set', () => {
+  const [piece, gem] = [helm({ affixes: [{ id: 'cat' }] }), { ...makeItem(RUBY), questItem: true }];
+  const entity = wearing(piece, gem);
+  expect([setGem(entity, piece, 0, gem), entity.items]).toEqual(['noGem', [piece, gem]]);
+});
+
 it('reforging replaces an affix and the name, and costs more each time', () => {
   const piece = helm({ name: 'Steel Helm of the Bear' });
   const entity = wearing(piece);
