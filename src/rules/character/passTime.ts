@@ -9,6 +9,7 @@ import { applyDiseases, type Disease, outbreaks } from '../magic/diseases';
 import { lycanthropyMagicRound } from '../magic/lycanthropy';
 import { mendWorn } from '../magic/useItem';
 import { consumeRacialOverridePending } from '../magic/vampirism';
+import { reapplyHeldEnchantments } from '../magic/wornEffects';
 import { isDead } from './vitals';
 
 export interface Passed {
@@ -31,6 +32,8 @@ export function passTime(entity: Entity, from: number, to: number): Passed {
   applyDiseases(entity, from, to);
   const ill = outbreaks(entity, from, to);
   mendWorn(entity, Math.floor(to) - Math.floor(from));
+  // An attack ends the invisibility of a worn ring, and blows use up its shield: both return each hour.
+  if (Math.floor(to / 60) > Math.floor(from / 60)) reapplyHeldEnchantments(entity, { now: () => to });
   const became = consumeRacialOverridePending(entity, to);
   const line = Math.floor(to) > Math.floor(from) ? lycanthropyMagicRound(entity, from, to) : null;
   return { over, ill, became, line, died: alive && isDead(entity) };

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { seededRandom } from '../../core/random';
 import { attributeOf, isAffected } from '../character/attributes';
+import { passTime } from '../character/passTime';
 import { loadCharacter, writeCharacter } from '../character/savedCharacter';
 import { wound } from '../combat/wound';
 import type { Entity, SpellEffect, SpellRecord } from '../entity';
@@ -13,7 +14,7 @@ import { equipItem, unequipItem } from '../items/equip';
 import { makeByName, makeItem } from '../items/makeItem';
 import { identify } from '../shops/services';
 import { testCharacter } from '../testCharacter';
-import { addEffect, passMinutes } from './activeEffects';
+import { addEffect, passMinutes, reveal } from './activeEffects';
 import { cureInfections } from './afflictions';
 import { attributeModifierSlots } from './attributeSlots';
 import { applySpell, charmPeople, payForSpell } from './cast';
@@ -155,6 +156,18 @@ describe('the magic of worn items', () => {
     expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([true, 55]);
     unequipItem(ada, rings[1]!);
     expect([isAffected(ada, 'waterBreathing'), attributeOf(ada, 'luck')]).toEqual([false, 50]);
+  });
+
+  it('begins again each hour after an attack has ended it', () => {
+    const ada = testCharacter();
+    const veil = ring(['CastWhenHeld', 6]);
+    ada.items.push(veil);
+    equipItem(ada, veil);
+    reveal(ada);
+    passTime(ada, 10, 59);
+    expect(isAffected(ada, 'invisibility')).toBe(false);
+    passTime(ada, 59, 60);
+    expect(isAffected(ada, 'invisibility')).toBe(true);
   });
 
   it('ends at an unknown power, and does nothing until the item is identified', () => {
