@@ -439,9 +439,7 @@ export class FightStage implements FightGround, PositionHolder {
 
   yields(fighter: Fighter): boolean {
     const foe = this.foes.find(({ ai }) => ai === fighter);
-    if (!foe || this.mercy.denied) return false;
-    this.mercy.yield(foe);
-    return true;
+    return foe !== undefined && !this.mercy.denied && this.mercy.yield(foe);
   }
 
   cry(foe: Fighter, voice: 0 | 1 | 2): void {

@@ -17,6 +17,7 @@ import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
 import type { Creature } from '../people/creatures';
 import { AT_ORIGIN } from '../placing';
+import type { FoeOwner } from './foeOwner';
 import { loadFoes, savedScene, writeFoes } from './savedFoes';
 import { StreetHunt } from './streetHunt';
 import { boxMesh, type TestFight, testFight } from './testFights';
@@ -29,9 +30,10 @@ const apart = (a: Vec3, b: Vec3) => Math.hypot(a[0] - b[0], a[2] - b[2]);
 
 describe('surrender', () => {
   /** An orc that fled, was caught, and was hit until it surrendered. */
-  function beaten() {
+  function beaten(owner: FoeOwner = 'place') {
     const fight = testFight(4);
     const orc = fight.add(FOE.Orc, 0, 2);
+    orc.owner = owner;
     orc.entity.health = orc.entity.maxHealth * 0.15;
     for (let blow = 0; blow < 40 && !orc.yielded; blow++) {
       orc.ai.struckBy(fight.player, 1, fight.stage);
@@ -48,6 +50,11 @@ describe('surrender', () => {
     expect(stage.mercy.judge(orc, 'kill')).toBe(false);
     pass(30, () => stage.foes.length === 0);
     expect(stage.foes).toEqual([]);
+  });
+
+  it('a foe of a quest does not surrender, because the quest waits for its death', () => {
+    const { orc, log } = beaten('quest');
+    expect([orc.stance, log]).toEqual(['free', []]);
   });
 
   it('a foe that surrendered can be killed once, and revived', () => {

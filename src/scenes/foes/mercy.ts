@@ -47,12 +47,17 @@ export class Mercy {
     return this.#still.has(foe);
   }
 
-  /** Makes a foe surrender. `told` is false when loading, so that the host is not notified again. */
-  yield(foe: Foe, told = true): void {
-    if (foe.dead || foe.yielded) return;
+  /**
+   * Makes a foe surrender. False for the dead, and for foes of a quest: it would wait for ever for the death of one that
+   * was spared. `told` is false when loading, so that the host is not notified again.
+   */
+  yield(foe: Foe, told = true): boolean {
+    if (foe.dead || foe.owner === 'quest') return false;
+    if (foe.yielded) return true;
     foe.stance = 'yielded';
     this.#stand(foe, 'combat.yielded', () => this.host.askJudgement(foe));
     if (told) this.host.foeYielded(foe);
+    return true;
   }
 
   /** Makes a foe wait. */

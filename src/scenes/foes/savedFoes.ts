@@ -100,8 +100,13 @@ const unplaced = (from: Vec3, anchor: Vec3): MutableVec3 => [
   from[2] + anchor[2],
 ];
 
+/** A spared foe is on its way out of the scene. Quests still need theirs. */
+const isLeaving = ({ owner, stance }: Pick<Foe, 'owner' | 'stance'>): boolean =>
+  stance === 'leaves' && owner !== 'quest';
+
 /** Companions are not part of the scene, even when wounded. */
-const belongsHere = (foe: Foe): boolean => foe.saved || (foe.dead && foe.owner !== 'companion');
+const belongsHere = (foe: Foe): boolean =>
+  foe.dead ? foe.saved || foe.owner !== 'companion' : foe.saved && !isLeaving(foe);
 
 export function writeFoes(stage: FightStage, anchor: Vec3, minutes: number): SavedScene {
   const keyOf = (fighter: Fighter) =>
@@ -204,6 +209,8 @@ export async function loadFoes(
   locate: () => Vec3,
 ): Promise<void> {
   const foes = known.flatMap((saved) => {
+    // Older saves have spared foes, too. They would attack again.
+    if (isLeaving(saved) && saved.diedAt === null) return [];
     const entity = loadCharacter(saved.entity);
     return entity && FOES.some(({ id }) => id === entity.careerIndex) ? [{ saved, entity }] : [];
   });

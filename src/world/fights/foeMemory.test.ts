@@ -50,6 +50,19 @@ it.each([
   expect(third.coming === null).toBe(!isKnown);
 });
 
+it('a foe that was spared does not come back', async () => {
+  const memory = new FoeMemory(world);
+  const { stage, add } = testFight();
+  const [spared, other] = [add(FOE.Orc, 0, 5), add(FOE.Orc, 0, 9)];
+  for (const orc of [spared, other]) orc.saved = true;
+  stage.mercy.yield(spared);
+  stage.mercy.judge(spared, 'spare');
+  memory.save('cave', stage, true);
+  const later = testFight().stage;
+  await memory.restore('cave', later, null);
+  expect(later.foes.map(({ key }) => key)).toEqual([other.key]);
+});
+
 it('keeps what the player has dropped or stored, however long ago, and nothing else', () => {
   const memory = new FoeMemory(world);
   const { stage, add } = testFight();
