@@ -464,7 +464,7 @@ export class Fights implements FightHost, OwnFight {
       if (from && this.voices && Math.random() < CRY_CHANCE) {
         world.playAt(hurtVoice(world.player, Math.random), this.player.feet, 0.7);
       }
-      this.removeBroken();
+      this.#removeBroken();
       if (from) shakeView(world.control, lost / world.player.maxHealth);
       this.#showFoe(from);
       if (from && enemyKnockbackApplies(lost, world.player)) this.#knockBack(from);
@@ -473,7 +473,7 @@ export class Fights implements FightHost, OwnFight {
   }
 
   /** Unequips items that have broken, and shows a message. */
-  removeBroken(): void {
+  #removeBroken(): void {
     for (const { name } of takeOffBroken(this.world.player)) hudText(t('combat.broken', { name }));
   }
 
@@ -496,6 +496,8 @@ export class Fights implements FightHost, OwnFight {
 
   foeStruck(foe: Fighter, lost: number): void {
     this.world.events.foeStruck.emit(foe, lost);
+    // The weapon may have broken, also a bow that has hit from afar.
+    this.#removeBroken();
     this.#showFoe(foe);
     if (isDown(foe)) this.#foeLeft = Math.min(this.#foeLeft, 1.2);
   }

@@ -10,6 +10,4 @@ export interface OwnFight {
   readonly stage: FightStage | null;
   /** Foes that have yielded or wait: the use button talks to them and does not attack. */
   holdsStill(fighter: Fighter): boolean;
-  /** Unequips items that have broken, and shows a message. */
-  removeBroken(): void;
 }

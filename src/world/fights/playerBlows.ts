@@ -84,7 +84,6 @@ export class PlayerBlows {
     const foe = this.foeWithin(reach);
     if (foe) {
       if (stage.hit(player, foe, { weapon, swing }) > 0) this.arm.stopOnHit();
-      this.fights.removeBroken();
       return;
     }
     if (this.world.combat.strikeOther.first(weapon, swing, reach)) return;
