@@ -16,7 +16,7 @@ export const SPRITE_VERTEX = `${LIGHT_GLSL}${SPRITE_GLSL}
 out vec4 air;
 out vec3 texel;
 out vec4 shade;
-flat out float snow; // on plants
+flat out float snow; // on plants, outdoors and above water
 
 void main() {
   float right = float(gl_VertexID & 1);
@@ -50,7 +50,7 @@ void main() {
   vec3 light = mix(fromBelow.rgb, fromAbove.rgb, 0.62 + 0.2 * up) * (0.72 + 0.28 * up) * mix(0.68, 1.0, away.w > 0.5 ? sun.w : 1.0)
     + vec3(towards.w) * 0.7 + sunlight.rgb * facing * reached(shaded, towardsEye) + lampsOn(body, towardsEye, 0.5) * 0.8;
   float glow = float((kind.y & ${SPRITE_FLAGS.glows}u) != 0u);
-  snow = (kind.y & ${SPRITE_FLAGS.sways}u) != 0u ? weather.w : 0.0;
+  snow = (kind.y & ${SPRITE_FLAGS.sways}u) != 0u ? weather.w * away.w * (1.0 - haze.w) : 0.0;
   float solid = tint.w;
   if ((kind.y & ${SPRITE_FLAGS.fades}u) != 0u) solid *= smoothstep(33.0, 22.0, length(base));
   if ((kind.y & ${SPRITE_FLAGS.onlyShade}u) != 0u) solid = 0.0;
@@ -99,7 +99,8 @@ void main() {
   vec3 point = base + vec3(aside.x, dot(aside, lean) + min(0.07, size.y * 0.14), aside.y);
   point *= 1.0 - min(0.02, 0.05 / far);
   within = corner;
-  dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? 0.55 * tint.w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a) : 0.0;
+  // Wide crowns stand on a thin trunk.
+  dark = (kind.y & ${SPRITE_FLAGS.stands}u) != 0u ? mix(0.55, 0.35, smoothstep(0.7, 1.6, reach)) * tint.w * smoothstep(75.0, 45.0, far) * (1.0 - airBefore(base).a) : 0.0;
   gl_Position = dark > 0.0 ? matrix * vec4(point, 1.0) : vec4(0.0, 0.0, 2.0, 1.0);
 }`;
 

@@ -262,7 +262,7 @@ const OVER_GROUND: Readonly<Record<GroundAir, string>> = {
   dry: '',
   rain: `colour = rainedOn(colour, own, normal, region, surface >= ${FIRST_LAID}u);`,
   // It covers hollows first, and single blades and stones still stand out at the edges.
-  snow: `float fallen = wide.g * 0.3 + fine.a * 0.45 + patches * 0.25 - (own.g - 0.35) * 0.35;
+  snow: `float fallen = wide.g * 0.3 + fine.a * 0.45 + patches * 0.25 - (own.g - 0.35) * 0.5;
   fallen = smoothstep(0.0, 0.03, fallen - 0.8 + min(0.42, weather.w * 0.55)) * smoothstep(0.6, 0.7, normal.y);
   colour = mix(colour, vec3(0.78, 0.82, 0.9) * (0.88 + 0.12 * grain + 0.1 * own.g) * light, fallen);`,
   water: '',
