@@ -16,6 +16,8 @@ export type Relation = 'own' | 'kin' | 'near';
 /** Days for which each of them speaks of it, and for which it is news in town. */
 const REMEMBERED_DAYS: Readonly<Record<Relation, number>> = { own: 60, kin: 30, near: 10 };
 const NEWS_DAYS = 7;
+/** Days for which a killing is the first thing that people speak of. */
+const SHAKEN_DAYS = 2;
 /** The latest deeds that are kept. */
 const MAX_DEEDS = 100;
 
@@ -34,6 +36,9 @@ export interface ToldDeed {
   readonly deed: Deed;
   readonly relation: Relation;
 }
+
+export const isRecentKilling = ({ kind, day }: Deed, today: number): boolean =>
+  DEATHS.includes(kind) && today - day <= SHAKEN_DAYS;
 
 export class Deeds {
   #deeds: readonly Deed[] = [];

@@ -26,12 +26,14 @@ import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import { hasSight } from '../towns/onlookers';
 import type { WorldRuntime } from '../worldRuntime';
-import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
+import { hadMoonNight, isCalledByMoon, shapechangeRefusal } from './fullMoon';
 
 const SHAPECHANGE = effectType('shapechange');
 /** Daylight (0 to 1) above which sunlight hurts, and the cloud cover above which it does not. */
 const BURNING_DAYLIGHT = 0.6;
 const SAFE_CLOUD_COVER = 0.95;
+/** Game minutes in one step from which it was sleep or a journey. */
+const LONG_STEP_MINUTES = 5;
 /** Seconds between two warnings. */
 const WARNING_INTERVAL_S = 12;
 /** Metres within which houses and hills between the player and the sun give shade. */
@@ -153,15 +155,19 @@ export class Curses {
     const minutes = clock.ownMinutes - (this.#minutes ?? clock.ownMinutes);
     this.#minutes = clock.ownMinutes;
     if (!player.racialOverride || player.racialOverride.ended || isDead(player)) return;
-    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds);
+    if (liveLycanthropy(player)) this.#updateLycanthropy(seconds, minutes);
     // Longer steps are sleep or a journey: the player is assumed to have been under cover.
-    else if (minutes > 0 && minutes < 5) this.#applySunlight(seconds, minutes);
+    else if (minutes > 0 && minutes < LONG_STEP_MINUTES) this.#applySunlight(seconds, minutes);
   }
 
-  #updateLycanthropy(seconds: number): void {
+  #updateLycanthropy(seconds: number, minutes: number): void {
     const { world } = this;
     const { player } = world;
     if (isCalledByMoon(world)) this.#change(true);
+    else if (minutes > LONG_STEP_MINUTES && hadMoonNight(world, minutes)) {
+      updateSatiation(player, world.clock.ownMinutes);
+      hudText(t('life.beast.moonPassed'));
+    }
     this.#untilGrowl -= seconds;
     if (this.#untilGrowl > 0) return;
     const next = lycanthropeMoveSound(player, Math.random);

@@ -3,7 +3,7 @@ import { MINUTES_PER_DAY } from '../../core/clock';
 import { createLycanthropyCurse, morphSelf } from '../../rules/magic/lycanthropy';
 import { testCharacter } from '../../rules/testCharacter';
 import { testWorld } from '../testWorld';
-import { isCalledByMoon, shapechangeRefusal } from './fullMoon';
+import { hadMoonNight, isCalledByMoon, shapechangeRefusal } from './fullMoon';
 
 it.each([
   ['the greater moon is full', 32, 1, true],
@@ -19,4 +19,15 @@ it.each([
   expect(isCalledByMoon(world)).toBe(isForced);
   morphSelf(player, ownMinutes, isForced);
   expect(shapechangeRefusal(world) !== null).toBe(isForced);
+});
+
+it.each([
+  ['over the night of the full moon', 24.5, 3, true],
+  ['that ended before it', 23.8, 3, false],
+  ['that began after it', 27.5, 3, false],
+])('a journey %s: day %d after %i days', (_, day, days, isFull) => {
+  const player = testCharacter();
+  const world = testWorld({ player, clock: { hour: 12, worldMinutes: day * MINUTES_PER_DAY } });
+  createLycanthropyCurse(player, 'wereboar', 0);
+  expect(hadMoonNight(world, days * MINUTES_PER_DAY)).toBe(isFull);
 });

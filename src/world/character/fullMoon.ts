@@ -1,5 +1,6 @@
 /** When lycanthropes may change shape, and when a full moon decides for them. */
 
+import { MINUTES_PER_DAY } from '../../core/clock';
 import { isFullMoon } from '../../land/weather/heavens';
 import {
   isTransformedLycanthrope,
@@ -28,6 +29,21 @@ function isHeldByMoon({ player, clock }: World): boolean {
 /** Whether it changes them now. */
 export const isCalledByMoon = (world: World): boolean =>
   !isTransformedLycanthrope(world.player) && isHeldByMoon(world);
+
+/**
+ * Whether a full moon has changed the player during a journey or another time that passed at once, for which the beast
+ * is not played.
+ */
+export function hadMoonNight({ player, clock }: World, minutes: number): boolean {
+  if (!liveLycanthropy(player) || isTransformedLycanthrope(player) || isWearingHircineRing(player))
+    return false;
+  const now = clock.worldMinutes;
+  const midnights = Math.floor(now / MINUTES_PER_DAY) - Math.floor((now - minutes) / MINUTES_PER_DAY);
+  return Array.from(
+    { length: midnights },
+    (_, back) => (Math.floor(now / MINUTES_PER_DAY) - back) * MINUTES_PER_DAY,
+  ).some(isFullMoon);
+}
 
 /** Why a lycanthrope cannot change shape by a spell now; null if they can, and for everybody else. */
 export function shapechangeRefusal(world: World): string | null {

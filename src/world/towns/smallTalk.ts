@@ -5,7 +5,7 @@ import { BUILDING, LOCATION } from '../../core/codes/places';
 import { pick, type RandomSource } from '../../core/random';
 import { DAYS_PER_YEAR, monthAt } from '../../land/weather/season';
 import { FALLS, WEATHER } from '../../land/weather/weather';
-import type { Deed, ToldDeed } from '../../life/towns/deeds';
+import { type Deed, isRecentKilling, type ToldDeed } from '../../life/towns/deeds';
 import { greetingsFor } from '../../life/towns/greetings';
 import type { LivingTown } from '../../life/towns/livingTown';
 import { newsOf } from '../../life/towns/news';
@@ -198,12 +198,16 @@ export class SmallTalk {
   news(person: StandingPerson, who: Person, random: RandomSource): Iterator<string, never> | null {
     if (person.isOfStory && !person.trade && !isOfCourt(person)) return null;
     const deeds = this.#townOf(person)?.deedNews() ?? [];
-    const others = deeds.filter((deed) => deed.person !== person.who?.seed);
+    // The latest first.
+    const others = deeds.filter((deed) => deed.person !== person.who?.seed).reverse();
+    const today = Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
+    const [latest] = others;
     const voice = voiceOf(this.#speaker(person, who));
     const sources = {
       voice,
       events: this.world.talk.rumour.shuffled(random, random, voice),
       deeds: others.map(({ kind, name }) => tAny(`talk.deedNews.${kind}`, random, { name })).values(),
+      isShaken: latest !== undefined && isRecentKilling(latest, today),
       text: (key: string) => t(key),
     };
     return newsOf(sources, this.#repertoire, random);
