@@ -265,8 +265,11 @@ export class QuestEngine implements QuestCommons {
   clickPerson(npc: string): boolean {
     // Show messages that are already due first, as they are no reaction to the click.
     this.handle();
+    const { messageCount: told } = this;
     const click: QuestEvent = { kind: 'clickedPerson', npc, taken: false, answered: false };
     this.handle(click);
+    // The first words may come from a quest that the click has started.
+    click.answered ||= this.messageCount > told;
     if (!click.answered && !click.taken) this.sayDefaultText(npc, click);
     return click.answered;
   }

@@ -260,6 +260,13 @@ clear _early_
     expect([play.click('_giver'), play.game.pack]).toEqual([false, ['_thing']]);
   });
 
+  it('has answered if another quest that it starts says something', () => {
+    const play = start(`_met_ task:\nclicked npc _friend_\nstart quest MORE\n`);
+    const more = 'QRC:\nMessage:  1011\nCome!\n\nQBN:\n\tsay 1011\n';
+    play.engine.library.loadQuestPack({ scripts: { 'MORE.txt': more } });
+    expect([play.click('_friend'), play.heard()]).toEqual([true, 'Come!']);
+  });
+
   it('returns an item after a refusal, and takes it only if the click matches', () => {
     const play = start(`get item _thing_
 
