@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest';
 import { recordOf, textOf } from '../src/core/loose';
 import type { ItemRecord } from '../src/rules/items/item';
-import { makeByName } from '../src/rules/items/makeItem';
+import { makeByName, makeGold } from '../src/rules/items/makeItem';
 import { readItemRecord } from '../src/rules/items/readItem';
 import { worthOf } from '../src/rules/online/worth';
 import { ask, askAsPlayer, type Player } from '../tools/drive/onlinePlayer';
@@ -68,14 +68,29 @@ test('a copied character cannot trade what the first one owns, but can trade wha
   expect(await askAsPlayer(twin, 'stake', { gold: 50 })).toMatchObject({ ok: true });
 });
 
-test('things on a boat, in furniture and in the keeping of the arena are still owned', () => {
+test('things on a boat, in furniture, on the ground and in the keeping of the arena are still owned', () => {
   const [chest, shown, held, taken] = [item('Dagger'), item('Ring'), item('Torch'), item('Longsword')];
+  const [dropped, foes] = [item('Oats'), item('Bread')];
   const sections = {
-    boats: { boats: [{ chest: [chest], deck: { pieces: [{ item: shown, holds: [] }] } }, { chest: [] }] },
+    boats: {
+      boats: [
+        { chest: [chest, makeGold(70)], deck: { pieces: [{ item: shown, holds: [] }] } },
+        { chest: [] },
+      ],
+    },
     furnishing: { houses: { 'in:1:2': { pieces: [{ item: null, holds: [held] }] } } },
     arena: { term: { held: [taken] } },
+    foes: {
+      cave: {
+        piles: [
+          { owner: 'dropped', items: [dropped] },
+          { owner: 'chests', items: [foes] },
+        ],
+      },
+    },
   };
-  expect(new Set(ownedInSave({ sections }).goods)).toEqual(new Set([chest, shown, held, taken]));
+  const { gold, goods } = ownedInSave({ sections });
+  expect([gold, new Set(goods)]).toEqual([70, new Set([chest, shown, held, taken, dropped])]);
 });
 
 test('of two new things that the credit covers singly, one is believed', () => {

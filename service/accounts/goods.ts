@@ -7,6 +7,7 @@
 import { isRecord, numberOf, recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { fieldsThat } from '../../src/rules/items/itemFields';
+import { DROPPED } from '../../src/rules/items/pack';
 import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
 import type { Deal } from '../../src/rules/online/trade';
@@ -114,8 +115,8 @@ const itemsInHouse = (house: unknown): readonly ItemRecord[] =>
   recordsOf(recordOf(house)['pieces']).flatMap(({ item, holds }) => [...itemsOf([item]), ...itemsOf(holds)]);
 
 /**
- * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats and in the bank, or
- * taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
+ * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats, on the ground and in
+ * the bank, or taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
  */
 export function ownedInSave(save: UnknownRecord): Owned {
   const known = read.get(save);
@@ -127,14 +128,24 @@ export function ownedInSave(save: UnknownRecord): Owned {
   const chests = isRecord(holdings['chests']) ? Object.values(holdings['chests']) : [];
   const boats = recordsOf(recordOf(sections['boats'])['boats']);
   const houses = Object.values(recordOf(recordOf(sections['furnishing'])['houses']));
+  const piles = Object.values(recordOf(sections['foes'])).flatMap((scene) =>
+    recordsOf(recordOf(scene)['piles']),
+  );
   const { held } = recordOf(recordOf(sections['arena'])['term']);
-  const goods = [
+  const things = [
     ...[character['items'], character['wagonItems'], character['atSmiths'], held, ...chests].flatMap(itemsOf),
     ...boats.flatMap(({ chest }) => itemsOf(chest)),
+    ...piles.flatMap(({ owner, items }) => (owner === DROPPED ? itemsOf(items) : [])),
     ...[...houses, ...boats.map(({ deck }) => deck)].flatMap(itemsInHouse),
   ];
   const { silver } = recordOf(recordOf(sections['work'])['goods']);
-  return { gold: wholeSum([character['gold'], ...banked]), silver: wholeSum([silver]), goods };
+  const isCoin = ({ group }: ItemRecord) => group === 'Currency';
+  const coins = things.filter(isCoin).map(countOf);
+  return {
+    gold: wholeSum([character['gold'], ...banked, ...coins]),
+    silver: wholeSum([silver]),
+    goods: things.filter((thing) => !isCoin(thing)),
+  };
 }
 
 /** The goods after a deal; null if the goods to give are missing. */

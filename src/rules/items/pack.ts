@@ -6,6 +6,8 @@ import type { ItemRecord } from './item';
 import { makeGold } from './makeItem';
 import { addItemToList, countOf, takeFromList } from './stacks';
 
+/** Owner of piles on the ground that the player has put down. Each item has its own sprite. */
+export const DROPPED = 'dropped';
 /** Maximum number of stacks in a chest or a heap on the ground. */
 export const MAX_HELD = 100;
 

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { makeByName } from '../../rules/items/makeItem';
+import { DROPPED } from '../../rules/items/pack';
 import type { Stage } from '../stage';
-import { DROPPED, HEAP_RECORD, ItemPiles } from './itemPiles';
+import { HEAP_RECORD, ItemPiles } from './itemPiles';
 
 it('a heap of dropped items is drawn as soon as its textures are loaded, and not before', async () => {
   const loaded = new Set<number>();

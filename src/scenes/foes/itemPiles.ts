@@ -6,6 +6,7 @@ import { FLYING_ARROW_ARCHIVE, ITEM_WORLD_ARCHIVE, LOOT_ARCHIVE } from '../../co
 import type { MutableVec3, Vec3 } from '../../core/units';
 import type { Releasable } from '../../render/types';
 import type { ItemRecord } from '../../rules/items/item';
+import { DROPPED } from '../../rules/items/pack';
 import { itemWorldTexture } from '../../rules/items/templates';
 import type { Stage } from '../stage';
 import { type Thing, USE_REACH } from '../things';
@@ -65,8 +66,6 @@ interface Look {
   readonly position: Vec3;
 }
 
-/** Owner of piles that somebody put down: each item has its own sprite. */
-export const DROPPED = 'dropped';
 /** Owner of a dungeon's chests and heaps, which are filled again with its foes. */
 export const IN_CHESTS = 'chests';
 /** Owner of such a chest once the player has put something in: it stays as it is until it is empty. */

@@ -10,12 +10,13 @@ import { savedEntity } from '../../rules/character/entityFields';
 import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
 import { FOES } from '../../rules/foes/foeTable';
 import { makeArrows } from '../../rules/items/makeItem';
+import { DROPPED } from '../../rules/items/pack';
 import { loadItems, savedItem, savedItems } from '../../rules/items/readItem';
 import { savedSpell } from '../../rules/magic/spellRecord';
 import type { FightStage } from './fightStage';
 import type { Foe } from './foe';
 import { OWNERS } from './foeOwner';
-import { DROPPED, HEAP_RECORD, type ItemPile, restingPlace } from './itemPiles';
+import { HEAP_RECORD, type ItemPile, restingPlace } from './itemPiles';
 
 const point = v.tuple([v.number(), v.number(), v.number()]);
 const text = v.optional(v.string(), '');

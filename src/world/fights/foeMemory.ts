@@ -8,9 +8,10 @@ import { refill, savedForm } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
+import { DROPPED } from '../../rules/items/pack';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { DROPPED, STORED } from '../../scenes/foes/itemPiles';
+import { STORED } from '../../scenes/foes/itemPiles';
 import {
   isAwaited,
   loadFoes,
