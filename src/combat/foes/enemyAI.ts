@@ -210,6 +210,7 @@ export class EnemyAI extends FoeWalker implements TellingFoe, PositionHolder {
   ): void {
     if (this.#seat) {
       this.#sit(this.#seat);
+      this.hurtTime = Math.max(0, this.hurtTime - seconds);
       this.attack.step(seconds, this.#seat.target, field);
       this.caster.step(seconds, this.#seat.target, field);
       return;

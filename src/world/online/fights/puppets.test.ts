@@ -95,3 +95,13 @@ test('one player can create only a limited number of foes, and only strike with 
   };
   expect([strikes('ann', 3000), strikes('pest', 3000), strikes('pest', 3100)]).toEqual([false, true, false]);
 });
+
+test('a foe of another game moves again after it was staggered here', () => {
+  const { friend, puppets } = together();
+  const orc = friend.add(FOE.Orc, 0, 5);
+  for (const news of readFoeStates([foeStateOf(orc, orc.key, CORNER)]))
+    puppets.place('host', news, CORNER, 0);
+  orc.ai.reel();
+  friend.pass(1);
+  expect([orc.figure?.pose, orc.figure?.poseTime]).toEqual(['stand', null]);
+});
