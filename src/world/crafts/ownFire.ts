@@ -40,7 +40,9 @@ export class OwnFire {
     const { controller, body, player, clock } = this.world;
     const spot = dryGroundAhead(this.world, DISTANCE_M);
     if (controller.mode !== 'exterior' || body.isPlayerSwimming || !spot) return t('prof.fire.notHere');
-    const wood = player.items.find(({ templateIndex }) => FUEL.includes(templateIndex));
+    const wood = player.items.find(
+      ({ templateIndex, questItem }) => !questItem && FUEL.includes(templateIndex),
+    );
     if (!(wood && takeFromList(player.items, wood, 1)) && !this.fromBag(FUEL)) return t('prof.fire.noWood');
     this.#douse();
     this.#out = this.fires.light(CAMP_FIRE, [spot]);
