@@ -3,6 +3,7 @@
 import { isRecord } from '../../core/loose';
 import type { Json, SaveSection } from '../../core/saveSection';
 import type { Outcome } from '../questHost';
+import { sendAgain } from '../statements/foes';
 import type { EndedQuest } from './ending';
 import type { QuestEngine, StandingOffer } from './engine';
 import { gainsOf } from './gains';
@@ -142,6 +143,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   let returned = 0;
   for (const resource of quest.resources.values()) {
     if (resource.kind === 'Clock' && resource.endsAt !== null) resource.endsAt += stood;
+    if (resource.kind === 'Foe') sendAgain(quest, resource);
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
     quest.putIntoPack(resource);
     returned++;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { QuestLibrary } from '../script/library';
 import { QuestEngine } from './engine';
-import { questSection } from './questSaves';
+import { putAside, questSection, reclaimQuest } from './questSaves';
 import { completeHost } from './testGame';
 import { PEOPLE, start } from './testQuest';
 
@@ -49,4 +49,14 @@ it('a block does not run again because the script has a new task before it', () 
     (play) => play.click('_friend'),
   );
   expect(hear('_giver')).toBe('');
+});
+
+it('foes that a quest has sent come again if the player gives it up and continues it later', () => {
+  const { engine, game, quest } = start(
+    `log 1011 step 0\ncreate foe _beast_ every 0 minutes 2 times with 100% success\n\n_done_ task:\nkilled 2 _beast_\n`,
+  );
+  putAside(engine, quest);
+  reclaimQuest(engine, quest.uid);
+  engine.handle();
+  expect(game.spawns.length).toBe(4);
 });

@@ -62,6 +62,25 @@ function runSpawner(
   return true;
 }
 
+/** The foes that a spawner had created are gone. It gets the tries for them back, so that they can still be killed. */
+export function sendAgain(quest: Quest, foe: FoeResource): void {
+  let lost = Math.ceil((foe.spawned + (foe.leftBehind ?? 0)) / foe.count);
+  foe.spawned = foe.leftBehind = 0;
+  for (const task of quest.tasks.values()) {
+    for (const line of task.work) {
+      const { typeName, fields, memory } = line;
+      if (!['CreateFoe', 'SendFoe'].includes(typeName) || fields['foe'] !== foe.symbol) continue;
+      const left = memory['left'] ?? Number(fields['times']);
+      const back = Math.min(lost, Number(fields['times']) - left);
+      if (back <= 0) continue;
+      lost -= back;
+      memory['left'] = left + back;
+      if (line.isComplete) task.unfinished++;
+      line.isComplete = false;
+    }
+  }
+}
+
 const command = (quest: Quest, foe: FoeResource) => quest.host.commandFoes(quest.orders(foe));
 
 export const FOES: readonly StatementType[] = [
