@@ -59,6 +59,9 @@ export interface Living {
 /** Metres between the doors of neighbours. */
 const NEIGHBOUR_M = 40;
 
+/** Game minutes for which people stay up after something has woken them. */
+const AWAKE_MINUTES = 180;
+
 const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
 export class LivingTown {
@@ -69,6 +72,8 @@ export class LivingTown {
   /** Residents who are away with the player or for a quest. */
   readonly #lent = new Set<string>();
   readonly #dead = new Set<string>();
+  /** Game minutes at which the people of a building were woken last. */
+  readonly #wokenAt = new Map<number, number>();
   readonly #people: Map<string, Resident>;
   #ties: ReadonlyMap<string, Tie> | null = null;
   /** Functions that return the residents who can see a position. Scenes that show residents add theirs. */
@@ -263,6 +268,15 @@ export class LivingTown {
   deedNews(): readonly Deed[] {
     const { deeds } = this.options;
     return deeds?.all.news(deeds.mapId, this.#today) ?? [];
+  }
+
+  /** People of a house were woken in the night, and do not go back to bed at once. */
+  wokenIn(building: number, minutes: number): void {
+    this.#wokenAt.set(building, minutes);
+  }
+
+  wereWoken(building: number, minutes: number): boolean {
+    return Math.abs(minutes - (this.#wokenAt.get(building) ?? -Infinity)) < AWAKE_MINUTES;
   }
 
   /** The player attacked or robbed somebody: all witnesses remember it, too. */

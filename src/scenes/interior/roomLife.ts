@@ -59,7 +59,8 @@ export function peopleOfRooms(
   const beds = bedsOf(group, ownBeds).filter(isFree);
   const waits = (res: Resident) => living.waitsIn(res) === key;
   // Some houses are never locked, but people sleep in all of them. Thieves' dens are awake at night.
-  const isQuiet = isHouse(building.data) || !isOpen(building.data.buildingType, (minutes / 60) % 24);
+  const isNight = isHouse(building.data) || !isOpen(building.data.buildingType, (minutes / 60) % 24);
+  const isQuiet = isNight && !living.wereWoken(key, minutes);
   const sleeps = (res: Resident) => isQuiet && res.home === key && !waits(res) && isAsleep(res, minutes);
   const parts = new Map<string, Part>();
   for (const [id, part] of partsOf(group, scene, climate)) {

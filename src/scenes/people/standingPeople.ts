@@ -241,10 +241,12 @@ export class StandingPeople {
     return runToEnd(renderer.createStatics([{ mesh, matrix }], locate));
   }
 
-  /** Puts a sleeper on their feet beside the bed. They stay up until the rooms are filled with other people. */
+  /** Puts a sleeper on their feet beside the bed. */
   #wake(id: string): void {
     const { part } = this.#actors.get(id) ?? {};
     if (!part?.bed) return;
+    const { location, site } = this.scene;
+    if (location && site) this.host.peopleOf(location).wokenIn(site.key, this.host.minutes());
     const { bed, ...up } = part;
     this.#sendOff(id);
     void this.#bring(id, { ...up, locate: () => bed.bedside() }, true);
