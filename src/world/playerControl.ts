@@ -37,6 +37,8 @@ export class PlayerControl implements PositionHolder {
   pilot: ((wish: MotorWish, camera: Camera, seconds: number) => void) | null = null;
   /** Off on a horse that does not gallop. */
   canRun = true;
+  /** The player is paralysed, and can only look around. */
+  isHeld = false;
   /** The player asks to run, with the key or the stick, even if they cannot. */
   asksToRun = false;
   /** Toggled by a key. */
@@ -169,6 +171,11 @@ export class PlayerControl implements PositionHolder {
       this.#crouching = false;
       wish.jump = false;
     }
+    if (!this.isHeld) return;
+    wish.x = 0;
+    wish.z = 0;
+    wish.rise = 0;
+    wish.jump = false;
   }
 
   /** Running: with keys while held, with a pad as the player has set it. */

@@ -4,7 +4,7 @@ import { copyPoint } from '../../core/maths/points';
 import { lengthOf } from '../../core/maths/scalar';
 import type { MutableVec3 } from '../../core/units';
 import { STAND_HEIGHT } from '../../player/bodySizes';
-import { skillOf } from '../../rules/character/attributes';
+import { isAffected, skillOf } from '../../rules/character/attributes';
 import {
   applyFall,
   breathSeconds,
@@ -173,6 +173,7 @@ export class PlayerLife {
     this.#pace = paceOf(player, gait, this.#isTired);
     this.#movementSpells = magicMovementOf(player);
     body.jumpPower = jumpPowerOf(player);
+    control.isHeld = isAffected(player, 'paralyze');
     body.standCapsule = STAND_HEIGHT * statureOf(player);
     body.walksOnWater = this.#movementSpells.walksOnWater;
     control.climber.clings = this.#movementSpells.clings;

@@ -138,7 +138,8 @@ export class PlayerWeapon {
     this.#blows.aimed.update(this.fights.stage);
     const deed = arm.update(seconds, this.#readArmInput(seconds));
     if (deed) this.#carryOut(deed);
-    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock;
+    const isBound = isAffected(world.player, 'paralyze');
+    this.guarding = arm.phase === 'ready' && this.#keys.guards && this.canBlock && !isBound;
     this.#bash(seconds);
     const { camera, bob } = world.control;
     const view = this.#view;
