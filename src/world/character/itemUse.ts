@@ -3,6 +3,7 @@
 import { SOUND } from '../../core/codes/sounds';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { isBroken } from '../../rules/items/condition';
+import { unequipItem } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { useRegistered } from '../../rules/items/itemUses';
 import { burningLight, givesLight, kindle, putOut } from '../../rules/items/lights';
@@ -87,6 +88,8 @@ export function usePlayerItem(
     return purposeLines(item).join(' · ') || t('gear.noUse');
   }
   for (const spell of used.spells) release(spell);
+  // Otherwise a broken ring would be worn, and work, until the next fight.
+  if (used.spent) unequipItem(player, item);
   if (used.spells.length === 0) return t('gear.learnt');
   return used.spent
     ? t('gear.spent', { name: itemName(item) })
