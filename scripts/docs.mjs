@@ -3,9 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 
 const pages = ['README.md', 'CONTRIBUTING.md', 'src/ui/parts/README.md'];
-// `docs/renamed.md` lists names that no longer exist.
-for (const name of readdirSync('docs'))
-  if (name.endsWith('.md') && name !== 'renamed.md') pages.push(`docs/${name}`);
+for (const name of readdirSync('docs')) if (name.endsWith('.md')) pages.push(`docs/${name}`);
 
 const files = ['src', 'app', 'service', 'tools', 'scripts', 'data'].flatMap((top) =>
   readdirSync(top, { recursive: true })

@@ -265,7 +265,6 @@ export class Renderer implements PositionHolder {
       gpu: this.#gpu.name,
       world: [this.#frame.width, this.#frame.height],
       canvas: [this.#width, this.#height],
-      dpr: globalThis.devicePixelRatio || 1,
       scale: classic ? 1 : this.#look.scale,
       retro: classic,
     };

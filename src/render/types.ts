@@ -117,7 +117,6 @@ export interface FrameInfo {
   readonly gpu: string;
   readonly world: readonly [width: number, height: number];
   readonly canvas: readonly [width: number, height: number];
-  readonly dpr: number;
   readonly scale: number;
   readonly retro: boolean;
 }

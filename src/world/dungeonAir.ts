@@ -2,7 +2,7 @@
 
 import { hashPoint } from '../land/ground/noise';
 import type { Surroundings } from '../render/types';
-import { modEnabled, modSettingsOf, watchMod } from '../systems/settings/modSettings';
+import { isActive, modSettingsOf, watchMod } from '../systems/settings/modSettings';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
 
@@ -51,7 +51,7 @@ export function keepDungeonAir({ controller, sky, drawing }: WorldRuntime): () =
   let air: Indoors | null = null;
   const breathe = () => {
     const { mode, surroundings, location } = controller.scene;
-    const isOwn = mode === 'dungeon' && surroundings.kind === 'indoors' && modEnabled(AMBIENCE);
+    const isOwn = mode === 'dungeon' && surroundings.kind === 'indoors' && isActive(AMBIENCE);
     air = isOwn && location ? airOf(location.mapTableData.mapId, surroundings) : null;
   };
   const undo = [

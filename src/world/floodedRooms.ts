@@ -7,7 +7,7 @@ import { runInSlices, type Steps } from '../core/steps';
 import { DUNGEON_BLOCK_METRES, type Vec3 } from '../core/units';
 import type { FlatPlacement, Standing } from '../render/types';
 import type { InnerScene } from '../scenes/innerScene';
-import { modEnabled, watchMod } from '../systems/settings/modSettings';
+import { isActive, watchMod } from '../systems/settings/modSettings';
 import type { WorldRuntime } from './worldRuntime';
 
 const MOD = 'aquaticSprites';
@@ -73,12 +73,12 @@ export function plantFloodedRooms({ controller, renderer }: WorldRuntime): () =>
   const plant = async () => {
     clear();
     const { inner } = controller;
-    if (!inner || inner.plan.waterLevel === null || !modEnabled(MOD)) return;
+    if (!inner || inner.plan.waterLevel === null || !isActive(MOD)) return;
     await inner.stage.art.showArchives([SEA_BED_ARCHIVE]);
     if (!renderer.hasArchive(SEA_BED_ARCHIVE)) return;
     const grown = await runInSlices(growthsOf(inner));
     const planted = await runInSlices(renderer.createFlats(grown, () => inner.toScene([0, 0, 0])));
-    if (controller.inner === inner && modEnabled(MOD) && !standing) standing = planted;
+    if (controller.inner === inner && isActive(MOD) && !standing) standing = planted;
     else planted.release();
   };
   const begin = () => void plant();

@@ -4,7 +4,7 @@ import { audio } from '../audio/audio';
 import { SOUND, takesOf } from '../core/codes/sounds';
 import { SLOT } from '../rules/items/equipSlots';
 import { ARMOR_MATERIAL } from '../rules/items/materials';
-import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { GROUND_SOUNDS, plainStepSound, type Underfoot, underfootAt, waterDepth } from './underfoot';
 import { AMBIENCE } from './videoSettings';
 import type { WorldRuntime } from './worldRuntime';
@@ -52,7 +52,7 @@ export class Footsteps {
     if (mount.rides() || !mount.stepsHeard()) return;
     const ground = this.#underfoot();
     const volume = (body.crouching ? 0.06 : 0.14) + speed * 0.035;
-    if (!modEnabled(MOD)) {
+    if (!isActive(MOD)) {
       this.#plainStep(ground, volume);
       return;
     }
@@ -81,7 +81,7 @@ export class Footsteps {
 
   /** Without this mod. Better Ambience can add finer ground sounds and armour, with its own volumes. */
   #plainStep(ground: Underfoot, volume: number): void {
-    const other = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
+    const other = isActive(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
     if (other['BetterFootsteps.enable'] !== true) {
       this.#play(plainStepSound(ground), volume, false);
       return;
@@ -115,16 +115,14 @@ export class Footsteps {
 
   /** Whether the player has chosen the low quality of this mod. */
   get #isOld(): boolean {
-    return (
-      modEnabled(MOD) && modSettingsOf(MOD)['AudioQualitySettings.SoundClipQuality'] === 'lowQualityRetro'
-    );
+    return isActive(MOD) && modSettingsOf(MOD)['AudioQualitySettings.SoundClipQuality'] === 'lowQualityRetro';
   }
 
   #land(fallen: number, intoWater: boolean): void {
     if (intoWater)
       audio.playOneShot(fallen > 1.5 ? SOUND.SplashLarge : SOUND.SplashSmall, 0.8, 1, this.#isOld);
     else if (fallen > 0.7) {
-      const sound = modEnabled(MOD) ? (LANDINGS[this.#underfoot()] ?? SOUND.LandSoft) : SOUND.Land;
+      const sound = isActive(MOD) ? (LANDINGS[this.#underfoot()] ?? SOUND.LandSoft) : SOUND.Land;
       audio.playOneShot(sound, Math.min(1, 0.25 + fallen * 0.1), 1, this.#isOld);
     }
   }

@@ -16,7 +16,7 @@ import type { Vec3 } from '../core/units';
 import { thunderAt } from '../land/weather/lightning';
 import { type Air, FALLS, type Fall } from '../land/weather/weather';
 import { readSounds } from '../systems/data/fallbackSounds';
-import { modEnabled, modSettingsOf } from '../systems/settings/modSettings';
+import { isActive, modSettingsOf } from '../systems/settings/modSettings';
 import { readSetting } from '../systems/settings/settings';
 import { getPref } from '../systems/settings/uiPrefs';
 import { STONE_HALLS } from './underfoot';
@@ -128,7 +128,7 @@ export class Soundscape {
     const { scene } = controller;
     const underWater = sky.environment.submerged;
     if (scene.mode === 'dungeon') {
-      const wished = modEnabled(AMBIENCE) && ECHOES[String(modSettingsOf(AMBIENCE)['DungeonReverb.level'])];
+      const wished = isActive(AMBIENCE) && ECHOES[String(modSettingsOf(AMBIENCE)['DungeonReverb.level'])];
       return { ...(wished || (this.#isCave() ? ROOMS.cave : ROOMS.vault)), underWater };
     }
     const isHall = scene.site && STONE_HALLS.has(scene.site.building.data.buildingType);
@@ -177,7 +177,7 @@ export class Soundscape {
       const layers: Layer[] = [];
       if (scene.site.building.data.buildingType === BUILDING.Tavern)
         layers.push({ sound: SOUND.TavernLoop, volume: 0.4 });
-      const through = modEnabled(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
+      const through = isActive(AMBIENCE) ? THROUGH_ROOF.loud : THROUGH_ROOF.soft;
       for (const { sound, strength } of falls) layers.push({ sound, volume: strength * through });
       return layers;
     }
@@ -244,7 +244,7 @@ export class Soundscape {
   #playThunder(passed: number): void {
     const { controller, sky } = this.world;
     const { air, seconds } = sky.environment;
-    const under = controller.mode === 'interior' && modEnabled(AMBIENCE) ? 0.4 : 0;
+    const under = controller.mode === 'interior' && isActive(AMBIENCE) ? 0.4 : 0;
     const loudness = controller.mode === 'exterior' ? 1 : under;
     if (loudness === 0 || air.lightning <= 1) return;
     // Requested before the first flash, as these long sounds take time to decode.

@@ -23,6 +23,9 @@ export const GROUND_SOUNDS = {
 } as const;
 export type Underfoot = keyof typeof GROUND_SOUNDS;
 
+/** Metres between two sounds of hoofs at a gallop. */
+export const GALLOP_STRIDE_M = 5.2;
+
 const TILES: Readonly<Record<number, Underfoot>> = {
   [GROUND.Water]: 'water',
   [GROUND.Earth]: 'earth',

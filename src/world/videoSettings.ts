@@ -6,8 +6,8 @@ import { type Foliage, foliageAt } from '../life/wilds/foliage';
 import { PLAIN_LOOK, type Renderer } from '../render/renderer';
 import type { Look } from '../render/types';
 import {
+  isActive,
   isModSwitchOn,
-  modEnabled,
   modSettingsOf,
   readModSetting,
   watchMod,
@@ -23,12 +23,12 @@ const WILDERNESS = 'worldOfCorvelline';
 const ROADS = 'roadsBrackwood';
 const MILLS = 'windmillsTolliver';
 const GARDENS = 'beautifulTowns';
-export const wantsGardens = (): boolean => modEnabled(GARDENS);
+export const wantsGardens = (): boolean => isActive(GARDENS);
 /** Whether camps, ruins and the like stand in the wilderness. */
-export const hasWildSites = (): boolean => modEnabled(WILDERNESS);
+export const hasWildSites = (): boolean => isActive(WILDERNESS);
 
 const wantedDepth = (): number =>
-  modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
+  isActive(SEA_MOD) ? readModSetting(SEA_MOD, 'General.WaterDepth', SEA_DEPTH) : SEA_DEPTH;
 
 /** In the shared world these are the same for everybody, through the shared rules. */
 export const landWishes = (): LandWishes => ({
@@ -36,12 +36,12 @@ export const landWishes = (): LandWishes => ({
   rained: isModSwitchOn(ROADS, 'RiversAndStreams'),
   smoothRoads: isModSwitchOn(ROADS, 'SmoothRoads'),
   scattered: !readSetting('World', 'RealForests'),
-  mills: modEnabled(MILLS),
+  mills: isActive(MILLS),
   seaDepth: wantedDepth(),
 });
 
 export const foliageNow = (minutes: number): Foliage =>
-  modEnabled(SEASONS) ? foliageAt(minutes) : seasonAt(minutes);
+  isActive(SEASONS) ? foliageAt(minutes) : seasonAt(minutes);
 
 const GROUND_SAMPLES = { off: 1, default: 4, max: 16 } as const;
 const CLOUDS = { low: 0, default: 1, high: 2 } as const;
@@ -64,7 +64,7 @@ const HALF = 0.5;
 /** Sky, rain and snow, as changed by mods. */
 function skyLook(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
   const { deepSky, haze, falling: plain } = PLAIN_LOOK;
-  const rain = modEnabled(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
+  const rain = isActive(AMBIENCE) ? modSettingsOf(AMBIENCE) : {};
   const fineSnow = rain['BetterRain.enableBetterSnow'] === true;
   const falling = {
     ...plain,
@@ -72,7 +72,7 @@ function skyLook(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
     fineSnow,
     flakes: plain.flakes * (fineSnow ? MORE_FLAKES : 1),
   };
-  if (!modEnabled(SKIES)) return { deepSky, haze, falling };
+  if (!isActive(SKIES)) return { deepSky, haze, falling };
   const own = modSettingsOf(SKIES);
   const smallest = Number(own['MinParticleSize']) * HALF;
   return {
@@ -89,7 +89,7 @@ function skyLook(): Pick<Look, 'deepSky' | 'haze' | 'falling'> {
 
 /** How clear the water is. */
 function seaLook(): Pick<Look, 'sea'> {
-  if (!modEnabled(SEA_MOD)) return { sea: PLAIN_LOOK.sea };
+  if (!isActive(SEA_MOD)) return { sea: PLAIN_LOOK.sea };
   const own = modSettingsOf(SEA_MOD);
   return {
     sea: {

@@ -12,7 +12,7 @@ import {
 } from './featureTiles';
 import {
   flattenModSettings,
-  modEnabled,
+  isActive,
   modSettingsOf,
   obstacleTo,
   readControl,
@@ -40,9 +40,9 @@ describe('the settings of a mod', () => {
   it("return the player's choice, or the default", () => {
     expect(modSettingsOf('comeSailAway')).toMatchObject({ Enabled: true, 'Audio.SoundVolume': 1 });
     writeModSetting('comeSailAway', 'Enabled', 'true');
-    expect(modEnabled('comeSailAway')).toBe(false);
+    expect(isActive('comeSailAway')).toBe(false);
     writeModSetting('comeSailAway', 'Enabled', true);
-    expect(modEnabled('comeSailAway')).toBe(true);
+    expect(isActive('comeSailAway')).toBe(true);
     expect(flattenModSettings('no such mod', { Audio: { SoundVolume: 1 } })).toEqual({});
   });
 });
@@ -95,12 +95,12 @@ describe('the features', () => {
     let calls = 0;
     const stop = watchMod('handheldTorches', () => calls++);
     turn('handheldTorches', true);
-    expect(modEnabled('handheldTorches')).toBe(true);
+    expect(isActive('handheldTorches')).toBe(true);
     turn('torchesFromItems', false);
-    expect(modEnabled('handheldTorches')).toBe(false);
+    expect(isActive('handheldTorches')).toBe(false);
     expect(obstacleTo('handheldTorches')).toEqual({ kind: 'missing', name: 'torchesFromItems' });
     turn('torchesFromItems', true);
-    expect([modEnabled('handheldTorches'), calls]).toEqual([true, 3]);
+    expect([isActive('handheldTorches'), calls]).toEqual([true, 3]);
     stop();
     setPref('skin', 'classic');
     expect(obstacleTo('enhancedMap')).toEqual({ kind: 'replacedBy', name: 'classicWindows' });

@@ -152,6 +152,7 @@ export function obstacleTo(name: FeatureName): Obstacle | null {
   return other ? { kind: 'replacedBy', name: other } : null;
 }
 
+/** Whether a feature is on, with everything that it needs. */
 export const isActive = (name: FeatureName): boolean => isTurnedOn(name) && obstacleTo(name) === null;
 
 /** Whether a setting of a mod has an effect, given the mod's other settings and other features. */
@@ -162,12 +163,9 @@ export function isSettingUsed(mod: FeatureName, setting: string): boolean {
   return readModSetting<boolean>(mod, needs, false) && isSettingUsed(mod, needs);
 }
 
-/** Whether a mod is on, with everything that it needs. */
-export const modEnabled = (mod: FeatureName): boolean => isActive(mod);
-
 /** Whether a mod and one of its switches are on. */
 export const isModSwitchOn = (mod: FeatureName, setting: string): boolean =>
-  modEnabled(mod) && readModSetting<boolean>(mod, setting, true);
+  isActive(mod) && readModSetting<boolean>(mod, setting, true);
 
 /** Calls back after every change of the mod's settings, and of features that it depends on. Returns the unsubscribe function. */
 export function watchMod(mod: FeatureName, changed: () => void): () => void {

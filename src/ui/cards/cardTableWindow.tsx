@@ -6,7 +6,7 @@ import { type CardTable, YOU } from '../../rules/cards/cardTable';
 import { COLS, ROWS } from '../../rules/cards/gambit/battle';
 import type { CardCollection } from '../../rules/cards/nimbrel/collection';
 import type { TableGame } from '../../rules/cards/online/game';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { messageBox } from '../notify';
 import { Button } from '../parts/button';
 import { ActionRow, Section } from '../parts/rows';
@@ -126,7 +126,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
   const players = withOthers && (
     <>
       <Section title={t('cards.kingsGambit.rarezi.press.rarezi')} />
-      {GAMES.filter(([game]) => game !== 'gambit' || modEnabled('kingsGambit')).map(([game, title]) => {
+      {GAMES.filter(([game]) => game !== 'gambit' || isActive('kingsGambit')).map(([game, title]) => {
         const seated = host.playersAt(game);
         const note = () => {
           if (seated.length > 0) return t('cards.table.seated', { names: seated });
@@ -169,7 +169,7 @@ function Offers({ host, choose }: { readonly host: CardsHost; choose(bigBlind: n
       })}
       <Section title={t('cards.nimbrel.title')} />
       <ActionRow label={t('cards.nimbrel.play')} note={t('cards.nimbrel.playWhy')} onPress={playNimbrel} />
-      {modEnabled('kingsGambit') && (
+      {isActive('kingsGambit') && (
         <>
           <Section title={t('cards.kingsGambit.title.setup')} />
           <ActionRow

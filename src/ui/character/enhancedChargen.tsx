@@ -17,7 +17,7 @@ import { planFault } from '../../rules/character/customClass';
 import { RACES, raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type Entity } from '../../rules/entity';
 import { switches } from '../../rules/switches';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { isActive, readModSetting } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { SkinWindow } from '../classic/artWindow';
 import { BANK_ART } from '../classic/bankArt';
@@ -191,7 +191,7 @@ function CreationWindow({ creation, onDone, onLeave }: CreationProps) {
 const ITEMS_MOD = 'roleplayRealismItems';
 /** Whether the player wants starting equipment and spells that suit the class. This is the default. */
 const wantsSuited = (setting: string) =>
-  !modEnabled(ITEMS_MOD) || readModSetting<boolean>(ITEMS_MOD, setting, true);
+  !isActive(ITEMS_MOD) || readModSetting<boolean>(ITEMS_MOD, setting, true);
 
 /**
  * Shows the creation screens. Resolves with the finished character, or null if the player returns to the

@@ -3,7 +3,7 @@
 import { className } from '../../rules/character/classes';
 import { raceName } from '../../rules/character/races';
 import { ATTRIBUTES, type LevelingSystem } from '../../rules/entity';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { bodyLayer, Face } from '../inventory/paperDoll';
 import { Button } from '../parts/button';
 import { ChoiceRow } from '../parts/choiceRow';
@@ -63,7 +63,7 @@ export function SummaryStage({ creation, send }: StageProps) {
             </li>
           ))}
         </ul>
-        {modEnabled('ulmenreachRemasterLeveling') && (
+        {isActive('ulmenreachRemasterLeveling') && (
           <ChoiceRow
             label={t('chargen.levelling')}
             note={t(`chargen.levelling.${creation.levelingSystem}Note`)}

@@ -11,7 +11,7 @@ import { drinkable } from '../../rules/magic/potions';
 import { hasUse } from '../../rules/magic/useItem';
 import { foodOf } from '../../rules/survival/food';
 import { switches } from '../../rules/switches';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../words';
 
 const PURPOSES: ReadonlyMap<number, string> = new Map(
@@ -64,7 +64,7 @@ export function purposeLines(item: ItemRecord): readonly string[] {
     ...(own ? [t(own)] : []),
     ...foodLines(item),
     ...(arrows > 0 ? [t('gear.does.fletch', { count: arrows })] : []),
-    ...(forageTool(item) === 'Spade' && modEnabled('foraging') ? [t('gear.does.spade')] : []),
+    ...(forageTool(item) === 'Spade' && isActive('foraging') ? [t('gear.does.spade')] : []),
     ...(tool ? [t('gear.does.tool', { work: t(`prof.name.${tool}`) })] : []),
     ...[...ingredients].flatMap(([purpose, known]) => (known.has(index) ? [t(`gear.does.${purpose}`)] : [])),
   ];

@@ -15,7 +15,7 @@ import { arrive, sleptFor, updateNeeds } from '../../rules/survival/needs';
 import { ensureSurvival } from '../../rules/survival/survivalRecord';
 import { feltTemperature, type WeatherExposure } from '../../rules/survival/warmth';
 import { NEEDS_RULES, switches } from '../../rules/switches';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { tileAt } from '../openGround';
@@ -40,7 +40,7 @@ export class BodilyNeeds {
   constructor(private readonly world: WorldRuntime) {
     const choose = () => {
       const chosen = readModSetting<string>(RULES, 'Rules', 'boons');
-      switches.needs = (modEnabled(RULES) && NEEDS_RULES.find((rule) => rule === chosen)) || 'off';
+      switches.needs = (isActive(RULES) && NEEDS_RULES.find((rule) => rule === chosen)) || 'off';
       this.#showsTemperature = switches.needs !== 'off' && readModSetting(RULES, 'TempHud', false);
     };
     choose();

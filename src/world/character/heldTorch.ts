@@ -22,7 +22,7 @@ import { setOnFire } from '../../rules/magic/setOnFire';
 import { thingName } from '../../rules/tableNames';
 import type { ItemPile } from '../../scenes/foes/itemPiles';
 import { input } from '../../systems/input/input';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -81,7 +81,7 @@ export class HeldTorch {
   /** Applies the mod's display settings to the light in the hand. */
   #style(): void {
     const { lamp } = this.fights.weapon.rig;
-    const works = modEnabled(MOD);
+    const works = isActive(MOD);
     lamp.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
     lamp.style = works
       ? {
@@ -119,7 +119,7 @@ export class HeldTorch {
 
   #update(seconds: number): void {
     this.#lights.update(seconds);
-    if (!modEnabled(MOD)) {
+    if (!isActive(MOD)) {
       this.#crackle(false);
       return;
     }
@@ -194,7 +194,7 @@ export class HeldTorch {
   /** Answers a click on a pile: true if it was a burning light and has been taken. */
   #pick(pile: ItemPile): true | null {
     const { player } = this.world;
-    const item = modEnabled(MOD) ? this.#lights.take(pile) : null;
+    const item = isActive(MOD) ? this.#lights.take(pile) : null;
     if (!item) return null;
     const how = textSetting('Handling.OnPick', 'equip');
     const isWanted = how === 'forceEquip' || (how === 'equip' && !burningLight(player));

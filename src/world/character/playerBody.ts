@@ -6,7 +6,7 @@ import { ShoulderView, type ShoulderWishes } from '../../player/shoulderView';
 import { isBow } from '../../rules/items/weapons';
 import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { input } from '../../systems/input/input';
-import { modCatalogue, modEnabled } from '../../systems/settings/modSettings';
+import { isActive, modCatalogue } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -70,8 +70,8 @@ export class PlayerBody {
   ) {
     this.#figure = new OwnFigure(world, fights);
     this.#body = new OwnBody(world, fights);
-    if (modEnabled(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
-    world.hands.eyeLeaves.answer('playerBody', () => modEnabled(MOD));
+    if (isActive(MOD) && setting('Camera.StartInThirdPerson', false)) this.#distance = this.#usual;
+    world.hands.eyeLeaves.answer('playerBody', () => isActive(MOD));
     world.hands.lightFrom.answer('playerBody', () => this.#hand);
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
@@ -95,7 +95,7 @@ export class PlayerBody {
   }
 
   #switchView(occasion: keyof typeof VIEWS): void {
-    if (!modEnabled(MOD) || !this.#switchesView) return;
+    if (!isActive(MOD) || !this.#switchesView) return;
     const wish = setting<string>(VIEWS[occasion], '');
     if (wish === 'firstPerson') this.#setDistance(0);
     else if (wish === 'thirdPerson' && this.#distance === 0) this.#setDistance(this.#usual);
@@ -151,7 +151,7 @@ export class PlayerBody {
 
   #update(seconds: number): void {
     const { world, fights } = this;
-    const enabled = modEnabled(MOD);
+    const enabled = isActive(MOD);
     if (enabled) {
       if (!world.hands.wheelTaken()) this.#scroll();
       this.#noticeOccasion();

@@ -57,7 +57,7 @@ import { makeItem } from '../../rules/items/makeItem';
 import { thingName } from '../../rules/tableNames';
 import { USE_REACH } from '../../scenes/things';
 import { input } from '../../systems/input/input';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { readSetting } from '../../systems/settings/settings';
 import { isTogether } from '../../systems/settings/sharedRules';
 import { listText, t } from '../../text/textManager';
@@ -274,7 +274,7 @@ export class Work {
     if (!profession) return null;
     return (
       (anyWindowOpen() ? null : this.#putToWork(profession)) ??
-      (modEnabled('foraging') ? null : t(`prof.page.how.${profession}`))
+      (isActive('foraging') ? null : t(`prof.page.how.${profession}`))
     );
   }
 

@@ -5,7 +5,7 @@
 
 import { CLIMATE, type Climate } from '../../core/codes/places';
 import { hasAmbientTexts } from '../../land/weather/weather';
-import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
+import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { AmbientLine } from '../../ui/hud/ambientLine';
 import type { Uses } from '../uses';
@@ -49,7 +49,7 @@ export class AmbientText {
     this.#left = Number(own['interval']);
     const { controller, combat } = this.world;
     const isQuiet = controller.mode !== 'exterior' || combat.inBattle();
-    if (!modEnabled(MOD) || isQuiet || Math.random() * 100 >= Number(own['textChance'])) return;
+    if (!isActive(MOD) || isQuiet || Math.random() * 100 >= Number(own['textChance'])) return;
     this.#line.show(this.#choose(), Number(own['textDisplayTime']));
     this.#left = Number(own['postTextInterval']);
   }

@@ -22,7 +22,7 @@ import { IN_A_HURRY } from '../../rules/travel/journey';
 import type { Foe } from '../../scenes/foes/foe';
 import { CHEST_RECORD } from '../../scenes/foes/itemPiles';
 import type { Creature } from '../../scenes/people/creatures';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { t, tAny } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Supplies } from '../crafts/boards';
@@ -111,7 +111,7 @@ export class Raids {
 
   /** Whether raids are on. The setting does not apply in the shared world. */
   #isEnabled(): boolean {
-    return this.world.sharesLand || modEnabled('worldEventsRaidingParties');
+    return this.world.sharesLand || isActive('worldEventsRaidingParties');
   }
 
   /** Beginners get no raids of their own, but may help others in theirs. */

@@ -1,6 +1,6 @@
 /** Camera shake when the player is hit, with the settings of a mod if it is enabled. */
 
-import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
+import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 import type { PlayerControl } from '../playerControl';
 import { AMBIENCE } from '../videoSettings';
 
@@ -10,7 +10,7 @@ const SHAKE_PER_HEALTH = 3;
 const MOD_SCALE = 0.5;
 
 export function shakeView(control: PlayerControl, share: number): void {
-  if (!modEnabled(AMBIENCE)) {
+  if (!isActive(AMBIENCE)) {
     control.shake(share * SHAKE_PER_HEALTH);
     return;
   }

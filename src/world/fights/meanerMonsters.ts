@@ -3,7 +3,7 @@
 import monstersSource from '../../../data/tables/meanerMonsters.csv?raw';
 import { number, readTable, whole } from '../../core/table';
 import { registerFormulaOverride, setPlayerStruckHook } from '../../rules/combat/registry';
-import { modEnabled, watchMod } from '../../systems/settings/modSettings';
+import { isActive, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'meanerMonsters';
 const OVERHAUL = 'pcaao';
@@ -22,12 +22,12 @@ const MONSTERS = new Map(
   }).map((row) => [row.id, row]),
 );
 
-const factorOf = (figure: number) => 1 + (figure - 1) * (modEnabled(OVERHAUL) ? SOFTENED_FRACTION : 1);
+const factorOf = (figure: number) => 1 + (figure - 1) * (isActive(OVERHAUL) ? SOFTENED_FRACTION : 1);
 
 /** Applies the mod now and after every settings change. Returns the unsubscribe function. */
 export function watchMeanerMonsters(): () => void {
   const choose = () => {
-    const works = modEnabled(MOD);
+    const works = isActive(MOD);
     const buildOf = (id: number) => {
       const { health, size } = MONSTERS.get(id) ?? { health: 1, size: 1 };
       return { health: factorOf(health), size };

@@ -11,7 +11,7 @@ import { BARE_HANDS, weaponKind } from '../../rules/items/weapons';
 import { burden } from '../../rules/items/weight';
 import type { LessonTerms } from '../../rules/shops/services';
 import { switches } from '../../rules/switches';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { isTogether } from '../../systems/settings/sharedRules';
 
 const REALISM = 'roleplayRealism';
@@ -117,11 +117,11 @@ const CHANGES: readonly Change[] = [
 ];
 
 function choose(): void {
-  const isOn = modEnabled(REALISM);
+  const isOn = isActive(REALISM);
   const keeps = (mod: Change['mod'], setting: string) =>
-    !modEnabled(mod) || readModSetting<boolean>(mod, setting, true);
+    !isActive(mod) || readModSetting<boolean>(mod, setting, true);
   for (const { mod, setting, when, formula, by } of CHANGES) {
-    const holds = modEnabled(mod) && readModSetting<boolean>(mod, setting, !when) === when;
+    const holds = isActive(mod) && readModSetting<boolean>(mod, setting, !when) === when;
     registerFormulaOverride(formula, holds ? by : null);
   }
   const lent = readModSetting(REALISM, 'loanAmountPerLevel', 1000);

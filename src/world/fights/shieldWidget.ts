@@ -14,7 +14,7 @@ import {
   registerAttackResolutionListener,
   registerPlayerStruckListener,
 } from '../../rules/combat/registry';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { swayStyleOf } from './swayStyle';
 
 const MOD = 'shieldWidget';
@@ -63,13 +63,13 @@ function shieldStyle(): ShieldStyle {
 /** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchShieldWidget(shield: ShieldHand): () => void {
   const choose = () => {
-    const works = modEnabled(MOD);
+    const works = isActive(MOD);
     shield.style = works ? shieldStyle() : USUAL_SHIELD;
     shield.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
   };
   // Blocking with a raised shield moves it without this mod.
   const feel = (met: 'hit' | 'miss', { target, blow: { part } }: AttackResolution) => {
-    if (!modEnabled(MOD)) return;
+    if (!isActive(MOD)) return;
     shield.feel(part !== undefined && shieldCovers(target, part) ? `${met}OnShield` : met);
   };
   choose();

@@ -6,7 +6,7 @@
 import { registerFormulaOverride } from '../../rules/combat/registry';
 import { MATERIALS, type Material } from '../../rules/items/materials';
 import type { Find } from '../../rules/loot/drawItems';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'unleveledLoot';
 /** Level of loot in an ordinary place with average luck, and how danger and luck change it. */
@@ -39,7 +39,7 @@ function foundMaterial(material: Material): Material {
 /** Applies the mod now and after every settings change. Returns the unsubscribe function. */
 export function watchUnleveledLoot(): () => void {
   const choose = () => {
-    const isOn = modEnabled(MOD);
+    const isOn = isActive(MOD);
     registerFormulaOverride('levelOfFind', isOn ? levelOfFind : null);
     registerFormulaOverride('foundMaterial', isOn ? foundMaterial : null);
   };

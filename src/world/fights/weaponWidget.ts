@@ -7,7 +7,7 @@ import { registerPlayerStrikeListener } from '../../rules/combat/registry';
 import type { ItemRecord } from '../../rules/items/item';
 import { templateNamed } from '../../rules/items/templates';
 import { isBow, isTwoHanded, weaponKind } from '../../rules/items/weapons';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { getPref } from '../../systems/settings/uiPrefs';
 import { swayStyleOf } from './swayStyle';
 
@@ -61,7 +61,7 @@ function kicks(): ReadonlySet<Met> {
 /** Applies the settings now and after every change. Returns the unsubscribe function. */
 export function watchWeaponWidget(rig: WeaponRig, arm: PlayerArm): () => void {
   const choose = () => {
-    const works = modEnabled(MOD);
+    const works = isActive(MOD);
     rig.sway.style = works ? swayStyleOf(MOD) : USUAL_SWAY;
     rig.swings = works ? swingStyle() : USUAL_SWING;
     rig.kicks = works ? kicks() : new Set(['wall']);

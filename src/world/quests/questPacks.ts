@@ -4,7 +4,7 @@ import { QuestLibrary, type QuestPack } from '../../quests/script/library';
 import type { TableName } from '../../quests/script/tables';
 import { packQuests } from '../../systems/language/language';
 import type { FeatureName } from '../../systems/settings/features';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 
 /** Packs that are loaded only with a mod. Pirates ask for theirs at each voyage. */
 const OF_MODS: Readonly<Record<string, FeatureName>> = {
@@ -25,7 +25,7 @@ export async function openQuestLibrary(): Promise<QuestLibrary> {
   for (const [path, text] of Object.entries(QUEST_FILES)) {
     const [folder = '', file = ''] = path.split('/').slice(-2);
     const mod = OF_MODS[folder];
-    if (folder === 'tables' || (mod && !modEnabled(mod))) continue;
+    if (folder === 'tables' || (mod && !isActive(mod))) continue;
     const pack = packs.get(folder) ?? { scripts: {}, tables: {} };
     packs.set(folder, pack);
     const table = OWN_TABLE.exec(file)?.[1];

@@ -14,7 +14,7 @@ import { holeOn, holePlan } from '../../scenes/dungeon/holePlan';
 import { EFFECT } from '../../scenes/foes/bursts';
 import type { Arrival, InnerScene } from '../../scenes/innerScene';
 import type { Thing } from '../../scenes/things';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { WorldRuntime } from '../worldRuntime';
@@ -106,7 +106,7 @@ export class BlueHoles {
     if (this.#left > 0 || world.controller.mode !== 'exterior') return;
     this.#left = CHECK_INTERVAL_S;
     if (this.#hole && this.#away(this.#hole) > REMOVE_DISTANCE) this.#remove();
-    if (this.#hole || !modEnabled(MOD)) return;
+    if (this.#hole || !isActive(MOD)) return;
     for (const { px, py, ground } of world.streamer.nearestFirst) {
       const reef = ground && reefOn(px, py);
       if (!reef || reef.rank >= holeSetting('PitSpawnRate', 0.5)) continue;

@@ -1,7 +1,7 @@
 /** Breakers along the coasts, and the current that carries boats to the shore. */
 
 import { type Breakers, hasSurf, runWaves, surfPush, type WaveFrame, wavePhase } from '../../land/water/surf';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 import type { Uses } from '../uses';
 import type { Boat } from './boat';
 import type { Fleet } from './fleet';
@@ -35,7 +35,7 @@ export class CoastWaves {
 
   #readSettings(): void {
     const value = (key: string, fallback: number) => readModSetting(MOD, `Waves.${key}`, fallback);
-    this.#isOn = modEnabled(MOD) && readModSetting(MOD, 'Waves.Enable', true);
+    this.#isOn = isActive(MOD) && readModSetting(MOD, 'Waves.Enable', true);
     this.#speed = value('Speed', 100);
     const reach = value('Length', 50);
     Object.assign(this.#breakers, {

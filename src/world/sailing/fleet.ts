@@ -21,7 +21,7 @@ import { HULLS, type Hull, hasDeed } from '../../life/sea/hulls';
 import type { SceneNode } from '../../render/models/prefabs';
 import type { PlacedPiece } from '../../rules/property/furnishings';
 import { Bursts } from '../../scenes/foes/bursts';
-import { modEnabled, watchMod } from '../../systems/settings/modSettings';
+import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { WorldRuntime } from '../worldRuntime';
 import { type Berth, type Boat, type BoatActions, type BoatVerb, launch } from './boat';
@@ -82,7 +82,7 @@ export class Fleet {
   readonly #from: MutableVec3 = [0, 0, 0];
   readonly #along: MutableVec3 = [0, 0, 0];
   /** False while the boats mod is off: the player's boats are hidden then. */
-  #areWanted = modEnabled(MOD);
+  #areWanted = isActive(MOD);
   readonly #undo: (() => void)[];
   readonly waters: Waters;
   /** Splashes, smoke and fire on the water. */
@@ -98,7 +98,7 @@ export class Fleet {
       world.departing.on(() => this.#removeAllFromScene()),
       world.origin.register(this),
       watchMod(MOD, () => {
-        this.#areWanted = modEnabled(MOD);
+        this.#areWanted = isActive(MOD);
       }),
     ];
   }

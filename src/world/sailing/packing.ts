@@ -4,7 +4,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { makeByName } from '../../rules/items/makeItem';
 import { addItemToList, takeFromList } from '../../rules/items/stacks';
 import { templateOf } from '../../rules/items/templates';
-import { modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { isActive, readModSetting } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import { closeAllWindows } from '../../ui/parts/windowStack';
@@ -44,7 +44,7 @@ export class Packing {
     const { fleet } = this;
     const { rooms } = fleet.waters;
     if (rooms === '') return;
-    const stay = !modEnabled(MOD) || readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false);
+    const stay = !isActive(MOD) || readModSetting(MOD, 'Compatibility.PersistentDungeonBoats', false);
     for (const boat of fleet.boats.filter(({ within }) => within === rooms)) {
       fleet.removeFromScene(boat);
       if (stay || boat.hull.weight > MAX_PORTABLE_WEIGHT) continue;
@@ -84,7 +84,7 @@ export class Packing {
   useBoatItem(item: ItemRecord): string | null {
     const { world, fleet, ports } = this;
     if (templateOf(item.templateIndex)?.name !== PARTS) return null;
-    if (!modEnabled(MOD)) return t('gear.noUse');
+    if (!isActive(MOD)) return t('gear.noUse');
     const isInside = world.controller.mode !== 'exterior';
     // In dungeons a boat needs no port, only deep enough water.
     if (isInside && fleet.waters.level() === null) return t('gear.noUse');

@@ -1,6 +1,6 @@
 /** Settings of the two mods for boats and for life under water. */
 
-import { isModSwitchOn, modEnabled, readModSetting } from '../../systems/settings/modSettings';
+import { isActive, isModSwitchOn, readModSetting } from '../../systems/settings/modSettings';
 
 /** Id of the boats mod. */
 export const MOD = 'comeSailAway';
@@ -11,6 +11,6 @@ export const boatVolume = (): number => readModSetting(MOD, 'Audio.SoundVolume',
 
 /** A number from the settings of the underwater mod; 0 while the mod is off. */
 export const seaSetting = (key: string, fallback: number): number =>
-  modEnabled(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
+  isActive(SEA_MOD) ? readModSetting(SEA_MOD, key, fallback) : 0;
 
 export const isSeaSettingOn = (key: string): boolean => isModSwitchOn(SEA_MOD, key);

@@ -1,7 +1,7 @@
 /** In ports: where the player can get a boat. */
 
 import { directionOf } from '../../core/units';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import { isPort, onQuay } from '../landings';
@@ -12,7 +12,7 @@ export function askForBoats(
   world: Uses<'controller' | 'data' | 'location' | 'streamer'>,
 ): readonly TalkTopic[] {
   const location = world.location();
-  if (!location || !isPort(location) || !modEnabled(MOD)) return [];
+  if (!location || !isPort(location) || !isActive(MOD)) return [];
   const answer = () => {
     const { pixel, outside } = onQuay(world.data, location.mapPixel);
     const corner = world.streamer.pixelTranslation(pixel.x, pixel.y);

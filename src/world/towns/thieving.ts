@@ -17,7 +17,7 @@ import { fillChests } from '../../scenes/foes/populate';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
 import { keyOf } from '../../systems/input/keyOf';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
@@ -142,7 +142,7 @@ export class Thieving {
     const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + season * 7919);
     const level = Math.max(1, Math.round(site.building.data.quality / 3));
     fillChests(stage, inner, { level, random, owner: HOUSEHOLD });
-    if (!modEnabled('foraging')) return;
+    if (!isActive('foraging')) return;
     const fill = { containerType: 'HouseContainers', buildingType: site.building.data.buildingType };
     for (const pile of stage.piles.ofOwner(HOUSEHOLD)) {
       for (let more = extraLootCount(fill, random).count; more > 0; more--)

@@ -11,7 +11,7 @@ import { savedItems } from '../../rules/items/readItem';
 import { rollLoot } from '../../rules/loot/lootTables';
 import { stockShop } from '../../rules/shops/stock';
 import type { BuildingSite } from '../../scenes/scene';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 
 /** Days until shops have new goods. */
 const SHELF_DAYS = 3;
@@ -37,7 +37,7 @@ export const keyOf = ({ key, location }: BuildingSite): string => `${location.ma
 /** With the foraging mod, general stores also sell foraged goods. */
 function shelvesOf(buildingType: number, quality: number, random: RandomSource): ItemRecord[] {
   const things = stockShop(buildingType, quality, random);
-  if (!modEnabled('foraging')) return things;
+  if (!isActive('foraging')) return things;
   const extra = extraLootCount({ containerType: 'ShopShelves', buildingType }, random);
   for (let left = extra.count; left > 0; left--) things.push(...rollLoot('forage', { level: 1 }, random));
   return things;

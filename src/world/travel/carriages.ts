@@ -4,7 +4,7 @@ import type { LocationRecord } from '../../assets/records';
 import { FACTION } from '../../core/codes/factions';
 import { IN_A_HURRY, planJourney } from '../../rules/travel/journey';
 import { registerTravelFactions } from '../../rules/travel/travelFactions';
-import { modEnabled } from '../../systems/settings/modSettings';
+import { isActive } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import type { TalkTopic } from '../../ui/talk/enhancedTalk';
 import type { PlayerLife } from '../character/playerLife';
@@ -27,7 +27,7 @@ export function offerPassages(world: WorldRuntime, life: PlayerLife): void {
   registerTravelFactions();
   world.talk.topics.answer('carriages', ({ factionId }): readonly TalkTopic[] => {
     const byLand = factionId === FACTION.CarriageDrivers;
-    if (!modEnabled(MOD)) return [];
+    if (!isActive(MOD)) return [];
     if (!byLand && factionId !== FACTION.Seafarers) return [];
     const title = t(byLand ? 'fares.drive' : 'fares.sail');
     return [

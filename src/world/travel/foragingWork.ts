@@ -6,7 +6,7 @@ import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
 import { addItemToList } from '../../rules/items/stacks';
 import { switches } from '../../rules/switches';
-import { modEnabled, watchMod } from '../../systems/settings/modSettings';
+import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
 import { itemLabel } from '../../ui/inventory/itemWords';
 import type { PlayerLife } from '../character/playerLife';
@@ -33,7 +33,7 @@ export function goForaging(
   quests: WorldQuests,
 ): () => void {
   const sellSpades = () => {
-    switches.spades = modEnabled('foraging');
+    switches.spades = isActive('foraging');
   };
   sellSpades();
   const byWater = () => {
@@ -53,7 +53,7 @@ export function goForaging(
     const fletched = fletchArrows(item, player.items);
     if (fletched) return fletched.text;
     const tool = forageTool(item);
-    if (!tool || !modEnabled('foraging')) return null;
+    if (!tool || !isActive('foraging')) return null;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inMine =
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;

@@ -1,12 +1,12 @@
 /** Settings of the mod Travel Options, read when a journey begins. */
 
 import { buttonText } from '../../systems/input/controlsConfig';
-import { modEnabled, readModSetting, watchMod } from '../../systems/settings/modSettings';
+import { isActive, readModSetting, watchMod } from '../../systems/settings/modSettings';
 
 const MOD = 'travelOptions';
 
 /** Whether the player can travel along the roads themselves, with time running faster. */
-export const goesOneself = (): boolean => modEnabled(MOD);
+export const goesOneself = (): boolean => isActive(MOD);
 
 /** Where a journey pauses at a place: nowhere, near it, or only inside it. */
 export type LocationPause = 'off' | 'nearby' | 'entered';

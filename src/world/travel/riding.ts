@@ -44,6 +44,7 @@ import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
 import type { Luggage } from '../subjects/journeys';
+import { GALLOP_STRIDE_M } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
 import { Gallop } from './gallop';
 import { drawHorseHead } from './horseHead';
@@ -69,7 +70,6 @@ const CHECK_INTERVAL_S = 0.5;
 const WALKING_SPEED = 3;
 /** Seconds of four hoofbeats. At a gallop they come sooner, once in each stride. */
 const HOOFS_S = { walk: 1.1, trot: 0.75 } as const;
-const GALLOP_STRIDE_M = 5.2;
 
 const SAVED = savedForm('transport', {
   record: v.optional(TRANSPORT, freshTransport),

@@ -1,6 +1,6 @@
 /** Settings for horse and wagon. */
 
-import { modEnabled, modSettingsOf } from '../../systems/settings/modSettings';
+import { isActive, modSettingsOf } from '../../systems/settings/modSettings';
 
 const MOD = 'horseCartAndCargo';
 
@@ -24,7 +24,7 @@ export interface TransportWishes {
 export function horseCartSettings(): TransportWishes {
   const own = modSettingsOf(MOD);
   return {
-    persistence: modEnabled(MOD) && own['Persistence.PhysicalPersistence'] === true,
+    persistence: isActive(MOD) && own['Persistence.PhysicalPersistence'] === true,
     showWagon: own['Presentation.ShowTrailingWagon'] === true,
     distance: Number(own['Following.HorseFollowDistance']),
     avoidsCombat: own['Following.AvoidCombat'] === true,

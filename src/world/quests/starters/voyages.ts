@@ -5,7 +5,7 @@ import type { LocationRecord } from '../../../assets/records';
 import { savedForm, section } from '../../../core/saveSection';
 import { type MapPixel, mapIdOf, pixelOf, type Vec3 } from '../../../core/units';
 import type { QuestEngine } from '../../../quests/machine/engine';
-import { modEnabled } from '../../../systems/settings/modSettings';
+import { isActive } from '../../../systems/settings/modSettings';
 import { inMiddle, isPort, onQuay } from '../../landings';
 import { decksIn } from '../../towns/holdings';
 import type { Uses } from '../../uses';
@@ -38,7 +38,7 @@ export class Voyages {
   ) {
     world.sea.waylaid.answer('quest', (to) => this.#tryRaid(to));
     world.sea.raidByQuest.answer('quest', () => {
-      if (!modEnabled('veroRudedShips')) return false;
+      if (!isActive('veroRudedShips')) return false;
       this.#endRaids();
       engine.startQuest(this.#raid());
       return true;
@@ -54,7 +54,7 @@ export class Voyages {
   async #tryRaid(to: MapPixel): Promise<boolean> {
     const { engine, world } = this;
     const { random } = engine.host;
-    if (!modEnabled('veroRudedShips') || random() * ONE_IN >= 1) return false;
+    if (!isActive('veroRudedShips') || random() * ONE_IN >= 1) return false;
     const quest = this.#raid();
     // The fight takes place in the harbour nearest to the destination.
     const roads = this.#harbourNear(to);

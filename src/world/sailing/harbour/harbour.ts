@@ -10,7 +10,7 @@ import { crownOf, MARQUE, REFUSED_AT, rankOf } from '../../../life/sea/crowns';
 import { GOODS, type Good, lotPrices, quoteFor, stow, weightOf } from '../../../life/sea/goods';
 import { HULLS } from '../../../life/sea/hulls';
 import { pay } from '../../../rules/shops/services';
-import { modEnabled, readModSetting } from '../../../systems/settings/modSettings';
+import { isActive, readModSetting } from '../../../systems/settings/modSettings';
 import { t } from '../../../text/textManager';
 import { dateText, timeLeftText } from '../../../ui/journal/dates';
 import type { TalkTopic } from '../../../ui/talk/enhancedTalk';
@@ -49,7 +49,7 @@ export class Harbour {
       // People who look like sailors count too, whatever their faction.
       const isSailor =
         factionId === FACTION.Seafarers || lookOfPicture(flat.archive, flat.record)?.startsWith('sailor');
-      if (!isSailor || !modEnabled(MOD)) return [];
+      if (!isSailor || !isActive(MOD)) return [];
       const opens = (page: HarbourPage) => () => {
         this.open(page);
         return null;
