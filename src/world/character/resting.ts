@@ -6,7 +6,7 @@ import type { MutableVec3 } from '../../core/units';
 import { isDead } from '../../rules/character/vitals';
 import { GUILDS, mayUse } from '../../rules/guilds/guilds';
 import { templateNamed } from '../../rules/items/templates';
-import { isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
+import { currentMaxHealth, isTransformedLycanthrope } from '../../rules/magic/lycanthropy';
 import { poisonWarning } from '../../rules/magic/poisons';
 import { isThirsty } from '../../rules/magic/vampirism';
 import { hoursToSleepOff } from '../../rules/survival/needs';
@@ -205,7 +205,12 @@ export class Resting {
     const tired = hoursToSleepOff(player, clock.ownMinutes);
     let session = new RestSession('rest');
     return {
-      preview: (hours) => restPreview(player, place, terms, { after: restedFor(player, hours, rate) }),
+      preview: (hours) => {
+        const after = restedFor(player, hours, rate);
+        // The beast's hunger limits how well the player can get.
+        const health = Math.min(after.health, currentMaxHealth(player, clock.ownMinutes));
+        return restPreview(player, place, terms, { after: { ...after, health } });
+      },
       hoursUntilWell: () => Math.max(hoursUntilRested(player, rate), tired),
       hoursUntilMorning: () => Math.ceil((WAKE_HOUR + 24 - clock.hour) % 24) || 24,
       noSleep: this.#sleepRefusal(place),

@@ -15,7 +15,10 @@ import { Repertoire } from '../../life/towns/repertoire';
 import type { Person } from '../../life/towns/resident';
 import type { Resident } from '../../life/towns/residents';
 import { type Speaker, type Voice, voiceOf } from '../../life/towns/voices';
+import type { Entity } from '../../rules/entity';
+import { factionOf } from '../../rules/guilds/factions';
 import { GUILDS } from '../../rules/guilds/guilds';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { remarkChance, remarksOn } from '../../rules/talk/remarks';
 import type { StandingPerson } from '../../scenes/scene';
 import { t, tAny, wordingsOf } from '../../text/textManager';
@@ -46,9 +49,10 @@ const isOfCourt = ({ who, scene: { site } }: StandingPerson): boolean =>
   !who && site?.building.data.buildingType === BUILDING.Palace;
 
 /** Characters of the story speak as themselves, and other people of quests of their errand. Empty for residents. */
-function storyGreetings(person: StandingPerson): readonly string[] {
+function storyGreetings(person: StandingPerson, player: Entity): readonly string[] {
   const { isOfStory, factionId, trade } = person;
   if (!isOfStory) return [];
+  if (factionOf(factionId)?.kind === 'clan' && liveVampirism(player)) return wordingsOf('talk.greet.clan');
   const own = wordingsOf(`talk.greet.named.${factionId}`);
   return own.length > 0 || trade || isOfCourt(person) ? own : wordingsOf('talk.greet.story');
 }
@@ -103,7 +107,7 @@ export class SmallTalk {
     { card, mood, random }: { card: PersonCard | null; mood: number; random: RandomSource },
   ): string {
     const { player, clock } = this.world;
-    const own = storyGreetings(person);
+    const own = storyGreetings(person, player);
     if (own.length > 0) return t(this.#repertoire.choose(own, random) ?? '');
     const speaker = this.#speaker(person, who);
     const voice = voiceOf(speaker);
