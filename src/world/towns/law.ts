@@ -76,6 +76,9 @@ const inCourt = (said: string, choices: readonly string[]): Promise<number> =>
     mustChoose: choices.length > 1,
   });
 
+/** How a sentence ended. In the pit it has only begun. */
+type Served = 'paid' | 'pit' | 'cell';
+
 export class Law {
   #noticed = 0;
   #sinceLook = 0;
@@ -302,7 +305,7 @@ export class Law {
     this.#disarm();
     const isInPit = this.arena.isHere && (await this.arena.sentence(days));
     if (!isInPit) await this.#sitOut(days);
-    await this.#dismiss(region, verdict, !isInPit);
+    await this.#dismiss(region, verdict, isInPit ? 'pit' : 'cell');
   }
 
   /** The watch has the player, and hunts them no longer. */
@@ -329,14 +332,16 @@ export class Law {
   }
 
   /** After the sentence: the player may be banished, and comes out of the cell if they were in one. */
-  async #dismiss(region: number, verdict: Verdict, wasLocked: boolean): Promise<void> {
+  async #dismiss(region: number, verdict: Verdict, served: Served): Promise<void> {
     const { player, clock } = this.world;
     settle(player, region, verdict, clock.ownMinutes);
     if (verdict.banished) {
       const gone = { region: this.#regionName(region), days: banishedFor(player, region, clock.ownMinutes) };
-      await inCourt(t('law.banished', gone), [t('law.go')]);
+      // The days in the pit are still to come.
+      if (served === 'pit') hudText(t('law.banishedFromPit', gone));
+      else await inCourt(t('law.banished', gone), [t('law.go')]);
     }
-    if (!wasLocked) return;
+    if (served !== 'cell') return;
     const { data, streamer } = this.world;
     const court = [data, streamer.current] as const;
     await this.world.moveTo(
@@ -344,8 +349,8 @@ export class Law {
     );
   }
 
-  /** The player pays or serves their sentence. Returns true if they were in a cell. */
-  async #serve({ gold, days }: Verdict): Promise<boolean> {
+  /** The player pays or serves their sentence. */
+  async #serve({ gold, days }: Verdict): Promise<Served> {
     const { player } = this.world;
     const inCell = t('law.cell', { days });
     const inPit = t('law.pit', { days });
@@ -355,10 +360,10 @@ export class Law {
       inCell,
     ];
     const answer = buttons[await inCourt(t('law.sentence', { gold, days }), buttons)];
-    if (answer === inPit && (await this.arena.sentence(days))) return false;
-    if (answer !== inCell && answer !== inPit && pay(player, gold)) return false;
+    if (answer === inPit && (await this.arena.sentence(days))) return 'pit';
+    if (answer !== inCell && answer !== inPit && pay(player, gold)) return 'paid';
     await this.#sitOut(days);
-    return true;
+    return 'cell';
   }
 
   async #sitOut(days: number): Promise<void> {
