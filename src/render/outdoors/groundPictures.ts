@@ -145,7 +145,7 @@ export class GroundPictures {
       this.#seasons.set(season, pictures);
     } else if (climates > pictures.room) {
       const { texture: before, room } = pictures;
-      pictures.room = Math.min(CLIMATE_COUNT, room * 2);
+      pictures.room = Math.min(CLIMATE_COUNT, Math.max(climates, room * 2));
       pictures.texture = this.#createTexture(pictures.room);
       this.#gpu.copyLayers(before, ...this.#size, levelsOf(...this.#size), room * SURFACES);
       this.#gpu.gl.deleteTexture(before);
