@@ -11,7 +11,7 @@ import type { Action } from '../../systems/input/actions';
 import { type LookWindow, lookOf } from '../../systems/settings/windowLooks';
 import { vars } from '../parts/vars';
 import { useWindowKeys } from '../parts/window';
-import { knownWindowImage, readWindowImage } from './folderArt';
+import { applyFolderArt, knownWindowImage, readWindowImage } from './folderArt';
 import './classicWindows.css';
 
 const PLACES = readTable('windows', layout, {
@@ -55,6 +55,10 @@ export function SkinWindow(props: {
 }) {
   const { art, classic, enhanced, isClassic = lookOf(props.window) === 'classic' } = props;
   const image = useWindowImage(isClassic ? art : null);
+  useEffect(() => {
+    // In the enhanced skin nothing else has loaded the folder's fonts.
+    if (isClassic) void applyFolderArt();
+  }, [isClassic]);
   if (isClassic && image === undefined) return null;
   return isClassic && image ? classic : enhanced;
 }
