@@ -1,7 +1,8 @@
 /** The player's choice of an installed font for all text but headings. */
 
 import { useSignal } from '@preact/signals';
-import { getPref, setPref } from '../../systems/settings/uiPrefs';
+import { useEffect } from 'preact/hooks';
+import { getPref, setPref, watchPref } from '../../systems/settings/uiPrefs';
 import { pickFromList } from '../parts/pickFromList';
 import { ActionRow } from '../parts/rows';
 import { t } from '../words';
@@ -14,6 +15,7 @@ interface FontHolder {
 export function FontRow() {
   const note = useSignal('');
   const font = useSignal(getPref('font'));
+  useEffect(() => watchPref('font', (name) => (font.value = name)), []);
   const choose = async () => {
     try {
       const faces = (await (window as FontHolder).queryLocalFonts?.()) ?? [];
@@ -22,10 +24,7 @@ export function FontRow() {
       if (families.length === 0) return;
       pickFromList(
         [t('menu.font.own'), ...families],
-        (index) => {
-          font.value = index === 0 ? '' : families[index - 1]!;
-          setPref('font', font.value);
-        },
+        (index) => setPref('font', index === 0 ? '' : families[index - 1]!),
         t('menu.font.pickBelow', { n: families.length }),
       );
     } catch (error) {
