@@ -259,21 +259,21 @@ function Setup(props: {
   const [deck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
   const [forCard, setForCard] = useState(false);
-  const [stake, setStake] = useState<number>(waiting?.gold ?? 0);
+  const [chosen, setChosen] = useState<number>(0);
   // Different defaults, so that two players who change nothing have different kings.
   const [crown, setCrown] = useState(CROWNS.indexOf(DEFAULT_CROWNS[seat === 0 ? 0 : 1]));
   useEffect(() => {
     if (!waiting) return;
-    setStake(waiting.gold);
     setForCard(waiting.forCard);
     if (waiting.forCard) setDeck(OWN_DECK);
-  }, [waiting?.gold, waiting?.forCard]);
+  }, [waiting?.forCard]);
   // The service has refused the deck: the next game is friendly, once the player is ready for that.
   useEffect(() => {
     if (why !== null) setRanked(false);
   }, [why]);
   const offered = waiting ? [waiting.gold] : STAKES;
   const payable = offered.filter((one) => one <= gold);
+  const stake = waiting ? waiting.gold : chosen > gold ? 0 : chosen;
   const isShort = stake > gold;
   const ready =
     stake > 0
@@ -300,7 +300,7 @@ function Setup(props: {
               ? t('cards.kingsGambit.words.forFun.term')
               : t('cards.kingsGambit.rarezi.stake.pick', { n: value }),
         }))}
-        onChange={(value: number) => setStake(value)}
+        onChange={(value: number) => setChosen(value)}
       />
     )
   );
