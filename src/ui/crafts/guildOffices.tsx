@@ -85,7 +85,7 @@ function GuildOffice({ guild, host, showMessage }: Props & { readonly guild: Gui
           note={`${t('prof.work.yours.where', {
             where: order.region === here.region ? t('prof.work.here') : host.regionName(order.region),
             said: stateOf(order, day),
-          })}${order.kind === 'writ' ? `. ${t('prof.work.seat.for', { place: goalText(order.goal, here.seat, false) })}` : ''}`}
+          })}${order.kind === 'writ' ? `. ${t('prof.work.seat.for', { place: goalText(order.goal, order.region === here.region ? here.seat : '', false) })}` : ''}`}
           value={order.state === 'open' ? t('prof.work.withdraw') : ''}
           disabled={order.state !== 'open'}
           onPress={() =>
