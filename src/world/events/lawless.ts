@@ -23,16 +23,18 @@ interface Fate {
 }
 
 /**
- * Who went missing in a dungeon today; null if nobody did. Depends only on place and day, so everybody tells
+ * Who went missing in a dungeon in the last 24 hours, or null. It depends only on place and time, so all people tell
  * the same.
  */
 export function fateOf(mapId: number, minutes: number): Fate | null {
-  const day = Math.floor(minutes / MINUTES_PER_DAY);
+  /** Each dungeon has its own time of day at which people go missing. */
+  const offset = chanceOf(mapId) * MINUTES_PER_DAY;
+  const day = Math.floor((minutes - offset) / MINUTES_PER_DAY);
   const seed = mapId * 31 + day * 7919;
   if (chanceOf(seed) > VICTIM_CHANCE) return null;
-  const hour = chanceOf(seed + 1) * 24;
-  const since = (minutes % MINUTES_PER_DAY) / 60 - hour;
-  const when = since < 0 ? 'whenYesterday' : since < 1 ? 'whenHour' : 'whenToday';
+  const since = minutes - offset - day * MINUTES_PER_DAY;
+  const isToday = since <= minutes % MINUTES_PER_DAY;
+  const when = since < 60 ? 'whenHour' : isToday ? 'whenToday' : 'whenYesterday';
   return { lost: 1 + Math.floor(chanceOf(seed + 2) ** 2 * MAX_LOST), when: t(`lawless.rumor.${when}`), seed };
 }
 
