@@ -25,11 +25,13 @@ function raided() {
   const moveTo = vi.fn(async () => {});
   const deck = { each: () => [{ what: { kind: 'start' }, position: [0, 3, 0] }] };
   const streamer = { current: HARBOUR };
+  const untilVisible = vi.fn(async () => {});
   const world = testWorld({
     controller: { outsidePosition: pos },
     data: { maps: { placeOn: () => null } },
     moveTo,
     streamer,
+    untilVisible,
     townOn: () => (streamer.current === HARBOUR ? { groups: [deck] } : null),
   } as never);
   const voyages = new Voyages(world, engine, { aboard: { mapPixel: HARBOUR } as never });
@@ -37,15 +39,25 @@ function raided() {
   leaveShip.mockImplementation(() => voyages.goOn());
   voyages.section.load(1234);
   engine.startQuest('VUR_SHIP_ATTACK_PIRATE');
-  return { engine, voyages, pos, streamer, moveTo, world, game };
+  return { engine, voyages, pos, streamer, moveTo, untilVisible, world, game };
 }
 
-test('after a raid, a player who is still on board arrives at the destination', () => {
+test('after a raid, a player who is still on board arrives at the destination', async () => {
   const { engine, voyages, moveTo } = raided();
   voyages.update();
   expect(engine.quests.size).toBe(1);
   engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
-  expect(moveTo).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
+});
+
+test('a raid that ends while the player travels elsewhere does not bring them back', async () => {
+  const { engine, streamer, moveTo, untilVisible } = raided();
+  untilVisible.mockImplementation(async () => {
+    streamer.current = { x: 1, y: 1 };
+  });
+  engine.tearDown(engine.running('VUR_SHIP_ATTACK_PIRATE')!);
+  await vi.waitFor(() => expect(engine.ended.map(({ key }) => key)).toContain('VUR_SHIP_BASE'));
+  expect(moveTo).not.toHaveBeenCalled();
 });
 
 test.each([
@@ -60,7 +72,7 @@ test.each([
   expect(moveTo).not.toHaveBeenCalled();
 });
 
-test('pirates who withdraw let the ship sail on, and may attack once more on land', () => {
+test('pirates who withdraw let the ship sail on, and may attack once more on land', async () => {
   const { engine, voyages, streamer, moveTo, world, game } = raided();
   world.sea.isAtOwnBoat.answer('sailing', () => false);
   const quest = engine.running('VUR_SHIP_ATTACK_PIRATE')!;
@@ -74,7 +86,7 @@ test('pirates who withdraw let the ship sail on, and may attack once more on lan
   pass(59);
   expect(moveTo).not.toHaveBeenCalled();
   pass(1);
-  expect(moveTo).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
   streamer.current = { x: 1, y: 1 };
   pass(24 * 60);
   expect(engine.quests.size).toBe(1);

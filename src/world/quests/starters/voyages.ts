@@ -31,7 +31,17 @@ export class Voyages {
 
   constructor(
     private readonly world: Uses<
-      'body' | 'controller' | 'data' | 'drawn' | 'moveTo' | 'player' | 'sea' | 'streamer' | 'townOn' | 'until'
+      | 'body'
+      | 'controller'
+      | 'data'
+      | 'drawn'
+      | 'moveTo'
+      | 'player'
+      | 'sea'
+      | 'streamer'
+      | 'townOn'
+      | 'until'
+      | 'untilVisible'
     >,
     private readonly engine: QuestEngine,
     private readonly updates: Pick<WorldUpdates, 'aboard'>,
@@ -59,7 +69,7 @@ export class Voyages {
     // The fight takes place in the harbour nearest to the destination.
     const roads = this.#harbourNear(to);
     if (!roads || !engine.library.definition(quest)) return false;
-    this.#endRaids();
+    this.#giveUp();
     this.updates.aboard = roads;
     engine.startQuest(DRESSED);
     let deck: Vec3 | null = null;
@@ -114,8 +124,10 @@ export class Voyages {
     if (place === 0) return;
     this.#boundFor = 0;
     const { engine, world } = this;
-    const landed = this.#isAboard() ? world.moveTo(onQuay(world.data, pixelOf(place))) : Promise.resolve();
-    void landed
+    // Time that passes on a journey can end the raid while the player is leaving for another place.
+    void world
+      .untilVisible()
+      .then(() => (this.#isAboard() ? world.moveTo(onQuay(world.data, pixelOf(place))) : undefined))
       .catch((error: unknown) => console.warn('[quest] moving the player to the destination failed:', error))
       .then(() => engine.startQuest(TIDY));
   }
@@ -137,6 +149,13 @@ export class Voyages {
         if (kind === 'Foe') engine.host.removeFoes(raid.ref(symbol));
       engine.tearDown(raid, false);
     }
+  }
+
+  /** Ends a raid whose ship the player has left for another voyage. */
+  #giveUp(): void {
+    if (this.#boundFor !== 0) this.engine.startQuest(TIDY);
+    this.#boundFor = 0;
+    this.#endRaids();
   }
 
   ended(quest: string | undefined): void {
