@@ -44,7 +44,7 @@ import { reducedSpellCost } from './spellCost';
 import { normalizeSpellRecord } from './spellRecord';
 import { SPELLS, spellOf } from './spells';
 import { useItem } from './useItem';
-import { clanOf, consumeRacialOverridePending, createVampirism } from './vampirism';
+import { clanOf, consumeRacialOverridePending, createVampirism, cureVampirism } from './vampirism';
 
 const always = () => 0;
 const never = () => 0.999;
@@ -519,6 +519,9 @@ it('a vampire always has the same clan', () => {
     const clan = clanOf(ada);
     expect(clan?.kind).toBe('clan');
     expect(clanOf(loadCharacter(JSON.parse(JSON.stringify(writeCharacter(ada))))!)).toBe(clan);
+    // Errands of the clan may outlast the cure, and name it.
+    cureVampirism(ada);
+    expect(clanOf(ada)).toBe(clan);
   }
 });
 

@@ -38,10 +38,9 @@ export function liveVampirism(character: Entity): RacialOverride | null {
 
 const CLANS = FACTIONS.filter(({ kind }) => kind === 'clan');
 
-/** The vampire's clan, chosen at random. */
-export function clanOf(character: Entity): Faction | null {
-  const curse = liveVampirism(character);
-  if (!curse) return null;
+/** The vampire's clan, chosen at random. Also after a cure, as the texts of running quests still name it. */
+export function clanOf({ racialOverride: curse }: Entity): Faction | null {
+  if (curse?.kind !== 'vampire') return null;
   const known = CLANS.find(({ id }) => id === curse.clan);
   // Vampires of older saves have no stored clan.
   return known ?? CLANS[Math.floor(curse.since ?? 0) % CLANS.length] ?? null;

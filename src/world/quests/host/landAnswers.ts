@@ -10,7 +10,7 @@ import type { QuestHost, QuestSite } from '../../../quests/questHost';
 import { drawName } from '../../../rules/character/names';
 import { FACTIONS, factionOf } from '../../../rules/guilds/factions';
 import { changeLegalReputation } from '../../../rules/law/law';
-import { clanOf } from '../../../rules/magic/vampirism';
+import { clanOf, liveVampirism } from '../../../rules/magic/vampirism';
 import { t } from '../../../text/textManager';
 import { dateText } from '../../../ui/journal/dates';
 import { factionHere, peopleHere } from '../../towns/peopleHere';
@@ -68,7 +68,7 @@ export function landAnswers(world: WorldRuntime, sites: QuestSites, random: Rand
     drawName: (sex) => drawName(people(), sex, random),
     factionOfType: (type) => {
       const kind = KINDS[type];
-      const clan = kind === 'clan' && clanOf(world.player);
+      const clan = kind === 'clan' && liveVampirism(world.player) && clanOf(world.player);
       if (clan) return clan.id;
       const own = kind === 'order' ? orderOf(regionHere() ?? 0) : kind && factionHere(world, kind);
       if (own) return own;
