@@ -40,6 +40,8 @@ test.each([
     }
     if (slain) foeDied.emit(orc!, true, null);
     expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
+    // It must not wait in its old place as well.
+    expect(orc!.saved).toBe(false);
   },
 );
 

@@ -95,7 +95,10 @@ export class Revenants {
     const lair = controller.mode === 'dungeon' ? this.#pixel : null;
     const known = this.#known.get(killer) ?? null;
     const recorded = recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, known);
-    if (recorded) this.#known.set(killer, recorded);
+    if (!recorded) return;
+    this.#known.set(killer, recorded);
+    // It comes back as a revenant, so a later visit must not find it in its old place as well.
+    if (killer.owner === 'place' && readSetting('Gameplay', 'Revenants')) killer.saved = false;
   }
 
   /** Revenants that came for the player withdraw. Those recorded just now stay as they are. */
