@@ -11,6 +11,7 @@ import type { PlayerLife } from '../character/playerLife';
 import { beforeTown, isPort, onQuay } from '../landings';
 import type { WorldRuntime } from '../worldRuntime';
 import { offerWays, type Way } from './fares';
+import { outOfTheSun } from './journeyTime';
 import { nearestTowns } from './overland';
 
 const MOD = 'immersive-travel';
@@ -53,9 +54,10 @@ function wayTo(world: WorldRuntime, location: LocationRecord): Way & { readonly 
   const plan = planJourney(world.streamer.current, location.mapPixel, land, IN_A_HURRY);
   const { name, mapPixel: pixel, regionIndex } = location;
   const region = maps.getRegion(regionIndex)?.name ?? '';
-  const minutes = plan.minutes * TIME_FACTOR;
-  const price = Math.max(MIN_FARE, Math.round((minutes / 60) * HOUR_PRICE));
-  return { name, region, pixel, minutes, price, bySea: plan.bySea };
+  const drive = { ...plan, minutes: plan.minutes * TIME_FACTOR };
+  const price = Math.max(MIN_FARE, Math.round((drive.minutes / 60) * HOUR_PRICE));
+  const { minutes, bySea } = outOfTheSun(world, drive);
+  return { name, region, pixel, minutes, price, bySea };
 }
 
 const overLand = (world: WorldRuntime): readonly Way[] =>

@@ -58,10 +58,15 @@ export function planFromHere(
     landPace: mount.journeyPace(),
     ...passageSettings(),
   });
-  const journey = { ...plan, aboard: isAboard || plan.aboard };
-  // In the shared world the journey takes no time.
-  return liveVampirism(world.player) && !world.sharesLand ? untilDark(journey, world.minutes()) : journey;
+  return outOfTheSun(world, { ...plan, aboard: isAboard || plan.aboard });
 }
+
+/** The journey as it is for the player: vampires arrive in the dark. In the shared world it takes no time. */
+export const outOfTheSun = (
+  world: Uses<'minutes' | 'player' | 'sharesLand'>,
+  plan: JourneyPlan,
+): JourneyPlan =>
+  liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan;
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
 const FATIGUE_AFTER_HURRY = 0.35;
