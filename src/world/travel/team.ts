@@ -28,6 +28,8 @@ const MAX_SPEED = 9;
 const LOST_AFTER_M = 90;
 /** Metres that it keeps from a fight. */
 const FIGHT_DISTANCE_M = 22;
+/** Depth of water in metres into which it does not follow. */
+const DEEP_M = 1.1;
 /** Detours around obstacles, in radians. */
 const DETOURS = [0, 0.5, -0.5, 1, -1, 1.6, -1.6] as const;
 /** Half the width that a wagon needs, and the height at which walls are tested, in metres. */
@@ -337,10 +339,22 @@ export class Team {
     const wished = flees ? Math.atan2(-dx, -dz) : Math.atan2(dx, dz);
     const yaw = this.#wayAround(horse, wished);
     if (yaw === null) return;
+    const step = speed * Math.min(seconds, 0.1);
+    const [fromX, , fromZ] = horse.feet;
+    const [x, z] = [fromX + Math.sin(yaw) * step, fromZ + Math.cos(yaw) * step];
+    // It waits at the shore, but comes out of the water.
+    if (this.#isDeep(x, z) && !this.#isDeep(fromX, fromZ)) {
+      if (horse.figure) horse.figure.pose = 'stand';
+      return;
+    }
     horse.yaw = yaw;
     this.#pace = speed;
-    const step = speed * Math.min(seconds, 0.1);
-    this.#place(horse, horse.feet[0] + Math.sin(yaw) * step, horse.feet[2] + Math.cos(yaw) * step);
+    this.#place(horse, x, z);
+  }
+
+  #isDeep(x: number, z: number): boolean {
+    const surface = this.world.controller.scene.waterAt(x, z);
+    return surface !== null && surface - this.world.groundHeight(x, z) > DEEP_M;
   }
 
   #wayAround({ feet: [x, y, z] }: Creature, wished: number): number | null {
