@@ -44,6 +44,8 @@ describe('the settings of a mod', () => {
     writeModSetting('comeSailAway', 'Enabled', true);
     expect(isActive('comeSailAway')).toBe(true);
     expect(flattenModSettings('no such mod', { Audio: { SoundVolume: 1 } })).toEqual({});
+    writeModSetting('weaponWidget', 'Recoil.Condition', 'a choice of a later version');
+    expect(modSettingsOf('weaponWidget')['Recoil.Condition']).toBe('hitsAndParries');
   });
 });
 

@@ -7,7 +7,7 @@ import { hasText, t } from '../../text/textManager';
 import { pageStorage } from '../pageStorage';
 import { controlOf, FEATURE_NAMES, FEATURES, type FeatureControl, type FeatureName } from './features';
 import { MOD_SETTING_ROWS, type ModSettingRow } from './modTable';
-import type { KeySpec, OptionSpec } from './options';
+import { fitted, type KeySpec, type OptionSpec } from './options';
 import { RecordStore } from './recordStore';
 import { onSettingChanged, readOption, resetOption, unreadOptions, writeOption } from './settings';
 import { rulesChanged, sharedRule } from './sharedRules';
@@ -82,12 +82,17 @@ export function readModSetting<Value extends Json>(mod: string, setting: string,
     found.set(mod, known);
   }
   if (!known.has(setting)) {
-    const stored = sharedRule(mod, setting) ?? store.get([mod, setting]);
-    known.set(setting, stored ?? entryOf(mod)?.keys[setting]?.initial);
+    const stored = store.get([mod, setting]);
+    const spec = entryOf(mod)?.keys[setting];
+    known.set(setting, sharedRule(mod, setting) ?? (spec ? validValue(spec, stored) : stored));
   }
   const value = known.get(setting) ?? fallback;
   return (typeof value === typeof fallback ? value : fallback) as Value;
 }
+
+/** Choices and numbers may be from another version, or from a settings file of the mod. */
+const validValue = (spec: ModSettingSpec, stored: Json | undefined): Json =>
+  spec.kind === 'choice' || spec.kind === 'slider' ? fitted(spec, stored) : (stored ?? spec.initial);
 
 /** Everything stored that this version does not read. It stays in the player's files. */
 export const unreadSettings = () => [

@@ -6,6 +6,7 @@
  * featureTiles.ts.
  */
 
+import type { Json } from '../../core/saveSection';
 import { oneOf, text } from '../../core/table';
 
 export type OptionSpec =
@@ -24,6 +25,16 @@ export type OptionSpec =
     }
   /** Each value has the text `options.<section>.<key>.<value>`. */
   | { readonly kind: 'choice'; readonly initial: string; readonly values: readonly string[] };
+
+/** Replaces an invalid value by the default, and clamps numbers to their range. */
+export function fitted(spec: OptionSpec, value: Json | undefined): Json {
+  if (spec.kind === 'switch') return typeof value === 'boolean' ? value : spec.initial;
+  if (spec.kind === 'choice') {
+    return typeof value === 'string' && spec.values.includes(value) ? value : spec.initial;
+  }
+  if (typeof value !== 'number' || !Number.isFinite(value)) return spec.initial;
+  return Math.min(spec.max, Math.max(spec.min, value));
+}
 
 export const onOff = (initial: boolean) => ({ kind: 'switch', initial }) as const;
 const part = (initial: number) =>

@@ -3,7 +3,7 @@
 import type { Json } from '../../core/saveSection';
 import { SETTINGS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
-import { OPTIONS, type OptionKey, type OptionSpec, type OptionValue, type Section } from './options';
+import { fitted, OPTIONS, type OptionKey, type OptionSpec, type OptionValue, type Section } from './options';
 import { RecordStore } from './recordStore';
 import { rulesChanged, sharedRule } from './sharedRules';
 
@@ -88,14 +88,4 @@ export const resetOption = (section: string, key: string): void => store.set([se
 /** Resets every option to its default. */
 export function resetAllSettings(): void {
   for (const name of SPECS.keys()) store.set(name.split('.'), undefined);
-}
-
-/** Replaces an invalid value by the default, and clamps numbers to their range. */
-function fitted(spec: OptionSpec, value: Json | undefined): Json {
-  if (spec.kind === 'switch') return typeof value === 'boolean' ? value : spec.initial;
-  if (spec.kind === 'choice') {
-    return typeof value === 'string' && spec.values.includes(value) ? value : spec.initial;
-  }
-  if (typeof value !== 'number' || !Number.isFinite(value)) return spec.initial;
-  return Math.min(spec.max, Math.max(spec.min, value));
 }

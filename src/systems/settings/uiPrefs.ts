@@ -3,7 +3,7 @@
 import type { Json } from '../../core/saveSection';
 import { UI_PREFS_KEY } from '../../core/shell';
 import { pageStorage } from '../pageStorage';
-import { choice, type OptionSpec, onOff, type SpecValue } from './options';
+import { choice, fitted, type OptionSpec, onOff, type SpecValue } from './options';
 import { RecordStore } from './recordStore';
 
 /** Section of the settings window, and of its Restore button. */
@@ -96,8 +96,8 @@ const store = new RecordStore(pageStorage, UI_PREFS_KEY);
 
 export function getPref<K extends keyof UiPrefs>(key: K): UiPrefs[K] {
   const value = store.get([key]);
-  const { initial } = PREFS[key];
-  return (typeof value === typeof initial ? value : initial) as UiPrefs[K];
+  const { initial, spec } = PREFS[key];
+  return (spec ? fitted(spec, value) : typeof value === typeof initial ? value : initial) as UiPrefs[K];
 }
 
 export function setPref<K extends keyof UiPrefs>(key: K, value: UiPrefs[K]): void {
