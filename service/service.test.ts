@@ -345,6 +345,8 @@ test('what is said to a region is heard in its houses, but in no other region', 
   }
   await until(() => players.every(({ client }) => client.status === 'open'));
   ann.sendChat('Rain!', { ch: 'region' });
+  // Lines of different channels may overtake each other.
+  await until(() => heard[0]!.length + heard[1]!.length === 2);
   ann.sendChat('Bye', { ch: 'world' });
   await until(() => heard.every((lines) => lines.includes('Bye')));
   expect(heard).toEqual([['Rain!', 'Bye'], ['Rain!', 'Bye'], ['Bye']]);
