@@ -4,7 +4,7 @@ import { CORVPalette, PALETTE_FILE } from '../../assets/classic/corvPalette';
 import { FntFile } from '../../assets/classic/fntFile';
 import { ImgFile } from '../../assets/classic/imgFile';
 import { pixelFace } from '../../assets/classic/pixelFace';
-import { getBytes } from '../../systems/data/dataSource';
+import { folderChanged, getBytes } from '../../systems/data/dataSource';
 import { compositeLayers } from '../../systems/data/pictures';
 import { BANK_ART, type BankArt, loadBankWindowArt } from './bankArt';
 
@@ -137,3 +137,12 @@ export function applyFolderArt(): Promise<void> {
   })();
   return applying;
 }
+
+// The menu appears before a data folder is chosen.
+folderChanged.on(() => {
+  pictures.clear();
+  windowImages.clear();
+  if (!applying) return;
+  applying = undefined;
+  void applyFolderArt();
+});
