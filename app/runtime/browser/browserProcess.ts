@@ -34,6 +34,8 @@ const SWITCHES = [
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
   '--disable-session-crashed-bubble',
   '--disable-search-engine-choice-screen',
+  // A gamepad opens links too, which browsers take for unwanted windows.
+  '--disable-popup-blocking',
   '--password-store=basic',
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',

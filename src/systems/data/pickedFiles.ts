@@ -1,6 +1,7 @@
 /** Files that the player chooses or drops. A folder gives all files in it. */
 
 import { REQUIRED_KELTH2 } from '../../core/shell';
+import { asUserGesture } from '../userGesture';
 import { findFolder, type LooseArchive, makeLooseArchive } from './looseArchive';
 import { readZip, type ZipFile } from './zip';
 
@@ -36,10 +37,10 @@ export function pickFiles(
     input.accept = wanted.join();
     input.multiple = several;
   }
-  return new Promise((answer) => {
+  return new Promise((answer, fail) => {
     input.onchange = () => answer([...(input.files ?? [])].slice(0, MAX_FILES));
     input.oncancel = () => answer(null);
-    input.click();
+    asUserGesture(() => input.click()).catch(fail);
   });
 }
 
@@ -58,7 +59,8 @@ export async function unpackPicked(files: readonly File[], wanted: RegExp): Prom
 
 /** Saves a file where the player chooses. False if the player cancels. */
 export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<boolean> {
-  if (!window.showSaveFilePicker) {
+  const { showSaveFilePicker } = window;
+  if (!showSaveFilePicker) {
     const link = document.createElement('a');
     link.href = URL.createObjectURL(new Blob([bytes]));
     link.download = name;
@@ -68,7 +70,7 @@ export async function saveFile(name: string, bytes: Uint8Array<ArrayBuffer>): Pr
   }
   let file: FileSystemFileHandle;
   try {
-    file = await window.showSaveFilePicker({ suggestedName: name });
+    file = await asUserGesture(() => showSaveFilePicker.call(window, { suggestedName: name }));
   } catch {
     return false;
   }
