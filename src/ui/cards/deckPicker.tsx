@@ -25,21 +25,25 @@ export const cardsOf = (deck: string, { deck: own }: CardCollection): readonly s
 export function DeckPicker(props: {
   readonly collection: CardCollection;
   readonly deck: string;
+  /** Only the player's own deck may be used, for example in a game for a card. */
+  readonly ownOnly?: boolean;
   change(deck: string): void;
 }) {
-  const { collection, deck, change } = props;
+  const { collection, deck, ownOnly = false, change } = props;
   const [, draw] = useState({});
   return (
     <>
-      <ChoiceRow
-        label={t('cards.nimbrel.setup.deck')}
-        value={deck}
-        choices={[OWN_DECK, ...DECKS.map(({ id }) => id)].map((value) => ({
-          value,
-          label: t(`cards.nimbrel.deck.${value}`),
-        }))}
-        onChange={change}
-      />
+      {!ownOnly && (
+        <ChoiceRow
+          label={t('cards.nimbrel.setup.deck')}
+          value={deck}
+          choices={[OWN_DECK, ...DECKS.map(({ id }) => id)].map((value) => ({
+            value,
+            label: t(`cards.nimbrel.deck.${value}`),
+          }))}
+          onChange={change}
+        />
+      )}
       {deck === OWN_DECK && (
         <ActionRow
           label={t('cards.nimbrel.press.deck')}

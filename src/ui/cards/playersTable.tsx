@@ -326,8 +326,13 @@ function Setup(props: {
   const setup = game === 'nimbrel' ? cardsOf(deck, host.collection) : [];
   return (
     <>
-      {game === 'nimbrel' && !waiting?.forCard && (
-        <DeckPicker collection={host.collection} deck={deck} change={setDeck} />
+      {game === 'nimbrel' && (
+        <DeckPicker
+          collection={host.collection}
+          deck={deck}
+          ownOnly={waiting?.forCard === true}
+          change={setDeck}
+        />
       )}
       {isOwnDeck && (
         <>
