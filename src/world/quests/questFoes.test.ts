@@ -47,11 +47,12 @@ function foesOf(
   });
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const handle = vi.fn();
-  const engine = { getQuest: () => found, quests: new Map(), handle } as unknown as QuestEngine;
+  const getQuest = vi.fn((): unknown => found);
+  const engine = { getQuest, quests: new Map(), handle } as unknown as QuestEngine;
   const fights = { stage } as unknown as Fights;
   const raidSpots = () => DECK;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
-  return { foes, handle, foeDied: world.events.foeDied };
+  return { foes, handle, getQuest, foeDied: world.events.foeDied };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([
@@ -71,6 +72,16 @@ test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly str
   meanwhile(foes, takeDown);
   await new Promise((done) => setTimeout(done));
   expect(stage.foes.map(({ stance, entity }) => (entity.health > 0 ? stance : 'killed'))).toEqual(expected);
+});
+
+test('a quest that ends in the moment in which it sends a foe leaves that foe behind', async () => {
+  const { stage } = testFight();
+  const { foes, getQuest } = foesOf('', 1, stage);
+  foes.answers.spawnFoes(ORDERS, 1);
+  getQuest.mockReturnValue(undefined);
+  foes.answers.freeFoes(ORDERS.ref.uid);
+  await new Promise((done) => setTimeout(done));
+  expect(stage.foes.map(({ owner }) => owner)).toEqual(['wanderer']);
 });
 
 test('foes that are still loading when the origin moves appear in the right place', async () => {

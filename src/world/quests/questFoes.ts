@@ -51,6 +51,8 @@ interface PendingFoes {
   orders: FoeOrders;
   /** The quest has killed them before they appeared. */
   areKilled: boolean;
+  /** Sent to the player, not waiting in a place. */
+  readonly isSent: boolean;
   /** Where they will stand. */
   readonly spots: readonly { readonly locate: () => MutableVec3; readonly yaw: number }[];
   readonly life: Lifetime;
@@ -181,7 +183,8 @@ export class QuestFoes {
       if (carrier) (carrier.pile?.items ?? carrier.loot).push(inWorld(item, thing));
     },
     freeFoes: (uid) => {
-      for (const { orders, life } of this.#pending) if (orders.ref.uid === uid) life.end();
+      // Those that were sent still come: a quest can end in the moment in which it sends them.
+      for (const { orders, isSent, life } of this.#pending) if (orders.ref.uid === uid && !isSent) life.end();
       for (const foe of this.living) if (foe.quest?.uid === uid) this.#release(foe);
     },
   };
@@ -314,7 +317,7 @@ export class QuestFoes {
       const { at, yaw } = spot(number);
       return { locate: this.world.origin.follow(at), yaw };
     });
-    const coming: PendingFoes = { orders, areKilled: false, spots, life };
+    const coming: PendingFoes = { orders, areKilled: false, isSent: group === null, spots, life };
     this.#pending.add(coming);
     life.onEnd(() => this.#pending.delete(coming));
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
@@ -341,6 +344,7 @@ export class QuestFoes {
         foe.loot.push(...this.#placedOn(ref));
         this.#command(foe, coming.orders);
         if (coming.areKilled) this.#kill(foe);
+        if (!this.engine().getQuest(ref.uid)) this.#release(foe);
         group?.push(foe);
       }
     });
