@@ -19,6 +19,7 @@ import {
   featuresDefaults,
   featuresRestore,
   setTile,
+  tileState,
 } from '../../systems/settings/featureTiles';
 import { anySettingChanged, isActive } from '../../systems/settings/modSettings';
 import { specOf } from '../../systems/settings/settings';
@@ -136,7 +137,14 @@ async function allOff(): Promise<void> {
 async function defaults(): Promise<void> {
   const label = t('menu.settings.restoreTab');
   if (await confirmed(t('menu.features.defaultsAsk'), t('menu.settings.restoreYes'), label))
-    featuresDefaults();
+    await turnOnMany(featuresDefaults);
+}
+
+/** While the features were off, the player may have given their keys to something else. */
+async function turnOnMany(change: () => void): Promise<void> {
+  change();
+  for (const tile of FEATURE_TILES)
+    if (FEATURES[tile.name].mod && tileState(tile)) await resolveKeyConflicts(tile.name);
 }
 
 /** Narrows the list to features of one kind. */
@@ -180,7 +188,7 @@ function FeaturesWindow({ close }: { close(): void }) {
       footer={
         <>
           <Button onPress={allOff}>{t('menu.features.allOff')}</Button>
-          <Button onPress={featuresRestore} disabled={!canRestore()}>
+          <Button onPress={() => void turnOnMany(featuresRestore)} disabled={!canRestore()}>
             {t('menu.features.restore')}
           </Button>
           <Button onPress={defaults}>{t('menu.settings.restoreTab')}</Button>
