@@ -10,6 +10,7 @@ import {
   compact,
   erode,
   grow,
+  INDOOR_AGENT,
   type NavAgent,
   rasterise,
   type SpanField,
@@ -17,7 +18,7 @@ import {
   WALKING_AGENT,
 } from './navmesh/spans';
 
-export type { NavAgent, PolyMesh };
+export { INDOOR_AGENT, type NavAgent, type PolyMesh, WALKING_AGENT };
 
 export interface NavmeshOptions {
   /** Nothing below this height is walkable. */

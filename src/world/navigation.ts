@@ -1,6 +1,7 @@
 /** Builds navigation meshes in a worker, so that foes find their way in dungeons and forts. */
 
 import type { Vec3 } from '../core/units';
+import { INDOOR_AGENT, WALKING_AGENT } from '../physics/navmeshBuild';
 import { NavWays } from '../physics/navWays';
 import type { SolidWorld } from '../physics/solidWorld';
 import { TriangleList } from '../physics/triangles';
@@ -42,7 +43,8 @@ export class Navigation {
     const anchors = [...scene.markers()]
       .filter(({ what }) => what.kind !== 'seat')
       .map(({ position }) => [...position] as const);
-    return this.#build(scene.plan.key, corners.subarray(0, count), anchors);
+    const agent = scene.mode === 'interior' ? INDOOR_AGENT : WALKING_AGENT;
+    return this.#build(scene.plan.key, corners.subarray(0, count), anchors, agent);
   }
 
   /**
@@ -62,7 +64,12 @@ export class Navigation {
     return this.#build(name, corners, anchors);
   }
 
-  async #build(name: string, corners: Float32Array, anchors: readonly Vec3[]): Promise<NavWays | null> {
+  async #build(
+    name: string,
+    corners: Float32Array,
+    anchors: readonly Vec3[],
+    agent = WALKING_AGENT,
+  ): Promise<NavWays | null> {
     if (corners.length === 0 || anchors.length === 0) return null;
     this.#pool ??= new WorkerPool(
       1,
@@ -71,7 +78,8 @@ export class Navigation {
     );
     let lowest = Infinity;
     for (let at = 1; at < corners.length; at += 3) lowest = Math.min(lowest, corners[at]!);
-    const built = await this.#pool.ask('navmesh', { corners: corners.slice(), anchors, floor: lowest - 1 });
+    const floor = lowest - 1;
+    const built = await this.#pool.ask('navmesh', { corners: corners.slice(), anchors, floor, agent });
     if (!built) return null;
     if (built.ms > SLOW_MS) console.warn(`[navmesh] ${name} took ${built.ms} ms`);
     return built.mesh.p.length > 0 ? NavWays.read(built.mesh) : null;

@@ -29,6 +29,9 @@ export const WALKING_AGENT: NavAgent = {
   nvp: 6,
 };
 
+/** For buildings: in larger cells their narrow doors would count as blocked. Too slow for dungeons. */
+export const INDOOR_AGENT: NavAgent = { ...WALKING_AGENT, cs: 0.15, maxError: 0.18 };
+
 export interface ColumnBox {
   readonly column: number;
   readonly row: number;

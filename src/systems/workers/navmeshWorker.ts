@@ -1,7 +1,7 @@
 /** Builds navigation meshes in a worker. */
 
 import type { Vec3 } from '../../core/units';
-import { exportNavmesh, type NavmeshExport, navmeshBuild } from '../../physics/navmeshBuild';
+import { exportNavmesh, type NavAgent, type NavmeshExport, navmeshBuild } from '../../physics/navmeshBuild';
 import { serveCalls } from './calls';
 
 export interface NavmeshRequest {
@@ -10,6 +10,7 @@ export interface NavmeshRequest {
   /** Positions that are certainly reachable. */
   readonly anchors: readonly Vec3[];
   readonly floor: number;
+  readonly agent: NavAgent;
 }
 
 const calls = {
@@ -17,11 +18,12 @@ const calls = {
     corners,
     anchors,
     floor,
+    agent,
   }: NavmeshRequest): { readonly mesh: NavmeshExport; readonly ms: number } | null {
     const [anchor, ...others] = anchors;
     if (!anchor) return null;
     const indices = Uint32Array.from({ length: corners.length / 3 }, (_, i) => i);
-    const { chf, stats } = navmeshBuild(corners, indices, { floor, anchor, anchors: others });
+    const { chf, stats } = navmeshBuild(corners, indices, { floor, anchor, anchors: others, agent });
     return { mesh: exportNavmesh({ chf }), ms: stats.ms };
   },
 };

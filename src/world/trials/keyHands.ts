@@ -31,6 +31,8 @@ export const PIXELS_PER_RADIAN = 1 / (0.0022 * 2.4);
 /** Metres within which it uses things, reaches over a counter, and attacks. */
 const REACH_M = 1.6;
 const COUNTER_REACH_M = 2.7;
+/** Indoors, a thing this far above or below is on another floor. */
+const OTHER_FLOOR_M = 2.2;
 const ATTACK_REACH_M = 2.1;
 /** Metres that it looks ahead for obstacles, and the step in radians for a way around them. */
 const LOOKAHEAD_M = 5;
@@ -304,6 +306,10 @@ export class KeyHands {
     return Math.hypot(x - pos[0], z - pos[2]);
   }
 
+  #isOnOtherFloor([, y]: Vec3): boolean {
+    return this.#ways !== null && Math.abs(y - this.world.body.pos[1]) > OTHER_FLOOR_M;
+  }
+
   async #touch(thing: Thing): Promise<boolean> {
     const { world } = this;
     let tried = 0;
@@ -351,7 +357,8 @@ export class KeyHands {
     await this.#learnWay();
     return this.#act(400, (seconds) => {
       const away = this.#away(position);
-      if (away < reach || (away < COUNTER_REACH_M && this.#sees(position, height))) return true;
+      const isBeside = away < reach && !this.#isOnOtherFloor(position);
+      if (isBeside || (away < COUNTER_REACH_M && this.#sees(position, height))) return true;
       if (!this.#strike()) this.#stride(position, seconds);
       return false;
     });

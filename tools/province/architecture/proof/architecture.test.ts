@@ -3,6 +3,9 @@ import type { MarkerKind, TownBlock } from '../../../../src/assets/records';
 import { BUILDING, CLIMATE, DUNGEON, type DungeonType, LOCATION } from '../../../../src/core/codes/places';
 import { DUNGEON_BLOCK_METRES, TOWN_BLOCK_METRES, type Vec3 } from '../../../../src/core/units';
 import { heldBy, orderOf } from '../../../../src/life/towns/orderHalls';
+import { exportNavmesh, INDOOR_AGENT, navmeshBuild } from '../../../../src/physics/navmeshBuild';
+import { NavWays } from '../../../../src/physics/navWays';
+import { TriangleList } from '../../../../src/physics/triangles';
 import { GUILDS } from '../../../../src/rules/guilds/guilds';
 import { roomsOf } from '../../../../src/rules/property/homes';
 import type { PlaceRequest } from '../../parts';
@@ -85,6 +88,34 @@ const interiors = (Object.keys(DESIGNS) as DesignName[]).flatMap((name) => {
   const [rooms, otherWay] = buildHouse({ store, manner: 'northern' }, name).interiors;
   const both = name === 'barn' || name === 'townHouse';
   return [[name, rooms] as const, ...(both ? [[`${name} mirrored`, otherWay] as const] : [])];
+});
+
+/** Several floors that stairs connect. */
+const withStairs = interiors.filter(
+  ([, { markers }]) =>
+    markers.some(({ position: [, y] }) => Math.abs(y) > 2) &&
+    !markers.some(({ kind }) => kind === 'ladderTop'),
+);
+
+test.each(withStairs)('the navigation mesh leads up and down the stairs: %s', (_, interior) => {
+  const all = new TriangleList();
+  all.begin(-100, -100, -100, 100, 100, 100);
+  solidsOf([{ part: interior, position: [0, 0, 0], yaw: 0 }], store.models).gather(all);
+  const corners = all.corners.slice(0, all.count * 9);
+  const rooms = interior.markers
+    .filter(({ kind }) => kind === 'quest' || kind === 'questItem' || kind === 'rest')
+    .map(({ position }) => position);
+  const enter = interior.markers.find(({ kind }) => kind === 'enter')!.position;
+  const build = navmeshBuild(corners, [...Array(all.count * 3).keys()], {
+    floor: -50,
+    anchor: enter,
+    agent: INDOOR_AGENT,
+  });
+  const ways = NavWays.read(exportNavmesh(build));
+  const way = new Float32Array(192);
+  const isCutOff = (room: Vec3) =>
+    ways.findWay(enter, room, way) === 0 || ways.findWay(room, enter, way) === 0;
+  expect(rooms.filter(isCutOff)).toEqual([]);
 });
 
 test('the bank counts the rooms of the houses that it sells', () => {
