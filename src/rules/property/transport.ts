@@ -109,6 +109,15 @@ export function leaveHorse(record: HorseWagonRecord, worldX: number, worldZ: num
   record.HorseStabled = false;
 }
 
+/** Separates the horse from a wagon that the player no longer owns. It stays where the wagon was. */
+export function unhitch(record: HorseWagonRecord): void {
+  if (record.HorseMode !== 'HitchedToWagon') return;
+  const { WorldX, WorldZ, HeadingX, HeadingZ } = record;
+  const followed = follows(record);
+  leaveHorse(record, WorldX, WorldZ, Math.atan2(HeadingX, HeadingZ));
+  command(record, followed);
+}
+
 const HORSE = templateNamed('Horse').index;
 export const horsesOf = ({ items }: Entity): number =>
   items.reduce((sum, item) => sum + (item.templateIndex === HORSE ? countOf(item) : 0), 0);

@@ -5,7 +5,7 @@
 
 import { hasWagon } from '../../rules/items/carry';
 import { addItemToList } from '../../rules/items/stacks';
-import { deploy, freeHorse, hasHorse, horsesOf } from '../../rules/property/transport';
+import { deploy, freeHorse, hasHorse, horsesOf, unhitch } from '../../rules/property/transport';
 import { upkeepOf } from '../../rules/property/upkeep';
 import { readBindings } from '../../systems/input/bindings';
 import { keyOf } from '../../systems/input/keyOf';
@@ -40,7 +40,10 @@ export class TeamPurchases {
   check(): void {
     const { buyer } = this;
     const { player, controller } = this.world;
-    if (!hasWagon(player)) this.#unload();
+    if (!hasWagon(player)) {
+      unhitch(buyer.record);
+      this.#unload();
+    }
     if (controller.mode !== 'exterior') return;
     const [had, hadWagon] = [this.#horses, this.#wagon];
     this.noteOwned();
