@@ -2,6 +2,7 @@
 
 import { render } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
+import { folderChanged } from '../../systems/data/dataSource';
 import { input } from '../../systems/input/input';
 import { saveGame } from '../../systems/saves/saveGame';
 import type { SlotEntry } from '../../systems/saves/saveSlots';
@@ -146,11 +147,17 @@ export function mountEnhancedMenu(root: HTMLElement, host: MenuHost): () => void
   content.className = 'front';
   root.append(canvas, createBrandMark(), content);
   const stopScene = showNightScene(canvas, reducedMotion);
-  const stopMusic = playMenuMusic();
+  let stopMusic = playMenuMusic();
+  // The music comes from the data folder, which the player may choose in the menu.
+  const forgetFolder = folderChanged.on(() => {
+    stopMusic();
+    stopMusic = playMenuMusic();
+  });
   render(<Home {...host} />, content);
   const stopInert = inertUnderWindows(content);
   return () => {
     stopScene();
+    forgetFolder();
     stopMusic();
     stopInert();
     render(null, content);
