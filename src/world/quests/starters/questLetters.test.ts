@@ -18,7 +18,12 @@ type Past = readonly [key: string, day: number, won?: boolean];
  * Quests that may start by letter some days after the infection. `past` lists quests with the day on which
  * they ended.
  */
-function lettersOn(day: number, changes: Partial<Entity>, past: readonly Past[]): string {
+function lettersOn(
+  day: number,
+  changes: Partial<Entity>,
+  past: readonly Past[],
+  givenUp: readonly string[] = [],
+): string {
   const game = new TestGame();
   game.minutes = BITTEN + day * MINUTES_PER_DAY;
   const library = new QuestLibrary();
@@ -33,6 +38,7 @@ function lettersOn(day: number, changes: Partial<Entity>, past: readonly Past[])
       endedAt: BITTEN + ended * MINUTES_PER_DAY,
     });
   }
+  for (const key of givenUp) engine.shelved.set(1, { key, since: 0, quest: null });
   return lettersFor(testCharacter(changes), engine).join(' ');
 }
 
@@ -86,6 +92,7 @@ describe('letters', () => {
     expect(lettersOn(0, { ...able, level: 1 }, [])).toBe('');
     expect(lettersOn(0, member, [])).toBe('L0A01L00');
     expect([30, 31].map((day) => lettersOn(day, able, failed))).toEqual(['', 'O0A0AL00']);
+    expect(lettersOn(0, able, [], ['O0A0AL00'])).toBe('L0A01L00');
   });
 
   it('of the Brotherhood are found on waking', () => {

@@ -24,7 +24,7 @@ const HUNTER_INTERVAL = 30 * MINUTES_PER_DAY;
 /** Completed quests per rank in a vampire clan. */
 const ERRANDS_PER_RANK = 3;
 
-type Past = Pick<QuestEngine, 'time' | 'ended' | 'library'> & {
+type Past = Pick<QuestEngine, 'time' | 'ended' | 'shelved' | 'library'> & {
   readonly quests: ReadonlyMap<number, { readonly definition: { readonly key: string } }>;
 };
 
@@ -70,7 +70,11 @@ function hunterLetters({ kind, since = 0 }: RacialOverride, { time, ended }: Pas
 
 /** Quests that may start by letter now. */
 export function lettersFor(player: Entity, past: Past): readonly string[] {
-  const running = [...past.quests.values()].map(({ definition }) => definition.key);
+  // The player can take up a quest again that they have given up, so it needs no second letter.
+  const known = new Set([
+    ...[...past.quests.values()].map(({ definition }) => definition.key),
+    ...[...past.shelved.values()].map(({ key }) => key),
+  ]);
   const { racialOverride: curse } = player;
   const isCursed = curse !== undefined && !curse.ended;
   const hour = (past.time % MINUTES_PER_DAY) / 60;
@@ -79,7 +83,7 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
     ...guildLetters(player, past),
     ...(isCursed && isDark && curse.kind === 'vampire' ? clanLetters(curse.since ?? 0, past) : []),
     ...(isCursed ? hunterLetters(curse, past) : []),
-  ].filter((key) => !running.includes(key));
+  ].filter((key) => !known.has(key));
 }
 
 export class QuestLetters {
