@@ -119,7 +119,10 @@ export const WORLD: readonly StatementType[] = [
       },
     },
   ),
-  statement('LeaveShip', ['Leave Ship'], { role: 'action', run: (_, quest) => quest.host.leaveShip() }),
+  statement('LeaveShip', ['Leave Ship'], {
+    role: 'action',
+    run: (_, quest) => quest.commons.defer(() => quest.host.leaveShip()),
+  }),
   // Appears in one script and has no effect.
   statement('Location', ['location {place} {number} {again}'], { role: 'action' }),
 ];

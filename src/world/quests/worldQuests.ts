@@ -158,7 +158,7 @@ export class WorldQuests {
         this.#rememberGiver(uid, outcome);
         this.#voyages.ended(this.engine.getQuest(uid)?.definition.key);
       },
-      leaveShip: () => this.#voyages.goOn(),
+      leaveShip: () => this.#messages.runAfter(() => this.#voyages.goOn()),
       note: (text) => {
         this.#journal.write(text);
         hudText(t('quest.news.note'));
