@@ -1,6 +1,7 @@
 /** Fills in the codes of a message: `%pcn` is the player's name, `_queen_` the name of a quest's resource. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { factionOf } from '../../rules/guilds/factions';
 import type { PlayerFacts, QuestHost, QuestSite, QuestText, Whereabouts } from '../questHost';
 import type { QuestDefinition, Variant } from '../script/definition';
 import type { FoeResource, PlaceResource, QuestResource } from './resources';
@@ -28,7 +29,6 @@ interface Told {
 /** What the text before a code referred to. */
 interface Context {
   sex: 'male' | 'female';
-  clan: string;
   site: QuestSite | null;
 }
 
@@ -40,6 +40,15 @@ const stranger =
     (quest.strangers[code] ??= quest.host.drawName(sex));
 const date: Code = ({ host }) => host.word('date');
 
+/** The vampire clan in the quest, even if the text names nobody of it. */
+const clanOfPeople: Code = ({ host, resources }) => {
+  for (const person of resources.values()) {
+    if (person.kind === 'Person' && factionOf(person.faction)?.kind === 'clan')
+      return host.factionName(person.faction);
+  }
+  return '';
+};
+
 const CODES: Readonly<Record<string, Code>> = {
   pcf: (_, { name }) => first(name),
   pcn: (_, { name }) => name,
@@ -48,7 +57,7 @@ const CODES: Readonly<Record<string, Code>> = {
   ra: (_, { race }) => race,
   pg3: (_, { sex }) => PRONOUNS[sex].g3,
   vam: (_, { clan }) => clan,
-  vcn: (_, _player, { clan }) => clan,
+  vcn: clanOfPeople,
   qdt: date,
   qdat: date,
   reg: ({ commons, host }) => commons.here.regionName || host.word('region'),
@@ -160,7 +169,7 @@ export function fillText(
 ): { text: QuestText; named: ReadonlySet<string> } {
   const player = quest.host.player();
   const topic = quest.resources.get(about);
-  const context: Context = { sex: 'male', clan: '', site: topic ? siteOf(topic, quest) : null };
+  const context: Context = { sex: 'male', site: topic ? siteOf(topic, quest) : null };
   for (const resource of quest.resources.values()) {
     if (resource.kind === 'Person' && resource.isQuestor) context.sex = resource.sex;
   }
@@ -183,10 +192,7 @@ export function fillText(
       context.site = siteOf(resource, quest) ?? context.site;
       // Pronouns refer to a foe only after its own name was used.
       if (resource.kind === 'Foe' && prefix === '=') context.sex = resource.sex;
-      if (resource.kind === 'Person') {
-        context.sex = resource.sex;
-        context.clan = quest.host.factionName(resource.faction);
-      }
+      if (resource.kind === 'Person') context.sex = resource.sex;
       const isGroup = resource.kind === 'Person' && prefix.startsWith('=');
       return SEAM + (isGroup ? following(word, before) : word) + SEAM + rest;
     }),
