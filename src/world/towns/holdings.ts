@@ -13,6 +13,7 @@ import type { ItemRecord } from '../../rules/items/item';
 import { MAX_HELD } from '../../rules/items/pack';
 import { savedItems } from '../../rules/items/readItem';
 import { addItemToList } from '../../rules/items/stacks';
+import { dropCharge } from '../../rules/law/law';
 import { type BankAccount, collectLoans, loansToRemind } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
 import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
@@ -160,7 +161,7 @@ export class Holdings {
   }
 
   #passDays(): void {
-    const { clock, events, data } = this.world;
+    const { clock, events, data, player } = this.world;
     const { maps } = data;
     const day = Math.floor(clock.ownMinutes / MINUTES_PER_DAY);
     if (day === this.#day) return;
@@ -172,9 +173,18 @@ export class Holdings {
       const place = maps.getRegion(region)?.name ?? '';
       hudText(t('bank.reminder', { gold: loan, when: dateText(loanDue), region: place }));
     }
+    const overdue = this.accounts.flatMap((account) =>
+      account.defaulted ? { account, owed: account.loan } : [],
+    );
     for (const region of collectLoans(this.accounts, clock.ownMinutes)) {
       hudText(t('bank.defaulted'));
       events.crime.emit('LoanDefault', region);
+    }
+    // A loan that has been collected is paid, as if at the counter.
+    for (const { account, owed } of overdue) {
+      if (account.loan > 0) continue;
+      dropCharge(player, account.region, 'LoanDefault');
+      hudText(t('bank.repaid', { gold: owed }));
     }
   }
 
