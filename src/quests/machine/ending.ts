@@ -1,20 +1,48 @@
 /** Ends a quest: its outcome, later rumours, and cleaning up its items and foes. */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { BUILDING } from '../../core/codes/places';
+import { placesOf } from '../journal/notebook';
 import { clockIsDeadline } from '../journal/taskAnalysis';
-import type { Outcome, QuestText } from '../questHost';
+import type { Outcome, QuestSite, QuestText, TownLooks } from '../questHost';
 import { isStory } from '../script/definition';
 import type { PackRow } from '../script/packList';
 import type { Line } from '../statements/line';
 import { paragraphsOf } from '../talk/paragraphs';
 import { gainsOf, raisesStanding } from './gains';
+import { openTrade } from './personLook';
 import type { Quest } from './quest';
+import { standsAt } from './whereabouts';
 
 /** What the player reads of an ending. `otherwise`: they took another side, or said no. */
 export type Verdict = Outcome | 'otherwise';
 
 /** Game minutes for which people talk about an ended quest. */
 export const RUMOUR_MINUTES = 7 * MINUTES_PER_DAY;
+
+/** A building by its map id and key. */
+export type House = readonly [mapId: number, buildingKey: number];
+
+export const isSameHouse =
+  ([mapId, key]: House) =>
+  (other: House): boolean =>
+    other[0] === mapId && other[1] === key;
+
+/** A person of an ended quest who lives in a building. */
+export interface Settler {
+  /** `KEY:SYMBOL` of their quest. */
+  readonly role: string;
+  readonly npc: string;
+  readonly name: string;
+  readonly sex: 'male' | 'female';
+  readonly faction: number;
+  readonly looks?: TownLooks;
+  readonly trade: string;
+  readonly house: House;
+  /** As in `PersonResource`. */
+  readonly at: string;
+  readonly marker: number;
+}
 
 export interface EndedQuest {
   readonly uid: number;
@@ -40,6 +68,10 @@ export interface EndedQuest {
   readonly gains?: readonly string[];
   /** The court will offer it again. */
   asksAtCourt?: true;
+  /** Buildings that it spoke of, which keep their names. Older saves have none. */
+  readonly houses?: readonly House[];
+  /** People who stay where they live. Older saves have none. */
+  readonly settlers?: readonly Settler[];
 }
 
 /** Only guilds lose patience. Courts do not, as the main story depends on their favour. */
@@ -99,6 +131,23 @@ export function regionsOf({ regionName, resources }: Quest): readonly string[] {
   return [...regions];
 }
 
+const houseAt = ({ mapId, buildingKey }: QuestSite): House => [mapId, buildingKey];
+
+/** People in their own house or shop, and those whom the quest has brought to a house. Guests of an inn leave. */
+function settlersOf(quest: Quest): readonly Settler[] {
+  return [...quest.resources.values()].flatMap((person) => {
+    if (person.kind !== 'Person' || person.isIndividualNPC || person.isQuestor || person.companion) return [];
+    const { symbol, npc, name, sex, faction, looks, at, marker } = person;
+    const site = standsAt(quest, person);
+    if (at === null || site?.siteType !== 'Building') return [];
+    if (at !== 'home' && (site.buildingType ?? 0) < BUILDING.House1) return [];
+    const trade = openTrade(quest, person);
+    const house = houseAt(site);
+    const role = `${quest.definition.key}:${symbol}`;
+    return { role, npc, name, sex, faction, ...(looks ? { looks } : {}), trade, house, at, marker };
+  });
+}
+
 /** Null if the quest is not listed among the ended ones. */
 export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undefined): EndedQuest | null {
   const { host } = quest;
@@ -154,5 +203,9 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     greeting: quest.wording(wellSpoken(1008, 1009)),
     rumours: [wellSpoken(1007, 1006), ...quest.rumours].flatMap((message) => quest.wordings(message)),
     ...(gains.size > 0 && outcome === 'lost' && isStory(quest.definition.key) ? { gains: [...gains] } : {}),
+    houses: placesOf(quest)
+      .filter(({ siteType }) => siteType === 'Building')
+      .map(houseAt),
+    settlers: settlersOf(quest),
   };
 }

@@ -5,7 +5,7 @@ import { Emitter } from '../../core/emitter';
 import type { NpcFacts, QuestHost, QuestRef, Whereabouts } from '../questHost';
 import { isStory } from '../script/definition';
 import type { QuestLibrary } from '../script/library';
-import { type EndedQuest, endQuest, RUMOUR_MINUTES } from './ending';
+import { type EndedQuest, endQuest, type House, isSameHouse, RUMOUR_MINUTES, type Settler } from './ending';
 import type { QuestEvent } from './events';
 import type { Quest, QuestCommons, RaisedMessage } from './quest';
 import type { ShelvedQuest } from './savedQuests';
@@ -165,6 +165,13 @@ export class QuestEngine implements QuestCommons {
   usesSite(mapId: number, buildingKey: number): boolean {
     for (const quest of this.quests.values()) if (quest.usesSite(mapId, buildingKey)) return true;
     return false;
+  }
+
+  /** People of the last ended quest that left any in a building, which has no room for those of all. */
+  settlersAt(house: House): readonly Settler[] {
+    const livesHere = (settler: Settler) => isSameHouse(house)(settler.house);
+    const last = this.ended.findLast(({ settlers }) => settlers?.some(livesHere));
+    return last?.settlers?.filter(livesHere) ?? [];
   }
 
   /** Whether only the people of a running quest may be in a building. */

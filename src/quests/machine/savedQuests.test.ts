@@ -60,3 +60,21 @@ it('foes that a quest has sent come again if the player gives it up and continue
   engine.handle();
   expect(game.spawns.length).toBe(4);
 });
+
+it('after a quest its people stay at home, its guests leave, and its houses keep their names', () => {
+  const people = `${PEOPLE}Person _guest_ group Resident1 local
+Person _dead_ group Resident1 local
+Place _inn_ local tavern
+`;
+  const play = start(
+    `create npc _friend_\nplace npc _guest_ at _inn_\ncreate npc _dead_\ndestroy _dead_\nlog 1099 step 0\nsay 1099\nend quest\n`,
+    { people, says: 'Ask at ___house_.' },
+  );
+  const engine = new QuestEngine(completeHost(play.game), play.engine.library);
+  questSection(engine).load(questSection(play.engine).write());
+  const [{ houses, settlers } = {}] = engine.ended;
+  const houseOf = (site?: { mapId: number; buildingKey: number } | null) => [site?.mapId, site?.buildingKey];
+  const { name, home } = play.quest.getPerson('_friend') ?? {};
+  expect(settlers).toMatchObject([{ name, house: houseOf(home) }]);
+  expect(houses).toEqual([houseOf(play.quest.getPlace('_house')?.siteDetails)]);
+});

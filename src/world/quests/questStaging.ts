@@ -67,6 +67,7 @@ export class QuestStaging {
     const wanted = new Map<string, () => ShownEntry>();
     if (inner) {
       for (const quest of this.engine.quests.values()) this.#collect(quest, inner, wanted);
+      this.#collectSettlers(inner, wanted);
       this.#collectIndividuals(inner, wanted);
       if (inner.mode === 'dungeon' && this.engine.empties(inner.location.mapTableData.mapId, 0))
         this.#removeOtherFoes();
@@ -105,7 +106,7 @@ export class QuestStaging {
             role,
             roomFor(scene, names, this.#spot(scene, resource.marker, { isFar }), true),
           ),
-          // At the end of a quest they stay until the player leaves.
+          // At the end of a quest even guests stay until the player leaves.
           isBusy: () =>
             !this.engine.quests.has(quest.uid) &&
             !resource.isIndividualNPC &&
@@ -128,6 +129,26 @@ export class QuestStaging {
           ),
         );
       }
+    }
+  }
+
+  /** People of an ended quest who live here. */
+  #collectSettlers(scene: InnerScene, wanted: Map<string, () => ShownEntry>): void {
+    const { mapId } = scene.location.mapTableData;
+    const key = scene.site?.key;
+    if (key === undefined || this.engine.empties(mapId, key)) return;
+    for (const person of this.engine.settlersAt([mapId, key])) {
+      const { npc, role, at, marker } = person;
+      // The key that they had during the quest.
+      wanted.set(`${npc}:${at}`, () => ({
+        takeDown: this.people.show(
+          scene,
+          person,
+          roomFor(scene, [npc, role], this.#spot(scene, marker), true),
+        ),
+        // They do not vanish before the player's eyes when another quest ends here.
+        isBusy: () => true,
+      }));
     }
   }
 

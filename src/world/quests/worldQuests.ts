@@ -10,13 +10,16 @@ import { seededRandom } from '../../core/random';
 import { type SaveSection, savedForm, section } from '../../core/saveSection';
 import { list } from '../../core/schema';
 import { placesOf } from '../../quests/journal/notebook';
+import { isSameHouse } from '../../quests/machine/ending';
 import { QuestEngine } from '../../quests/machine/engine';
 import { syncQuestItems } from '../../quests/machine/questPack';
 import { questSection } from '../../quests/machine/questSaves';
 import type { Outcome, QuestHost, QuestSite } from '../../quests/questHost';
 import type { QuestLibrary } from '../../quests/script/library';
+import { factionOf } from '../../rules/guilds/factions';
 import { isOwnHall } from '../../rules/guilds/guilds';
 import { SPELLS } from '../../rules/magic/spells';
+import { liveVampirism } from '../../rules/magic/vampirism';
 import { nameOf } from '../../rules/tableNames';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
@@ -196,7 +199,11 @@ export class WorldQuests {
     const isHouse = ({ building }: BuildingSite) => building.data.buildingType >= BUILDING.House1;
     const isSpokenOf = ({ location: { mapTableData }, key }: BuildingSite) => {
       const isIt = (site: QuestSite | null) => site?.buildingKey === key && site.mapId === mapTableData.mapId;
-      return isIt(this.#journal.goal) || [...this.engine.quests.values()].flatMap(placesOf).some(isIt);
+      return (
+        isIt(this.#journal.goal) ||
+        [...this.engine.quests.values()].flatMap(placesOf).some(isIt) ||
+        this.engine.ended.some(({ houses }) => houses?.some(isSameHouse([mapTableData.mapId, key])))
+      );
     };
     const isMarked = ({ location: { mapTableData }, key }: BuildingSite) =>
       this.#hints.of(mapTableData.mapId, key)?.questPlaceResourceHintTypeReceived ===
@@ -206,7 +213,13 @@ export class WorldQuests {
     doors.buildingName.answer('quest', (site) =>
       isHouse(site) && isKnown(site) ? this.sites.nameOf(site) : null,
     );
-    doors.admits.answer('quest', (site) => (isOfQuest(site) ? 'open' : null));
+    // Vampires cannot come by day.
+    const isOfClan = ({ location: { mapTableData }, key }: BuildingSite) =>
+      liveVampirism(this.world.player) !== null &&
+      this.engine
+        .settlersAt([mapTableData.mapId, key])
+        .some(({ faction }) => factionOf(faction)?.kind === 'clan');
+    doors.admits.answer('quest', (site) => (isOfQuest(site) || isOfClan(site) ? 'open' : null));
     quests.isEmptied.answer('quest', ({ location: { mapTableData }, key }) =>
       this.engine.empties(mapTableData.mapId, key),
     );
