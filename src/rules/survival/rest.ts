@@ -51,7 +51,8 @@ export function restPreview(
   const rate = restRate(place, terms);
   const change = (value: number | undefined, most: number, after?: number): Change => {
     const from = finite(value);
-    return { from, to: Math.round(Math.min(most, after ?? from + Math.max(0, most - from) * rate)) };
+    // Resting never lowers a value that is above its maximum.
+    return { from, to: Math.round(after ?? from + Math.max(0, most - from) * rate) };
   };
   const maxFatigue = options.maxFatigueOf?.(vitals) ?? vitals.maxFatigue ?? 0;
   return {

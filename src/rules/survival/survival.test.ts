@@ -15,10 +15,10 @@ import { ensureSurvival } from './survivalRecord';
 describe('a rest', () => {
   const tired = { health: 41, maxHealth: 100, fatigue: 130, maxFatigue: 100, magicka: 0 };
 
-  it('has a preview that depends on the place and never exceeds the maximum', () => {
+  it('has a preview that depends on the place and lowers nothing', () => {
     expect(restPreview(tired, { bed: true })).toEqual({
       health: { from: 41, to: 100 },
-      fatigue: { from: 130, to: 100 },
+      fatigue: { from: 130, to: 130 },
       magicka: null,
     });
     expect(restPreview(tired, {})?.health).toEqual({ from: 41, to: 71 });
