@@ -61,6 +61,8 @@ const NEIGHBOUR_M = 40;
 
 /** Game minutes for which people stay up after something has woken them. */
 const AWAKE_MINUTES = 180;
+/** Game minutes for which people stay outdoors after running out of a building. */
+const OUTSIDE_MINUTES = 60;
 
 const byId = (a: Resident, b: Resident): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
@@ -74,6 +76,8 @@ export class LivingTown {
   readonly #dead = new Set<string>();
   /** Game minutes at which the people of a building were woken last. */
   readonly #wokenAt = new Map<number, number>();
+  /** Game minutes at which residents last ran out of a building, by their id. */
+  readonly #ranOutAt = new Map<string, number>();
   readonly #people: Map<string, Resident>;
   #ties: ReadonlyMap<string, Tie> | null = null;
   /** Functions that return the residents who can see a position. Scenes that show residents add theirs. */
@@ -140,7 +144,10 @@ export class LivingTown {
 
   whereabouts(resident: Resident, minutes = this.now, wet = false): Whereabouts {
     const waits = this.waitsIn(resident);
-    if (waits === null) return whereabouts(resident, minutes, wet);
+    if (waits === null) {
+      const ranOutAt = this.#ranOutAt.get(resident.id) ?? -Infinity;
+      return Math.abs(minutes - ranOutAt) < OUTSIDE_MINUTES ? 'street' : whereabouts(resident, minutes, wet);
+    }
     return waits === resident.home ? 'home' : waits === resident.work ? 'work' : 'tavern';
   }
 
@@ -171,7 +178,7 @@ export class LivingTown {
   buildingOf(resident: Resident, minutes: number, wet: boolean): number | null {
     const waits = this.waitsIn(resident);
     if (waits !== null) return waits;
-    switch (whereabouts(resident, minutes, wet)) {
+    switch (this.whereabouts(resident, minutes, wet)) {
       case 'home':
         return (visitsParents(resident, minutes) ? resident.visits : resident.home) ?? null;
       case 'work':
@@ -277,6 +284,11 @@ export class LivingTown {
 
   wereWoken(building: number, minutes: number): boolean {
     return Math.abs(minutes - (this.#wokenAt.get(building) ?? -Infinity)) < AWAKE_MINUTES;
+  }
+
+  /** A resident ran out of a building, and does not come back at once. */
+  ranOut({ id }: Resident, minutes: number): void {
+    this.#ranOutAt.set(id, minutes);
   }
 
   /** The player attacked or robbed somebody: all witnesses remember it, too. */

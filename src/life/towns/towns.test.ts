@@ -203,6 +203,14 @@ test('a person who waits for the player stays in place, and is absent during a q
   expect(here.people()).toEqual([]);
 });
 
+test('people who ran out of a building stay in the street for an hour', () => {
+  const smith = somebody('smith', { home: 2 });
+  const here = town([smith]);
+  const night = 20 * 1440 + 3 * 60;
+  here.ranOut(smith, night);
+  expect([0, 59, 60].map((later) => here.buildingOf(smith, night + later, false))).toEqual([null, null, 2]);
+});
+
 test('a person remembers the last meeting, becomes a friend, and never forgives a killing', () => {
   const people = new Acquaintances();
   const told = (day: number) => {

@@ -299,6 +299,9 @@ export class StandingPeople {
     const left = lengthOf(dx, dz);
     if (left < GONE_M) {
       this.#fled.add(id);
+      const { location, site } = this.scene;
+      const { who } = actor.part;
+      if (location && site && who) this.host.peopleOf(location).ranOut(who, this.host.minutes());
       this.#sendOff(id);
       return true;
     }
