@@ -268,6 +268,10 @@ export class Riding implements Buyer {
     const { record, world } = this;
     const isFree = this.transport === 'Foot' && world.controller.mode === 'exterior';
     if (!isFree || !this.wishes.persistence) return;
+    if (world.sea.steers() || world.body.isPlayerSwimming) {
+      hudText(t('ride.notHere'));
+      return;
+    }
     if (!hasHorse(world.player) || this.#reach.whereabouts() === 'stabled') {
       hudText(hasHorse(world.player) ? this.#reach.stableName : t('ride.nothing'));
       return;

@@ -342,8 +342,8 @@ export class Team {
     const step = speed * Math.min(seconds, 0.1);
     const [fromX, , fromZ] = horse.feet;
     const [x, z] = [fromX + Math.sin(yaw) * step, fromZ + Math.cos(yaw) * step];
-    // It waits at the shore, but comes out of the water.
-    if (this.#isDeep(x, z) && !this.#isDeep(fromX, fromZ)) {
+    // It waits at the shore while the player is on the water, and comes once they are across.
+    if (this.#isDeep(x, z) && !this.#isDeep(fromX, fromZ) && this.#isDeep(pos[0], pos[2])) {
       if (horse.figure) horse.figure.pose = 'stand';
       return;
     }
