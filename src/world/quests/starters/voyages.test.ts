@@ -50,6 +50,13 @@ test('after a raid, a player who is still on board arrives at the destination', 
   await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
 });
 
+test('the ship sails on if the raid is missing after loading', async () => {
+  const { engine, voyages, moveTo } = raided();
+  engine.quests.clear();
+  voyages.update();
+  await vi.waitFor(() => expect(moveTo).toHaveBeenCalledTimes(1));
+});
+
 test('a raid that ends while the player travels elsewhere does not bring them back', async () => {
   const { engine, streamer, moveTo, untilVisible } = raided();
   untilVisible.mockImplementation(async () => {

@@ -132,10 +132,15 @@ export class Voyages {
       .then(() => engine.startQuest(TIDY));
   }
 
-  /** Once per game minute: the raid ends if the player has left the ship. */
+  /**
+   * Once per game minute: the raid ends if the player has left the ship, or if its quests were switched off before the
+   * game was loaded.
+   */
   update(): void {
-    const isOnShip = this.#boundFor === 0 ? this.world.sea.isAtOwnBoat() : this.#isAboard();
-    if (isOnShip || this.engine.running(GREAT_RAID)?.isSet(WITHDRAWN)) return;
+    const { engine, world } = this;
+    const isRaided = engine.running(RAID) !== undefined || engine.running(GREAT_RAID) !== undefined;
+    const isOnShip = this.#boundFor === 0 ? world.sea.isAtOwnBoat() : isRaided && this.#isAboard();
+    if (isOnShip || engine.running(GREAT_RAID)?.isSet(WITHDRAWN)) return;
     this.#endRaids();
     this.goOn();
   }
