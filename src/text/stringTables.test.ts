@@ -9,6 +9,11 @@ const files = import.meta.glob<string>('../../data/strings/*.csv', {
   import: 'default',
   eager: true,
 });
+const glossaries = import.meta.glob<string>('../../data/strings/glossary/*.csv', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
 const tables = Object.entries(files).map(([path, csv]) => ({
   language: path.match(/([^/]+)\.csv$/)![1]!,
   csv,
@@ -77,6 +82,18 @@ describe('the string tables', () => {
       expect.stringContaining('menu.save.agoHours takes'),
       'menu.x is no key of the game',
     ]);
+  });
+
+  it('have a glossary in each language, with the same terms', () => {
+    const termsOf = (csv: string) =>
+      [...csv.matchAll(/^(?!#)(?:"([^"]+)"|([^",\n]+)),(?=[^,\n])/gm)]
+        .map(([, quoted, plain]) => quoted ?? plain)
+        .sort();
+    const codes = Object.keys(glossaries).map((path) => path.match(/([^/]+)\.csv$/)![1]);
+    expect([...codes, 'en'].sort()).toEqual(tables.map(({ language }) => language).sort());
+    const [first, ...others] = Object.values(glossaries).map(termsOf);
+    expect(first!.length).toBeGreaterThan(150);
+    for (const terms of others) expect(terms).toEqual(first);
   });
 
   it('names things in English as the glossary does', () => {
