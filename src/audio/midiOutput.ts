@@ -39,7 +39,7 @@ async function openAccess(): Promise<MIDIAccess> {
     if (is !== was) midiChanged.emit();
     was = is;
   };
-  // A device goes on playing when the page has gone.
+  // Notes that are already sent would sound after the page is closed.
   addEventListener('pagehide', () => {
     for (const output of connected(midi)) silence(output);
   });

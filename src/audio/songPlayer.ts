@@ -102,7 +102,7 @@ const WAKE_MS = 250;
 const FADE_S = 1.8;
 /** Silence before a song. */
 const LEAD_S = 1;
-/** A MIDI device plays one song at a time: the next one waits until the last one has faded. */
+/** Seconds before a song on a MIDI device. It has no crossfade, so the previous song must have faded out. */
 const MIDI_LEAD_S = FADE_S + 0.2;
 
 /** Silence between two rounds of a song, so that it does not play all day. */
@@ -187,7 +187,7 @@ export class SongPlayer {
   #score: Score | null = null;
   readonly #bookmarks = new Map<string, Bookmark>();
   #unsubscribe: (() => void) | undefined;
-  /** Counts the songs that were left, as one may still be loading. */
+  /** Increased by each change of song, to discard a song that finishes loading too late. */
   #left = 0;
 
   constructor(
@@ -208,7 +208,7 @@ export class SongPlayer {
     this.#leave();
     this.#song = song;
     if (!song) return;
-    // Another device goes on with the song.
+    // Resumes the song on the new device.
     this.#unsubscribe = midiChanged.on(() => {
       this.#leave();
       this.play(song, hasPauses);

@@ -23,7 +23,7 @@ export interface Spot {
   readonly hour: number;
   readonly month: number;
   readonly weather: Weather;
-  /** Goes on from there: in the direction of `yaw` to the edge of the water, or to the widest view nearby. */
+  /** Where to walk after arriving: in the direction of `yaw` to the edge of the water, or to the widest view nearby. */
   readonly onTo?: 'shore' | 'view';
   /** Enters the first building of this type or the dungeon below. 'wake' starts where new characters do. */
   readonly inside: number | 'dungeon' | 'wake' | null;

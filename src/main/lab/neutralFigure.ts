@@ -133,7 +133,7 @@ export function addButton(to: HTMLElement, label: () => string, press: () => unk
 
 const MAX_PIXELS = 16;
 
-/** A panel that shows the neutral body while it is open. `pixelize` is told how large each pixel is to be drawn. */
+/** A panel that shows the neutral body while it is open. `pixelize` gets the size of a drawn pixel. */
 export function neutralPanel(neutral: NeutralFigure, pixelize: (size: number) => void): HTMLElement {
   const panel = document.createElement('details');
   const title = panel.appendChild(document.createElement('summary'));

@@ -40,7 +40,7 @@ const stranger =
     (quest.strangers[code] ??= quest.host.drawName(sex));
 const date: Code = ({ host }) => host.word('date');
 
-/** The vampire clan in the quest, even if the text names nobody of it. */
+/** The vampire clan in the quest, even if the text names none of its members. */
 const clanOfPeople: Code = ({ host, resources }) => {
   for (const person of resources.values()) {
     if (person.kind === 'Person' && factionOf(person.faction)?.kind === 'clan')

@@ -76,7 +76,7 @@ it('repairs the record of needs field by field', () => {
     JSON.stringify({ survival: { ...fresh, lastAte: undefined, awakeSince: null, wet: 3 } }),
   );
   const loaded = loadCharacter(saved)!;
-  // Time 0 would mean that nobody has eaten since the game began.
+  // Time 0 would mean no meal since the start of the game.
   expect(ensureSurvival(loaded, 900)).toMatchObject({ lastAte: 900, awakeSince: 900, wet: 3 });
 });
 

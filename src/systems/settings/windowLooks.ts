@@ -1,4 +1,4 @@
-/** The look of single windows, if the player wants another one than for the rest. */
+/** Looks of single windows that override the general look. */
 
 import { getPref, resetPrefs, setPref, type UiPrefs } from './uiPrefs';
 

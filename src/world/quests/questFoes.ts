@@ -183,7 +183,7 @@ export class QuestFoes {
       if (carrier) (carrier.pile?.items ?? carrier.loot).push(inWorld(item, thing));
     },
     freeFoes: (uid) => {
-      // Those that were sent still come: a quest can end in the moment in which it sends them.
+      // Foes that are still loading stay: a quest can end right after it has sent them.
       for (const { orders, isSent, life } of this.#pending) if (orders.ref.uid === uid && !isSent) life.end();
       for (const foe of this.living) if (foe.quest?.uid === uid) this.#release(foe);
     },

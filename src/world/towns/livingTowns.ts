@@ -130,7 +130,7 @@ export class LivingTowns {
     return this.#towns.get(mapId)?.deref();
   }
 
-  /** Residents are created again at the next visit, because a building has become another one. */
+  /** Creates the residents again at the next visit, because the type of a building has changed. */
   forget(mapId: number): void {
     const at = this.#cached.findIndex((town) => town === this.#townOf(mapId));
     if (at >= 0) this.#cached.splice(at, 1);

@@ -48,7 +48,7 @@ import type { RoadJourney } from './roadJourney';
 
 const WAYSTONE = templateNamed('Waystone').index;
 const EXPLORE_INTERVAL_S = 0.5;
-/** By place. So many large dungeons exist; houses are small, and come on top. */
+/** Explored maps by place. A save with more than the limit is still read whole. */
 const SAVED = savedForm('maps', book(SAVED_MAP, 200));
 const KINDS: Readonly<Partial<Record<LocationType, MapPlace['kind']>>> = {
   [LOCATION.City]: 'towns',
