@@ -70,7 +70,7 @@ test('a copied character cannot trade what the first one owns, but can trade wha
 
 test('things on a boat, in furniture, on the ground and in the keeping of the arena are still owned', () => {
   const [chest, shown, held, taken] = [item('Dagger'), item('Ring'), item('Torch'), item('Longsword')];
-  const [dropped, foes] = [item('Oats'), item('Bread')];
+  const [dropped, stored, foes] = [item('Oats'), item('Bandage'), item('Bread')];
   const sections = {
     boats: {
       boats: [
@@ -84,13 +84,14 @@ test('things on a boat, in furniture, on the ground and in the keeping of the ar
       cave: {
         piles: [
           { owner: 'dropped', items: [dropped] },
+          { owner: 'stored', items: [stored] },
           { owner: 'chests', items: [foes] },
         ],
       },
     },
   };
   const { gold, goods } = ownedInSave({ sections });
-  expect([gold, new Set(goods)]).toEqual([70, new Set([chest, shown, held, taken, dropped])]);
+  expect([gold, new Set(goods)]).toEqual([70, new Set([chest, shown, held, taken, dropped, stored])]);
 });
 
 test('of two new things that the credit covers singly, one is believed', () => {

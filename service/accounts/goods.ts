@@ -4,10 +4,10 @@
  * rest in the game, but can neither spend nor sell it to others.
  */
 
-import { isRecord, numberOf, recordOf, recordsOf, type UnknownRecord } from '../../src/core/loose';
+import { isRecord, numberOf, recordOf, recordsOf, textOf, type UnknownRecord } from '../../src/core/loose';
 import type { ItemRecord } from '../../src/rules/items/item';
 import { fieldsThat } from '../../src/rules/items/itemFields';
-import { DROPPED } from '../../src/rules/items/pack';
+import { DROPPED, STORED } from '../../src/rules/items/pack';
 import { readItemRecord } from '../../src/rules/items/readItem';
 import { countOf } from '../../src/rules/items/stacks';
 import type { Deal } from '../../src/rules/online/trade';
@@ -115,8 +115,8 @@ const itemsInHouse = (house: unknown): readonly ItemRecord[] =>
   recordsOf(recordOf(house)['pieces']).flatMap(({ item, holds }) => [...itemsOf([item]), ...itemsOf(holds)]);
 
 /**
- * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats, on the ground and in
- * the bank, or taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
+ * Everything that a character owns in a save: carried, in the wagon, at smiths, in houses, on boats, on the ground, in
+ * chests of dungeons and in the bank, or taken away for a sentence in the arena. What is left out here counts as lost, and later as a new gain.
  */
 export function ownedInSave(save: UnknownRecord): Owned {
   const known = read.get(save);
@@ -135,7 +135,7 @@ export function ownedInSave(save: UnknownRecord): Owned {
   const things = [
     ...[character['items'], character['wagonItems'], character['atSmiths'], held, ...chests].flatMap(itemsOf),
     ...boats.flatMap(({ chest }) => itemsOf(chest)),
-    ...piles.flatMap(({ owner, items }) => (owner === DROPPED ? itemsOf(items) : [])),
+    ...piles.flatMap(({ owner, items }) => ([DROPPED, STORED].includes(textOf(owner)) ? itemsOf(items) : [])),
     ...[...houses, ...boats.map(({ deck }) => deck)].flatMap(itemsInHouse),
   ];
   const { silver } = recordOf(recordOf(sections['work'])['goods']);

@@ -8,6 +8,8 @@ import { addItemToList, countOf, takeFromList } from './stacks';
 
 /** Owner of piles on the ground that the player has put down. Each item has its own sprite. */
 export const DROPPED = 'dropped';
+/** Owner of a dungeon's chest once the player has put something in: it stays as it is until it is empty. */
+export const STORED = 'stored';
 /** Maximum number of stacks in a chest or a heap on the ground. */
 export const MAX_HELD = 100;
 

@@ -68,8 +68,6 @@ interface Look {
 
 /** Owner of a dungeon's chests and heaps, which are filled again with its foes. */
 export const IN_CHESTS = 'chests';
-/** Owner of such a chest once the player has put something in: it stays as it is until it is empty. */
-export const STORED = 'stored';
 /** Owner of what a quest has put somewhere. It has its own sprite, too. */
 export const OF_QUEST = 'quest';
 /** Owner of the piles in the player's furniture, which adds them again each time. */

@@ -10,6 +10,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { dangerOf, drawAnyFoe, drawFoe, drawMaster, encounterPlaceOf } from '../../rules/foes/encounters';
 import { holdsThings } from '../../rules/items/containerFlats';
 import { makeByName } from '../../rules/items/makeItem';
+import { STORED } from '../../rules/items/pack';
 import { findFor, rollLoot } from '../../rules/loot/lootTables';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -17,7 +18,7 @@ import type { InnerScene } from '../innerScene';
 import type { Scene } from '../scene';
 import type { Found } from '../stagedGroup';
 import type { FightStage } from './fightStage';
-import { IN_CHESTS, STORED } from './itemPiles';
+import { IN_CHESTS } from './itemPiles';
 
 /** The row of the loot table for each record of the loot archive. */
 const HOLDS: readonly string[] = [

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
 import { makeByName } from '../../rules/items/makeItem';
-import { DROPPED } from '../../rules/items/pack';
-import { IN_CHESTS, STORED } from '../../scenes/foes/itemPiles';
+import { DROPPED, STORED } from '../../rules/items/pack';
+import { IN_CHESTS } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
 import { testWorld } from '../testWorld';

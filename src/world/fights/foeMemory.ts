@@ -8,10 +8,9 @@ import { refill, savedForm } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
-import { DROPPED } from '../../rules/items/pack';
+import { DROPPED, STORED } from '../../rules/items/pack';
 import { loadItems } from '../../rules/items/readItem';
 import type { FightStage } from '../../scenes/foes/fightStage';
-import { STORED } from '../../scenes/foes/itemPiles';
 import {
   isAwaited,
   loadFoes,
