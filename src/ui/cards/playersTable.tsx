@@ -256,17 +256,12 @@ function Setup(props: {
   const { why } = host.seat;
   const isGuest = useIsGuest();
   const [army, setArmy] = useState<readonly string[]>(() => autoFill([], OWN_ARMY.points, Math.random));
-  const [deck, setDeck] = useState(OWN_DECK);
+  const [chosenDeck, setDeck] = useState(OWN_DECK);
   const [ranked, setRanked] = useState(false);
-  const [forCard, setForCard] = useState(false);
+  const [wantsCard, setWantsCard] = useState(false);
   const [chosen, setChosen] = useState<number>(0);
   // Different defaults, so that two players who change nothing have different kings.
   const [crown, setCrown] = useState(CROWNS.indexOf(DEFAULT_CROWNS[seat === 0 ? 0 : 1]));
-  useEffect(() => {
-    if (!waiting) return;
-    setForCard(waiting.forCard);
-    if (waiting.forCard) setDeck(OWN_DECK);
-  }, [waiting?.forCard]);
   // The service has refused the deck: the next game is friendly, once the player is ready for that.
   useEffect(() => {
     if (why !== null) setRanked(false);
@@ -274,6 +269,9 @@ function Setup(props: {
   const offered = waiting ? [waiting.gold] : STAKES;
   const payable = offered.filter((one) => one <= gold);
   const stake = waiting ? waiting.gold : chosen > gold ? 0 : chosen;
+  const forCard = waiting ? waiting.forCard : wantsCard;
+  // Only the player's own cards can be lost.
+  const deck = waiting?.forCard ? OWN_DECK : chosenDeck;
   const isShort = stake > gold;
   const ready =
     stake > 0
@@ -341,7 +339,7 @@ function Setup(props: {
               label={t('cards.nimbrel.setup.keeps')}
               note={t('cards.nimbrel.setup.keepsWhy')}
               on={forCard}
-              onChange={setForCard}
+              onChange={setWantsCard}
             />
           )}
           <SwitchRow
