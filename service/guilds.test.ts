@@ -136,6 +136,9 @@ test('a Charter is bought, fought for, and goes to the side that is left standin
   expect(readCharter(await as(ann, 'takeCharter', here)).holder?.id).toBe(owls);
   const { battle } = readCharter(await as(ben, 'callBattle', here));
   const fight = { battle: battle?.record.s };
+  await as(ben, 'payGuild', { gold: 2000 });
+  // With two Charters after the battle, it could never end.
+  expect(await refused(ben, 'takeCharter', { ...here, seat: seat + 1000 })).toBe('guildBattle');
   expect(await refused(ann, 'joinBattle', fight)).toBe('seatNotPledged');
   ahead += GATHER_MS;
   for (const player of [ann, ben]) await as(player, 'joinBattle', fight);

@@ -253,6 +253,8 @@ export const CHARTERS: Answers<
     const guild = await lockGuildFor('callBattles', call);
     const own = await sql`select from charters where guild = ${guild.id}`;
     if (own.length > 0) throw new Refusal('guildSeat');
+    // It may win the other town's.
+    if (await isAtWar(sql, guild)) throw new Refusal('guildBattle');
     await spend(call, guild, PRICES.charter);
     const [taken] = await sql`
       insert into charters ${sql({ seat, guild: guild.id, paidAt: now })} on conflict do nothing returning seat`;
