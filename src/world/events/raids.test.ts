@@ -99,3 +99,15 @@ test('each fallen raider counts once, whichever friend has struck it and whichev
   }
   expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
 });
+
+test('a player who walks into the town during a raid sees its end with the others', () => {
+  const { begins, strength } = raidToday();
+  const raider = { owner: 'raid', feet: [0, 0, 0], ai: { seat: null } } as unknown as Foe;
+  const ann = friendIn(begins + 1);
+  ann.foeDied.emit(raider, true, null);
+  const ben = friendIn(begins + 10);
+  ann.raids.counted.on((entry) => ben.raids.applyCount('ann', entry));
+  ben.raids.counted.on((entry) => ann.raids.applyCount('ben', entry));
+  for (let fallen = 1; fallen < strength; fallen++) ben.foeDied.emit(raider, true, null);
+  expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
+});

@@ -71,7 +71,7 @@ export class Raids {
   readonly #beaten = new Map<string, number | null>();
   /** The latest count of each other player, keyed by their name in the session. */
   readonly #byOthers = new Map<string, RaidEntry>();
-  /** Fires after each raider that this player has beaten. */
+  /** Fires after each raider that this player has beaten, and once the town is free. */
   readonly counted = new Emitter<[raid: RaidEntry]>();
   /** The current raid, and the last one that the player was in. */
   #raid: Raid | null = null;
@@ -318,6 +318,8 @@ export class Raids {
 
   #freeTown(raid: Raid): void {
     this.#beaten.set(raid.key, null);
+    // Players who came during the raid may not know all that others had beaten before.
+    this.counted.emit(this.#entryOf(raid, raid.strength));
     this.#sendRaidersAway();
     const { player, streamer, data } = this.world;
     const gold = REWARD + REWARD_PER_LEVEL * player.level;
