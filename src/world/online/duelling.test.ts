@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Fighter } from '../../combat/battlefield';
 import { Emitter } from '../../core/emitter';
 import type { UnknownRecord } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
+import type { SpellRecord } from '../../rules/entity';
 import { makeByName } from '../../rules/items/makeItem';
+import { addEffect } from '../../rules/magic/activeEffects';
+import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
 import { sheetOf } from '../../rules/online/duel';
 import type { Body, MessageKind } from '../../rules/online/messages';
@@ -16,8 +20,9 @@ import { testWorld } from '../testWorld';
 import { Duelling } from './duelling';
 
 /** A duel partner beside the player, and a record of what the player's game sends. */
-function meetBo() {
+function meetBo(stage: unknown = null) {
   const bo = { id: 'bo', name: 'Bo', feet: [1, 0, 0], height: 1.8, look: null } as unknown as PeerRecord;
+  const player = testCharacter();
   const controller = {
     mode: 'exterior' as SceneMode,
     scene: { location: null, site: null },
@@ -33,7 +38,7 @@ function meetBo() {
     },
   };
   const world = testWorld({
-    player: testCharacter(),
+    player,
     body: { pos: [0, 0, 0], eye: [0, 1.6, 0] },
     control: {
       camera: { pitch: 0 },
@@ -83,7 +88,7 @@ function meetBo() {
   world.combat.alone.answer('arena', () => controller.mode === 'dungeon');
   const duelling = new Duelling(
     world,
-    { stage: null } as unknown as Fights,
+    { stage, player: { entity: player } } as unknown as Fights,
     arena,
     client as unknown as RareziSessionClient,
     offers as unknown as Offers,
@@ -103,7 +108,7 @@ function meetBo() {
     duelling.update();
   };
   return {
-    ...{ duelling, bo, says, told, agrees, count, spoils },
+    ...{ duelling, player, bo, says, told, agrees, count, spoils },
     faced: () => faced,
     offered: () => offered,
     status: () => status,
@@ -152,6 +157,23 @@ test('arrows and harmful spells only reach the opponent', () => {
     { spell: { name: 'Fireball' } },
     { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },
   ]);
+});
+
+test('a spell ends with the duel, before it can kill', () => {
+  const stage = {
+    prepare: async () => {},
+    strikeBySpell: ({ entity }: Fighter, target: Fighter, spell: SpellRecord) =>
+      applySpell(entity, target.entity, spell, () => 0.99),
+  };
+  const { player, says, agrees, count } = meetBo(stage);
+  addEffect(player, { kind: 'light', source: 'spell:Light', name: '', magnitude: 1, minutesLeft: 9 });
+  agrees(false);
+  count();
+  says('duelBlow', { spell: spellOf(56)! });
+  const effects = () => player.activeEffects.map(({ kind }) => kind);
+  expect(effects()).toEqual(['light', 'continuousDamage']);
+  says('duelOver', 'lost');
+  expect(effects()).toEqual(['light']);
 });
 
 test('only the held key gives up a duel, as it is no request that could be refused', () => {

@@ -336,6 +336,7 @@ export class Duelling {
     if (duel?.state === 'live') {
       this.#endedAt = performance.now();
       if (how === 'lost') this.lostTo(duel.peer.id, duel.sand);
+      this.blows.endHarm();
       player.health = Math.max(player.health, duel.health);
       if (how !== 'drawn') this.count('duels');
       if (how === 'won') this.count('duelsWon');

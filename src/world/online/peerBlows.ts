@@ -9,10 +9,11 @@ import { yawBetween } from '../../core/maths/scalar';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { Swing } from '../../rules/combat/blow';
 import { meleeHitConnects } from '../../rules/combat/knockback';
-import { RANGE, type SpellRecord } from '../../rules/entity';
+import { type ActiveEffect, RANGE, type SpellRecord } from '../../rules/entity';
 import type { ItemRecord } from '../../rules/items/item';
 import { readItemRecord } from '../../rules/items/readItem';
 import { isBow } from '../../rules/items/weapons';
+import { endEffects } from '../../rules/magic/activeEffects';
 import { readHarmfulSpell } from '../../rules/online/kindSpell';
 import type { Body } from '../../rules/online/messages';
 import type { Rival } from '../../scenes/people/creatures';
@@ -33,6 +34,8 @@ export const metresTo = ({ body }: WorldRuntime, { feet }: Pick<PeerRecord, 'fee
 export class PeerBlows {
   /** Time of the last blow that counted, by attacker. */
   readonly #struckAt = new Map<string, number>();
+  /** Lasting effects that received blows have left on the player. */
+  readonly #harm = new Set<ActiveEffect>();
   readonly end: () => void;
 
   constructor(
@@ -87,7 +90,15 @@ export class PeerBlows {
     const reach = 'spell' in blow || isBow(blow.weapon) ? SHOT_M : WEAPON_M;
     if (metresTo(this.world, from.peer) > reach) return;
     this.#struckAt.set(id, now);
+    const before = new Set(player.entity.activeEffects);
     if ('spell' in blow) stage.strikeBySpell(from, player, blow.spell);
     else stage.hit(from, player, { weapon: blow.weapon, swing: blow.swing ?? 'side', draw: blow.draw ?? 1 });
+    for (const effect of player.entity.activeEffects) if (!before.has(effect)) this.#harm.add(effect);
+  }
+
+  /** Call at the end of the fight: otherwise the player could still die of a poison or a spell. */
+  endHarm(): void {
+    endEffects(this.world.player, (effect) => this.#harm.has(effect));
+    this.#harm.clear();
   }
 }

@@ -146,6 +146,7 @@ export class Battleground {
     if (battle?.record.s !== this.#battle?.record.s) {
       const { player } = this.world;
       if (this.#joined) player.health = Math.max(player.health, this.#health);
+      this.blows.endHarm();
       this.#joined = false;
       this.#fighters.clear();
     }
@@ -176,6 +177,7 @@ export class Battleground {
   #fall(): true | null {
     if (!this.#joined || !this.#isThere || this.#isDown(this.character)) return null;
     const { service, character, world } = this;
+    this.blows.endHarm();
     world.player.health = 1;
     const battle = this.#battle!;
     const own = battle.roll[character];
