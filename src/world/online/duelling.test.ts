@@ -152,7 +152,10 @@ test('arrows and harmful spells only reach the opponent', () => {
   const reach = duelling.blows.rivalIn(bo)!;
   told.length = 0;
   for (const spell of [spellOf(14)!, spellOf(64)!]) reach(spell, 1);
-  reach(makeByName('Short Bow'), 0.5);
+  const bow = { ...makeByName('Short Bow'), poison: 1 };
+  reach(bow, 0.5);
+  // As against foes, a poison works once.
+  expect(bow.poison).toBeUndefined();
   expect(told).toMatchObject([
     { spell: { name: 'Fireball' } },
     { weapon: { name: expect.stringContaining('Bow') }, draw: 0.5 },

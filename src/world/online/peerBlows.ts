@@ -43,8 +43,8 @@ export class PeerBlows {
     private readonly fights: Fights,
     /** The players that the player fights now. */
     private readonly rivals: () => readonly PeerRecord[],
-    /** Sends a blow to one of them. */
-    private readonly tell: (to: PeerRecord, blow: Body<'duelBlow'>) => void,
+    /** Sends a blow to one of them. Returns false if it was not sent. */
+    private readonly tell: (to: PeerRecord, blow: Body<'duelBlow'>) => boolean,
   ) {
     this.end = world.events.spellCast.on((spell, target) => {
       if (spell.rangeType !== RANGE.around || target) return;
@@ -56,8 +56,13 @@ export class PeerBlows {
   strike(weapon: ItemRecord | null, swing: Swing, reach: number): true | null {
     const rival = this.rivals().find((peer) => this.#meets(peer, reach));
     if (!rival) return null;
-    this.tell(rival, { weapon: weapon && readItemRecord(weapon), swing });
+    this.#strikeWith(rival, weapon, { swing });
     return true;
+  }
+
+  /** Only the other game knows whether the blow wounds, so each one uses up the weapon's poison. */
+  #strikeWith(peer: PeerRecord, weapon: ItemRecord | null, how: { swing: Swing } | { draw: number }): void {
+    if (this.tell(peer, { weapon: weapon && readItemRecord(weapon), ...how })) delete weapon?.poison;
   }
 
   #meets({ feet }: PeerRecord, reach: number): boolean {
@@ -78,7 +83,7 @@ export class PeerBlows {
     if (by && 'effects' in by) {
       const spell = readHarmfulSpell(by);
       if (spell) this.tell(peer, { spell });
-    } else this.tell(peer, { weapon: by && readItemRecord(by), draw });
+    } else this.#strikeWith(peer, by, { draw });
   }
 
   /** A received blow. This game checks its range and calculates the damage. */
