@@ -36,6 +36,11 @@ export function endEffects(entity: Entity, matches: (effect: ActiveEffect) => bo
   return ended;
 }
 
+/** Ends what would go on taking health. Call when a character is saved from death. */
+export function endLastingDamage(entity: Entity): void {
+  endEffects(entity, ({ kind, target }) => kind === 'continuousDamage' && target === 'health');
+}
+
 /** A blow ends calm and charm effects. */
 export function endCalm(target: Entity): void {
   endEffects(target, ({ kind }) => kind === 'pacify' || kind === 'charm');

@@ -21,6 +21,7 @@ import {
 import { SAVED_TERM } from '../../../rules/arena/pit';
 import type { Entity } from '../../../rules/entity';
 import { foeRow } from '../../../rules/foes/foeTable';
+import { endLastingDamage } from '../../../rules/magic/activeEffects';
 import { nameOf } from '../../../rules/tableNames';
 import { t } from '../../../text/textManager';
 import { mountArenaWindow } from '../../../ui/arena/arenaWindow';
@@ -44,7 +45,8 @@ const SAVED = savedForm('arena', {
 });
 
 /** After a defeat that does not end the game. `share` is a fraction of the maximum health. */
-export function revive(player: Pick<Entity, 'health' | 'maxHealth'>, share = REVIVED_HEALTH): void {
+export function revive(player: Entity, share = REVIVED_HEALTH): void {
+  endLastingDamage(player);
   player.health = Math.max(1, Math.round(player.maxHealth * share));
 }
 

@@ -5,7 +5,7 @@ import { facing, MAP_PIXEL_METRES, type MapPixel, type Vec3 } from '../../../cor
 import type { PeerRecord } from '../../../net/relay/peer';
 import type { RareziSessionClient } from '../../../net/relay/sessionClient';
 import type { Entity } from '../../../rules/entity';
-import { endEffects } from '../../../rules/magic/activeEffects';
+import { endEffects, endLastingDamage } from '../../../rules/magic/activeEffects';
 import { t } from '../../../text/textManager';
 import { hudText } from '../../../ui/notify';
 import type { PeerRow } from '../../../ui/online/peerCard';
@@ -31,6 +31,7 @@ function recover(player: Entity, share: number): void {
   player.health = Math.max(player.health, Math.ceil(player.maxHealth * share));
   player.fatigue = Math.max(player.fatigue, Math.ceil(player.maxFatigue * share));
   endEffects(player, ({ source }) => source.startsWith('poison:'));
+  endLastingDamage(player);
 }
 
 export class Falls {
@@ -72,7 +73,7 @@ export class Falls {
   }
 }
 
-/** The character has fallen and was saved. It comes to in safety, cured of poison. */
+/** The character has fallen and was saved. It comes to in safety, cured of poison and no longer burning. */
 export async function riseFromFall(
   world: WorldRuntime,
   fights: Pick<Fights, 'peopled' | 'stage'>,
