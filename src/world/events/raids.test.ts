@@ -42,7 +42,7 @@ function friendIn(minute: number, before: (raids: Raids) => void = () => {}, lev
   });
   before(raids);
   played.emit(2);
-  return { raids, foeDied, isFree: () => isFree };
+  return { raids, foeDied, played, isFree: () => isFree };
 }
 
 test('a player who joins later continues from the shared count, and finds peace if the raid is already won', () => {
@@ -110,4 +110,20 @@ test('a player who walks into the town during a raid sees its end with the other
   ben.raids.counted.on((entry) => ann.raids.applyCount('ben', entry));
   for (let fallen = 1; fallen < strength; fallen++) ben.foeDied.emit(raider, true, null);
   expect([ann.isFree(), ben.isFree()]).toEqual([true, true]);
+});
+
+test('who was there all the time is thanked, and who walks into a town that others have freed finds no raid', () => {
+  const { begins, strength } = raidToday();
+  const raider = { owner: 'raid', feet: [0, 0, 0], ai: { seat: null } } as unknown as Foe;
+  const [ann, cid] = [friendIn(begins + 1), friendIn(begins + 1)];
+  ann.raids.counted.on((entry) => cid.raids.applyCount('ann', entry));
+  for (let fallen = 0; fallen < strength; fallen++) ann.foeDied.emit(raider, true, null);
+  expect(cid.isFree()).toBe(true);
+  const ben = friendIn(begins + 30);
+  ann.raids.counted.on((entry) => ben.raids.applyCount('ann', entry));
+  let counted = 0;
+  for (let seconds = 0; seconds < 20; seconds += 2) ann.played.emit(2);
+  ben.raids.counted.on(() => counted++);
+  ben.foeDied.emit(raider, true, null);
+  expect([ben.isFree(), counted]).toEqual([false, 0]);
 });

@@ -54,6 +54,8 @@ const ROOF_HEIGHT = 5;
 const SPOILS_ASIDE_M = 0.8;
 /** Real seconds between strokes of the bell. */
 const BELL_INTERVAL_S = 4.8;
+/** Real seconds after which players who have come to the town later get the count. */
+const RETELL_INTERVAL_S = 10;
 /** Map pixels within which people talk about a raid. */
 const RUMOUR_DISTANCE = 10;
 /** Days for which people speak of a raid on their town. */
@@ -80,6 +82,7 @@ export class Raids {
   #putOut: (() => void) | null = null;
   #untilStroke = 0;
   #left = 0;
+  #untilTold = 0;
   /** Minute from which an event called in the shared world has every town raided. */
   #calledAt: number | null = null;
   readonly #undo: (() => void)[];
@@ -143,6 +146,8 @@ export class Raids {
     this.#left -= seconds;
     if (this.#left > 0) return;
     this.#left = CHECK_INTERVAL_S;
+    this.#untilTold -= CHECK_INTERVAL_S;
+    if (this.#untilTold <= 0) this.resendCount();
     const raid = this.#currentRaid();
     if (raid?.key !== this.#raid?.key) {
       if (raid) this.#begin(raid);
@@ -287,8 +292,9 @@ export class Raids {
     return { key, n, age: Math.round(((worldMinutes - begins) * 60_000) / worldPace) };
   }
 
-  /** Sends the current count again, for a player who has just joined. */
+  /** Sends the current count again, for players who have come since. */
   resendCount(): void {
+    this.#untilTold = RETELL_INTERVAL_S;
     const raid = this.#latest;
     if (!raid || this.world.clock.worldMinutes >= raid.ends) return;
     const beaten = this.#beaten.get(raid.key);
@@ -300,7 +306,14 @@ export class Raids {
     const known = this.#byOthers.get(from);
     if (known?.key === entry.key && entry.n <= known.n) return;
     this.#byOthers.set(from, entry);
-    if (entry.key === this.#raid?.key) this.#checkProgress(this.#raid);
+    const raid = this.#raid;
+    if (entry.key !== raid?.key) return;
+    if (known?.key !== raid.key && entry.n >= raid.strength && this.#beaten.get(raid.key) === 0) {
+      // It was over before the player came.
+      this.#beaten.set(raid.key, null);
+      this.#sendRaidersAway();
+      hudText(t('raid.won'));
+    } else this.#checkProgress(raid);
   }
 
   #raidersLeft({ key, strength }: Raid): number {
