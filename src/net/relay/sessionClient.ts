@@ -297,9 +297,14 @@ export class RareziSessionClient extends RoomState {
     return this.peers.get(id)?.renown ?? null;
   }
 
+  /** The service's time in Unix milliseconds, as this machine's clock may be wrong. Known from the first welcome on. */
+  serviceTime(): number {
+    return this.#wallClock() + this.#ahead;
+  }
+
   /** Time of the shared world in game minutes. Almost right even before the first welcome. */
   worldMinutes(): number {
-    return worldMinutesAt(this.#wallClock() + this.#ahead);
+    return worldMinutesAt(this.serviceTime());
   }
 
   // --- Receiving

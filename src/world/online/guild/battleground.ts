@@ -87,7 +87,7 @@ export class Battleground {
       record !== undefined &&
       controller.mode === 'exterior' &&
       mapIdOf(streamer.current) === record.c &&
-      Date.now() >= record.i * 1000
+      this.client.serviceTime() >= record.i * 1000
     );
   }
 
@@ -101,7 +101,7 @@ export class Battleground {
     if (!battle) return null;
     const { record, guilds } = battle;
     const town = this.#town;
-    const minutes = Math.max(0, Math.ceil((record.i * 1000 - Date.now()) / 60_000));
+    const minutes = Math.max(0, Math.ceil((record.i * 1000 - this.client.serviceTime()) / 60_000));
     const tally = guildBattleTally(battle, { attack: guilds.attack.name, defend: guilds.defend.name });
     const { x, y } = pixelOf(record.c);
     return {
