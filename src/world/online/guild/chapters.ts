@@ -93,7 +93,11 @@ export class Chapters {
   async #report(): Promise<void> {
     this.#wait = REPORT_INTERVAL_S;
     const guilds = this.#newMerit();
-    if (guilds.length > 0) await this.service.ask('merit', { character: this.character, guilds });
+    if (guilds.length === 0) return;
+    const answer = await this.service.ask('merit', { character: this.character, guilds });
+    if (answer.ok) return;
+    // Sent again with the next report.
+    for (const { guild, merit } of guilds) this.#known.set(guild, (this.#known.get(guild) ?? 0) - merit);
   }
 
   end(): void {

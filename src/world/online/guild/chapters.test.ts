@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import type { AccountService } from '../../../net/account/accountService';
+import { changeReputation } from '../../../rules/guilds/factions';
+import { GUILDS } from '../../../rules/guilds/guilds';
+import { testCharacter } from '../../../rules/testCharacter';
+import { testWorld } from '../../testWorld';
+import { Chapters } from './chapters';
+
+test('Merit that could not be reported is sent again, once', async () => {
+  const [{ key: guild, faction }] = GUILDS as [(typeof GUILDS)[number]];
+  const player = testCharacter({ guilds: [{ guild, rank: 1 }] } as object);
+  const played = new Emitter<[seconds: number]>();
+  let isOffline = false;
+  const told: unknown[] = [];
+  const ask = async (name: string, { guilds }: { guilds: readonly { merit: number }[] }) => {
+    if (name === 'merit') told.push(isOffline ? 'lost' : guilds[0]?.merit);
+    return { ok: !isOffline };
+  };
+  const chapters = new Chapters(testWorld({ player, played }), { ask } as unknown as AccountService, 'ann');
+  await chapters.begin();
+  changeReputation(player, faction, 3);
+  for (isOffline of [true, false, false]) {
+    played.emit(1000);
+    await Promise.resolve();
+    await Promise.resolve();
+  }
+  expect(told).toEqual(['lost', 3]);
+});
