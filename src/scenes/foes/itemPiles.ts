@@ -70,6 +70,8 @@ interface Look {
 export const IN_CHESTS = 'chests';
 /** Owner of what a quest has put somewhere. It has its own sprite, too. */
 export const OF_QUEST = 'quest';
+/** Owner of the chests in houses that are not the player's. */
+export const HOUSEHOLD = 'household';
 /** Owner of the piles in the player's furniture, which adds them again each time. */
 export const IN_FURNITURE = 'home';
 /** Maximum fall of a dropped item in metres. */

@@ -1,9 +1,14 @@
 import { expect, it } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
+import { LOOT_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
+import { makeByName } from '../../rules/items/makeItem';
 import { standingIn } from '../../rules/law/law';
 import { accountOf } from '../../rules/property/accounts';
 import { testCharacter } from '../../rules/testCharacter';
+import { HOUSEHOLD, IN_FURNITURE } from '../../scenes/foes/itemPiles';
+import { testFight } from '../../scenes/foes/testFights';
+import type { BuildingSite, Scene } from '../../scenes/scene';
 import type { Fights } from '../fights/fights';
 import type { Fleet } from '../sailing/fleet';
 import { testWorld } from '../testWorld';
@@ -24,4 +29,20 @@ it('the charge for an overdue loan is dropped once the bank has collected it', (
   clock.ownMinutes += MINUTES_PER_DAY;
   played.emit(1);
   expect([account.loan, account.accountGold, standingIn(player, 3).charges]).toEqual([0, 20, []]);
+});
+
+it("chests of a house that was visited before it was bought are the new owner's", () => {
+  const { stage } = testFight();
+  stage.piles.seedPile([makeByName('Torch')], [1, 0, 1], { key: 'chest0', owner: HOUSEHOLD });
+  const entered = new Emitter<[Scene]>();
+  const chest = { what: { archive: LOOT_ARCHIVE, record: 1 }, position: [1, 0, 1] };
+  const inner = { plan: { key: 'in:7:3' }, flats: () => [chest].values() };
+  const player = testCharacter();
+  const world = testWorld({ player, controller: { entered, inner } as never, played: new Emitter() });
+  const holdings = new Holdings(world, { stage } as Fights, {} as Fleet);
+  holdings.homes.push({ region: 1, location: '', mapId: 7, buildingKey: 3 });
+  const site = { key: 3, location: { mapTableData: { mapId: 7 } } } as BuildingSite;
+  entered.emit({ site } as Scene);
+  const piles = [...stage.piles.all].map(({ owner, items }) => [owner, items[0]?.name]);
+  expect(piles).toEqual([[IN_FURNITURE, 'Torch']]);
 });

@@ -16,7 +16,7 @@ import { addItemToList } from '../../rules/items/stacks';
 import { dropCharge } from '../../rules/law/law';
 import { type BankAccount, collectLoans, loansToRemind } from '../../rules/property/accounts';
 import { type HomeRecord, isHome } from '../../rules/property/homes';
-import { IN_FURNITURE } from '../../scenes/foes/itemPiles';
+import { HOUSEHOLD, IN_FURNITURE } from '../../scenes/foes/itemPiles';
 import type { BuildingSite, Scene } from '../../scenes/scene';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -114,11 +114,16 @@ export class Holdings {
     let place = 0;
     const holders = [...inner.flats()].filter(({ what }) => holdsThings(what));
     this.#clearMissingChests(inner.plan.key, holders.length);
+    const piles = this.fights.stage?.piles;
+    // From a visit before the player bought the house: the chests would still be those of strangers.
+    const old = piles?.ofOwner(HOUSEHOLD) ?? [];
     for (const { position } of holders) {
+      const sold = old.find(({ key }) => key === `chest${place}`);
       const key = `${inner.plan.key}/${place++}`;
       const items = this.#chests.get(key) ?? [];
+      for (const item of sold?.items ?? []) addItemToList(items, item);
       this.#chests.set(key, items);
-      this.fights.stage?.piles.seedPile(items, position, {
+      piles?.seedPile(items, position, {
         key,
         owner: IN_FURNITURE,
         label: t('combat.chest'),
@@ -127,6 +132,7 @@ export class Holdings {
         unsaved: true,
       });
     }
+    for (const pile of old) piles?.removePile(pile);
   }
 
   /**

@@ -12,7 +12,7 @@ import { calculatePickpocketingChance, calculateShopliftingChance } from '../../
 import { extraLootCount } from '../../rules/crafts/foragingLaw';
 import { itemWeight } from '../../rules/items/weight';
 import { rollLoot } from '../../rules/loot/lootTables';
-import type { ItemPile } from '../../scenes/foes/itemPiles';
+import { HOUSEHOLD, type ItemPile } from '../../scenes/foes/itemPiles';
 import { fillChests } from '../../scenes/foes/populate';
 import type { BuildingSite, Scene, StandingPerson } from '../../scenes/scene';
 import { input } from '../../systems/input/input';
@@ -31,7 +31,6 @@ import { isSeen } from './onlookers';
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
 type Mode = (typeof MODES)[keyof typeof MODES];
 
-const HOUSEHOLD = 'household';
 /** Days until a house's chests are refilled. */
 const SEASON_DAYS = 30;
 /** Greatest distance in metres at which somebody notices a theft. */
