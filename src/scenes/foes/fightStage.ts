@@ -580,6 +580,8 @@ export class FightStage implements FightGround, PositionHolder {
       owner: foe.key,
       label: this.host.foeName(foe.entity),
       unsaved: true,
+      // The remains disappear once the player is far away.
+      noStore: true,
       radius: Math.max(0.5, foe.radius * 1.4),
       height: 0.7,
     });

@@ -154,6 +154,8 @@ export function fillChests(
     stage.piles.seedPile(items, position, {
       key,
       owner,
+      // The people of a house fill their chests anew, and the player's things would be gone.
+      noStore: owner !== IN_CHESTS,
       label: isLoot && HEAPS.includes(what.record) ? null : t('combat.chest'),
       radius: 0.5,
       height: 0.9,
