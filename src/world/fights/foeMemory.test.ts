@@ -6,7 +6,7 @@ import { IN_CHESTS } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
 import { testWorld } from '../testWorld';
-import { FoeMemory } from './foeMemory';
+import { FoeMemory, inheritedScenes } from './foeMemory';
 
 const homes = new Homes();
 homes.keepsScene.answer('holdings', () => false);
@@ -80,4 +80,22 @@ it('keeps what the player has dropped or stored, however long ago, and nothing e
     expect(visited.restore('cave', cave, null)).toBeNull();
     expect([...cave.piles.all].map(({ owner }) => owner)).toEqual([DROPPED, STORED]);
   }
+});
+
+it('an heir finds what the player has left, but meets its foes only in the homes', () => {
+  const memory = new FoeMemory(world);
+  for (const scene of ['home', 'cave', 'empty']) {
+    const { stage, add } = testFight();
+    add(FOE.GiantRat, 0, 5).saved = true;
+    if (scene !== 'empty') stage.piles.seedPile([makeByName('Torch')], [0, 0, 0], { owner: DROPPED });
+    memory.save(scene, stage, true);
+  }
+  const saved = JSON.parse(JSON.stringify(memory.write()));
+  const scenes = inheritedScenes(saved, (scene) => scene === 'home') as ReturnType<FoeMemory['write']>;
+  expect(Object.entries(scenes).map(([name, { foes, piles }]) => [name, foes?.length, piles.length])).toEqual(
+    [
+      ['home', 1, 1],
+      ['cave', undefined, 1],
+    ],
+  );
 });

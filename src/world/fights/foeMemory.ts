@@ -4,7 +4,8 @@
  */
 
 import { FORGOTTEN_DAYS, MINUTES_PER_DAY } from '../../core/clock';
-import { refill, savedForm } from '../../core/saveSection';
+import { recordOf } from '../../core/loose';
+import { type Json, refill, savedForm } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
 import type { ItemRecord } from '../../rules/items/item';
@@ -37,6 +38,13 @@ const droppedIn = ({ foes: _, ...scene }: SavedScene): SavedScene => ({
   piles: scene.piles.filter(isPlayers),
   missiles: [],
 });
+
+/** The scenes of an heir: the player's homes as they are, and what the player has left elsewhere. */
+export function inheritedScenes(section: Json | undefined, isHome: (scene: string) => boolean): Json {
+  const scenes = Object.entries(recordOf(section) as Readonly<Record<string, SavedScene>>);
+  const kept = scenes.map(([key, scene]) => [key, isHome(key) ? scene : droppedIn(scene)] as const);
+  return Object.fromEntries(kept.filter(([key, { piles }]) => isHome(key) || piles.length > 0)) as Json;
+}
 
 export class FoeMemory {
   readonly #scenes = new Map<string, SavedScene>();

@@ -13,6 +13,7 @@ import { memberName } from '../../life/family/familyTalk';
 import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { parentOf } from '../../life/towns/parents';
 import { writeCharacter } from '../../rules/character/savedCharacter';
+import { loadItems } from '../../rules/items/readItem';
 import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
 import { saveGame } from '../../systems/saves/saveGame';
@@ -23,6 +24,7 @@ import type { Holding } from '../../ui/character/sheetHost';
 import { hudText, messageBox } from '../../ui/notify';
 import { yesNo } from '../../ui/parts/messageBox';
 import type { TalkTopic } from '../../ui/talk/useTalk';
+import { inheritedScenes } from '../fights/foeMemory';
 import { beforeTown } from '../landings';
 import type { Holdings } from '../towns/holdings';
 import { type Household, oldHomeOf, residentOf } from '../towns/household';
@@ -271,7 +273,10 @@ export class FamilyLife {
   #createHeirSave(heir: FamilyMember, died: number | null, changes: Record<string, Json> = {}): boolean {
     const { world } = this;
     const { slots } = saveGame;
-    const character = heirOf(world.player, heir);
+    // A court may still hold what the player carried when they were sentenced.
+    const { term } = recordOf(saveSections.write(['arena'])['arena']);
+    const items = [...world.player.items, ...loadItems(recordOf(term)['held'])];
+    const character = heirOf({ ...world.player, items }, heir);
     const sections: Record<string, Json> = { ...saveSections.write(INHERITED) };
     const banked = Math.max(0, character.gold - CARRIED_GOLD);
     character.gold -= banked;
@@ -295,12 +300,10 @@ export class FamilyLife {
     // The Stores and the Materials Bag are property; what the parent has learnt is not.
     const { goods } = recordOf(saveSections.write(['work'])['work']);
     sections['work'] = { goods } as Json;
-    // Things lying in the player's homes are saved with the foes of a scene.
-    sections['foes'] = Object.fromEntries(
-      Object.entries(recordOf(saveSections.write(['foes'])['foes'])).filter(([scene]) =>
-        world.homes.keepsScene(scene),
-      ),
-    ) as Json;
+    // Things that lie somewhere are saved with the foes of a scene.
+    sections['foes'] = inheritedScenes(saveSections.write(['foes'])['foes'], (scene) =>
+      world.homes.keepsScene(scene),
+    );
     const slot = slots.freeSlot();
     const summary = {
       ...summaryOf(character),
