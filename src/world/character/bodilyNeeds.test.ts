@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { CLIMATE } from '../../core/codes/places';
 import { WEATHER } from '../../land/weather/weather';
+import { makeByName } from '../../rules/items/makeItem';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
 import { writeModSetting } from '../../systems/settings/modSettings';
@@ -13,6 +14,18 @@ it('the temperature disappears when the needs mod is disabled and returns when i
   writeModSetting('climatesCalories', 'Enabled', false);
   expect([needs.degreesShown(), needs.felt()]).toEqual([null, null]);
   writeModSetting('climatesCalories', 'Enabled', true);
+  needs.end();
+});
+
+it.each([
+  ['off', 3],
+  ['boons', 0],
+] as const)('with needs set to %s, %i loaves are left after a journey with camps', (rule, left) => {
+  const player = testCharacter({ items: Array.from({ length: 3 }, () => makeByName('Bread')) });
+  const needs = new BodilyNeeds(testWorld({ player, clock: { ownMinutes: 20_000 } }));
+  switches.needs = rule;
+  needs.travelled(20_000, false);
+  expect(player.items.length).toBe(left);
   needs.end();
 });
 

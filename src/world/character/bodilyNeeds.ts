@@ -123,7 +123,7 @@ export class BodilyNeeds {
   /** After a journey: inns provide food, but camping uses up food from the pack. */
   travelled(minutes: number, atInns: boolean): void {
     const { player, clock } = this.world;
-    const isFed = atInns || liveVampirism(player) !== null;
+    const isFed = atInns || switches.needs === 'off' || liveVampirism(player) !== null;
     const hungry = isFed ? 0 : eatOnTheRoad(player, Math.floor(minutes / MINUTES_PER_DAY));
     arrive(player, clock.ownMinutes, hungry);
   }
