@@ -29,6 +29,18 @@ test('a lantern is kept and uses oil', () => {
   expect(ada.items).toEqual([lantern]);
 });
 
+test('a lantern gives light only while it is in the pack', () => {
+  const ada = testCharacter({ items: [makeByName('Lantern'), makeByName('Lamp Oil'), makeByName('Torch')] });
+  const [lantern] = ada.items;
+  kindle(ada, lantern!);
+  ada.items.shift();
+  expect([burningLight(ada), burnDown(ada, 1000)]).toEqual([null, false]);
+  ada.items.push(lantern!);
+  expect(burningLight(ada)?.index).toBe(lantern!.templateIndex);
+  ada.items.pop();
+  expect([kindleAny(ada), burningLight(ada)?.fuel]).toEqual([true, null]);
+});
+
 test('a torch that is put back on its stack burns only once', () => {
   const ada = testCharacter({ items: [{ ...makeByName('Torch'), burnsFor: 50 }] });
   const found = { ...makeByName('Torch'), burnsFor: 50 };

@@ -37,11 +37,19 @@ export const lightKind = (index: number): LightKind | undefined =>
 
 export const givesLight = (item: ItemRecord): boolean => lightKind(item.templateIndex) !== undefined;
 
-/** The light that is burning; null without one. */
-export function burningLight(entity: Entity): LightKind | null {
-  const { light } = entity;
-  return (light?.burning && lightKind(light.kind)) || null;
+/**
+ * The light in use, whether it burns or not. A lantern must still be in the pack; other lights left it when they were
+ * lit.
+ */
+function lightOf({ light, items }: Entity): LightKind | null {
+  const kind = light && lightKind(light.kind);
+  if (!kind) return null;
+  return kind.fuel === null || items.some(({ templateIndex }) => templateIndex === kind.index) ? kind : null;
 }
+
+/** The light that is burning; null without one. */
+export const burningLight = (entity: Entity): LightKind | null =>
+  entity.light?.burning ? lightOf(entity) : null;
 
 /** Light radius of a light spell in metres, larger than any flame's. */
 const SPELL_REACH = 13;
@@ -94,7 +102,7 @@ export function kindle(entity: Entity, item: ItemRecord): KindleRefusal | null {
 
 /** Lights the carried light, or the brightest one in the pack; false if there is none. */
 export function kindleAny(entity: Entity): boolean {
-  if (entity.light && entity.light.minutesLeft > 0) {
+  if (entity.light && entity.light.minutesLeft > 0 && lightOf(entity)) {
     entity.light.burning = true;
     return true;
   }
@@ -111,7 +119,7 @@ export function putOut(entity: Entity): void {
 /** Burns the light down by some game minutes; true if it has just gone out. */
 export function burnDown(entity: Entity, minutes: number): boolean {
   const { light } = entity;
-  if (!light?.burning) return false;
+  if (!light || !burningLight(entity)) return false;
   light.minutesLeft -= minutes;
   if (light.minutesLeft > 0) return false;
   delete entity.light;
