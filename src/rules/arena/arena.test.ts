@@ -2,6 +2,7 @@ import { describe, expect, it, test } from 'vitest';
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { readSaved } from '../../core/schema';
 import { CLASSES } from '../character/classes';
+import { hasWagon } from '../items/carry';
 import { equipItem } from '../items/equip';
 import { SLOT } from '../items/equipSlots';
 import { makeByName } from '../items/makeItem';
@@ -94,6 +95,12 @@ describe('a sentence in the pit', () => {
     expect(ada.items).toMatchObject([{ name: own.name }]);
     // Nobody walks home naked.
     expect(ada.equip.slots[SLOT.RightHand]).toBe(ada.items[0]);
+  });
+
+  it('leaves the wagon to its owner, whose goods would all come into the cell otherwise', () => {
+    const ada = testCharacter({ items: [makeByName('Cart'), makeByName('Torch')] });
+    const term = beginTerm(ada, 3, noon);
+    expect([hasWagon(ada), term.held.map(({ name }) => name)]).toEqual([true, ['Torch']]);
   });
 
   it('does not return a shield to an arm that now needs both hands for a sword', () => {

@@ -48,11 +48,15 @@ export const daysLeft = (term: PitTerm, now: number): number =>
 
 export const isServed = (term: PitTerm, now: number): boolean => dayOfTerm(term, now) > term.days;
 
-/** Takes all items away and lends prison clothes. The character keeps the gold: it buys nothing here. */
+/**
+ * Takes all items away and lends prison clothes. The character keeps the gold, which buys nothing here, and horse and
+ * wagon, which wait outside.
+ */
 export function beginTerm(character: Entity, days: number, now: number, region = -1): PitTerm {
+  const isOutside = ({ group }: ItemRecord) => group === 'Transportation';
   // The items remember where they were worn.
-  const held = [...character.items];
-  character.items = [];
+  const held = character.items.filter((item) => !isOutside(item));
+  character.items = character.items.filter(isOutside);
   restoreEquipment(character);
   lendPitClothes(character);
   const need = Math.max(1, Math.ceil(days / DAYS_PER_WIN));

@@ -29,7 +29,7 @@ export class TeamReach {
   readonly #marks: CompassMark[] = [];
 
   constructor(
-    private readonly world: Uses<'controller' | 'data' | 'hud' | 'player' | 'streamer'>,
+    private readonly world: Uses<'controller' | 'data' | 'doors' | 'hud' | 'player' | 'streamer'>,
     private readonly host: TeamHost,
     private readonly team: Team,
   ) {
@@ -74,9 +74,10 @@ export class TeamReach {
 
   /** Whether the player can open the wagon's inventory from here. */
   reachesWagon(): boolean {
-    const inside = this.world.controller.mode !== 'exterior';
-    // From inside a building only a parked wagon can be reached.
-    if (inside && this.host.record.Mode !== 'Deployed') return false;
+    const { controller, doors } = this.world;
+    const inside = controller.mode !== 'exterior';
+    // From inside a building only a parked wagon can be reached, and none from a cell.
+    if (inside && (this.host.record.Mode !== 'Deployed' || doors.barredIn.first() !== null)) return false;
     return this.wagon(inside ? this.host.wishes.reachFromInside : WAGON_REACH_M);
   }
 
