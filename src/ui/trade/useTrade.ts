@@ -9,6 +9,7 @@ import { isArrow } from '../../rules/items/condition';
 import type { ItemRecord } from '../../rules/items/item';
 import { addItemToList, countOf, takeFromList } from '../../rules/items/stacks';
 import { isBow } from '../../rules/items/weapons';
+import { lettersOf } from '../../rules/property/accounts';
 import { basketPrice, buyingPrice, sellingPrice } from '../../rules/shops/prices';
 import { itemsOfBag, type Shop, takesOver, trade } from '../../rules/shops/trade';
 import { askAmount } from '../inventory/askAmount';
@@ -112,8 +113,14 @@ export function useTrade(host: TradeHost, close: () => void): Desk {
   const all = () => {
     // The tools of gathering and an archer's arrows bring little, and are needed again.
     const shoots = customer.items.some(isBow);
+    const letters = lettersOf(customer);
+    // Pawn shops buy everything, also horses, and letters of credit for less than banks pay.
     const isKept = (item: ItemRecord) =>
-      TOOLS.has(item.templateIndex) || (shoots && isArrow(item)) || host.isNeeded(item);
+      TOOLS.has(item.templateIndex) ||
+      item.group === 'Transportation' ||
+      letters.includes(item) ||
+      (shoots && isArrow(item)) ||
+      host.isNeeded(item);
     const goods = own.filter((item) => !isKept(item));
     const every = goods.every((item) => staged.value.has(item));
     staged.value = new Set(every ? basket.buy : [...basket.buy, ...goods]);
