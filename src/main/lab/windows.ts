@@ -389,7 +389,7 @@ const WINDOWS: Readonly<Record<string, (entity: Entity) => void>> = {
         const { unidentified: _, ...item } = applyRarity(makeByName(name), rarity, random);
         entity.items.push(item);
       }
-    return mountReforgeWindow(entity, REFORGE_SMITH_PAGES);
+    return mountReforgeWindow(entity, REFORGE_SMITH_PAGES, () => false);
   },
   inventory: (entity) =>
     mountEnhancedInventory({

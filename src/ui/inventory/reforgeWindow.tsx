@@ -208,9 +208,10 @@ function whyNothing(entity: Entity, page: ReforgePage, piece: ItemRecord): strin
 function Bench(props: {
   readonly entity: Entity;
   readonly pages: readonly ReforgePage[];
+  readonly isNeeded: (item: ItemRecord) => boolean;
   readonly close: () => void;
 }) {
-  const { entity, pages, close } = props;
+  const { entity, pages, isNeeded, close } = props;
   const page = useSignal<ReforgePage>(pages[0]!);
   const chosen = useSignal<ItemRecord | null>(null);
   const notice = useNotice();
@@ -234,7 +235,7 @@ function Bench(props: {
     if (typeof done === 'string') showMessage(t(`reforge.refuse.${done}`), true);
     else showMessage(done.message);
   };
-  const every = everyMagic(entity);
+  const every = everyMagic(entity).filter((item) => !isNeeded(item));
   const salvageEvery = async () => {
     if (await isSure(t('reforge.everyMagic.ask', { n: every.length })))
       showMessage(t('reforge.salvaged', { essence: salvage(entity, every) }));
@@ -312,5 +313,10 @@ function Bench(props: {
   );
 }
 
-export const mountReforgeWindow = (entity: Entity, pages: readonly ReforgePage[]): (() => void) =>
-  showWindow((close) => <Bench entity={entity} pages={pages} close={close} />);
+/** `isNeeded` names the items that are left out when all magic ones are salvaged. */
+export const mountReforgeWindow = (
+  entity: Entity,
+  pages: readonly ReforgePage[],
+  isNeeded: (item: ItemRecord) => boolean,
+): (() => void) =>
+  showWindow((close) => <Bench entity={entity} pages={pages} isNeeded={isNeeded} close={close} />);

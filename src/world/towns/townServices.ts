@@ -210,7 +210,7 @@ export class TownServices {
   /** Reforging of rare items, with the pages that this person can do. None if rarity is switched off. */
   #bench(pages: readonly ReforgePage[]): readonly TalkTopic[] {
     const answer = () => {
-      mountReforgeWindow(this.world.player, pages);
+      mountReforgeWindow(this.world.player, pages, this.world.hands.onQuickKey);
       return null;
     };
     return lootRarityOn() ? [{ label: t('reforge.title'), answer }] : [];
