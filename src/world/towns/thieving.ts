@@ -1,6 +1,7 @@
 /** Stealing: breaking into houses, and taking from other people's chests and pockets. */
 
 import * as v from 'valibot';
+import { FORGOTTEN_DAYS } from '../../core/clock';
 import { lookOfPicture } from '../../core/codes/people';
 import { seededRandom } from '../../core/random';
 import { numbered, refill, savedForm, section } from '../../core/saveSection';
@@ -31,8 +32,6 @@ import { isSeen } from './onlookers';
 const MODES = { stealMode: 'steal', grabMode: 'grab', infoMode: 'info', talkMode: 'talk' } as const;
 type Mode = (typeof MODES)[keyof typeof MODES];
 
-/** Days until a house's chests are refilled. */
-const SEASON_DAYS = 30;
 /** Greatest distance in metres at which somebody notices a theft. */
 const WITNESS_DISTANCE = 9;
 const DOOR_LOCK = 6;
@@ -136,9 +135,9 @@ export class Thieving {
     const { site } = scene;
     if (!inner || !stage || !site || this.world.homes.owns(site)) return;
     if (stage.piles.ofOwner(HOUSEHOLD).length > 0) return;
-    const minutes = this.world.clock.ownMinutes;
-    const season = Math.floor(minutes / DAY_MINUTES / SEASON_DAYS);
-    const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + season * 7919);
+    // When the last visit is forgotten, the people of the house have other things.
+    const period = Math.floor(this.world.clock.ownMinutes / DAY_MINUTES / FORGOTTEN_DAYS);
+    const random = seededRandom(site.location.mapTableData.mapId * 31 + site.key * 131 + period * 7919);
     const level = Math.max(1, Math.round(site.building.data.quality / 3));
     fillChests(stage, inner, { level, random, owner: HOUSEHOLD });
     if (!isActive('foraging')) return;
