@@ -185,8 +185,16 @@ export class Team {
     const hitched = record.HorseMode === 'HitchedToWagon';
     const apart = record.HorseMode !== 'WithPlayer';
     const [x, z] = hitched ? [record.WorldX, record.WorldZ] : [record.HorseWorldX, record.HorseWorldZ];
+    const isAboard = outside && transport === 'Foot' && apart && this.#isAboard(x, z);
+    if (isAboard) {
+      const [px, , pz] = world.body.pos;
+      const [worldX, worldZ] = this.toWorld(px, pz);
+      if (hitched) Object.assign(record, { WorldX: worldX, WorldZ: worldZ });
+      else Object.assign(record, { HorseWorldX: worldX, HorseWorldZ: worldZ });
+    }
     const wantsHorse =
       outside &&
+      !isAboard &&
       transport === 'Foot' &&
       apart &&
       hasHorse(player) &&
@@ -198,12 +206,24 @@ export class Team {
     const stands = record.Mode === 'Deployed' || (hitched && transport === 'Foot');
     const wantsWagon =
       outside &&
+      !(isAboard && hitched) &&
       hasWagon(player) &&
       (transport === 'Cart' ? wishes.showWagon : stands && wishes.persistence) &&
       (transport === 'Cart' || this.#isNear(record.WorldX, record.WorldZ));
     if (!wantsWagon) this.#releaseWagon();
     else if (!this.#wagonLife) void this.#showWagon();
     this.#saveToRecord();
+  }
+
+  /**
+   * Whether a horse that follows, at a place in world units, is on the water with the player. Until they land it is out
+   * of sight, as it would stand on the sea bed below the ship.
+   */
+  #isAboard(x: number, z: number): boolean {
+    const { world } = this;
+    const { pos } = world.body;
+    if (!follows(this.host.record) || !this.#isDeep(pos[0], pos[2])) return false;
+    return this.distanceTo(x, z) > LOST_AFTER_M || this.#isDeep(...world.streamer.localFromWorld(x, z));
   }
 
   /** Saves the positions of a following horse and wagon to the record. */
@@ -327,6 +347,8 @@ export class Team {
     const [dx, dz] = [pos[0] - horse.feet[0], pos[2] - horse.feet[2]];
     const away = Math.hypot(dx, dz);
     if (away > LOST_AFTER_M) {
+      // `#sync` takes it aboard.
+      if (this.#isDeep(pos[0], pos[2])) return;
       this.#place(horse, pos[0] - (dx / away) * distance, pos[2] - (dz / away) * distance);
       return;
     }

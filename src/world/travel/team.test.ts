@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { mapPixelOrigin, metresFromUnits } from '../../core/units';
+import { makeByName } from '../../rules/items/makeItem';
+import { command, freshTransport, leaveHorse } from '../../rules/property/transport';
+import { testWorld } from '../testWorld';
+import { Team, type TeamHost } from './team';
+
+it.each([
+  { told: 'follows', follow: true, away: 0 },
+  { told: 'waits', follow: false, away: 300 },
+])('a horse that $told is $away m from a player who has sailed away', ({ follow, away }) => {
+  const origin = mapPixelOrigin(5, 5);
+  const world = testWorld({
+    player: { items: [makeByName('Horse')] },
+    body: { pos: [300, 0, 0] },
+    controller: { mode: 'exterior', outsidePosition: [300, 0, 0], scene: { waterAt: () => 0 } },
+    groundHeight: (x) => (x > 10 ? -20 : 1),
+    streamer: {
+      current: { x: 5, y: 5 },
+      pixelTranslation: () => [0, 0, 0],
+      localFromWorld: (x, z) => [metresFromUnits(x - origin.x), metresFromUnits(z - origin.z)],
+    },
+  });
+  const record = freshTransport();
+  leaveHorse(record, origin.x, origin.z, 0);
+  command(record, follow);
+  // Without `persistence` no figure is loaded.
+  const host = { record, transport: 'Foot', wishes: { persistence: false } } as unknown as TeamHost;
+  const team = new Team(world, host);
+  team.update(1);
+  expect(team.distanceTo(record.HorseWorldX, record.HorseWorldZ)).toBeCloseTo(away);
+});
