@@ -150,6 +150,22 @@ export function collectLoans(accounts: readonly BankAccount[], now: number): rea
   });
 }
 
+/**
+ * Pays the loans of a customer who leaves everything to an heir, from the accounts and then from `gold`. What is missing
+ * is forgiven. Returns the rest of the gold.
+ */
+export function settleEstate(accounts: readonly BankAccount[], gold: number): number {
+  let left = gold;
+  for (const account of accounts) {
+    const kept = Math.min(account.loan, account.accountGold);
+    account.accountGold -= kept;
+    left = Math.max(0, left - (account.loan - kept));
+    account.loan = 0;
+    closeLoan(account);
+  }
+  return left;
+}
+
 /** Once everything is paid, the bank lends again. */
 function closeLoan(account: BankAccount): void {
   account.loanDue = 0;

@@ -10,6 +10,7 @@ import {
   depositLetters,
   payWithLetters,
   repay,
+  settleEstate,
 } from './accounts';
 import { grantHouseDeed, type HomeRecord, houseWorth } from './homes';
 import { boardOrLeaveShip, purchaseShip } from './ships';
@@ -28,6 +29,21 @@ describe('a bank', () => {
     ada.items.push({ ...makeByName('Letter of Credit'), value: 5, questItem: true });
     expect([depositLetters(ada, there), here.accountGold, there.accountGold]).toEqual([1000, 0, 1000]);
     expect(ada.items).toHaveLength(1);
+  });
+
+  it('is paid from an estate, and heirs owe nothing', () => {
+    const account = (region: number, accountGold: number, loan: number): BankAccount => ({
+      ...{ region, rarezi: false, accountGold, loan },
+      loanDue: 1,
+      defaulted: true,
+    });
+    const accounts = [account(1, 50, 80), account(2, 10, 0), account(3, 0, 500)];
+    expect([settleEstate(accounts.slice(0, 2), 100), settleEstate(accounts, 70)]).toEqual([70, 0]);
+    expect(accounts.map(({ accountGold, loan, defaulted }) => [accountGold, loan, defaulted])).toEqual([
+      [0, 0, undefined],
+      [10, 0, undefined],
+      [0, 0, undefined],
+    ]);
   });
 
   it('letters of credit are accepted like gold', () => {

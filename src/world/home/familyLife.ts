@@ -4,7 +4,7 @@
  */
 
 import { MINUTES_PER_DAY } from '../../core/clock';
-import { recordOf, recordsOf } from '../../core/loose';
+import { recordOf } from '../../core/loose';
 import type { Json } from '../../core/saveSection';
 import { pixelOf } from '../../core/units';
 import { growUp, readyToLeave, traitOf } from '../../life/family/children';
@@ -14,6 +14,7 @@ import { familyOfHeir, heirOf, heirsOf } from '../../life/family/heir';
 import { parentOf } from '../../life/towns/parents';
 import { writeCharacter } from '../../rules/character/savedCharacter';
 import { loadItems } from '../../rules/items/readItem';
+import { accountOf, type BankAccount, settleEstate } from '../../rules/property/accounts';
 import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
 import { saveGame } from '../../systems/saves/saveGame';
@@ -59,19 +60,17 @@ const INHERITED = [
 /** Gold that an heir carries. The rest lies in the bank, as it may be too heavy to walk with. */
 const CARRIED_GOLD = 500;
 
-/**
- * The accounts of an heir, with gold paid in. A bank refuses loans to those who did not pay back, not to their children.
- */
-function inheritedHoldings(holdings: Json | undefined, region: number, gold: number): Json {
-  const saved = recordOf(holdings);
-  const own = { region, rarezi: false, accountGold: 0, loan: 0, loanDue: 0 };
-  const others = recordsOf(saved['accounts']).map(({ defaulted: _, ...account }) => account);
-  const isOwn = (account: object) =>
-    recordOf(account)['region'] === region && recordOf(account)['rarezi'] === false;
-  const old = recordOf(others.find(isOwn));
-  const accountGold = Number(old['accountGold'] ?? 0) + gold;
-  const accounts = [...others.filter((account) => !isOwn(account)), { ...own, ...old, accountGold }];
-  return JSON.parse(JSON.stringify({ ...saved, accounts })) as Json;
+/** The heir's property. What is left of `gold` after the parent's loans lies in the bank of a region. */
+function inheritedHoldings(
+  saved: Json | undefined,
+  parents: readonly BankAccount[],
+  region: number,
+  gold: number,
+): Json {
+  const accounts = structuredClone([...parents]);
+  const left = settleEstate(accounts, gold);
+  accountOf(accounts, region).accountGold += left;
+  return JSON.parse(JSON.stringify({ ...recordOf(saved), accounts })) as Json;
 }
 
 export class FamilyLife {
@@ -294,7 +293,7 @@ export class FamilyLife {
     );
     const { x, y } = heir.home ? pixelOf(heir.home.town) : world.streamer.current;
     const region = world.data.maps.getRegionIndex(x, y) ?? 0;
-    sections['holdings'] = inheritedHoldings(sections['holdings'], region, banked);
+    sections['holdings'] = inheritedHoldings(sections['holdings'], this.holdings.accounts, region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
     // The Stores and the Materials Bag are property; what the parent has learnt is not.
