@@ -233,13 +233,17 @@ export class FamilyLife {
   }
 
   /**
-   * Save section that lets an heir start before their home town: the place where the parent died may be
-   * dangerous.
+   * Save sections that let an heir start before their home town: the place where the parent died may be dangerous, or a
+   * ship at sea, to which loading would bring them back.
    */
   #placeBeforeHome({ home }: FamilyMember): Record<string, Json> {
     if (!home) return {};
     const { pixel, outside, yaw } = beforeTown(this.world.data, pixelOf(home.town));
-    return { place: { pixel: { ...pixel }, outside, yaw, pitch: 0, inside: null } };
+    const boats = recordOf(saveSections.write(['boats'])['boats']);
+    return {
+      place: { pixel: { ...pixel }, outside, yaw, pitch: 0, inside: null },
+      boats: { ...boats, aboard: null } as Json,
+    };
   }
 
   #homeTown({ home }: FamilyMember): string | undefined {
