@@ -196,7 +196,7 @@ async function buildWorld(
   const ownMark = features.add(new OwnMark(world));
   const maps = features.add(new PlayerMaps(world, fights, life, talk, journey, ownMark, work));
   services.openTeleportMap = (pays) => maps.openTeleportMap(pays);
-  const law = features.add(new Law(world, fights, life, arena));
+  const law = features.add(new Law(world, fights, life, arena, company));
   const gates = features.add(new NightWatch(world, fights));
   const soundscape = features.add(new Soundscape(world));
   const quests = features.add(await WorldQuests.open(world, fights, { company, sailing, hints, soundscape }));

@@ -57,6 +57,14 @@ test('a wounded companion keeps the player from leaving and sleeping', () => {
   expect(whyNot()).toEqual([expect.stringContaining('leave Orla'), expect.stringContaining('Orla lies')]);
 });
 
+test('the watch helps wounded companions up before it takes the player away', () => {
+  const { world, company } = onTheRoad();
+  company.section.load({ a: { level: 3, health: 0, down: 90 } });
+  company.keep('friends', [friend]);
+  company.helpAllUp();
+  expect(world.doors.barredIn.first()).toBeNull();
+});
+
 test('a companion who is knocked down keeps their items, and can be helped up', async () => {
   const { stage } = testFight();
   const played = new Emitter<[number]>();

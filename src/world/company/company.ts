@@ -256,6 +256,11 @@ export class Company {
     return down ? t(why, { name: down.name }) : null;
   }
 
+  /** Call before the player is taken away: those who are down would be lost. */
+  helpAllUp(): void {
+    for (const companion of this.#companions) if (companion.down !== null) this.#helpUp(companion);
+  }
+
   #helpUp(companion: Companion): void {
     const { foe, name } = companion;
     if (foe) this.#stage?.setDead(foe, false);

@@ -40,6 +40,7 @@ import { showCutscene } from '../../ui/journal/cutscene';
 import { hudText, messageBox } from '../../ui/notify';
 import { anyWindowOpen } from '../../ui/parts/windowStack';
 import type { PlayerLife } from '../character/playerLife';
+import type { Company } from '../company/company';
 import { type Arena, revive } from '../fights/arena/arena';
 import type { Fights } from '../fights/fights';
 import { beforeBuilding, beforeTown } from '../landings';
@@ -96,6 +97,7 @@ export class Law {
     private readonly fights: Fights,
     private readonly life: PlayerLife,
     private readonly arena: Arena,
+    private readonly company: Pick<Company, 'helpAllUp'>,
   ) {
     const { events } = world;
     world.talk.begins.answer('law', ({ flat, position }) => {
@@ -308,9 +310,10 @@ export class Law {
     await this.#dismiss(region, verdict, isInPit ? 'pit' : 'cell');
   }
 
-  /** The watch has the player, and hunts them no longer. */
+  /** The watch has the player, and hunts them no longer. It does not let their wounded companions die. */
   #disarm(): void {
     this.#hunted = null;
+    this.company.helpAllUp();
     this.fights.dismissWatch();
     this.fights.weapon.arm.sheathe();
   }
