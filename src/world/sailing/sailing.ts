@@ -185,6 +185,7 @@ export class Sailing {
     this.#sinceLook = 0;
     returnHired(this.world, this.fleet);
     this.#crewsAskedAt = askForWages(this.world, this.fleet, this.#crewsAskedAt);
+    this.#ashore.update();
     moorExpected(this.world, this.fleet);
     this.#completeContracts();
     const deck = this.fleet.underfoot();

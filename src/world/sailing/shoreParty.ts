@@ -31,8 +31,8 @@ export class ShoreParty {
 
   constructor(
     private readonly world: Uses<'clock'>,
-    private readonly company: Company,
-    private readonly fleet: Fleet,
+    private readonly company: Pick<Company, 'keep' | 'lost'>,
+    private readonly fleet: Pick<Fleet, 'byUid'>,
   ) {
     company.lost.on(({ id }) => {
       const fallen = this.#seeds.find((seed) => idOf(seed) === id);
@@ -55,6 +55,11 @@ export class ShoreParty {
     const others = this.#ship === boat.uid ? this.#seeds : [];
     this.#ship = boat.uid;
     this.#setSailors(along < most ? [...others, Math.floor(Math.random() * 1e9)] : []);
+  }
+
+  /** Call regularly. Sailors leave with the rest of their crew, and when their ship is sold or lost. */
+  update(): void {
+    if (this.#seeds.length > 0 && !this.fleet.byUid(this.#ship)?.crew) this.#setSailors([]);
   }
 
   #setSailors(seeds: readonly number[]): void {
