@@ -196,8 +196,8 @@ export class Sailing {
       if (aboard && this.#isFoughtOn(aboard)) this.fleet.holdStill(aboard);
       else this.fleet.heldStill.clear();
     }
-    const waits = aboard ? null : this.desk.boatHere();
-    this.#marks.waiting = waits && this.desk.voyageOf(waits) ? waits : null;
+    const waits = aboard ? null : this.desk.boatsHere.find((boat) => this.desk.voyageOf(boat));
+    this.#marks.waiting = waits ?? null;
   }
 
   /** Quest hint for the voyage with the nearest deadline. */
@@ -339,11 +339,13 @@ export class Sailing {
     this.helm.isWaiting = true;
   }
 
-  /** Completes contracts that end in this port if the player's boat lies still off its quay. */
+  /** Completes contracts that end in this port if a boat of the player's lies still off its quay. */
   #completeContracts(): void {
-    const boat = this.helm.boat ?? this.desk.boatHere();
-    const port = boat && Math.abs(boat.motion.speed) < MOORED_SPEED ? this.#portAt() : null;
-    if (port) this.desk.completeContractsAt(boat!, port, this.#isInCompany);
+    const { boat } = this.helm;
+    const boats = boat ? [boat] : this.desk.boatsHere;
+    const moored = boats.filter(({ motion }) => Math.abs(motion.speed) < MOORED_SPEED);
+    const port = moored.length > 0 ? this.#portAt() : null;
+    if (port) this.desk.completeContractsAt(moored, port, this.#isInCompany);
   }
 
   readonly #isInCompany = (name: string): boolean =>

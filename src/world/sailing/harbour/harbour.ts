@@ -105,7 +105,7 @@ export class Harbour {
           : [[t('sea.marque'), t('sea.marque.days', { crown: desk.marque!.crown, days })] as const]),
       ];
     }
-    const boat = desk.boatHere();
+    const [boat] = desk.boatsHere;
     if (page === 'work' || !boat) return [purse];
     const aboard = t('sea.load', { weight: Math.round(weightOf(boat.hold)), most: boat.hull.capacity });
     return [purse, [hullName(boat.hull), aboard]];
@@ -177,18 +177,21 @@ export class Harbour {
   }
 
   #cargo(port: Port): readonly Deal[] {
-    const boat = this.desk.boatHere();
+    const boats = this.desk.boatsHere;
+    const [boat] = boats;
     if (!boat) return [{ label: t('sea.contract.noBoat'), disabled: true, deal: () => '' }];
     const day = Math.floor(this.world.clock.worldMinutes / MINUTES_PER_DAY);
     return [
-      ...GOODS.flatMap((good) => this.#sale(port, boat, good, day)),
+      ...GOODS.flatMap((good) => this.#sale(port, boats, good, day)),
       ...GOODS.flatMap((good) => this.#purchase(port, boat, good, day)),
     ];
   }
 
-  #sale(port: Port, boat: Boat, good: Good, day: number): readonly Deal[] {
+  /** Sells from the largest boat that has the good. */
+  #sale(port: Port, boats: readonly Boat[], good: Good, day: number): readonly Deal[] {
+    const boat = boats.find((one) => this.desk.ownPieces(one, good.name) > 0);
+    if (!boat) return [];
     const aboard = this.desk.ownPieces(boat, good.name);
-    if (aboard === 0) return [];
     const sold = this.#soldIn(port, good, day);
     const gold = lotPrices(good, port, day, sold.pieces, 'sells', aboard);
     return [

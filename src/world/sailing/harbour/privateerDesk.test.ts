@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../../core/emitter';
-import { CROWNS } from '../../../life/sea/crowns';
+import { contractsOf } from '../../../life/sea/contracts';
+import { CROWNS, perksOf } from '../../../life/sea/crowns';
+import { HULLS } from '../../../life/sea/hulls';
 import { testWorld } from '../../testWorld';
+import { type Boat, launch } from '../boat';
 import type { Fleet } from '../fleet';
 import { PrivateerDesk } from './privateerDesk';
-import type { SeaPorts } from './seaPorts';
+import type { Port, SeaPorts } from './seaPorts';
 
 test('attacking a ship is piracy unless a letter of marque covers it, and in the end her crown refuses to serve the player', () => {
   const [crown] = CROWNS;
@@ -28,4 +31,17 @@ test('attacking a ship is piracy unless a letter of marque covers it, and in the
   expect(served()).toBe(true);
   for (let attacks = 0; attacks < 20; attacks++) desk.recordHarm(crown!.name, 'attacked');
   expect(served()).toBe(false);
+});
+
+test('a delivery is paid when the player also has a larger boat in the port', () => {
+  const world = testWorld({ played: new Emitter(), clock: { ownMinutes: 1000 }, player: { gold: 0 } });
+  const boat = (hull: number) => launch(hull + 1, HULLS[hull]!, { x: 0, z: 0, yaw: 0 });
+  const boats: Boat[] = [boat(1)];
+  const fleet = { boats, distanceTo: () => 0 } as unknown as Fleet;
+  const desk = new PrivateerDesk(world, fleet, { all: new Map() } as unknown as SeaPorts);
+  const [offer] = contractsOf(1, 1, CROWNS[0]!, [{ key: 2, away: 10 }], perksOf(0, 0));
+  desk.take(offer!);
+  boats.push(boat(3));
+  desk.completeContractsAt(desk.boatsHere, { key: 2 } as Port, () => false);
+  expect([world.player.gold, desk.contracts]).toEqual([offer!.pay, []]);
 });

@@ -202,7 +202,7 @@ export class PrivateerDesk {
   take(offer: Contract): string {
     if (this.contracts.length >= MAX_CONTRACTS) return t('sea.contract.full');
     if (offer.kind === 'delivery') {
-      const boat = this.boatHere();
+      const [boat] = this.boatsHere;
       if (!boat) return t('sea.contract.noBoat');
       if (weightOf({ [offer.good]: offer.pieces }) > boat.hull.capacity * MAX_OVERLOAD)
         return t('sea.contract.tooHeavy');
@@ -213,15 +213,11 @@ export class PrivateerDesk {
     return t('sea.contract.taken', { days: offer.days });
   }
 
-  /** The player's largest boat near the quay. */
-  boatHere(): Boat | null {
-    const here = this.fleet.boats.filter(
-      (boat) => !boat.expected && this.fleet.distanceTo(boat) < QUAY_DISTANCE,
-    );
-    return here.reduce<Boat | null>(
-      (best, boat) => (best && best.hull.capacity >= boat.hull.capacity ? best : boat),
-      null,
-    );
+  /** The player's boats near the quay, the largest first. */
+  get boatsHere(): readonly Boat[] {
+    return this.fleet.boats
+      .filter((boat) => !boat.expected && this.fleet.distanceTo(boat) < QUAY_DISTANCE)
+      .sort((a, b) => b.hull.capacity - a.hull.capacity);
   }
 
   /** Names of the ships that the player escorts. */
@@ -292,14 +288,15 @@ export class PrivateerDesk {
   }
 
   /**
-   * Call when a boat lies still in a port. Pays for finished deliveries and escorts; `company` tells whether
-   * a ship is near.
+   * Call when boats lie still in a port. Pays for finished deliveries and escorts; `company` tells whether a
+   * ship is near.
    */
-  completeContractsAt(boat: Boat, port: Port, company: (name: string) => boolean): void {
+  completeContractsAt(boats: readonly Boat[], port: Port, company: (name: string) => boolean): void {
     for (const contract of this.contracts.filter(({ to }) => to === port.key)) {
       const { kind, good, pieces, who } = contract;
-      if (kind === 'delivery' && this.#carries(boat, contract)) {
-        stow(boat.hold, good, -pieces);
+      const carrier = boats.find((boat) => this.#carries(boat, contract));
+      if (kind === 'delivery' && carrier) {
+        stow(carrier.hold, good, -pieces);
         this.#payFor(contract);
       } else if (kind === 'escort' && company(who)) this.#payFor(contract);
     }
