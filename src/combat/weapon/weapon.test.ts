@@ -1,8 +1,14 @@
 import { expect, it } from 'vitest';
+import { FOE } from '../../core/codes/foes';
+import { seededRandom } from '../../core/random';
+import { loadCharacter, writeCharacter } from '../../rules/character/savedCharacter';
+import { createFoe } from '../../rules/foes/createFoe';
 import { equipItem } from '../../rules/items/equip';
 import { makeArrows, makeByName } from '../../rules/items/makeItem';
 import { switches } from '../../rules/switches';
 import { testCharacter } from '../../rules/testCharacter';
+import type { FightCollider } from '../battlefield';
+import { EnemyAI } from '../foes/enemyAI';
 import { type ArmAction, PlayerArm } from './playerArm';
 import { type GuardHost, ShieldGuard } from './shieldGuard';
 import { missVfxPosition, USUAL_SWING, WeaponRig } from './weaponRig';
@@ -82,6 +88,17 @@ it('fights with the weapon in the leading hand, and with a bow in the left one i
     ['Iron Short Bow', 'Iron Short Bow'],
     ['Iron Broadsword', 'Iron Short Bow'],
   ]);
+});
+
+it('archers shoot with the right hand, whatever the player has chosen for bows', () => {
+  switches.bowsLeft = true;
+  const entity = createFoe(FOE.Archer, 5, seededRandom(1));
+  const restored = loadCharacter(writeCharacter(entity))!;
+  const bows = [entity, restored].map(
+    (archer) => new EnemyAI(archer, [0, 0, 0], 0, {} as FightCollider, '').attack.bow,
+  );
+  switches.bowsLeft = false;
+  expect(bows).not.toContain(null);
 });
 
 it('draws a bow while the button is held, and shoots when it is released', () => {

@@ -11,11 +11,14 @@ import { materialOf } from './materials';
 import { templateOf } from './templates';
 import { isBow, isShield, isTwoHanded, weaponKind } from './weapons';
 
-/** Possible slots, best first; empty if the item cannot be worn. */
-export function slotsFor(item: ItemRecord): readonly EquipSlot[] {
+/**
+ * Possible slots, best first; empty if the item cannot be worn. The setting for bows is the player's own: foes shoot
+ * with the right hand.
+ */
+export function slotsFor(item: ItemRecord, isPlayer = true): readonly EquipSlot[] {
   const worn = templateOf(item.templateIndex)?.worn;
   if (!worn) return [];
-  if (switches.bowsLeft && isBow(item)) return [SLOT.LeftHand];
+  if (isPlayer && switches.bowsLeft && isBow(item)) return [SLOT.LeftHand];
   const slots = slotsAt(worn);
   return weaponKind(item)?.hands === 'Either' ? [...slots, SLOT.LeftHand] : slots;
 }
@@ -56,11 +59,11 @@ export function takeOffBroken(entity: Entity): ItemRecord[] {
 
 /** The slot for an item, and what has to be taken off for it. Null if it cannot be worn. */
 function planEquip(
-  { equip: { slots: worn } }: Entity,
+  { isPlayer, equip: { slots: worn } }: Entity,
   item: ItemRecord,
   wanted?: EquipSlot,
 ): { readonly slot: EquipSlot; readonly off: readonly ItemRecord[] } | null {
-  const slots = slotsFor(item);
+  const slots = slotsFor(item, isPlayer);
   const isFree = (slot: EquipSlot) => !worn[slot] || worn[slot] === item;
   const open = wanted ?? slots.find(isFree) ?? slots[0];
   if (open === undefined || !slots.includes(open)) return null;
@@ -109,7 +112,8 @@ export function restoreEquipment(entity: Entity): void {
       slot === SLOT.RightHand
         ? isTwoHanded(item) && slots[SLOT.LeftHand]
         : slot === SLOT.LeftHand && right && isTwoHanded(right);
-    const fits = slotsFor(item).some((candidate) => candidate === slot) && !slots[slot] && !lacksHand;
+    const fits =
+      slotsFor(item, entity.isPlayer).some((candidate) => candidate === slot) && !slots[slot] && !lacksHand;
     if (fits) slots[slot] = item;
     else item.equipSlot = null;
   }
