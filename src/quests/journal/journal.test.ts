@@ -162,14 +162,17 @@ change repute with _friend_ by +10
     expect(game.pack.length).toBe(1);
   });
 
-  it('leaves an item to the player who finds it after the end of the quest', () => {
-    const { game, engine, quest } = running();
-    const found = structuredClone(game.hero.items);
-    engine.tearDown(quest);
-    game.hero.items = found;
-    syncQuestItems(engine, game.hero);
-    expect(found.map(({ questItem, quest: ref }) => questItem ?? ref)).toEqual([undefined]);
-  });
+  it.each([true, false])(
+    'leaves an item to the player who finds it after the end (listed: %s)',
+    (isListed) => {
+      const { game, engine, quest } = running();
+      const found = structuredClone(game.hero.items);
+      engine.tearDown(quest, isListed);
+      game.hero.items = found;
+      syncQuestItems(engine, game.hero);
+      expect(found.map(({ questItem, quest: ref }) => questItem ?? ref)).toEqual([undefined]);
+    },
+  );
 
   it('throws for a second quest with the same uid', () => {
     const { engine, quest } = running();

@@ -84,6 +84,11 @@ export class QuestEngine implements QuestCommons {
     return this.quests.get(uid);
   }
 
+  /** Whether a quest has ended. Those that were restarted or never in the journal are not among `ended`. */
+  isOver(uid: number): boolean {
+    return uid < this.nextUid && !this.quests.has(uid) && !this.shelved.has(uid);
+  }
+
   getAllActiveQuestIds(): readonly number[] {
     return [...this.quests.keys()];
   }

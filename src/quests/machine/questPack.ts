@@ -64,8 +64,7 @@ export function syncQuestItems(engine: QuestEngine, player: Entity): void {
   }
   for (const { quest: ref } of [...player.items]) {
     // Taken from a body, or given back by a court, after the quest had ended: without this, it could never be put down.
-    if (ref && !engine.getQuest(ref.uid) && engine.ended.some(({ uid }) => uid === ref.uid))
-      engine.host.releaseItem(ref);
+    if (ref && engine.isOver(ref.uid)) engine.host.releaseItem(ref);
     const item = ref && engine.getQuest(ref.uid)?.getItem(ref.symbol);
     if (ref && item && item.at !== 'pack') engine.pickUp(ref);
   }
