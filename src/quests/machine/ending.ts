@@ -33,6 +33,7 @@ export interface Settler {
   /** `KEY:SYMBOL` of their quest. */
   readonly role: string;
   readonly npc: string;
+  readonly likeness?: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
   readonly faction: number;
@@ -137,14 +138,15 @@ const houseAt = ({ mapId, buildingKey }: QuestSite): House => [mapId, buildingKe
 function settlersOf(quest: Quest): readonly Settler[] {
   return [...quest.resources.values()].flatMap((person) => {
     if (person.kind !== 'Person' || person.isIndividualNPC || person.isQuestor || person.companion) return [];
-    const { symbol, npc, name, sex, faction, looks, at, marker } = person;
+    const { symbol, npc, likeness, name, sex, faction, looks, at, marker } = person;
     const site = standsAt(quest, person);
     if (at === null || site?.siteType !== 'Building') return [];
     if (at !== 'home' && (site.buildingType ?? 0) < BUILDING.House1) return [];
     const trade = openTrade(quest, person);
     const house = houseAt(site);
     const role = `${quest.definition.key}:${symbol}`;
-    return { role, npc, name, sex, faction, ...(looks ? { looks } : {}), trade, house, at, marker };
+    const appearance = { ...(likeness ? { likeness } : {}), ...(looks ? { looks } : {}) };
+    return { role, npc, name, sex, faction, ...appearance, trade, house, at, marker };
   });
 }
 

@@ -42,6 +42,8 @@ function friends(logic = HUNT) {
       (news) => post[name].push(readNews(JSON.parse(JSON.stringify(news)))!) > 0,
     );
   const ben = { engine: new QuestEngine(completeHost(bensGame), ann.engine.library), game: bensGame };
+  // Each game numbers its own quests.
+  ben.engine.nextUid = 7;
   const [anns, bens] = [sharing(ann.engine, 'ann'), sharing(ben.engine, 'ben')];
   const offer = anns.share(ann.quest)!;
   const quest = bens.join({ ...offer, setUp: readSetUp(JSON.parse(JSON.stringify(offer.setUp)))! })!;
@@ -69,6 +71,12 @@ describe('a quest that friends do together', () => {
       if (hers.kind === 'Person') expect(his).toMatchObject({ name: hers.name, home: hers.home });
     }
     expect(quest.log.get(0)?.lines).toEqual(ann.quest.log.get(0)?.lines);
+  });
+
+  it('keeps the looks of its people for a friend of a friend', () => {
+    const { bens, quest, offer } = friends();
+    const peopleOf = (setUp = offer.setUp) => setUp.things.filter(({ kind }) => kind === 'Person');
+    expect(peopleOf(bens.share(quest)?.setUp)).toEqual(peopleOf());
   });
 
   it('counts foes that both kill at the same moment, and pays both once', () => {

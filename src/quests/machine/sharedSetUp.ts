@@ -69,6 +69,8 @@ function sumOf({ tasks }: QuestDefinition): number {
 export function setUpOf(quest: Quest): SharedSetUp | null {
   const { definition, questor, regionName, resources } = quest;
   const things = [...resources.values()].map((thing) => {
+    // The friend may share it with others.
+    if (thing.kind === 'Person') return { ...thing, npc: thing.likeness ?? thing.npc };
     if (thing.kind !== 'Item') return thing;
     // Items from others are refused if they belong to a quest.
     const { questItem: _, ...record } = thing.record;

@@ -35,7 +35,7 @@ export class QuestCompany {
   #fellow({ uid, definition }: Quest, resource: QuestResource): Fellow | null {
     if ((resource.kind !== 'Person' && resource.kind !== 'Foe') || !resource.companion) return null;
     const id = `${uid}:${resource.symbol}`;
-    const npc = resource.kind === 'Person' ? resource.npc : id;
+    const npc = resource.kind === 'Person' ? (resource.likeness ?? resource.npc) : id;
     return {
       ...personOf({ ...resource, npc }, this.engine.here.climate as Climate),
       id,

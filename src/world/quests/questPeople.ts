@@ -19,6 +19,8 @@ import { type FurnishedRoom, showRoom } from './questRooms';
 export interface Role {
   /** Their id in quests. */
   readonly npc: string;
+  /** As in `PersonResource`. */
+  readonly likeness?: string;
   readonly name: string;
   readonly sex: 'male' | 'female';
   readonly faction: number;
@@ -87,7 +89,7 @@ export class QuestPeople {
     const { stage } = scene;
     const { art } = stage;
     const { yaw } = spot;
-    const nameSeed = seedOf(role.npc);
+    const nameSeed = seedOf(role.likeness ?? role.npc);
     const look = lookOf(role, nameSeed, this.world.climateHere());
     const ahead = seat === null ? 0 : SEAT_BEHIND_FEET;
     // On a high chair the feet do not reach the floor.
