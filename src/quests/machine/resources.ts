@@ -25,7 +25,7 @@ export interface PersonResource {
   readonly occupation: string;
   readonly isIndividualNPC: boolean;
   isQuestor: boolean;
-  readonly home: QuestSite | null;
+  home: QuestSite | null;
   /** `home`, the symbol of a place, or null if they are not in the world. */
   at: string | null;
   marker: number;

@@ -205,29 +205,42 @@ export class QuestSites {
    * another that no quest uses, and renamed ones get their new name.
    */
   rehouse(quests: Iterable<Quest>, isTaken: SiteQuery['isTaken']): void {
-    for (const { resources } of quests) {
+    for (const { questor, resources } of quests) {
+      // People may live in one of the quest's places.
+      const known = new Map<string, QuestSite>();
+      const today = (site: QuestSite): QuestSite => {
+        if (site.siteType !== 'Building') return site;
+        const key = `${site.mapId}:${site.buildingKey}`;
+        const found = known.get(key) ?? this.#siteToday(site, isTaken);
+        known.set(key, found);
+        return found;
+      };
       for (const [symbol, resource] of resources) {
-        if (resource.kind !== 'Place' || resource.siteDetails.siteType !== 'Building') continue;
-        const { mapId, buildingKey: oldKey, buildingType: oldType = -1 } = resource.siteDetails;
-        const location = this.#onPixel(mapId);
-        const sites = location ? this.buildings(location) : [];
-        if (sites.length === 0) continue;
-        const own = sites.find(({ key }) => key === oldKey);
-        if (own) {
-          const siteDetails = { ...resource.siteDetails, buildingName: this.nameOf(own) };
-          resources.set(symbol, { ...resource, siteDetails });
-          continue;
-        }
-        const houses = sites
-          .filter(({ building }) => !isDen(building.data))
-          .map(({ key, building }) => ({ buildingKey: key, buildingType: building.data.buildingType }));
-        const other = reassignQuestBuilding({ mapId, oldKey, oldType }, houses, {
-          isActiveQuestBuilding: ({ buildingKey }) => isTaken(mapId, buildingKey),
-        });
-        const site = sites.find(({ key }) => key === other?.buildingKey);
-        if (site) resources.set(symbol, { ...resource, siteDetails: this.of(site) });
+        if (resource.kind === 'Place')
+          resources.set(symbol, { ...resource, siteDetails: today(resource.siteDetails) });
+        if (resource.kind !== 'Person' || !resource.home) continue;
+        // The giver and named characters live where the town has them.
+        const isOfTown = resource.isIndividualNPC || resource.npc === questor;
+        if (!isOfTown) resource.home = today(resource.home);
       }
     }
+  }
+
+  /** The same building under its present name, or a free one instead of a building that is gone. */
+  #siteToday(site: QuestSite, isTaken: SiteQuery['isTaken']): QuestSite {
+    const { mapId, buildingKey: oldKey, buildingType: oldType = -1 } = site;
+    const location = this.#onPixel(mapId);
+    const sites = location ? this.buildings(location) : [];
+    const own = sites.find(({ key }) => key === oldKey);
+    if (own) return { ...site, buildingName: this.nameOf(own) };
+    const houses = sites
+      .filter(({ building }) => !isDen(building.data))
+      .map(({ key, building }) => ({ buildingKey: key, buildingType: building.data.buildingType }));
+    const other = reassignQuestBuilding({ mapId, oldKey, oldType }, houses, {
+      isActiveQuestBuilding: ({ buildingKey }) => isTaken(mapId, buildingKey),
+    });
+    const replacement = sites.find(({ key }) => key === other?.buildingKey);
+    return replacement ? this.of(replacement) : site;
   }
 
   #onPixel(mapId: number): LocationRecord | null {

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { BUILDING } from '../../core/codes/places';
+import { start } from '../../quests/machine/testQuest';
+import type { BuildingSite } from '../../scenes/scene';
+import { testWorld } from '../testWorld';
+import { QuestSites } from './questSites';
+
+test('after a change of the town, people of a quest live in a building that exists', () => {
+  const people = `Place _house_ local house2
+Person _host_ group Resident1 lives _house_
+Person _guest_ group Resident1 local
+`;
+  const { quest } = start('create npc _host_\ncreate npc _guest_\n', { people });
+  const homes = () => ['_host', '_guest'].map((symbol) => quest.getPerson(symbol)!.home!);
+  const before = homes();
+  const world = testWorld({
+    data: { maps: { atMapId: () => ({ region: 0, location: 0 }), getLocation: () => ({}) } },
+  } as never);
+  const sites = new QuestSites(world);
+  const town = [7001, 7002, 7003].map(
+    (key) => ({ key, building: { data: { buildingType: BUILDING.House1, factionId: 0 } } }) as BuildingSite,
+  );
+  vi.spyOn(sites, 'buildings').mockReturnValue(town);
+  vi.spyOn(sites, 'of').mockImplementation(({ key }) => ({ ...before[0]!, buildingKey: key }));
+  sites.rehouse([quest], (mapId, key) => quest.usesSite(mapId, key));
+  const [host, guest] = homes();
+  expect(town.map(({ key }) => key)).toContain(guest!.buildingKey);
+  expect(host!.buildingKey).toBe(quest.getPlace('_house')!.siteDetails.buildingKey);
+  expect(guest!.buildingKey).not.toBe(host!.buildingKey);
+});
