@@ -10,7 +10,7 @@ test("an heir starts as a new character with the parent's belongings", () => {
   const parent = { ...testCharacter('Thief'), level: 12, gold: 900 };
   const worn = parent.items.find(({ equipSlot }) => typeof equipSlot === 'number')!;
   parent.items.push({ ...makeByName('Oats'), questItem: true }, { ...makeByName('Torch'), lent: true });
-  parent.wagonItems = [makeByName('Lamp Oil')];
+  parent.wagonItems = [makeByName('Lamp Oil'), { ...makeByName('Oats'), questItem: true }];
   const heir = heirOf(parent, {
     id: 'child1',
     kind: 'child',

@@ -80,7 +80,8 @@ export function heirOf(parent: Entity, heir: FamilyMember): Entity {
     if (!item.questItem && !item.lent && !isOldKit)
       addItemToList(character.items, { ...item, equipSlot: null });
   }
-  character.wagonItems = [...(parent.wagonItems ?? [])];
+  // The quests of a parent are not inherited, and the heir's own would take their items for theirs.
+  character.wagonItems = (parent.wagonItems ?? []).filter(({ questItem }) => !questItem);
   character.atSmiths = [...(parent.atSmiths ?? [])];
   if (parent.upkeep) character.upkeep = { ...parent.upkeep };
   return character;
