@@ -15,8 +15,12 @@ test.each([
   { sent: 'the undead of the capital are', quest: 'S0000977', level: 12, mode: 'interior', comes: false },
   { sent: 'the foes of an ordinary quest are', quest: 'M0B00Y00', level: 1, mode: 'interior', comes: true },
 ] as const)('$sent spawned for a player of level $level, $mode: $comes', ({ quest, level, mode, comes }) => {
-  const { foes } = foesOf(quest, level, null, new FloatingOrigin(), mode);
+  const { foes } = foesOf(quest, level, testFight().stage, new FloatingOrigin(), mode);
   expect(foes.answers.spawnFoes(ORDERS, 1)).toBe(comes);
+});
+
+test('no foe is lost if it is sent while the player goes through a door', () => {
+  expect(foesOf('', 1, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
 });
 
 /** Places on the player's boat. */
