@@ -113,8 +113,10 @@ export interface FoeOrders {
 export type Outcome = 'won' | 'lost' | 'over';
 
 export interface QuestHost {
-  /** Game minutes. */
+  /** Game minutes of the player's own clock. */
   now(): number;
+  /** Game minutes of a world that the player shares with others. Sleep and journeys do not change them. Null alone. */
+  sharedMinutes(): number | null;
   readonly random: RandomSource;
 
   player(): PlayerFacts;

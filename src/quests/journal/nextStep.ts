@@ -337,8 +337,9 @@ class Search {
       const timer = this.quest.getClock(wanted);
       const runs = timer?.endsAt != null;
       const left = runs ? timer.endsAt! - this.quest.commons.time : (timer?.length ?? 0);
-      const until =
-        runs && left < MAX_WAIT_MINUTES ? step('wait', '', null, '', hourText(timer.endsAt!)) : WAITING;
+      // In a shared world the hours pass at another pace.
+      const hasHour = runs && left < MAX_WAIT_MINUTES && this.quest.host.sharedMinutes() === null;
+      const until = hasHour ? step('wait', '', null, '', hourText(timer.endsAt!)) : WAITING;
       const wait = { ...until, cost: 1 + left / MINUTES_PER_DAY };
       return runs ? wait : both(isComplete ? null : this.#task(task), wait);
     }

@@ -383,8 +383,8 @@ export class QuestEngine implements QuestCommons {
         const end = resource.kind === 'Clock' ? resource.endsAt : null;
         if (end !== null && end > since) next = Math.min(next, end);
       }
-      // For a single minute, the normal update checks the windows.
-      if (now - since <= 1) continue;
+      // For a single minute, the normal update checks the windows. In a shared world it is as late as before the jump.
+      if (now - since <= 1 || this.host.sharedMinutes() !== null) continue;
       for (const edge of quest.dailyEdges) {
         const day = Math.floor(since / MINUTES_PER_DAY) * MINUTES_PER_DAY;
         const at = day + edge > since ? day + edge : day + edge + MINUTES_PER_DAY;

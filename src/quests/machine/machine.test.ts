@@ -439,6 +439,17 @@ say 1013
     expect(play.quest.isSet('_then')).toBe(true);
   });
 
+  it('follows the sun of a shared world, which a rest does not move', () => {
+    const play = start('_night_ task:\ndaily from 22:00 to 02:00\nsay 1013\n');
+    let hour = 12;
+    play.engine.host.sharedMinutes = () => hour * 60;
+    play.wait(24);
+    expect(play.heard()).toBe('');
+    hour = 23;
+    play.wait(1);
+    expect(play.heard()).toBe('1013');
+  });
+
   it('runs a nightly spawner only at night, and starts it again each night', () => {
     const play = start(`_night_ task:
 daily from 18:00 to 23:59

@@ -36,6 +36,7 @@ const nothing = () => {};
 /** Defaults for functions that a test does not provide. */
 const QUIET: QuestHost = {
   now: () => 0,
+  sharedMinutes: () => null,
   random: Math.random,
   player: () => ({ name: '', sex: 'male', race: '', level: 1, title: '', clan: '' }),
   whereabouts: () => NOWHERE,

@@ -140,8 +140,8 @@ export const CONDITIONS: readonly StatementType[] = [
   }),
   statement('DailyFrom', ['daily from {from} to {to}'], {
     role: 'state',
-    holds({ from, to }, { commons: { time } }) {
-      const minute = Math.floor(time) % MINUTES_PER_DAY;
+    holds({ from, to }, { commons: { time }, host }) {
+      const minute = Math.floor(host.sharedMinutes() ?? time) % MINUTES_PER_DAY;
       return from <= to ? minute >= from && minute <= to : minute >= from || minute <= to;
     },
   }),

@@ -143,6 +143,7 @@ export class WorldQuests {
     const telling = this.#messages.answers;
     return {
       now: () => world.clock.ownMinutes,
+      sharedMinutes: () => world.clock.sharedMinutes?.() ?? null,
       random,
       ...playerAnswers(world, random),
       ...landAnswers(world, this.sites, random),

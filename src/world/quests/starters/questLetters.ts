@@ -24,7 +24,7 @@ const HUNTER_INTERVAL = 30 * MINUTES_PER_DAY;
 /** Completed quests per rank in a vampire clan. */
 const ERRANDS_PER_RANK = 3;
 
-type Past = Pick<QuestEngine, 'time' | 'ended' | 'shelved' | 'library'> & {
+type Past = Pick<QuestEngine, 'time' | 'host' | 'ended' | 'shelved' | 'library'> & {
   readonly quests: ReadonlyMap<number, { readonly definition: { readonly key: string } }>;
 };
 
@@ -77,7 +77,7 @@ export function lettersFor(player: Entity, past: Past): readonly string[] {
   ]);
   const { racialOverride: curse } = player;
   const isCursed = curse !== undefined && !curse.ended;
-  const hour = (past.time % MINUTES_PER_DAY) / 60;
+  const hour = ((past.host.sharedMinutes() ?? past.time) % MINUTES_PER_DAY) / 60;
   const isDark = hour >= NIGHT_FALLS || hour < DAY_BREAKS;
   return [
     ...guildLetters(player, past),
