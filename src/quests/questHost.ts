@@ -164,8 +164,8 @@ export interface QuestHost {
   addToPack(item: ItemRecord, ref: QuestRef & { readonly drops?: true }): void;
   removeFromPack(ref: QuestRef): void;
   carriesQuestItem(ref: QuestRef): boolean;
-  /** The item becomes an ordinary item of the player. */
-  releaseItem(ref: QuestRef): void;
+  /** The item becomes an ordinary item of the player. `letter`: what it says, if it is one. */
+  releaseItem(ref: QuestRef, letter?: string): void;
 
   reputation(faction: number): number;
   changeReputation(faction: number, by: number): void;

@@ -10,8 +10,10 @@ import type { PackRow } from '../script/packList';
 import type { Line } from '../statements/line';
 import { paragraphsOf } from '../talk/paragraphs';
 import { gainsOf, raisesStanding } from './gains';
+import { isLetter } from './letters';
 import { openTrade } from './personLook';
 import type { Quest } from './quest';
+import type { ItemResource } from './resources';
 import { standsAt } from './whereabouts';
 
 /** What the player reads of an ending. `otherwise`: they took another side, or said no. */
@@ -150,6 +152,13 @@ function settlersOf(quest: Quest): readonly Settler[] {
   });
 }
 
+/** What a letter says, as the player can still read it after the quest. Undefined for other items. */
+function letterText(quest: Quest, item: ItemResource): string | undefined {
+  const declared = quest.declarations.get(item.symbol);
+  const text = declared?.kind === 'Item' && isLetter(item) ? quest.wording(declared.used) : null;
+  return text ? paragraphsOf(text).join('\n') : undefined;
+}
+
 /** Null if the quest is not listed among the ended ones. */
 export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undefined): EndedQuest | null {
   const { host } = quest;
@@ -162,7 +171,7 @@ export function endQuest(quest: Quest, hasOutcome: boolean, row: PackRow | undef
     const { permanent, symbol } = resource;
     // A restarted quest gives its items again.
     if (permanent && hasOutcome && !quest.gainedBefore.has(symbol)) {
-      host.releaseItem(quest.ref(symbol));
+      host.releaseItem(quest.ref(symbol), letterText(quest, resource));
       gains.add(symbol);
     } else host.removeFromPack(quest.ref(symbol));
   }

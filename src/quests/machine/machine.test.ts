@@ -58,6 +58,15 @@ it.each([
 });
 
 describe('an ending', () => {
+  it('leaves a letter to the player, who can still read it', () => {
+    const people = 'Item _letter_ letter used 1099\n';
+    const { game } = start('get item _letter_\nmake _letter_ permanent\nend quest\n', {
+      people,
+      says: 'Farewell, %pcf!',
+    });
+    expect(game.hero.items.map(({ letter }) => letter)).toEqual(['Farewell, Alia!']);
+  });
+
   it.each([
     ['is neither won nor lost without a reward', FLIGHT + DEED, 'kill', 'over'],
     ['is a failure after the deadline', FLIGHT + DEED, 'wait', 'lost'],

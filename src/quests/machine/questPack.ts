@@ -36,11 +36,12 @@ export function questPack(player: () => Entity): PackAnswers {
       }
     },
     carriesQuestItem: (ref) => itemOf(ref) !== undefined,
-    releaseItem: (ref) => {
+    releaseItem: (ref, letter) => {
       const item = itemOf(ref);
       if (!item) return;
       delete item.questItem;
       delete item.quest;
+      if (letter) item.letter = letter;
       for (const list of [player().items, player().wagonItems ?? []]) {
         const stack = list.includes(item) && list.find((other) => canMerge(other, item));
         if (!stack) continue;

@@ -207,10 +207,10 @@ export class TestGame implements Partial<QuestHost> {
   carriesQuestItem = this.#carried.carriesQuestItem;
   /** Symbols of items that belong to the player now. */
   readonly #owned = new WeakMap<ItemRecord, string>();
-  releaseItem = (ref: QuestRef) => {
+  releaseItem = (ref: QuestRef, letter?: string) => {
     const item = this.hero.items.find(({ quest }) => quest?.uid === ref.uid && quest.symbol === ref.symbol);
     if (item) this.#owned.set(item, ref.symbol);
-    this.#carried.releaseItem(ref);
+    this.#carried.releaseItem(ref, letter);
   };
   /** Symbols of the items that the player has from quests. */
   get pack(): readonly string[] {

@@ -56,6 +56,8 @@ export interface ItemRecord {
   variant?: number;
   artifact?: boolean;
   questItem?: boolean;
+  /** What it says, if a quest has left this letter to the player. */
+  letter?: string;
   /** The active quest that it belongs to, and its symbol there. */
   quest?: {
     readonly uid: number;

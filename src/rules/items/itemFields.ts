@@ -73,6 +73,7 @@ export const ITEM_FIELDS: {
   poison: ['state', whole(0, 20)],
 
   questItem: ['owner', flag],
+  letter: ['owner', text(5000)],
   quest: [
     'owner',
     v.object({ uid: v.number(), symbol: v.string(), drops: v.exactOptional(v.literal(true)) }),

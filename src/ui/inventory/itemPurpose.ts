@@ -69,7 +69,7 @@ export function purposeLines(item: ItemRecord): readonly string[] {
     ...[...ingredients].flatMap(([purpose, known]) => (known.has(index) ? [t(`gear.does.${purpose}`)] : [])),
   ];
   const mayBeUseless = ODDMENTS.includes(group) || templateOf(index)?.isIngredient;
-  if (lines.length > 0 || !mayBeUseless || item.questItem || item.quest) return lines;
+  if (lines.length > 0 || !mayBeUseless || item.questItem || item.quest || item.letter) return lines;
   const isUsed = foodOf(item) || drinkable(item) || givesLight(item) || hasUse(item);
   return isUsed ? [] : [t('gear.does.sell')];
 }

@@ -37,6 +37,10 @@ export function usePlayerItem(
 ): string | null {
   const { player } = world;
   if (item.quest && world.quests.useItem(item.quest)) return null;
+  if (item.letter) {
+    void messageBox(item.letter.split('\n'), { title: itemName(item) });
+    return null;
+  }
   const isUsedUp = isMap(item) || drinkable(item) !== undefined || foodOf(item) !== undefined;
   if (item.questItem && isUsedUp) return questLine(item);
   if (isMap(item)) return readMap(world, item);
