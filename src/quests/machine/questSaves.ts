@@ -143,7 +143,7 @@ export function reclaimQuest(engine: QuestEngine, uid: number): Reclaimed {
   let returned = 0;
   for (const resource of quest.resources.values()) {
     if (resource.kind === 'Clock' && resource.endsAt !== null) resource.endsAt += stood;
-    if (resource.kind === 'Foe') sendAgain(quest, resource);
+    if (resource.kind === 'Foe') sendAgain(quest, resource, resource.spawned + (resource.leftBehind ?? 0));
     if (resource.kind !== 'Item' || resource.at !== 'pack') continue;
     quest.putIntoPack(resource);
     returned++;

@@ -62,10 +62,15 @@ function runSpawner(
   return true;
 }
 
-/** The foes that a spawner had created are gone. It gets the tries for them back, so that they can still be killed. */
-export function sendAgain(quest: Quest, foe: FoeResource): void {
-  let lost = Math.ceil((foe.spawned + (foe.leftBehind ?? 0)) / foe.count);
-  foe.spawned = foe.leftBehind = 0;
+/**
+ * Some or all of the foes that a spawner had created are gone. It gets the tries for them back, so that they can still be
+ * killed.
+ */
+export function sendAgain(quest: Quest, foe: FoeResource, gone: number): void {
+  const { spawned, leftBehind = 0 } = foe;
+  foe.spawned = Math.max(0, spawned - gone);
+  foe.leftBehind = Math.min(leftBehind, Math.max(0, spawned + leftBehind - gone));
+  let lost = Math.ceil(gone / foe.count);
   for (const task of quest.tasks.values()) {
     for (const line of task.work) {
       const { typeName, fields, memory } = line;

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { Emitter } from '../../core/emitter';
 import { FloatingOrigin } from '../../core/floatingOrigin';
 import type { QuestEngine } from '../../quests/machine/engine';
+import { start } from '../../quests/machine/testQuest';
 import type { FoeOrders } from '../../quests/questHost';
 import type { FightStage } from '../../scenes/foes/fightStage';
 import { testFight } from '../../scenes/foes/testFights';
@@ -21,6 +22,17 @@ test.each([
 
 test('no foe is lost if it is sent while the player goes through a door', () => {
   expect(foesOf('', 1, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
+});
+
+test('foes that are still loading when the player leaves are sent again', () => {
+  const { engine, quest, game } = start('create foe _beast_ every 0 minutes 1 times with 100% success\n');
+  const { stage } = testFight();
+  const { foes, getQuest } = foesOf('', 1, stage);
+  getQuest.mockReturnValue(quest);
+  foes.answers.spawnFoes({ ...ORDERS, ref: quest.ref('_beast') }, 1);
+  stage.release();
+  engine.handle();
+  expect([game.spawns.length, quest.getFoe('_beast')?.spawned]).toEqual([2, 1]);
 });
 
 /** Places on the player's boat. */

@@ -11,6 +11,7 @@ import type { ColliderQueries } from '../../physics/collider';
 import type { QuestEngine } from '../../quests/machine/engine';
 import { inWorld } from '../../quests/machine/questPack';
 import type { FoeOrders, QuestHost, QuestRef } from '../../quests/questHost';
+import { sendAgain } from '../../quests/statements/foes';
 import { createFoe } from '../../rules/foes/createFoe';
 import type { ItemRecord } from '../../rules/items/item';
 import { applySpell } from '../../rules/magic/cast';
@@ -320,7 +321,13 @@ export class QuestFoes {
     });
     const coming: PendingFoes = { orders, areKilled: false, isSent: group === null, spots, life };
     this.#pending.add(coming);
-    life.onEnd(() => this.#pending.delete(coming));
+    life.onEnd(() => {
+      this.#pending.delete(coming);
+      // The player has left before they appeared.
+      const quest = coming.isSent && stage.life.over ? this.engine().getQuest(ref.uid) : undefined;
+      const foe = quest?.getFoe(ref.symbol);
+      if (quest && foe) sendAgain(quest, foe, count);
+    });
     const random = seededRandom(Math.floor(Math.random() * 0xffffffff));
     const level = this.world.player.level;
     void life.after(stage.prepare([kind]), () => {
