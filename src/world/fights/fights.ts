@@ -12,6 +12,7 @@ import { seededRandom } from '../../core/random';
 import { section } from '../../core/saveSection';
 import { type MutableVec3, TOWN_BLOCK_METRES, type Vec3 } from '../../core/units';
 import type { SoftBody } from '../../player/playerMotor';
+import type { QuestRef } from '../../quests/questHost';
 import { foesLevelFor } from '../../rules/character/masterSkills';
 import { hurt, isDead } from '../../rules/character/vitals';
 import { enemyKnockbackApplies } from '../../rules/combat/knockback';
@@ -311,6 +312,11 @@ export class Fights implements FightHost, OwnFight {
     this.#watch = null;
     this.#hunt = null;
     this.#foe = null;
+  }
+
+  /** Removes a quest's living foes from the scenes that the player has left. */
+  removeAbsentFoes(ref: QuestRef): void {
+    this.#memory.removeFoes(ref);
   }
 
   /** Removes and returns all items that the player has dropped in a scene that they are not in. */

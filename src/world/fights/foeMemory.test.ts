@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { FOE } from '../../core/codes/foes';
+import { createFoe } from '../../rules/foes/createFoe';
 import { makeByName } from '../../rules/items/makeItem';
 import { DROPPED, STORED } from '../../rules/items/pack';
 import { IN_CHESTS } from '../../scenes/foes/itemPiles';
@@ -98,4 +99,24 @@ it('an heir finds what the player has left, but meets its foes only in the homes
       ['cave', undefined, 1],
     ],
   );
+});
+
+it('a foe that its quest has removed while the player was away is gone', async () => {
+  const memory = new FoeMemory(world);
+  const { stage } = testFight();
+  const ghosts = ['_ghost', '_wraith'].map((symbol) =>
+    stage.add(createFoe(FOE.Ghost, 1, stage.random), {
+      feet: [0, 0, 5],
+      yaw: 0,
+      owner: 'quest',
+      quest: { uid: 3, symbol },
+      saved: true,
+    }),
+  );
+  memory.save('exterior', stage, true);
+  const { stage: later } = testFight();
+  const coming = memory.restore('exterior', later, null);
+  memory.removeFoes({ uid: 3, symbol: '_ghost' });
+  await coming;
+  expect(later.foes.map(({ key }) => key)).toEqual([ghosts[1]!.key]);
 });

@@ -8,6 +8,7 @@ import { recordOf } from '../../core/loose';
 import { type Json, refill, savedForm } from '../../core/saveSection';
 import { book } from '../../core/schema';
 import type { MapPixel } from '../../core/units';
+import type { QuestRef } from '../../quests/questHost';
 import type { ItemRecord } from '../../rules/items/item';
 import { DROPPED, STORED } from '../../rules/items/pack';
 import { loadItems } from '../../rules/items/readItem';
@@ -96,9 +97,23 @@ export class FoeMemory {
     if (!kept.foes) return null;
     const comeBack = async () => {
       await footing;
-      if (!stage.life.over) await loadFoes(stage, kept, anchor);
+      // Without those that a quest has removed on the player's arrival.
+      if (!stage.life.over) await loadFoes(stage, this.#known ?? kept, anchor);
     };
     return comeBack();
+  }
+
+  /** Removes a quest's living foes from all saved scenes. */
+  removeFoes({ uid, symbol }: QuestRef): void {
+    for (const [sceneKey, scene] of this.#scenes) {
+      const foes = scene.foes?.filter(
+        ({ quest, diedAt }) => diedAt !== null || quest?.uid !== uid || quest.symbol !== symbol,
+      );
+      if (!foes || foes.length === scene.foes?.length) continue;
+      const left = { ...scene, foes };
+      this.#scenes.set(sceneKey, left);
+      if (this.#known === scene) this.#known = left;
+    }
   }
 
   /** Removes and returns all items that the player has dropped in a scene that they are not in. */

@@ -166,6 +166,7 @@ export class QuestFoes {
     removeFoes: (ref) => {
       for (const { life } of this.#pendingOf(ref)) life.end();
       for (const foe of this.#livingOf(ref)) this.fights.stage?.remove(foe);
+      this.fights.removeAbsentFoes(ref);
     },
     killFoes: (ref, most = Number.POSITIVE_INFINITY) => {
       // A friend has killed some. Those who are fought together here have fallen, or will.
