@@ -6,16 +6,20 @@ import { DROPPED, STORED } from '../../rules/items/pack';
 import { IN_CHESTS } from '../../scenes/foes/itemPiles';
 import { testFight } from '../../scenes/foes/testFights';
 import { Homes } from '../subjects/homes';
+import { Quests } from '../subjects/quests';
 import { testWorld } from '../testWorld';
 import { FoeMemory, inheritedScenes } from './foeMemory';
 
 const homes = new Homes();
 homes.keepsScene.answer('holdings', () => false);
+const quests = new Quests();
+quests.isOnBody.answer('quest', ({ uid }) => uid === 3);
 const worldAt = (ownMinutes: number) =>
   testWorld({
     streamer: { current: { x: 1, y: 1 } },
     clock: { ownMinutes },
     homes,
+    quests,
     sceneAnchor: () => [0, 0, 0],
   });
 const world = worldAt(100);
@@ -119,4 +123,22 @@ it('a foe that its quest has removed while the player was away is gone', async (
   memory.removeFoes({ uid: 3, symbol: '_ghost' });
   await coming;
   expect(later.foes.map(({ key }) => key)).toEqual([ghosts[1]!.key]);
+});
+
+it('a body stays while a quest needs what it carries, however long ago it fell', async () => {
+  const left = async (uid: number) => {
+    const { stage, add } = testFight();
+    const mummy = add(FOE.Mummy, 0, 5);
+    mummy.loot.push({ ...makeByName('Torch'), quest: { uid, symbol: '_dust' } });
+    mummy.entity.health = 0;
+    stage.update(0.1);
+    const before = new FoeMemory(world);
+    before.save('crypt', stage, true);
+    const memory = new FoeMemory(worldAt(1e6));
+    memory.load(before.write());
+    const { stage: crypt } = testFight();
+    await memory.restore('crypt', crypt, null);
+    return crypt.foes.flatMap(({ loot }) => loot.flatMap(({ quest }) => quest?.symbol ?? []));
+  };
+  expect([await left(3), await left(4)]).toEqual([['_dust'], []]);
 });

@@ -52,7 +52,13 @@ export class FoeMemory {
   /** What was saved of the current scene when the player entered. */
   #known: SavedScene | null = null;
 
-  constructor(private readonly world: Uses<'clock' | 'homes' | 'sceneAnchor' | 'streamer'>) {}
+  constructor(private readonly world: Uses<'clock' | 'homes' | 'quests' | 'sceneAnchor' | 'streamer'>) {}
+
+  /** Whether a quest needs a foe or an item in this scene. Then it must not be filled again. */
+  #isAwaited(scene: SavedScene): boolean {
+    const loot = (scene.foes ?? []).flatMap((foe) => foe.loot);
+    return isAwaited(scene) || loot.some(({ quest }) => quest && this.world.quests.isOnBody(quest));
+  }
 
   /**
    * Saves a scene. If its foes have not all been placed yet (`isPeopled`), the earlier state of the foes is
@@ -70,7 +76,7 @@ export class FoeMemory {
       pixel: [x, y],
     });
     const passing = [...this.#scenes].flatMap(([key, kept]) =>
-      homes.keepsScene(key) || isAwaited(kept) ? [] : key,
+      homes.keepsScene(key) || this.#isAwaited(kept) ? [] : key,
     );
     for (const oldest of passing.slice(0, Math.max(0, passing.length - MAX_SCENES))) {
       const left = droppedIn(this.#scenes.get(oldest)!);
@@ -89,7 +95,7 @@ export class FoeMemory {
       ? Number.NEGATIVE_INFINITY
       : clock.ownMinutes - FORGOTTEN_DAYS * MINUTES_PER_DAY;
     const saved = this.#scenes.get(sceneKey);
-    const kept = !saved || saved.at >= since || isAwaited(saved) ? saved : droppedIn(saved);
+    const kept = !saved || saved.at >= since || this.#isAwaited(saved) ? saved : droppedIn(saved);
     this.#known = kept ?? null;
     if (!kept) return null;
     const anchor = () => this.world.sceneAnchor(pixelOf(kept));

@@ -236,6 +236,10 @@ export class WorldQuests {
 
   #answerForThings(): void {
     const { engine, world } = this;
+    world.quests.isOnBody.answer(
+      'quest',
+      ({ uid, symbol }) => engine.getQuest(uid)?.getItem(symbol)?.at?.startsWith('foe ') ?? false,
+    );
     world.quests.useItem.answer('quest', (ref) => {
       const hasText = engine.use(ref);
       // Without another errand, the tracker follows the letter that was read last.

@@ -14,6 +14,8 @@ export class Quests {
   readonly leadsTo = answeredBy<[dungeon: number], boolean>()('quest');
   /** Whether a quest has sent away the people of a building. */
   readonly isEmptied = answeredBy<[site: BuildingSite], boolean>()('quest');
+  /** Whether a running quest's item still has to be taken from a body. */
+  readonly isOnBody = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
   /** The player uses a quest item. True if nothing else should happen, as after reading a letter. */
   readonly useItem = answeredBy<[ref: NonNullable<ItemRecord['quest']>], boolean>()('quest');
 }
