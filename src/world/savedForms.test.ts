@@ -59,6 +59,9 @@ const limitOf = ({ pipe = [] }: Walked): number =>
     return found ?? (step.pipe ? limitOf(step) : null);
   }, null) ?? 20;
 
+/** Optional fields that only a handful of all items have. */
+const RARE = ['letter'];
+
 /**
  * Size in bytes of the JSON if all top-level lists are full of ordinary entries. Lists inside them count as a
  * tenth full, deeper ones as two entries, and optional fields as present in a tenth of the cases.
@@ -70,7 +73,7 @@ function fullSize(schema: Walked, depth = 0): number {
   const isSeldom = ({ wrapped: inner, type: kind, default: first }: Walked) =>
     inner !== undefined && kind !== 'nullable' && first === undefined;
   const fieldSize = ([name, field]: readonly [string, Walked]) =>
-    (name.length + 4 + fullSize(field, depth)) * (isSeldom(field) ? 0.1 : 1);
+    (name.length + 4 + fullSize(field, depth)) * (RARE.includes(name) ? 0 : isSeldom(field) ? 0.1 : 1);
   if (wrapped) return fullSize(wrapped, depth);
   if (entries) return 2 + sum(Object.entries(entries).map(fieldSize));
   if (item) return 2 + filled * (1 + fullSize(item, depth + 1));
