@@ -12,7 +12,7 @@ import {
   type SaveSummary,
   type SlotEntry,
 } from './saveSlots';
-import { requestScreenshot } from './thumbnail';
+import { forgetScreenshot, requestScreenshot } from './thumbnail';
 
 /** What the running game provides for saving. */
 export interface SaveHost {
@@ -67,7 +67,9 @@ export class SaveGame {
     this.missing = [];
     this.sections.begin();
     return () => {
-      if (this.played === played) this.played = undefined;
+      if (this.played !== played) return;
+      this.played = undefined;
+      forgetScreenshot();
     };
   }
 

@@ -5,7 +5,7 @@ import { memoryStorage, type PageStorage } from '../pageStorage';
 import { SaveGame } from './saveGame';
 import { SaveSections } from './saveSections';
 import { newSave, SaveSlots } from './saveSlots';
-import { readShotStamp, stampShot } from './thumbnail';
+import { capturePendingScreenshot, readShotStamp, stampShot } from './thumbnail';
 
 const ada = { name: 'Ada', level: 3, place: 'The Old Gate', gold: 12, minutes: 600 };
 const picture = `data:image/jpeg;base64,${btoa('\xff\xd8\xff\xe0rest')}`;
@@ -194,6 +194,19 @@ describe('slots for saves', () => {
     expect(levels('Ada')).toEqual([2]);
     game.save(shown!); // 3
     expect(levels('Ada')).toEqual([3, 2]);
+  });
+
+  it('get no screenshot of the game that the player enters next', () => {
+    const photograph = vi.fn(() => Promise.reject(new Error('photographed')));
+    vi.stubGlobal('createImageBitmap', photograph);
+    const game = new SaveGame(memoryStorage(), new SaveSections());
+    const end = game.begin({ summary: () => ({ ...ada, life: 'a' }) });
+    expect(game.quickSave().ok).toBe(true);
+    end();
+    for (let frame = 0; frame < 5; frame++)
+      capturePendingScreenshot({} as HTMLCanvasElement, memoryStorage());
+    expect(photograph).not.toHaveBeenCalled();
+    vi.unstubAllGlobals();
   });
 
   it('find the newest save from before a fight', () => {

@@ -27,6 +27,19 @@ export function requestScreenshot(slot: number, stamp: string, { frames = 3, lat
   pending = { slot, stamp, frames, later };
 }
 
+/** A game has ended. Otherwise the next one would be on the screenshot of its save. */
+export function forgetScreenshot(): void {
+  pending = undefined;
+}
+
+/** Frames after which the requested screenshot evidently cannot be taken. */
+const MAX_FRAMES = 30;
+
+/** Resolves once the requested screenshot is taken. Call it before leaving the game that it shows. */
+export async function screenshotTaken(): Promise<void> {
+  for (let frames = 0; pending && frames < MAX_FRAMES; frames++) await new Promise(requestAnimationFrame);
+}
+
 /** One after the other, so that of two screenshots of a slot the newer one stays. */
 const workers = new WorkerPool<ThumbnailCalls>(
   1,

@@ -1,6 +1,7 @@
 /** Asks before the player leaves a running game with unsaved progress, and offers to save. */
 
 import { saveGame } from '../../systems/saves/saveGame';
+import { screenshotTaken } from '../../systems/saves/thumbnail';
 import { messageBox } from '../notify';
 import { t } from '../words';
 import { agoText } from './ago';
@@ -28,7 +29,8 @@ export async function askToLeave(): Promise<boolean> {
   });
   if (answer !== 0) return answer === 1;
   const result = saveGame.quickSave();
-  if (!result.ok) void messageBox(t(result.reason), { title: t('menu.rail.save') });
+  if (result.ok) await screenshotTaken();
+  else void messageBox(t(result.reason), { title: t('menu.rail.save') });
   return result.ok;
 }
 
