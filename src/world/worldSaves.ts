@@ -10,6 +10,7 @@ import {
   loadCharacter,
   writeCharacter,
 } from '../rules/character/savedCharacter';
+import { isDead } from '../rules/character/vitals';
 import type { Entity } from '../rules/entity';
 import { pageStorage } from '../systems/pageStorage';
 import { type SaveHost, saveGame } from '../systems/saves/saveGame';
@@ -63,6 +64,8 @@ export function beginSaves(
       load: (saved, unread = []) => {
         const character = loadCharacter(putBack(saved, unread), unread);
         if (!character) throw new Error('no character');
+        // Earlier versions could save a player who had just died.
+        character.health = Math.max(1, character.health);
         world.player = character;
       },
     },
@@ -93,7 +96,9 @@ export function beginSaves(
         played: Math.round(played),
         ...(world.combat.inBattle() ? { inBattle: true } : {}),
       }),
-      refusal: () => refusal?.() ?? (world.changing ? 'menu.save.notHereWhy' : undefined),
+      // A save of a dead player would end at once each time it is loaded.
+      refusal: () =>
+        refusal?.() ?? (world.changing || isDead(world.player) ? 'menu.save.notHereWhy' : undefined),
       ...(keep ? { keep } : {}),
     }),
     world.played.on((seconds) => {

@@ -1,0 +1,40 @@
+import { afterEach, expect, it } from 'vitest';
+import { Emitter } from '../core/emitter';
+import type { SaveSection } from '../core/saveSection';
+import { testCharacter } from '../rules/character/testCharacter';
+import { saveGame } from '../systems/saves/saveGame';
+import type { WorldRuntime } from './worldRuntime';
+import { beginSaves, type WorldSaves } from './worldSaves';
+
+const empty = (key: string): SaveSection => ({ key, moments: {}, write: () => null, load() {} });
+
+let saves: WorldSaves | undefined;
+afterEach(() => saves?.end());
+
+it('keeps the last save if the player saves while dying', () => {
+  const world = {
+    player: testCharacter('Knight'),
+    changing: false,
+    clock: { ownMinutes: 0 },
+    sky: { section: empty('sky') },
+    living: { section: empty('living') },
+    controller: { memorySection: empty('memory'), outsidePosition: [0, 0, 0], inner: null },
+    streamer: { pixelAt: () => ({ x: 1, y: 1 }), pixelTranslation: () => [0, 0, 0] },
+    control: { camera: { yaw: 0, pitch: 0 } },
+    combat: { inBattle: () => false },
+    others: { pledged: () => ({ items: [], gold: 0 }) },
+    placeName: () => 'The Old Gate',
+    played: new Emitter(),
+    drawn: new Emitter(),
+  };
+  saves = beginSaves(world as unknown as WorldRuntime, []);
+  const { health } = world.player;
+  const saved = () => {
+    const answer = saveGame.slots.read(saveGame.quickSlot());
+    return answer.ok && answer.save.sections['character'];
+  };
+  expect(saveGame.quickSave().ok).toBe(true);
+  world.player.health = 0;
+  expect(saveGame.quickSave().ok).toBe(false);
+  expect(saved()).toMatchObject({ health });
+});
