@@ -390,7 +390,7 @@ function endAtDeath(
       play: deathVideo(world, stage, fallDown(world, stage)),
       after: () => {
         // A friend may have helped them up meanwhile.
-        if (player.health <= 0)
+        if (fights.isPlayerDown)
           close = page.fallen({
             cause: fights.causeOfDeath,
             heir: family.nextOfKin(),

@@ -385,6 +385,11 @@ export class Fights implements FightHost, OwnFight {
     return this.#lastHarm;
   }
 
+  /** The player has died, and nobody has helped them up. Healing does not change that. */
+  get isPlayerDown(): boolean {
+    return this.#down;
+  }
+
   #fall(): void {
     this.#down = true;
     this.world.playAt(SOUND.BodyFall, this.player.feet);
