@@ -166,7 +166,9 @@ export class Breach {
     hud.mapMarks.answer('breach', () => this.#mapMarks());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe) => this.#onFoeDied(foe)),
+      // A summoner whom the player has spared has ended the rite already.
+      events.foeDied.on((foe) => foe.stance !== 'leaves' && this.#onFoeBeaten(foe)),
+      events.foeSpared.on((foe) => this.#onFoeBeaten(foe)),
       controller.left.on(() => this.#removeFromScene()),
       departing.on(() => this.#removeFromScene()),
     ];
@@ -445,7 +447,7 @@ export class Breach {
       if (foe.owner === 'breach' && dayOfBreach(foe.site) !== today) foe.leaveOwner();
   }
 
-  #onFoeDied({ owner, site, key, feet }: Foe): void {
+  #onFoeBeaten({ owner, site, key, feet }: Foe): void {
     if (owner !== 'breach') return;
     const lord = this.#lordOf(site);
     if (key === summonerKey(site) && lord && !lord.dead) {

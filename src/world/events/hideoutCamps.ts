@@ -89,7 +89,7 @@ const SEEN = v.union([moment('minutes'), v.object({ t: moment('minutes'), to: te
 const SAVED = savedForm('bands', { heard: BANDS, looted: BANDS, seen: book(SEEN, 1000) });
 
 export class HideoutCamps {
-  /** Fires when the last member has died in a camp. */
+  /** Fires when the last member in a camp has died or was spared. */
   readonly cleared = new Emitter<[Band]>();
   /** Sets of band keys. */
   readonly bandKeys = { heard: new Set<string>(), looted: new Set<string>() };
@@ -124,7 +124,8 @@ export class HideoutCamps {
     hud.mapMarks.answer('bands', () => this.marks());
     this.#undo = [
       world.played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe) => this.#onFoeDied(foe)),
+      events.foeDied.on((foe) => this.#onFoeBeaten(foe)),
+      events.foeSpared.on((foe) => this.#onFoeBeaten(foe)),
     ];
   }
 
@@ -301,10 +302,10 @@ export class HideoutCamps {
     }
   }
 
-  #onFoeDied({ owner, site }: Foe): void {
+  #onFoeBeaten({ owner, site }: Foe): void {
     const band = owner === 'camp' ? this.bandOfSite(site) : null;
     if (!band || this.bandKeys.looted.has(band.key)) return;
-    const left = this.folk.at(site).filter((foe) => !foe.dead);
+    const left = this.folk.at(site).filter(({ dead, stance }) => !dead && stance !== 'leaves');
     if (left.some((foe) => !isThrall(foe, band))) return;
     for (const foe of left) {
       foe.leaveOwner();

@@ -98,7 +98,9 @@ export class Raids {
     hud.duty.answer('raid', () => this.#duty());
     this.#undo = [
       played.on((seconds) => this.#update(seconds)),
-      events.foeDied.on((foe, isByPlayer) => this.#onFoeDied(foe, isByPlayer)),
+      // Those whom the player has spared count already.
+      events.foeDied.on((foe, isByPlayer) => foe.stance !== 'leaves' && this.#onFoeBeaten(foe, isByPlayer)),
+      events.foeSpared.on((foe) => this.#onFoeBeaten(foe, true)),
     ];
   }
 
@@ -254,7 +256,7 @@ export class Raids {
 
   // --- Counting the raiders beaten
 
-  #onFoeDied({ owner, ai, feet }: Foe, isByPlayer: boolean): void {
+  #onFoeBeaten({ owner, ai, feet }: Foe, isByPlayer: boolean): void {
     const raid = this.#raid;
     // If another player's game moves a raider, that game counts it.
     if (!raid || owner !== 'raid' || ai.seat !== null || this.#beaten.get(raid.key) === null) return;

@@ -550,6 +550,7 @@ export class Fights implements FightHost, OwnFight {
     player.gold += purse;
     hudText(t('combat.spared', { name }));
     hudText(t('combat.ransom', { gold: purse }));
+    this.world.events.foeSpared.emit(foe);
   }
 
   speakTo(foe: Foe): void {

@@ -27,6 +27,8 @@ export class Events {
   /** The player has attacked a foe. `lost` is the damage, 0 for a miss. */
   readonly foeStruck = new Emitter<[foe: Fighter, lost: number]>();
   readonly foeDied = new Emitter<[foe: Foe, byPlayer: boolean, killer: Foe | null]>();
+  /** The player has spared a foe that had surrendered. It leaves for good. */
+  readonly foeSpared = new Emitter<[foe: Foe]>();
   /** The player's attack has hit no foe. `reach` is in metres. */
   readonly wallStruck = new Emitter<[reach: number]>();
   /** A spell of the player has hit its target, or nothing. For effects that only the world can apply. */
@@ -45,7 +47,7 @@ export class Events {
   readonly townFreed = new Emitter();
   /** The lord of a breach has died, killed by any player or foe. */
   readonly breachClosed = new Emitter();
-  /** The summoner of a breach's rite has died. */
+  /** The summoner of a breach's rite has died or was spared. */
   readonly riteBroken = new Emitter();
   /** The player has taken items from a chest or a body. */
   readonly looted = new Emitter<[pile: ItemPile, taken: readonly Looted[]]>();
