@@ -12,7 +12,7 @@ import { EFFECTS_ARCHIVE } from '../../core/codes/textures';
 import { Emitter } from '../../core/emitter';
 import type { RandomSource } from '../../core/random';
 import { savedForm, section } from '../../core/saveSection';
-import { flag, moment } from '../../core/schema';
+import { flag, moment, text } from '../../core/schema';
 import { directionOf, MAP_PIXEL_METRES, type MapPixel, type MutableVec3, type Vec3 } from '../../core/units';
 import { RITE_DISTANCE_M } from '../../land/ground/scorch';
 import {
@@ -121,6 +121,7 @@ interface Burning {
 const DAY = v.optional(moment('worldDays'), -1);
 const SAVED = savedForm('breach', {
   fallen: DAY,
+  site: v.optional(text(40), ''),
   gathered: v.optional(moment('worldDays')),
   casket: DAY,
   heard: flag(),
@@ -134,6 +135,8 @@ export class Breach {
   /** World days on which the lord died and the cultists were placed. */
   #fallen = -1;
   #gathered = -1;
+  /** Key of the breach that the lord's death has closed. Empty if unknown, as in older saves. */
+  #closedSite = '';
   /** The player has heard of a breach or seen one. Until then the map does not show them. */
   #heard = false;
   readonly #casket = new RiteCasket();
@@ -177,12 +180,14 @@ export class Breach {
   readonly section = section(SAVED, {
     write: () => ({
       fallen: this.#fallen,
+      site: this.#closedSite,
       gathered: this.#gathered,
       casket: this.#casket.takenOn,
       heard: this.#heard,
     }),
-    load: ({ fallen, gathered, casket, heard }) => {
+    load: ({ fallen, site, gathered, casket, heard }) => {
       this.#fallen = fallen;
+      this.#closedSite = site;
       this.#casket.restore(casket);
       this.#gathered = gathered ?? casket;
       // Older saves lack `heard`.
@@ -314,9 +319,11 @@ export class Breach {
     const { stage } = this.fights;
     this.#lord = this.#lordOf(site.key) ?? null;
     // Another player's game may have seen the lord die.
-    if (this.#lord?.dead && this.#fallen !== site.day) this.#close(this.#lord.feet, true);
+    if (this.#lord?.dead && this.#fallen !== site.day) this.#close(site.key, this.#lord.feet, true);
     this.#untilTold -= CHECK_INTERVAL_S;
-    if (this.#fallen === site.day && this.#untilTold <= 0) {
+    // Other parts of the land have their own breach, where other players may still be on their way to the lord.
+    const isClosed = this.#fallen === site.day && (this.#closedSite || site.key) === site.key;
+    if (isClosed && this.#untilTold <= 0) {
       this.#untilTold = RETELL_INTERVAL_S;
       this.closed.emit(site.key);
     }
@@ -456,12 +463,13 @@ export class Breach {
       this.world.events.riteBroken.emit();
     }
     if (key !== lordKey(site)) return;
-    if (this.#fallen !== this.#today) this.#close(feet, true);
+    if (this.#fallen !== this.#today) this.#close(site, feet, true);
   }
 
   /** `counts`: the player was there when the lord died. */
-  #close(feet: Vec3 | null, counts: boolean): void {
+  #close(site: string, feet: Vec3 | null, counts: boolean): void {
     this.#fallen = this.#today;
+    this.#closedSite = site;
     this.#untilTold = 0;
     this.#sinceFall = 0;
     this.#fellAt = feet;
@@ -475,7 +483,7 @@ export class Breach {
     const lord = this.#lordOf(site);
     // A lord who lives here was not killed elsewhere.
     if (key !== site || this.#fallen === day || (lord && !lord.dead)) return;
-    this.#close(null, this.#warned === site);
+    this.#close(site, null, this.#warned === site);
   }
 
   /** Opens the portal where the lord died, after a delay. */
