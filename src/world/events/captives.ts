@@ -100,8 +100,11 @@ export class CagedPeople {
   }
 
   #freeCaptives({ hideout }: Band): void {
-    const captives = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`)?.captives;
-    if (!captives?.alive) return;
+    const cages = this.#cages.get(`${WILD_KEY}${hideout.px},${hideout.py}`);
+    if (!cages?.captives.alive) return;
+    const { captives } = cages;
+    // The giants may have died far from the cages: nobody calls for help from there any more.
+    cages.isHeard = true;
     const { player } = this.world;
     player.gold += captives.count * THANKS.gold;
     changeSocialReputation(player, 'commoners', THANKS.reputation);
