@@ -1,6 +1,7 @@
 /** Using an item from the pack: drinks, bandages, books, maps, lights and enchanted items. */
 
 import { SOUND } from '../../core/codes/sounds';
+import { isDead } from '../../rules/character/vitals';
 import type { Entity, SpellRecord } from '../../rules/entity';
 import { isBroken } from '../../rules/items/condition';
 import { unequipItem } from '../../rules/items/equip';
@@ -36,6 +37,8 @@ export function usePlayerItem(
   release: (spell: SpellRecord) => void,
 ): string | null {
   const { player } = world;
+  // The pack may still be open when the player dies.
+  if (isDead(player)) return null;
   if (item.quest && world.quests.useItem(item.quest)) return null;
   if (item.letter) {
     void messageBox(item.letter.split('\n'), { title: itemName(item) });
