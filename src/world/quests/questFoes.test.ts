@@ -24,6 +24,12 @@ test('no foe is lost if it is sent while the player goes through a door', () => 
   expect(foesOf('', 1, null).foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
 });
 
+test('foes are not sent into the arena', () => {
+  const { foes, state } = foesOf('', 1, testFight().stage);
+  state.isInArena = true;
+  expect(foes.answers.spawnFoes(ORDERS, 1)).toBe(false);
+});
+
 test('foes that are still loading when the player leaves are sent again', () => {
   const { engine, quest, game } = start('create foe _beast_ every 0 minutes 1 times with 100% success\n');
   const { stage } = testFight();
@@ -61,6 +67,8 @@ function foesOf(
     body: { pos: [0, 0, 0] },
     origin,
   });
+  const state = { isInArena: false };
+  world.combat.alone.answer('arena', () => state.isInArena);
   const found = { definition: { key: quest }, getFoe: () => null, resources: new Map() };
   const handle = vi.fn();
   const getQuest = vi.fn((): unknown => found);
@@ -68,7 +76,7 @@ function foesOf(
   const fights = { stage, removeAbsentFoes: () => {} } as unknown as Fights;
   const raidSpots = () => DECK;
   const foes = new QuestFoes(world, fights, { raidSpots }, () => engine);
-  return { foes, handle, getQuest, foeDied: world.events.foeDied };
+  return { foes, handle, getQuest, foeDied: world.events.foeDied, state };
 }
 
 test.each<[string, (foes: QuestFoes, takeDown: () => void) => void, readonly string[]]>([

@@ -233,11 +233,12 @@ export class QuestFoes {
   }
 
   /**
-   * Spawns foes near the player. Returns false if there is no free ground, if the player is just leaving a scene, or if
-   * a haunt does not come here or not at the player's level.
+   * Spawns foes near the player. Returns false if there is no free ground, if the player is in the arena or just leaving
+   * a scene, or if a haunt does not come here or not at the player's level.
    */
   #spawn(orders: FoeOrders, count: number): boolean {
-    if (!this.fights.stage) return false;
+    // They would spoil a bout, or beat an unarmed prisoner in the cell.
+    if (!this.fights.stage || this.world.combat.alone()) return false;
     const key = this.engine().getQuest(orders.ref.uid)?.definition.key;
     const haunt = MIN_LEVELS.find(({ quest }) => quest === key);
     // They roam the streets, and leave the guests of an inn alone.
