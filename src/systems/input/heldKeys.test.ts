@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { writeModSetting } from '../settings/modSettings';
 import { DEFAULT_KEYS } from './actions';
 import { bindingsChanged, comboOf } from './bindings';
 import { Input } from './input';
@@ -57,4 +58,21 @@ it('a key that is pressed in a combination does not trigger its own action', () 
   input.update();
   expect(done()).toEqual(['rest']);
   bindingsChanged.emit(DEFAULT_KEYS);
+});
+
+it('features can have combinations, too', () => {
+  const { input, key } = playing();
+  const code = comboOf('ControlLeft', 'KeyT');
+  writeModSetting('horseCartAndCargo', 'Hotkeys.SummonTransport', code);
+  key('keydown', 'ControlLeft');
+  input.update();
+  expect(input.pressedKey(code)).toBe(false);
+  key('keydown', 'KeyT');
+  input.update();
+  expect([input.pressedKey(code), input.heldKey(code), input.pressed('transport')]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  writeModSetting('horseCartAndCargo', 'Hotkeys.SummonTransport', undefined);
 });

@@ -6,6 +6,8 @@
  */
 
 import { Emitter } from '../../core/emitter';
+import { featureCodes } from '../settings/featureKeys';
+import { anySettingChanged } from '../settings/modSettings';
 import { readSetting } from '../settings/settings';
 import type { Action, KeyCode } from './actions';
 import { type Bindings, bindingsChanged, readBindings, splitCombo } from './bindings';
@@ -98,6 +100,9 @@ export class Input {
     bindingsChanged.on((bindings) => {
       this.bindings = bindings;
       this.combos = combosIn(bindings);
+    });
+    anySettingChanged.on(() => {
+      this.combos = combosIn(this.bindings);
     });
   }
 
@@ -324,11 +329,11 @@ export class Input {
 
   /** As `held` and `pressed`, for a key from a mod's settings. */
   heldKey(code: KeyCode): boolean {
-    return this.playing && this.down.has(code) && !this.isCombined(code);
+    return this.playing && this.matches(code, (one) => this.down.has(one));
   }
 
   pressedKey(code: KeyCode): boolean {
-    return this.playing && this.pressedNow.has(code) && !this.isCombined(code);
+    return this.playing && this.matches(code, (one) => this.pressedNow.has(one));
   }
 
   /** Movement from keys, the left stick and the touch stick. */
@@ -406,12 +411,14 @@ export class Input {
 
   private some(action: Action, test: (code: KeyCode) => boolean): boolean {
     const { primary, secondary, pad } = this.bindings[action];
-    const has = (code: KeyCode | null) => {
-      if (code === null) return false;
-      const combo = splitCombo(code);
-      return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code) && !this.isCombined(code);
-    };
+    const has = (code: KeyCode | null) => code !== null && this.matches(code, test);
     return has(primary) || has(secondary) || has(pad) || test(touchCode(action));
+  }
+
+  /** Of a combination, the first key must be held, and the second one passes the test. */
+  private matches(code: KeyCode, test: (code: KeyCode) => boolean): boolean {
+    const combo = splitCombo(code);
+    return combo ? this.down.has(combo[0]) && test(combo[1]) : test(code) && !this.isCombined(code);
   }
 
   /** Whether the key is the second one of a combination whose first key is held. It then has no function of its own. */
@@ -465,13 +472,14 @@ const isTouch = (event: MouseEvent): boolean =>
   (event as { sourceCapabilities?: { firesTouchEvents: boolean } }).sourceCapabilities?.firesTouchEvents ===
   true;
 
-const combosIn = (bindings: Bindings): readonly (readonly [KeyCode, KeyCode])[] =>
-  Object.values(bindings).flatMap(({ primary, secondary }) =>
-    [primary, secondary].flatMap((code) => {
-      const combo = code !== null && splitCombo(code);
-      return combo ? [combo] : [];
-    }),
-  );
+/** The combinations of actions and features. */
+function combosIn(bindings: Bindings): readonly (readonly [KeyCode, KeyCode])[] {
+  const codes = Object.values(bindings).flatMap(({ primary, secondary }) => [primary, secondary]);
+  return [...codes, ...featureCodes()].flatMap((code) => {
+    const combo = code !== null && splitCombo(code);
+    return combo ? [combo] : [];
+  });
+}
 
 const touchCode = (action: Action): KeyCode => `Touch-${action}`;
 

@@ -33,13 +33,16 @@ export const featureKeys = (): readonly FeatureKey[] =>
     Object.entries(keys).flatMap(([setting, { kind }]) => (kind === 'key' ? [{ mod: id, setting }] : [])),
   );
 
+const codeOf = ({ mod, setting }: FeatureKey): KeyCode => readModSetting<string>(mod, setting, NO_KEY);
+const isActive = ({ mod }: FeatureKey): boolean =>
+  FEATURE_TILES.some((tile) => tile.control.vendor === mod && tileState(tile));
+
 /** Active features that use this key. */
 export const featuresWith = (code: KeyCode): readonly FeatureKey[] =>
-  featureKeys().filter(
-    ({ mod, setting }) =>
-      readModSetting<string>(mod, setting, NO_KEY) === code &&
-      FEATURE_TILES.some((tile) => tile.control.vendor === mod && tileState(tile)),
-  );
+  featureKeys().filter((key) => codeOf(key) === code && isActive(key));
+
+/** The keys and combinations of all active features. */
+export const featureCodes = (): readonly KeyCode[] => featureKeys().filter(isActive).map(codeOf);
 
 /** Resets the keys of all features. */
 export function resetFeatureKeys(): void {
