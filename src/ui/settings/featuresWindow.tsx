@@ -19,7 +19,6 @@ import {
   featuresDefaults,
   featuresRestore,
   setTile,
-  tileState,
 } from '../../systems/settings/featureTiles';
 import { anySettingChanged, isActive } from '../../systems/settings/modSettings';
 import { specOf } from '../../systems/settings/settings';
@@ -34,7 +33,7 @@ import { Window } from '../parts/window';
 import { showWindow } from '../parts/windowStack';
 import { t } from '../words';
 import { showControls } from './enhancedControls';
-import { furtherSettings, resolveKeyConflicts, showFeatureSettings } from './modRows';
+import { furtherSettings, resolveAllKeyConflicts, resolveKeyConflicts, showFeatureSettings } from './modRows';
 import { OptionRow, obstacleNote, PrefRow } from './optionRows';
 
 function keyTexts(actions: readonly Action[]): readonly string[] {
@@ -143,8 +142,7 @@ async function defaults(): Promise<void> {
 /** While the features were off, the player may have given their keys to something else. */
 async function turnOnMany(change: () => void): Promise<void> {
   change();
-  for (const tile of FEATURE_TILES)
-    if (FEATURES[tile.name].mod && tileState(tile)) await resolveKeyConflicts(tile.name);
+  await resolveAllKeyConflicts();
 }
 
 /** Narrows the list to features of one kind. */

@@ -77,6 +77,12 @@ export async function resolveKeyConflicts(mod: string): Promise<void> {
   }
 }
 
+/** The same for all features, after many were turned on at once. */
+export async function resolveAllKeyConflicts(): Promise<void> {
+  for (const tile of FEATURE_TILES)
+    if (FEATURES[tile.name].mod && tileState(tile)) await resolveKeyConflicts(tile.name);
+}
+
 function KeyRow(props: { readonly label: string; readonly code: string; onChange(code: string): void }) {
   const { label, code, onChange } = props;
   const [waits, setWaits] = useState(false);

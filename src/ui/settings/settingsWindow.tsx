@@ -27,6 +27,7 @@ import { t } from '../words';
 import { showControls } from './enhancedControls';
 import { FontRow } from './fontRow';
 import { showLanguages } from './languages';
+import { resolveAllKeyConflicts } from './modRows';
 import { PrefRows, SectionRows, shownOptions } from './optionRows';
 import { DecidedRow, FullScreenRow, MidiRow, MotionRow, PresetRow, ResetHudRow, StoredRows } from './ownRows';
 import { showPacks } from './packsWindow';
@@ -70,6 +71,8 @@ async function resetEverything(): Promise<void> {
     featuresDefaults();
     resetPrefs(prefKeys.filter((key) => !KEPT_PREFS.includes(key)));
   });
+  // The player's keys stay, and may be those of a feature that is on again.
+  await resolveAllKeyConflicts();
 }
 
 const ROWS: Readonly<Record<SettingsTab, () => ComponentChildren>> = {

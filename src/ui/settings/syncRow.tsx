@@ -5,6 +5,7 @@ import { saveGame } from '../../systems/saves/saveGame';
 import { countChangedLast, countDiffering, syncWithRealm, undoSync } from '../../systems/settings/realmRules';
 import { ActionRow, Section } from '../parts/rows';
 import { t } from '../words';
+import { resolveAllKeyConflicts } from './modRows';
 
 export function SyncRow() {
   const [, redraw] = useState({});
@@ -13,6 +14,7 @@ export function SyncRow() {
   const then = (work: () => void) => () => {
     work();
     redraw({});
+    void resolveAllKeyConflicts();
   };
   const n = countDiffering();
   const changed = countChangedLast();
