@@ -61,6 +61,16 @@ describe("a character's needs", () => {
     expect(livedFor(60, 'off').activeEffects).toEqual([]);
   });
 
+  it('start with a sober character when they are switched on, whatever was drunk before', () => {
+    const ada = livedFor(1, 'off');
+    ada.items = [{ ...makeByName('Bottle of Wine'), stackCount: 20 }];
+    while (ada.items.length > 0) eat(ada, ada.items[0]!, 60, never);
+    updateNeeds(ada, 60, 120, mild, never);
+    switches.needs = 'boons';
+    updateNeeds(ada, 120, 121, mild, never);
+    expect(ada.activeEffects.map(({ name }) => name)).not.toContain('Drunk');
+  });
+
   it('do not make a vampire hungry or thirsty', () => {
     const ada = testCharacter();
     createVampirism(ada, 0);

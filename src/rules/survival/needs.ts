@@ -106,12 +106,9 @@ export function updateNeeds(
 ): readonly NeedNotice[] {
   const record = ensureSurvival(entity, from);
   if (switches.needs === 'off') {
-    // Start with satisfied needs when the rules are turned on again.
-    record.lastAte = to;
-    record.awakeSince = to;
-    record.thirst = 0;
-    record.exposure = 0;
-    record.notes = {};
+    // Start with satisfied needs, and sober, when the rules are turned on again.
+    const satisfied = { lastAte: to, awakeSince: to, sleepDebt: 0, thirst: 0, exposure: 0, wet: 0, drunk: 0 };
+    Object.assign(record, satisfied, { notes: {} });
     endEffects(entity, ({ source }) => source.startsWith('needs:'));
     return [];
   }
