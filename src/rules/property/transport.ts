@@ -65,10 +65,9 @@ export function deploy(
   if (horseMode !== 'WithPlayer') record.HorseStabled = false;
 }
 
-/** Returns horse and wagon to their owner. */
+/** Returns horse and wagon to their owner, also from a stable. */
 export function recall(record: HorseWagonRecord): void {
-  const { WagonStabled, HorseStabled } = record;
-  Object.assign(record, freshTransport(), { WagonStabled, HorseStabled });
+  Object.assign(record, freshTransport());
 }
 
 /**

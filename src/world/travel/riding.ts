@@ -448,9 +448,9 @@ export class Riding implements Buyer {
     return this.#reach.isStabledHere;
   }
 
-  /** The player's horse is in reach. */
-  get hasHorseHere(): boolean {
-    return hasHorse(this.world.player) && this.#reach.horse;
+  /** The player can leave their horse in a stable here. Never if it is always with them. */
+  get canStable(): boolean {
+    return this.wishes.persistence && hasHorse(this.world.player) && this.#reach.horse;
   }
 
   // --- Frame
@@ -512,7 +512,7 @@ export class Riding implements Buyer {
     if (persistence === this.wishes.persistence) return;
     this.#team.hide();
     recall(this.record);
-    if (!this.record.HorseStabled) this.standBy();
+    this.standBy();
   }
 
   /** For the character sheet. */

@@ -39,7 +39,7 @@ function stableTopics({ player }: WorldRuntime, riding: Riding): readonly TalkTo
       },
     ];
   }
-  if (!riding.hasHorseHere) return [];
+  if (!riding.canStable) return [];
   return [
     {
       label: t('stable.take'),

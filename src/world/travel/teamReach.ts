@@ -66,9 +66,9 @@ export class TeamReach {
   /** A wagon that was never parked counts as being with the player. */
   wagon(metres = NEAR_M): boolean {
     const { record, wishes } = this.host;
+    if (!wishes.persistence) return true;
     if (record.WagonStabled) return false;
-    if (!wishes.persistence || (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon'))
-      return true;
+    if (record.Mode !== 'Deployed' && record.HorseMode !== 'HitchedToWagon') return true;
     return this.team.distanceTo(record.WorldX, record.WorldZ) < metres;
   }
 
