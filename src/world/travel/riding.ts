@@ -43,6 +43,7 @@ import type { Holding } from '../../ui/character/sheetHost';
 import { type SaddleAction, showSaddlePanel } from '../../ui/home/saddlePanel';
 import { hudText } from '../../ui/notify';
 import type { Fights } from '../fights/fights';
+import { BOAT_KEY } from '../sailing/boatView';
 import type { Luggage } from '../subjects/journeys';
 import { GALLOP_STRIDE_M } from '../underfoot';
 import type { WorldRuntime } from '../worldRuntime';
@@ -202,11 +203,17 @@ export class Riding implements Buyer {
 
   // --- Commands
 
+  /** On a deck or in the water. A horse would be put on the sea bed. */
+  get #isAfloat(): boolean {
+    const { body, sea } = this.world;
+    return body.isPlayerSwimming || sea.steers() || body.groundKey?.startsWith(BOAT_KEY) === true;
+  }
+
   /** Whether the player could ride here; otherwise says why not. At a helm, the player first lets go of it. */
   #mayRide(): boolean {
-    const { player, controller, body, sea } = this.world;
+    const { player, controller, sea } = this.world;
     if (sea.leaveHelm()) return false;
-    const isOutside = controller.mode === 'exterior' && !body.isPlayerSwimming;
+    const isOutside = controller.mode === 'exterior' && !this.#isAfloat;
     if (isOutside && hasHorse(player)) return true;
     hudText(t(isOutside ? 'ride.nothing' : 'ride.notHere'));
     return false;
@@ -268,7 +275,7 @@ export class Riding implements Buyer {
     const { record, world } = this;
     const isFree = this.transport === 'Foot' && world.controller.mode === 'exterior';
     if (!isFree || !this.wishes.persistence) return;
-    if (world.sea.steers() || world.body.isPlayerSwimming) {
+    if (this.#isAfloat) {
       hudText(t('ride.notHere'));
       return;
     }
@@ -309,6 +316,7 @@ export class Riding implements Buyer {
 
   /** Why the player cannot ride this way now, or null. */
   #refusal(transport: Transport): string | null {
+    if (this.#isAfloat) return t('ride.notHere');
     if (this.#reach.whereabouts() === 'stabled') return this.#reach.stableName;
     if (!this.#reach.horse) return t('ride.tooFar');
     if (transport !== 'Cart') return null;
@@ -368,7 +376,8 @@ export class Riding implements Buyer {
   /** Places both next to the player, or at the door. */
   standBy(): void {
     const { player } = this.world;
-    if (!this.wishes.persistence || this.transport !== 'Foot' || !hasHorse(player)) return;
+    const isPlaced = this.wishes.persistence && this.transport === 'Foot' && !this.#isAfloat;
+    if (!isPlaced || !hasHorse(player)) return;
     this.#team.hide();
     if (hasWagon(player) && this.#reach.wagon()) this.#leaveTeam();
     else this.#leaveHorse();
