@@ -13,22 +13,25 @@ import { Revenants } from './revenants';
 vi.mock('../../ui/hud/newsCard', () => ({ showNewsCard: () => {} }));
 
 test.each([
-  { ending: 'is killed at once', slain: true, defeated: true },
-  { ending: 'gets away', slain: false, defeated: false },
+  { ending: 'is killed at once', slain: 'now', defeated: true },
+  { ending: 'is killed on a later visit', slain: 'later', defeated: true },
+  { ending: 'gets away', slain: '', defeated: false },
 ])(
   'a foe that kills two companions becomes one revenant, and one that kills a guard none; it $ending',
-  ({ slain, defeated }) => {
+  async ({ slain, defeated }) => {
     const player = testCharacter();
+    const played = new Emitter<[number]>();
+    const left = new Emitter();
     const world = testWorld({
       player,
-      controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
-      played: new Emitter(),
+      controller: { mode: 'exterior', entered: new Emitter(), left },
+      played,
       departing: new Emitter(),
       clock: { ownMinutes: 0 },
     });
     const { foeDied } = world.events;
-    new Revenants(world, {} as Fights);
-    const { add } = testFight();
+    const { add, stage } = testFight();
+    new Revenants(world, { stage, peopled: Promise.resolve() } as unknown as Fights);
     const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];
     const guard = add(FOE.Knight, 3, 5);
     guard.ai.ourSide = true;
@@ -38,7 +41,15 @@ test.each([
       friend.entity.name = 'Bryn';
       foeDied.emit(friend, false, orc!);
     }
-    if (slain) foeDied.emit(orc!, true, null);
+    if (slain === 'now') foeDied.emit(orc!, true, null);
+    if (slain === 'later') {
+      left.emit();
+      const again = add(FOE.Orc, 0, 5);
+      again.entity.revenants = structuredClone(orc!.entity.revenants!);
+      played.emit(1);
+      await Promise.resolve();
+      foeDied.emit(again, true, null);
+    }
     expect(player.revenants).toMatchObject([{ mobileType: FOE.Orc, defeated }]);
     // It must not wait in its old place as well.
     expect(orc!.saved).toBe(false);

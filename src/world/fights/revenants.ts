@@ -13,6 +13,7 @@ import {
 } from '../../rules/foes/revenants';
 import type { LairPixel, Revenant } from '../../rules/lifeRecords';
 import { nameOf } from '../../rules/tableNames';
+import type { FightStage } from '../../scenes/foes/fightStage';
 import type { Foe } from '../../scenes/foes/foe';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
@@ -37,6 +38,8 @@ export class Revenants {
   #untilCheck = CHECK_INTERVAL_S;
   /** Revenants in this scene, including foes that have just killed a companion. */
   readonly #known = new Map<Foe, Revenant>();
+  /** The scene that was already searched for foes with a revenant of an earlier visit. */
+  #searched: FightStage | null = null;
   readonly #undo: (() => void)[];
 
   constructor(
@@ -97,8 +100,23 @@ export class Revenants {
     const recorded = recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, known);
     if (!recorded) return;
     this.#known.set(killer, recorded);
+    killer.entity.revenants = [recorded];
     // It comes back as a revenant, so a later visit must not find it in its old place as well.
     if (killer.owner === 'place' && readSetting('Gameplay', 'Revenants')) killer.saved = false;
+  }
+
+  /**
+   * Finds foes that had killed a companion before the game was saved, or on an earlier visit. Otherwise they would come
+   * back after their death.
+   */
+  #recognise({ foes }: FightStage): void {
+    for (const foe of foes) {
+      const [own] = foe.entity.revenants ?? [];
+      const recorded = this.world.player.revenants?.find(
+        ({ felled, felledAt, out }) => !out && felled === own?.felled && felledAt === own.felledAt,
+      );
+      if (recorded && !foe.dead) this.#known.set(foe, recorded);
+    }
   }
 
   /** Revenants that came for the player withdraw. Those recorded just now stay as they are. */
@@ -108,6 +126,11 @@ export class Revenants {
   }
 
   #update(seconds: number): void {
+    const { stage } = this.fights;
+    if (stage && stage !== this.#searched) {
+      this.#searched = stage;
+      void this.fights.peopled.then(() => stage.life.over || this.#recognise(stage));
+    }
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
