@@ -15,6 +15,7 @@ vi.mock('../../ui/hud/newsCard', () => ({ showNewsCard: () => {} }));
 test.each([
   { ending: 'is killed at once', slain: 'now', defeated: true },
   { ending: 'is killed on a later visit', slain: 'later', defeated: true },
+  { ending: 'surrenders and is spared', slain: 'spared', defeated: true },
   { ending: 'gets away', slain: '', defeated: false },
 ])(
   'a foe that kills two companions becomes one revenant, and one that kills a guard none; it $ending',
@@ -42,8 +43,9 @@ test.each([
       foeDied.emit(friend, false, orc!);
     }
     if (slain === 'now') foeDied.emit(orc!, true, null);
+    if (slain === 'spared') orc!.stance = 'leaves';
+    left.emit();
     if (slain === 'later') {
-      left.emit();
       const again = add(FOE.Orc, 0, 5);
       again.entity.revenants = structuredClone(orc!.entity.revenants!);
       played.emit(1);

@@ -121,8 +121,14 @@ export class Revenants {
 
   /** Revenants that came for the player withdraw. Those recorded just now stay as they are. */
   #withdrawAll(): void {
+    this.#spareYielded();
     for (const revenant of this.#known.values()) if (revenant.out) revenantWithdraws(revenant, this.#now);
     this.#known.clear();
+  }
+
+  /** Foes that have surrendered do not come back. */
+  #spareYielded(): void {
+    for (const [foe, revenant] of this.#known) if (foe.yielded) revenant.defeated = true;
   }
 
   #update(seconds: number): void {
@@ -134,6 +140,7 @@ export class Revenants {
     this.#untilCheck -= seconds;
     if (this.#untilCheck > 0) return;
     this.#untilCheck = CHECK_INTERVAL_S;
+    this.#spareYielded();
     if (!readSetting('Gameplay', 'Revenants')) return;
     const { player, controller } = this.world;
     const news = revenantNotice(player, this.#now);
