@@ -52,6 +52,8 @@ export interface Revenant {
   readonly gender: 'male' | 'female';
   /** Name of whom it defeated. */
   readonly felled: string;
+  /** That companion was only wounded, and has not died since. */
+  lives?: boolean;
   readonly felledAt: number;
   /** Higher ranks come out first and strike harder. */
   rank: number;

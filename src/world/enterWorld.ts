@@ -178,7 +178,7 @@ async function buildWorld(
   services.guilds.giveHouse = (site) => bank.give(site);
   const arena = features.add(new Arena(world, fights, services));
   const tables = features.add(new CardTables(world, talk));
-  features.add(new Revenants(world, fights));
+  features.add(new Revenants(world, fights, company));
   features.add(new Rulers(world, fights));
   features.add(new PlayerBody(world, fights));
   const riding = features.add(new Riding(world, fights, stage));

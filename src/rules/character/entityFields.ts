@@ -90,6 +90,7 @@ const revenant = v.object({
   mobileType: v.picklist(FOES.map(({ id }) => id)),
   gender: v.optional(v.picklist(['male', 'female']), 'male'),
   felled: text,
+  lives: v.exactOptional(v.boolean()),
   felledAt: minute,
   rank: v.optional(whole(1, 10), 1),
   dueAt: minute,

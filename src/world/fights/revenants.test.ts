@@ -6,6 +6,8 @@ import { recordRevenant } from '../../rules/foes/revenants';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
 import { writeSetting } from '../../systems/settings/settings';
+import type { PartyMember } from '../../ui/hud/partyPanel';
+import type { Fellow } from '../company/companion';
 import { testWorld } from '../testWorld';
 import type { Fights } from './fights';
 import { Revenants } from './revenants';
@@ -32,7 +34,7 @@ test.each([
     });
     const { foeDied } = world.events;
     const { add, stage } = testFight();
-    new Revenants(world, { stage, peopled: Promise.resolve() } as unknown as Fights);
+    new Revenants(world, { stage, peopled: Promise.resolve() } as unknown as Fights, { lost: new Emitter() });
     const [orc, ...friends] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Knight, 2, 5)];
     const guard = add(FOE.Knight, 3, 5);
     guard.ai.ourSide = true;
@@ -57,6 +59,46 @@ test.each([
     expect(orc!.saved).toBe(false);
   },
 );
+
+test('a foe is the slayer of a companion only if nobody has helped them up', async () => {
+  writeSetting('Gameplay', 'Revenants', true);
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  const player = testCharacter();
+  const played = new Emitter<[number]>();
+  const clock = { ownMinutes: 0 };
+  const world = testWorld({
+    player,
+    played,
+    clock,
+    body: { pos: [10, 0, 10] },
+    streamer: { pixelAt: () => ({ x: 5, y: 5 }) },
+    townOn: () => null,
+    controller: { mode: 'exterior', entered: new Emitter(), left: new Emitter() },
+    departing: new Emitter(),
+    daylight: () => 0,
+  });
+  const { add } = testFight();
+  const [orc, bryn, revenant] = [add(FOE.Orc, 0, 5), add(FOE.Knight, 1, 5), add(FOE.Orc, 9, 9)];
+  const lost = new Emitter<[Fellow]>();
+  const fights = { enemiesNearby: false, spawnChallenger: async () => revenant } as unknown as Fights;
+  new Revenants(world, fights, { lost });
+  world.hud.party.answer('company', () => [{ name: 'Bryn' } as PartyMember]);
+  bryn.ai.ourSide = true;
+  bryn.entity.name = 'Bryn';
+  world.events.foeDied.emit(bryn, false, orc);
+  const nameOnReturn = async () => {
+    clock.ownMinutes += 1e4;
+    played.emit(60);
+    await Promise.resolve();
+    await Promise.resolve();
+    world.departing.emit();
+    return revenant.entity.name;
+  };
+  expect(await nameOnReturn()).toBe('Orc');
+  lost.emit({ name: 'Bryn' } as Fellow);
+  expect(await nameOnReturn()).toBe('Orc, slayer of Bryn');
+  vi.restoreAllMocks();
+});
 
 test.each([
   { place: 'the open land', town: null, on: true, comes: true },
@@ -87,7 +129,8 @@ test.each([
     daylight: () => 0,
   });
   const challenge = vi.fn(async () => null);
-  new Revenants(world, { enemiesNearby: false, spawnChallenger: challenge } as unknown as Fights);
+  const fights = { enemiesNearby: false, spawnChallenger: challenge } as unknown as Fights;
+  new Revenants(world, fights, { lost: new Emitter() });
   played.emit(60);
   expect(challenge.mock.calls.length > 0).toBe(comes);
   vi.restoreAllMocks();

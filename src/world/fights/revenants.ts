@@ -18,6 +18,7 @@ import type { Foe } from '../../scenes/foes/foe';
 import { readSetting } from '../../systems/settings/settings';
 import { t } from '../../text/textManager';
 import { showNewsCard } from '../../ui/hud/newsCard';
+import type { Company } from '../company/company';
 import type { Uses } from '../uses';
 import { type Fights, isNearTown } from './fights';
 
@@ -30,9 +31,11 @@ const WINDUP_RANGE = [0.75, 1] as const;
 /** Second phase: the fraction of health below which it begins, and a further factor on the windup. */
 const [ENRAGED_BELOW, ENRAGED_WINDUP] = [0.5, 0.8] as const;
 
-/** "Orc, slayer of Bryn". */
-const nameOfRevenant = ({ mobileType, felled }: Revenant): string =>
-  t('revenant.name', { kind: nameOf('foe', foeRow(mobileType).name), ally: felled });
+/** "Orc, slayer of Bryn", or "Orc" if Bryn is alive. */
+function nameOfRevenant({ mobileType, felled, lives }: Revenant): string {
+  const kind = nameOf('foe', foeRow(mobileType).name);
+  return lives ? kind : t('revenant.name', { kind, ally: felled });
+}
 
 export class Revenants {
   #untilCheck = CHECK_INTERVAL_S;
@@ -50,14 +53,20 @@ export class Revenants {
       | 'daylight'
       | 'departing'
       | 'events'
+      | 'hud'
       | 'played'
       | 'player'
       | 'streamer'
       | 'townOn'
     >,
     private readonly fights: Fights,
+    company: Pick<Company, 'lost'>,
   ) {
     const { events, controller, played, departing } = world;
+    company.lost.on(({ name }) => {
+      for (const revenant of world.player.revenants ?? [])
+        if (revenant.felled === name) delete revenant.lives;
+    });
     this.#undo = [
       events.foeDied.on((foe, _byPlayer, killer) => this.#fallen(foe, killer)),
       events.foeStruck.on(({ entity }) => {
@@ -84,13 +93,15 @@ export class Revenants {
   }
 
   #fallen(foe: Foe, killer: Foe | null): void {
-    const { player, controller } = this.world;
+    const { world } = this;
+    const { player, controller } = world;
     const revenant = this.#known.get(foe);
     if (revenant) {
       revenant.defeated = true;
       this.#known.delete(foe);
       // No message for a foe that is killed before it ever came back.
-      if (revenant.out) this.#tell(revenant, t('revenant.defeated', { ally: revenant.felled }));
+      if (revenant.out && !revenant.lives)
+        this.#tell(revenant, t('revenant.defeated', { ally: revenant.felled }));
     }
     if (!foe.ai.ourSide || !killer || killer.ai.ourSide) return;
     // Only companions have a name of their own. Guards and other helpers are not avenged.
@@ -99,6 +110,11 @@ export class Revenants {
     const known = this.#known.get(killer) ?? null;
     const recorded = recordRevenant(player, killer, foe.entity, lair, { now: this.#now }, known);
     if (!recorded) return;
+    // Companions who are down can still be helped up.
+    const isWounded = world.hud.party
+      .all()
+      .some((party) => party.some(({ name }) => name === foe.entity.name));
+    if (!known && isWounded) recorded.lives = true;
     this.#known.set(killer, recorded);
     killer.entity.revenants = [recorded];
     // It comes back as a revenant, so a later visit must not find it in its old place as well.
@@ -144,7 +160,8 @@ export class Revenants {
     if (!readSetting('Gameplay', 'Revenants')) return;
     const { player, controller } = this.world;
     const news = revenantNotice(player, this.#now);
-    if (news) {
+    // The others speak of a death.
+    if (news && (news.notice === 'slew' || !news.revenant.lives)) {
       const { felled } = news.revenant;
       this.#tell(news.revenant, t(`revenant.${news.notice}`, { ally: felled, character: player.name }));
     }
