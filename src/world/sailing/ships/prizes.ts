@@ -131,6 +131,7 @@ export class Prizes {
     this.fleet.sendOn(boat, port.pixel);
     Object.assign(boat, { prize: true, crew: needed, paid: this.world.clock.ownMinutes });
     if (flag) this.desk.recordHarm(flag, 'taken');
+    this.desk.failEscort(record.name);
     hudText(t('sea.prize.sent', { name: record.name, port: port.name }));
     this.desk.recordVictory({ name: record.name, faction: record.faction, flag });
   }
