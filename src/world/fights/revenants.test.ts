@@ -5,6 +5,7 @@ import { createFoe } from '../../rules/foes/createFoe';
 import { recordRevenant } from '../../rules/foes/revenants';
 import { testCharacter } from '../../rules/testCharacter';
 import { testFight } from '../../scenes/foes/testFights';
+import type { Scene } from '../../scenes/scene';
 import { writeSetting } from '../../systems/settings/settings';
 import type { PartyMember } from '../../ui/hud/partyPanel';
 import type { Fellow } from '../company/companion';
@@ -24,7 +25,7 @@ test.each([
   async ({ slain, defeated }) => {
     const player = testCharacter();
     const played = new Emitter<[number]>();
-    const left = new Emitter();
+    const left = new Emitter<[Scene]>();
     const world = testWorld({
       player,
       controller: { mode: 'exterior', entered: new Emitter(), left },
@@ -46,7 +47,7 @@ test.each([
     }
     if (slain === 'now') foeDied.emit(orc!, true, null);
     if (slain === 'spared') orc!.stance = 'leaves';
-    left.emit();
+    left.emit({} as Scene);
     if (slain === 'later') {
       const again = add(FOE.Orc, 0, 5);
       again.entity.revenants = structuredClone(orc!.entity.revenants!);
