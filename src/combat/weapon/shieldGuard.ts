@@ -58,7 +58,7 @@ export interface GuardResult {
 /** A target that a shield can knock back. */
 export interface Knocked {
   readonly feet: readonly [number, number, number];
-  push(speed: number, x: number, z: number): void;
+  push?(speed: number, x: number, z: number): void;
 }
 
 export interface GuardHost {
@@ -108,7 +108,7 @@ export class ShieldGuard implements PlayerGuard {
     const answer = guardAgainst(host.player, { damage, lookYaw, fromYaw });
     if (!answer.blocked) return damage;
     if (from && Math.hypot(from.feet[0] - x, from.feet[2] - z) < KNOCK_REACH_M)
-      from.push(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
+      from.push?.(answer.knock, Math.sin(lookYaw), Math.cos(lookYaw));
     restoreFatigue(host.player, -answer.fatigue);
     host.stopped(pick(host.random, BLOCKS));
     return answer.through;

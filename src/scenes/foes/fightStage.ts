@@ -116,6 +116,8 @@ export class FightStage implements FightGround, PositionHolder {
   readonly fighters: EnemyAI[] = [];
   /** Foes near them are updated as well. */
   otherPlayers: readonly Fighter[] = [];
+  /** Who struck or shot last. In a duel this is another player, who is not one of the `fighters`. */
+  striker: Fighter | null = null;
   seconds = 0;
   /** Ends when the player leaves the scene. Foes and items that are still loading are then dropped. */
   readonly life = new Lifetime();
@@ -325,6 +327,7 @@ export class FightStage implements FightGround, PositionHolder {
   }
 
   #resolveBlow(attacker: Fighter, target: Fighter, blow: Blow, force: number): number {
+    this.striker = attacker;
     const { random } = this;
     const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };

@@ -114,7 +114,7 @@ export class PlayerWeapon {
         },
         lookYaw: () => world.control.camera.yaw,
         feet: () => world.body.pos,
-        attackerOf: (entity) => fights.stage?.fighters.find((foe) => foe.entity === entity) ?? null,
+        attackerOf: () => fights.stage?.striker ?? null,
         stopped: (sound) => this.#blocked(sound),
         random: Math.random,
       }),
