@@ -5,10 +5,13 @@ import type { UnknownRecord } from '../../core/loose';
 import type { PeerRecord } from '../../net/relay/peer';
 import type { RareziSessionClient } from '../../net/relay/sessionClient';
 import type { SpellRecord } from '../../rules/entity';
+import { powerType } from '../../rules/items/artifacts';
+import { equipItem } from '../../rules/items/equip';
 import { makeByName } from '../../rules/items/makeItem';
 import { addEffect } from '../../rules/magic/activeEffects';
 import { applySpell } from '../../rules/magic/cast';
 import { spellOf } from '../../rules/magic/spells';
+import { reapplyHeldEnchantments } from '../../rules/magic/wornEffects';
 import { sheetOf } from '../../rules/online/duel';
 import type { Body, MessageKind } from '../../rules/online/messages';
 import { testCharacter } from '../../rules/testCharacter';
@@ -162,21 +165,27 @@ test('arrows and harmful spells only reach the opponent', () => {
   ]);
 });
 
-test('a spell ends with the duel, before it can kill', () => {
+test('a spell ends with the duel, before it can kill, but not the powers of worn items', () => {
   const stage = {
     prepare: async () => {},
-    strikeBySpell: ({ entity }: Fighter, target: Fighter, spell: SpellRecord) =>
-      applySpell(entity, target.entity, spell, () => 0.99),
+    strikeBySpell: ({ entity }: Fighter, target: Fighter, spell: SpellRecord) => {
+      applySpell(entity, target.entity, spell, () => 0.99);
+      // As when a piece of armour breaks.
+      reapplyHeldEnchantments(target.entity);
+    },
   };
   const { player, says, agrees, count } = meetBo(stage);
+  const ring = { ...makeByName('Ring'), enchantments: [{ type: powerType('Focus'), param: 5 }] };
+  player.items.push(ring);
+  equipItem(player, ring);
   addEffect(player, { kind: 'light', source: 'spell:Light', name: '', magnitude: 1, minutesLeft: 9 });
   agrees(false);
   count();
   says('duelBlow', { spell: spellOf(56)! });
   const effects = () => player.activeEffects.map(({ kind }) => kind);
-  expect(effects()).toEqual(['light', 'continuousDamage']);
+  expect(effects()).toEqual(['light', 'continuousDamage', 'Focus']);
   says('duelOver', 'lost');
-  expect(effects()).toEqual(['light']);
+  expect(effects()).toEqual(['light', 'Focus']);
 });
 
 test('only the held key gives up a duel, as it is no request that could be refused', () => {

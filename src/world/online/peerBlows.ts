@@ -98,7 +98,11 @@ export class PeerBlows {
     const before = new Set(player.entity.activeEffects);
     if ('spell' in blow) stage.strikeBySpell(from, player, blow.spell);
     else stage.hit(from, player, { weapon: blow.weapon, swing: blow.swing ?? 'side', draw: blow.draw ?? 1 });
-    for (const effect of player.entity.activeEffects) if (!before.has(effect)) this.#harm.add(effect);
+    for (const effect of player.entity.activeEffects) {
+      // The powers of worn items begin again when one of them breaks.
+      const isOwn = before.has(effect) || effect.source.startsWith('worn:');
+      if (!isOwn) this.#harm.add(effect);
+    }
   }
 
   /** Call at the end of the fight: otherwise the player could still die of a poison or a spell. */
