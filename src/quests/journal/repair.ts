@@ -2,7 +2,10 @@
 
 import type { QuestEngine } from '../machine/engine';
 
-/** Marks known places again. Returns the number of items put back into the pack. */
+/**
+ * Marks known places again. Returns the number of items put back into the pack: none to a prisoner, whose own are returned
+ * after the sentence.
+ */
 export function repairQuests(engine: QuestEngine): number {
   const { host } = engine;
   let returned = 0;
@@ -14,7 +17,7 @@ export function repairQuests(engine: QuestEngine): number {
       }
     }
     for (const item of quest.resources.values()) {
-      if (item.kind !== 'Item') continue;
+      if (item.kind !== 'Item' || host.isHeld()) continue;
       const isCarried = host.carriesQuestItem(quest.ref(item.symbol));
       // The engine takes a missing item for a dropped one, but players cannot drop most of them.
       const isLost = item.at === 'ground' && !quest.isToBeDropped(item.symbol);
