@@ -24,6 +24,8 @@ export interface Fellow extends Person {
   readonly beginsAt?: () => MutableVec3;
   /** Needed by the main quest: recovers without help when knocked down. */
   readonly isEssential?: boolean;
+  /** Only their face is shown: a ghost, or somebody who speaks from afar. */
+  readonly isVision?: boolean;
   /** Called when the player talks to them. */
   speak(): void;
 }

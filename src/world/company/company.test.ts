@@ -65,7 +65,7 @@ test('the watch helps wounded companions up before it takes the player away', ()
   expect(world.doors.barredIn.first()).toBeNull();
 });
 
-test('a companion who is knocked down keeps their items, and can be helped up', async () => {
+async function beside(who: Fellow) {
   const { stage } = testFight();
   const played = new Emitter<[number]>();
   const world = testWorld({
@@ -76,9 +76,18 @@ test('a companion who is knocked down keeps their items, and can be helped up', 
   });
   world.sea.steers.answer('helm', () => false);
   const company = new Company(world, { stage, enemiesNearby: false } as unknown as Fights);
-  company.keep('friends', [{ ...friend, beginsAt: () => [0, 0, 3] }]);
+  company.keep('friends', [{ ...who, beginsAt: () => [0, 0, 3] }]);
   played.emit(1);
   await new Promise((done) => setTimeout(done));
+  return { stage, world };
+}
+
+test('nobody walks beside the player for a vision', async () => {
+  expect((await beside({ ...friend, isVision: true })).stage.foes).toEqual([]);
+});
+
+test('a companion who is knocked down keeps their items, and can be helped up', async () => {
+  const { stage, world } = await beside(friend);
   const [orla] = stage.foes;
   stage.setDead(orla!, true);
   world.events.foeDied.emit(orla!, false, null);

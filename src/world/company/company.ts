@@ -63,7 +63,7 @@ export class Company {
     this.#minute = world.clock.ownMinutes;
     hud.party.answer('company', () => this.#companions);
     world.journeys.luggage.answer('company', () =>
-      this.#companions.map(({ name }) => ({ name, comes: true })),
+      this.#companions.filter(({ who }) => !who.isVision).map(({ name }) => ({ name, comes: true })),
     );
     doors.barredIn.answer('wounded', () => this.#downMessage('company.notWithout'));
     this.#undo = [
@@ -178,7 +178,7 @@ export class Company {
 
   async #spawn(companion: Companion): Promise<void> {
     const { stage } = this.fights;
-    if (!stage || companion.isLoading) return;
+    if (!stage || companion.isLoading || companion.who.isVision) return;
     const { look, coat } = companion.who;
     const archive = coatedArchive(figureArchive(look), coat);
     companion.isLoading = true;

@@ -42,6 +42,8 @@ export class QuestCompany {
       seed: seedOf(npc),
       ...(resource.kind === 'Foe' ? { fights: resource.type } : {}),
       isEssential: isStory(definition.key),
+      // Known individuals who really come along have left their place.
+      isVision: resource.kind === 'Person' && resource.isIndividualNPC && !resource.hidden,
       speak: () => {
         const word = smallTalk(this.world.clock.ownMinutes);
         hudText(t('company.says', { name: resource.name, word }));
