@@ -31,9 +31,12 @@ export interface TravelLand {
   hasRoad(x: number, y: number): boolean;
 }
 
-export interface JourneyPlan {
+export interface JourneyLength {
   readonly minutes: number;
   readonly days: number;
+}
+
+export interface JourneyPlan extends JourneyLength {
   readonly gold: number;
   /** Map pixels of sea on the way. */
   readonly bySea: number;
@@ -102,7 +105,7 @@ export function planJourney(
 const [SUNRISE, SUNSET] = [5, 20];
 
 /** The journey of a vampire, who must not arrive in the sun. */
-export function untilDark(plan: JourneyPlan, now: number): JourneyPlan {
+export function untilDark<Plan extends JourneyLength>(plan: Plan, now: number): Plan {
   const ofDay = (now + plan.minutes) % MINUTES_PER_DAY;
   if (ofDay < SUNRISE * 60 || ofDay >= SUNSET * 60) return plan;
   const minutes = plan.minutes + Math.ceil(SUNSET * 60 - ofDay);

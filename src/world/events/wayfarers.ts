@@ -22,6 +22,7 @@ import {
 } from '../../life/roads/wayfarers';
 import type { PathPlace } from '../../life/towns/walkingPath';
 import { WALK_SPEED } from '../../player/bodySizes';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
 import { journeyTimeText } from '../../rules/travel/journey';
 import { type RoadLand, RoadParty } from '../../scenes/foes/roadParty';
@@ -35,7 +36,7 @@ import { beforeTown } from '../landings';
 import type { Duty } from '../subjects/hud';
 import type { Guarded } from '../subjects/journeys';
 import { followKeyName } from '../travel/journeySettings';
-import { passJourney } from '../travel/journeyTime';
+import { outOfTheSun, passJourney } from '../travel/journeyTime';
 import type { WorldRuntime } from '../worldRuntime';
 import type { HideoutCamps } from './hideoutCamps';
 import { askForPeople, askWhoPays } from './hirers';
@@ -423,12 +424,13 @@ export class Wayfarers {
   /** Travels with a party to its town, as fast as it walks. */
   async #travelWith(trip: Trip): Promise<void> {
     const { world, fights } = this;
-    if (fights.enemiesNearby) {
-      hudText(t('travel.enemies'));
+    const warning = fights.enemiesNearby ? t('travel.enemies') : poisonWarning(world.player);
+    if (warning) {
+      hudText(warning);
       return;
     }
     if (!world.mayLeave()) return;
-    const minutes = this.#minutesLeft(trip);
+    const { minutes } = outOfTheSun(world, { minutes: this.#minutesLeft(trip), days: 0 });
     // Guards are paid for the road that they walk.
     if (this.#escort?.trip.key === trip.key) this.#escort = null;
     this.#drifters.set(trip.road.key, 'friend');

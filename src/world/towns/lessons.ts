@@ -3,6 +3,7 @@
 import { MINUTES_PER_DAY } from '../../core/clock';
 import { skillName } from '../../rules/character/skills';
 import type { Skill } from '../../rules/entity';
+import { poisonWarning } from '../../rules/magic/poisons';
 import {
   COURSE_DAYS,
   coursePrice,
@@ -47,6 +48,8 @@ export function lessonsIn(
       note: t('serve.lesson', { n: hours }),
       price: trainingPrice(player, skill, quality),
       buy: () => {
+        const warning = poisonWarning(player);
+        if (warning) return warning;
         const refusal = train(player, skill, clock.ownMinutes, ledger.lastLesson, quality);
         const n = hoursToNextLesson(clock.ownMinutes, ledger.lastLesson);
         return refusal ? t(`serve.train.${refusal}`, { n }) : learnt(skill, hours * 60, false);
@@ -57,7 +60,8 @@ export function lessonsIn(
       note: t('serve.course', { n: COURSE_DAYS }),
       price: coursePrice(player, skill, quality),
       buy: () =>
-        takeCourse(player, skill, quality) ? learnt(skill, COURSE_DAYS * MINUTES_PER_DAY, true) : null,
+        poisonWarning(player) ??
+        (takeCourse(player, skill, quality) ? learnt(skill, COURSE_DAYS * MINUTES_PER_DAY, true) : null),
     };
     return givesCourses() && hasCourse(player, skill, quality) ? [lesson, course] : [lesson];
   });

@@ -1,6 +1,7 @@
 /** Paid journeys with carriages, ships and mage portals: a list of destinations with prices. */
 
 import type { MapPixel } from '../../core/units';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { pay } from '../../rules/shops/services';
 import type { WorldData } from '../../scenes/worldData';
 import { t } from '../../text/textManager';
@@ -49,7 +50,10 @@ export function offerWays(
         price: way.price,
         leaves: true,
         buy: () => {
-          if (world.mayLeave() && pay(player, way.price)) void go(way);
+          // Portals take no time.
+          const warning = way.minutes > 0 ? poisonWarning(player) : null;
+          if (warning) hudText(warning);
+          else if (world.mayLeave() && pay(player, way.price)) void go(way);
           return null;
         },
       })),

@@ -5,6 +5,7 @@ import { seasonAt } from '../../land/weather/season';
 import { fletchArrows } from '../../rules/crafts/fletching';
 import { FORAGE_HOURS, findWith, forage, forageRefusal, forageTool } from '../../rules/crafts/foraging';
 import { addItemToList } from '../../rules/items/stacks';
+import { poisonWarning } from '../../rules/magic/poisons';
 import { switches } from '../../rules/switches';
 import { isActive, watchMod } from '../../systems/settings/modSettings';
 import { t } from '../../text/textManager';
@@ -54,6 +55,8 @@ export function goForaging(
     if (fletched) return fletched.text;
     const tool = forageTool(item);
     if (!tool || !isActive('foraging')) return null;
+    const warning = poisonWarning(player);
+    if (warning) return warning;
     const type = world.townHere()?.plan.location.mapTableData.locationType;
     const inMine =
       tool === 'Pick-Axe' && controller.dungeonLocation?.mapTableData.dungeonType === DUNGEON.Mine;

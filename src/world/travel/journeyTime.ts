@@ -5,6 +5,7 @@ import { liveVampirism } from '../../rules/magic/vampirism';
 import { recoverHour } from '../../rules/survival/recovery';
 import {
   type JourneyChoices,
+  type JourneyLength,
   type JourneyPlan,
   planJourney,
   type TravelLand,
@@ -62,11 +63,10 @@ export function planFromHere(
 }
 
 /** The journey as it is for the player: vampires arrive in the dark. In the shared world it takes no time. */
-export const outOfTheSun = (
+export const outOfTheSun = <Plan extends JourneyLength>(
   world: Uses<'minutes' | 'player' | 'sharesLand'>,
-  plan: JourneyPlan,
-): JourneyPlan =>
-  liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan;
+  plan: Plan,
+): Plan => (liveVampirism(world.player) && !world.sharesLand ? untilDark(plan, world.minutes()) : plan);
 
 /** Fraction of fatigue that is left after a journey without rest. A careful traveller arrives rested. */
 const FATIGUE_AFTER_HURRY = 0.35;
