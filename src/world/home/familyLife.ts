@@ -50,6 +50,7 @@ const INHERITED = [
   'boats',
   'maps',
   'seaChart',
+  'sunken',
   'knownPlaces',
   'wildPlaces',
   'worldVariants',
