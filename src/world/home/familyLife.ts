@@ -301,9 +301,9 @@ export class FamilyLife {
     sections['holdings'] = inheritedHoldings(sections['holdings'], this.holdings.accounts, region, banked);
     const family = { ...familyOfHeir(this.household.family, heir, died), day: this.#day };
     sections['family'] = JSON.parse(JSON.stringify(family)) as Json;
-    // The Stores and the Materials Bag are property; what the parent has learnt is not.
-    const { goods } = recordOf(saveSections.write(['work'])['work']);
-    sections['work'] = { goods } as Json;
+    // The Stores, the Materials Bag and paid orders are property; what the parent has learnt is not.
+    const { goods, commissions } = recordOf(saveSections.write(['work'])['work']);
+    sections['work'] = { goods, commissions } as Json;
     // Things that lie somewhere are saved with the foes of a scene.
     sections['foes'] = inheritedScenes(saveSections.write(['foes'])['foes'], (scene) =>
       world.homes.keepsScene(scene),
