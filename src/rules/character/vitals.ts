@@ -7,8 +7,10 @@ import type { Entity } from '../entity';
 const changedBy = (value: number, by: number, most: number) =>
   by >= 0 ? Math.max(value, Math.min(most, value + by)) : Math.max(0, value + by);
 
+/** Does nothing to the dead: a player who has fallen must still get the death menu. */
 export function heal(entity: Entity, points: number): void {
-  if (Number.isFinite(points)) entity.health = changedBy(entity.health, points, entity.maxHealth);
+  if (Number.isFinite(points) && !isDead(entity))
+    entity.health = changedBy(entity.health, points, entity.maxHealth);
 }
 
 /** Takes health; true if this killed the entity. */

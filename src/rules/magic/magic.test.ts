@@ -138,6 +138,13 @@ describe('passing time', () => {
     expect(healthAfter(1)).toEqual([10 + 4 * 2 - 3, 0]);
     expect(healthAfter(777)).toEqual(healthAfter(1));
   });
+
+  it('does not bring the dead back to life', () => {
+    const ada = testCharacter({ health: 0 });
+    addEffect(ada, { kind: 'regenerate', source: 'a', name: '', magnitude: 2, minutesLeft: 9 });
+    passTime(ada, 0, 5);
+    expect(ada.health).toBe(0);
+  });
 });
 
 describe('the magic of worn items', () => {
