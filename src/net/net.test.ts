@@ -272,6 +272,20 @@ describe('a trade between two players', () => {
     settleDeals(bearer, purse, [{ gives: offered, gets: goods([]) }]);
     expect(bearer.items.map(({ name }) => name)).toEqual(['Dagger', 'Torch']);
   });
+
+  test('removes a claimed piece that was used since or put into the wagon, and an unworn one first', () => {
+    const dagger = thing('Dagger');
+    const bearer = pack(testCharacter(), { ...dagger, equipSlot: 3 }, { ...dagger });
+    const gives = () => settleDeals(bearer, { silver: 0 }, [{ gives: goods([dagger]), gets: goods([]) }]);
+    gives();
+    expect(bearer.items.map(({ equipSlot }) => equipSlot)).toEqual([3]);
+    bearer.items[0]!.currentCondition = 1;
+    gives();
+    expect(bearer.items).toEqual([]);
+    bearer.wagonItems = [{ ...dagger, currentCondition: 1 }];
+    gives();
+    expect(bearer.wagonItems).toEqual([]);
+  });
 });
 
 test('other players move smoothly between received poses, but not through a pause', () => {

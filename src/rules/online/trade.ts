@@ -7,8 +7,9 @@ import { isPlayable } from '../cards/nimbrel/cardSet';
 import type { Entity } from '../entity';
 import { unequipItem } from '../items/equip';
 import type { ItemRecord } from '../items/item';
+import { fieldsThat } from '../items/itemFields';
 import { readItemRecord } from '../items/readItem';
-import { addItemToList, countOf, sameKind, takeFromList } from '../items/stacks';
+import { addItemToList, alike, countOf, sameKind, takeFromList } from '../items/stacks';
 
 export interface Goods {
   /** As `readItemRecord` returns them, so that both sides and the service have equal records. */
@@ -105,21 +106,55 @@ export function receiveItems(bearer: Entity, items: readonly ItemRecord[]): void
   for (const item of items) addItemToList(bearer.items, readItemRecord(item) ?? { ...item });
 }
 
-/** Returns what was removed. Some may be missing: the character's save may be older than the deal. */
-export function removeItems(bearer: Entity, items: readonly ItemRecord[]): readonly ItemRecord[] {
+/** Removes up to `owed` pieces of an item from a list, worn ones last. */
+function removeFrom(
+  bearer: Entity,
+  list: ItemRecord[],
+  wanted: ItemRecord,
+  owed: number,
+  matches: typeof isIt,
+): readonly ItemRecord[] {
+  const isWorn = ({ equipSlot }: ItemRecord) => typeof equipSlot === 'number';
   const removed: ItemRecord[] = [];
-  for (const wanted of items) {
-    let owed = countOf(wanted);
-    for (const own of [...bearer.items]) {
-      if (owed === 0) break;
-      if (!isIt(own, wanted)) continue;
-      const count = Math.min(owed, countOf(own));
-      if (typeof own.equipSlot === 'number') unequipItem(bearer, own);
-      removed.push(takeFromList(bearer.items, own, count)!);
-      owed -= count;
-    }
+  let left = owed;
+  for (const own of [...list].sort((one, other) => Number(isWorn(one)) - Number(isWorn(other)))) {
+    if (left === 0) break;
+    if (!matches(own, wanted)) continue;
+    const count = Math.min(left, countOf(own));
+    if (isWorn(own)) unequipItem(bearer, own);
+    removed.push(takeFromList(list, own, count)!);
+    left -= count;
   }
   return removed;
+}
+
+/** Returns what was removed. Some may be missing: the character's save may be older than the deal. */
+export const removeItems = (bearer: Entity, items: readonly ItemRecord[]): readonly ItemRecord[] =>
+  items.flatMap((wanted) => removeFrom(bearer, bearer.items, wanted, countOf(wanted), isIt));
+
+const STATE_FIELDS = fieldsThat('state');
+const lasting = (item: ItemRecord) =>
+  Object.fromEntries(
+    Object.entries(item).filter(([field]) => !STATE_FIELDS.includes(field as keyof ItemRecord)),
+  );
+
+/** The same, but the owned item may have been used since. */
+function wasIt(own: ItemRecord, wanted: ItemRecord): boolean {
+  const plain = readItemRecord(own);
+  return plain !== null && alike(lasting(plain), lasting(wanted));
+}
+
+/**
+ * Removes what a deal has given away. The player may have fought with it since, or put it into the wagon, because the
+ * winner of a duel has some minutes to choose.
+ */
+function handOver(bearer: Entity, items: readonly ItemRecord[]): void {
+  for (const wanted of items) {
+    let owed = countOf(wanted);
+    for (const matches of [isIt, wasIt])
+      for (const list of [bearer.items, bearer.wagonItems ?? []])
+        for (const item of removeFrom(bearer, list, wanted, owed, matches)) owed -= countOf(item);
+  }
 }
 
 /**
@@ -133,7 +168,7 @@ export function settleDeals(bearer: Entity, purse: Purse, deals: readonly Omit<D
     purse.silver += gets.silver;
   }
   for (const { gives } of deals) {
-    removeItems(bearer, gives.items);
+    handOver(bearer, gives.items);
     bearer.gold = Math.max(0, bearer.gold - gives.gold);
     purse.silver = Math.max(0, purse.silver - gives.silver);
   }
