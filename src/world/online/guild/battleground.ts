@@ -145,7 +145,8 @@ export class Battleground {
   #take(battle: GuildBattle | null): void {
     if (battle?.record.s !== this.#battle?.record.s) {
       const { player } = this.world;
-      if (this.#joined) player.health = Math.max(player.health, this.#health);
+      // Who has died elsewhere meanwhile stays dead.
+      if (this.#joined && player.health > 0) player.health = Math.max(player.health, this.#health);
       this.blows.endHarm();
       this.#joined = false;
       this.#fighters.clear();

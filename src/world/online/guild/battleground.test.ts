@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { Emitter } from '../../../core/emitter';
+import type { UnknownRecord } from '../../../core/loose';
+import { mapIdOf } from '../../../core/units';
+import type { AccountService } from '../../../net/account/accountService';
+import type { RareziSessionClient } from '../../../net/relay/sessionClient';
+import { testCharacter } from '../../../rules/testCharacter';
+import type { Fights } from '../../fights/fights';
+import { testWorld } from '../../testWorld';
+import { Battleground } from './battleground';
+
+/** Ann stands on the ground of a battle that has begun. */
+async function joinBattle() {
+  const player = testCharacter();
+  const here = { x: 3, y: 4 };
+  const world = testWorld({
+    player,
+    controller: { mode: 'exterior' },
+    streamer: { current: here },
+    data: { maps: { placeOn: () => null } },
+  });
+  const client = {
+    guildOk: true,
+    peers: new Map(),
+    notice: new Emitter<[kind: string, args: UnknownRecord]>(),
+    on: () => () => {},
+    serviceTime: () => 2000,
+  };
+  const battle = {
+    record: { s: 'b', ...here, c: mapIdOf(here), i: 1, e: 600 },
+    attack: { id: 'owls', name: 'Owls' },
+    defend: { id: 'cats', name: 'Cats' },
+    roll: { ann: { side: 'attack', down: false } },
+  };
+  const service = { ask: async () => ({ ok: true, battle, town: 'Aldcroft' }) };
+  const battleground = new Battleground(
+    world,
+    { stage: null } as unknown as Fights,
+    client as unknown as RareziSessionClient,
+    service as unknown as AccountService,
+    'ann',
+  );
+  for (let requests = 0; requests < 3; requests++) {
+    battleground.update(60);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  return { battleground, client, player, duty: () => world.hud.duty.first()?.name };
+}
+
+test('who has died elsewhere is not raised by the end of the battle', async () => {
+  const { client, player, duty } = await joinBattle();
+  const { health } = player;
+  player.health = 1;
+  client.notice.emit('battleOver', {});
+  expect([player.health, duty()]).toEqual([health, undefined]);
+  const fallen = await joinBattle();
+  fallen.player.health = 0;
+  fallen.client.notice.emit('battleOver', {});
+  expect(fallen.player.health).toBe(0);
+});
