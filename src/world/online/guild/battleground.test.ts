@@ -58,3 +58,11 @@ test('who has died elsewhere is not raised by the end of the battle', async () =
   fallen.client.notice.emit('battleOver', {});
   expect(fallen.player.health).toBe(0);
 });
+
+test('the battle is over for a member who leaves the guild', async () => {
+  const { battleground, client, duty } = await joinBattle();
+  expect(duty()).toBeDefined();
+  client.guildOk = false;
+  battleground.update(0.1);
+  expect(duty()).toBeUndefined();
+});

@@ -115,12 +115,12 @@ export class Battleground {
   /** Call once a frame. */
   update(seconds: number): void {
     this.#sinceAsk += seconds;
-    if (
-      this.#sinceAsk < (this.#isThere ? FIGHT_INTERVAL_S : WAIT_INTERVAL_S) ||
-      this.#asking ||
-      !this.client.guildOk
-    )
+    if (!this.client.guildOk) {
+      // The player has left the guild, and does not hear of the end.
+      if (this.#battle) this.#take(null);
       return;
+    }
+    if (this.#sinceAsk < (this.#isThere ? FIGHT_INTERVAL_S : WAIT_INTERVAL_S) || this.#asking) return;
     this.#sinceAsk = 0;
     void this.#ask();
   }
