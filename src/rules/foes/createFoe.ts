@@ -1,6 +1,6 @@
 /** Makes foes from their table rows: attributes, weapon, spells. */
 
-import { FIRST_HUMAN_FOE, isHumanFoe } from '../../core/codes/foes';
+import { FIRST_HUMAN_FOE, FOE, isHumanFoe } from '../../core/codes/foes';
 import { type RandomSource, rollBetween } from '../../core/random';
 import { CLASSES } from '../character/classes';
 import { noSkills } from '../character/skills';
@@ -47,11 +47,20 @@ const armsOfPerson = formula('armsOfPerson', (id: number): string | undefined =>
 const piecesWorn = formula('piecesWorn', (_level: number): number => 0);
 const PIECES = ['Cuirass', 'Helm', 'Greaves', 'Boots', 'Gauntlets'] as const;
 
+/** Those who may have poison on their weapon, from which level on, and the fraction of them that has. */
+const POISONERS: readonly number[] = [FOE.Nightblade, FOE.Burglar, FOE.Rogue, FOE.Thief, FOE.Assassin];
+const [POISON_MIN_LEVEL, POISON_CHANCE] = [5, 0.1];
+/** Poisons are numbered from 0. The drugs follow them. */
+const POISON_KINDS = 8;
+
 /** The foe's weapon; null if it fights with claws or teeth. */
 export function chooseEnemyWeapon(id: number, level: number, random: RandomSource): ItemRecord | null {
   if (foeRow(id).hands !== 'weapon') return null;
   const name = armsOfPerson(id) ?? foeRow(id).wields ?? 'Dagger';
-  return makeWeapon(templateNamed(name).index, drawMaterial('weapon', foeMetalLevel(level), random));
+  const weapon = makeWeapon(templateNamed(name).index, drawMaterial('weapon', foeMetalLevel(level), random));
+  if (POISONERS.includes(id) && level >= POISON_MIN_LEVEL && random() < POISON_CHANCE)
+    weapon.poison = Math.floor(random() * POISON_KINDS);
+  return weapon;
 }
 
 function creatureCareer(foe: FoeRow, level: number): Career {

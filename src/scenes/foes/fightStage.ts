@@ -331,14 +331,12 @@ export class FightStage implements FightGround, PositionHolder {
     const { random } = this;
     const behind = isBackFacing(yawOf(target), target.feet, attacker.feet);
     const full: Blow = { ...blow, behind };
+    const poisons: number[] = [];
     const damage = calculateAttackDamage(attacker.entity, target.entity, {
       ...full,
       random,
       say: (line) => this.host.say(line),
-      onInflictPoison: (_from, to, poison) => {
-        const isPoisoned = inflictPoison(to, poison, random);
-        this.#spells.tellPoison(attacker, target, isPoisoned);
-      },
+      onInflictPoison: (_from, _to, poison) => poisons.push(poison),
     });
     const middle = middleOf(target);
     if (damage <= 0) {
@@ -365,6 +363,9 @@ export class FightStage implements FightGround, PositionHolder {
     if (lost > 0) {
       this.playAt(hitSoundFor(blow.weapon), middle);
       this.#bleed(target, middle, lost);
+      // A shield that stops the blow stops the poison, too.
+      for (const poison of isDead(target.entity) ? [] : poisons)
+        this.#spells.tellPoison(attacker, target, inflictPoison(target.entity, poison, random));
     }
     for (const outcome of spells) if (!isDead(target.entity)) this.#spells.tell(outcome, attacker, target);
     // Diseases stay unnoticed until they break out.

@@ -4,14 +4,17 @@ import { AI_FRAME_CAP_SECONDS, AI_TICK_SECONDS } from '../../combat/foes/enemyAI
 import { DOOR_CROUCHING_HEIGHT } from '../../combat/foes/enemyBody';
 import { FOE } from '../../core/codes/foes';
 import { CLIMATE } from '../../core/codes/places';
+import { seededRandom } from '../../core/random';
 import { readSaved, type Unread } from '../../core/schema';
 import type { Vec3 } from '../../core/units';
 import { HeightField } from '../../physics/heightField';
 import { CROUCH_HEIGHT, STAND_HEIGHT } from '../../player/bodySizes';
 import type { GpuMesh } from '../../render/types';
+import { setPlayerGuard } from '../../rules/combat/registry';
 import { createFoe } from '../../rules/foes/createFoe';
 import { powerType } from '../../rules/items/artifacts';
 import { isArrow } from '../../rules/items/condition';
+import { SLOT } from '../../rules/items/equipSlots';
 import { makeByName } from '../../rules/items/makeItem';
 import { spellOf } from '../../rules/magic/spells';
 import { MovingPart } from '../actions/movingPart';
@@ -66,6 +69,24 @@ describe('surrender', () => {
     expect([orc.dead, orc.entity.health]).toEqual([false, orc.entity.maxHealth]);
     expect(stage.statusLine()).toBe('foes 1  armed 1  vsFoe 0  teams orcs');
   });
+});
+
+it('thieves may have poison on their weapon, which a blocked blow does not pass on', () => {
+  const random = seededRandom(1);
+  const armed = Array.from({ length: 200 }, () => createFoe(FOE.Thief, 8, random));
+  const thief = armed.find(({ equip }) => equip.slots[SLOT.RightHand]?.poison !== undefined)!;
+  const weapon = thief.equip.slots[SLOT.RightHand]!;
+  const poison = weapon.poison!;
+  const { stage, player } = testFight();
+  const { ai } = stage.add(thief, { feet: [0, 0, 1], yaw: Math.PI, owner: 'place' });
+  const isPoisonedBy = (through: number) => {
+    setPlayerGuard({ take: (_attacker, damage) => damage * through });
+    weapon.poison = poison;
+    while (weapon.poison !== undefined) stage.hit(ai, player, { weapon });
+    return player.entity.activeEffects.some(({ source }) => source === `poison:${poison}`);
+  };
+  expect([isPoisonedBy(0), isPoisonedBy(1)]).toEqual([false, true]);
+  setPlayerGuard(null);
 });
 
 it.each([
