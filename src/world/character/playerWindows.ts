@@ -212,6 +212,11 @@ export class PlayerWindows {
 
   #pickMagicItem(): void {
     const { player } = this.world;
+    const pawed = handsRefusal(player);
+    if (pawed) {
+      hudText(pawed);
+      return;
+    }
     const things = player.items.filter((item) => hasUse(item) && !isBroken(item));
     if (things.length === 0) {
       const hasStrange = player.items.some(({ unidentified }) => unidentified);
