@@ -5,6 +5,7 @@
 
 import { Lifetime } from '../../core/lifetime';
 import type { MutableVec3, Vec3 } from '../../core/units';
+import { unequipItem } from '../../rules/items/equip';
 import type { ItemRecord } from '../../rules/items/item';
 import { takeFromList } from '../../rules/items/stacks';
 import { furnishingOf, MAX_PIECES, nextPieceId, type PlacedPiece } from '../../rules/property/furnishings';
@@ -206,14 +207,18 @@ export class Decorating {
   #setDown(hand: InHand, { house }: OwnPlace): void {
     const { source } = hand;
     const { piece } = hand.held;
-    const { items } = this.world.player;
+    const { player } = this.world;
     if (source.kind === 'room') {
       const { position, yaw, normal } = piece;
       Object.assign(source.piece, { position, yaw, normal });
     } else if (source.kind === 'stock') {
       this.furnishing.addStock(piece.key, -1);
       house.pieces.push(piece);
-    } else if (takeFromList(items, source.item, 1)) house.pieces.push(piece);
+    } else {
+      // A quick key may have put it on meanwhile.
+      unequipItem(player, source.item);
+      if (takeFromList(player.items, source.item, 1)) house.pieces.push(piece);
+    }
     this.#emptyHand(hand);
   }
 
