@@ -19,6 +19,7 @@ import type { HomeRecord } from '../../rules/property/homes';
 import type { StandingPerson } from '../../scenes/scene';
 import { saveGame } from '../../systems/saves/saveGame';
 import { saveSections } from '../../systems/saves/saveSections';
+import { screenshotTaken } from '../../systems/saves/thumbnail';
 import type { Heir } from '../../systems/worldStart';
 import { t } from '../../text/textManager';
 import type { Holding } from '../../ui/character/sheetHost';
@@ -260,14 +261,18 @@ export class FamilyLife {
       return;
     }
     const answer = await messageBox(t('family.heirSure', { name }), { buttons: yesNo(), destroys: true });
-    if (answer === 0) this.#startAsHeir(heir);
+    if (answer === 0) await this.#startAsHeir(heir);
   }
 
   /** Saves the current character in a new slot before the heir's game begins. */
-  #startAsHeir(heir: FamilyMember): void {
+  async #startAsHeir(heir: FamilyMember): Promise<void> {
     const kept = saveGame.save('new');
-    if (kept.ok) this.#createHeirSave(heir, null);
-    else hudText(t(kept.reason));
+    if (!kept.ok) {
+      hudText(t(kept.reason));
+      return;
+    }
+    await screenshotTaken();
+    this.#createHeirSave(heir, null);
   }
 
   /**
