@@ -52,6 +52,9 @@ export interface Moved {
 export function importSaves(files: readonly ZipFile[], storage: PageStorage, slots: SaveSlots): Moved {
   const decode = ({ bytes }: ZipFile) => new TextDecoder().decode(bytes);
   let [n, skipped, failed] = [0, 0, 0];
+  // Read only once, as listing the slots reads every save from the disk.
+  const known = new Set(slots.list().map(({ info }) => info?.stamp));
+  let slot = 0;
   for (const file of files) {
     const isSave = /^(.*\/)?SAVE\d+\/SaveData\.txt$/i.test(file.name);
     if (!isSave) continue;
@@ -59,12 +62,13 @@ export function importSaves(files: readonly ZipFile[], storage: PageStorage, slo
       const answer = readSave(decode(file));
       if (!answer.ok) throw new Error('no save');
       const { save } = answer;
-      if (slots.list().some(({ info }) => info?.stamp === save.info.stamp)) {
+      if (known.has(save.info.stamp)) {
         skipped++;
         continue;
       }
-      const slot = slots.freeSlot();
+      slot = slots.freeSlot(slot + 1);
       slots.put(slot, { ...save, info: { ...save.info, kept: true } });
+      known.add(save.info.stamp);
       n++;
       const beside = file.name.slice(0, -DATA.length);
       const shot = files.find(({ name }) => name.toLowerCase() === `${beside}${SHOT}`.toLowerCase());
